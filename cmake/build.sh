@@ -1,0 +1,37 @@
+# Sourced by ./run and ./test: installs what is missing from Debian's packages and builds a preset.
+
+run_packages=(g++ cmake ninja-build ccache mold pkg-config
+    libqpdf-dev zlib1g-dev libicu-dev libpng-dev libtiff-dev libexpat1-dev libssl-dev
+    libfontconfig-dev libfreetype-dev libharfbuzz-dev libjavascriptcoregtk-4.1-dev
+    fonts-urw-base35 fonts-dejavu-core fonts-noto-core fonts-noto-cjk)
+test_packages=(libgtest-dev libgmock-dev qpdf poppler-utils)
+
+install_missing()
+{
+    local missing=()
+    local installed
+    installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p')
+    for package in "$@"; do
+        grep -qx -- "$package" <<<"$installed" || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    local as_root=()
+    [ "$(id -u)" -eq 0 ] || as_root=(sudo)
+    echo "Installing ${missing[*]}" >&2
+    "${as_root[@]}" apt-get update -q >&2
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends \
+        "${missing[@]}" >&2
+}
+
+# build_preset NAME: quiet when all is up to date.
+build_preset()
+{
+    local log="build/$1.log"
+    mkdir -p build
+    [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+    if [ -t 2 ]; then
+        cmake --build --preset "$1" >&2
+    else
+        cmake --build --preset "$1" >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+    fi
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "pellumo/api/table.h"
+
+// Fonts of page content, beyond the public tables.
+
+#define PELU_TABLE PDFEditPrivate
+#include "pellumo/api/declare_table.h"

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <cstdint>
+
+// The types that cross the border between the host and its plug-ins. Every host object is known
+// outside by an opaque handle of a type of its own, so that the compiler catches a mix-up; null is
+// "no object". Records of one table alone stand in that table's header.
+
+#define PELU_HANDLE(Name)                                                                          \
+    struct Name##Record;                                                                           \
+    using Name = Name##Record*
+
+// An interned name. Equal names have equal atoms; Atom::none is no name.
+enum class Atom : std::uint16_t { none = 0xFFFF };
+
+// A number with 16 integer and 16 fraction bits.
+using Fixed = std::int32_t;
+inline constexpr Fixed fixedOne = 0x10000;
+constexpr Fixed fixedFromInt(int value)
+{
+    return value * fixedOne;
+}
+
+struct FixedPoint {
+    Fixed x = 0;
+    Fixed y = 0;
+    friend bool operator==(const FixedPoint&, const FixedPoint&) = default;
+};
+
+// In page space top is above bottom; written to PDF arrays as [left bottom right top].
+struct FixedRect {
+    Fixed left = 0;
+    Fixed top = 0;
+    Fixed right = 0;
+    Fixed bottom = 0;
+    friend bool operator==(const FixedRect&, const FixedRect&) = default;
+};
+
+// x' = a x + c y + h, y' = b x + d y + v, as a PDF matrix [a b c d h v].
+struct FixedMatrix {
+    Fixed a = fixedOne;
+    Fixed b = 0;
+    Fixed c = 0;
+    Fixed d = fixedOne;
+    Fixed h = 0;
+    Fixed v = 0;
+    friend bool operator==(const FixedMatrix&, const FixedMatrix&) = default;
+};
+
+struct FixedQuad {
+    FixedPoint topLeft, topRight, bottomLeft, bottomRight;
+    friend bool operator==(const FixedQuad&, const FixedQuad&) = default;
+};
+
+// Device pixels; y grows downwards.
+struct DevicePoint {
+    std::int16_t x = 0;
+    std::int16_t y = 0;
+    friend bool operator==(const DevicePoint&, const DevicePoint&) = default;
+};
+
+struct DeviceRect {
+    std::int16_t left = 0;
+    std::int16_t top = 0;
+    std::int16_t right = 0;
+    std::int16_t bottom = 0;
+    friend bool operator==(const DeviceRect&, const DeviceRect&) = default;
+};
+
+// What tells one plug-in from another; it goes with every registration.
+PELU_HANDLE(ExtensionID);
+
+// PDF objects and documents (Cos, PDModel). The null object is an object, not a null handle.
+PELU_HANDLE(CosObj);
+PELU_HANDLE(CosDoc);
+PELU_HANDLE(PDDoc);
+PELU_HANDLE(PDPage);
+PELU_HANDLE(PDAnnot);
+PELU_HANDLE(PDAction);
+PELU_HANDLE(PDFont);
+PELU_HANDLE(PDFileSpec);
+PELU_HANDLE(PDNameTree);
+PELU_HANDLE(PDBookmark);
+
+// Page content (PDFEditRead, PDFEditWrite).
+PELU_HANDLE(PageContent);
+PELU_HANDLE(ContentElement);
+
+// Files, paths and byte streams (PeluSupport). A path means something only to its file system.
+PELU_HANDLE(FileSystem);
+PELU_HANDLE(Path);
+PELU_HANDLE(HostFile);
+PELU_HANDLE(ByteStream);
+
+// Texts, cabinets and dates (ASExtra).
+PELU_HANDLE(HostText);
+PELU_HANDLE(HostCab);
+PELU_HANDLE(HostTime);
+PELU_HANDLE(HostTimeSpan);
+
+// Documents on screen and what stands around them (PeluView, PeluViewUserInterface).
+PELU_HANDLE(ViewDoc);
+PELU_HANDLE(PageView);
+PELU_HANDLE(Window);
+PELU_HANDLE(Menubar);
+PELU_HANDLE(Menu);
+PELU_HANDLE(MenuItem);
+PELU_HANDLE(Toolbar);
+PELU_HANDLE(ToolbarButton);
+PELU_HANDLE(Tool);
+PELU_HANDLE(Cursor);
+PELU_HANDLE(DrawContext);
+
+// The script engine (ESHFT).
+PELU_HANDLE(ScriptContext);
+PELU_HANDLE(ScriptObject);
+PELU_HANDLE(ScriptValue);

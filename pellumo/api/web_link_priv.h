@@ -1,0 +1,8 @@
+#pragma once
+
+#include "pellumo/api/table.h"
+
+// Submission of forms over links.
+
+#define PELU_TABLE WebLinkPriv
+#include "pellumo/api/declare_table.h"

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string_view>
+
+namespace pellumo {
+
+// The atom of a name, made when there is none yet. Raises out of memory when all 65,535 are taken.
+Atom internAtom(std::string_view name);
+
+// Atom::none when nobody has interned the name.
+Atom findAtom(std::string_view name);
+
+// The name, NUL-terminated and alive as long as the process; null for an atom that was never made.
+const char* atomName(Atom atom);
+
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+#include "pellumo/core/errors.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+#include <vector>
+
+namespace pellumo {
+
+// Who wants to hear of what. Listeners are called in the order of their registration, with the
+// notification's own arguments and their client data last. They may come and go while a
+// notification is on its way: one that is gone is not called any more, a new one hears of the next.
+template <class Key> class NotificationHub {
+public:
+    void add(const Key& key, ExtensionID extension, void* routine, void* clientData)
+    {
+        listeners_[key].push_back({extension, routine, clientData, nextSerial_++});
+    }
+
+    void remove(const Key& key, ExtensionID extension, void* routine, void* clientData)
+    {
+        auto& list = listeners_[key];
+        const auto found = std::find_if(list.begin(), list.end(), [&](const Listener& listener) {
+            return listener.extension == extension && listener.routine == routine
+                && listener.clientData == clientData;
+        });
+        if (found != list.end())
+            list.erase(found);
+    }
+
+    // An error raised by one listener ends that listener only.
+    template <class... Arguments> void send(const Key& key, Arguments... arguments)
+    {
+        const auto waiting = listeners_.find(key);
+        if (waiting == listeners_.end())
+            return;
+        const std::vector<Listener> snapshot = waiting->second;
+        for (const Listener& listener : snapshot) {
+            const auto& now = listeners_[key];
+            if (std::none_of(now.begin(), now.end(),
+                    [&](const Listener& other) { return other.serial == listener.serial; }))
+                continue;
+            catchError([&] {
+                reinterpret_cast<void (*)(Arguments..., void*)>(listener.routine)(
+                    arguments..., listener.clientData);
+            });
+        }
+    }
+
+private:
+    struct Listener {
+        ExtensionID extension;
+        void* routine;
+        void* clientData;
+        unsigned serial;
+    };
+
+    std::map<Key, std::vector<Listener>, std::less<>> listeners_;
+    unsigned nextSerial_ = 0;
+};
+
+// The numbered notifications of the host, from every part of it: documents, pages, views.
+NotificationHub<int>& hostNotifications();
+
+}
