@@ -54,17 +54,24 @@ struct FixedQuad {
 
 // Device pixels; y grows downwards.
 struct DevicePoint {
-    std::int16_t x = 0;
-    std::int16_t y = 0;
+    std::int32_t x = 0;
+    std::int32_t y = 0;
     friend bool operator==(const DevicePoint&, const DevicePoint&) = default;
 };
 
 struct DeviceRect {
-    std::int16_t left = 0;
-    std::int16_t top = 0;
-    std::int16_t right = 0;
-    std::int16_t bottom = 0;
+    std::int32_t left = 0;
+    std::int32_t top = 0;
+    std::int32_t right = 0;
+    std::int32_t bottom = 0;
     friend bool operator==(const DeviceRect&, const DeviceRect&) = default;
+};
+
+// As many components as the space needs: 0 gray, 1 RGB, 2 CMYK. fixedOne is full.
+struct HostColor {
+    std::int32_t space = 0;
+    Fixed components[4] = {};
+    friend bool operator==(const HostColor&, const HostColor&) = default;
 };
 
 // What tells one plug-in from another; it goes with every registration.
