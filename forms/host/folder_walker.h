@@ -1,0 +1,33 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <vector>
+
+namespace CAS {
+
+// Walks over everything in a folder and its sub-folders; what a folder holds follows the folder.
+//
+//     FolderWalker walker;
+//     for (bool more = walker.start(fileSystem, folder); more; more = walker.next())
+//         use(walker.currentItem());
+class FolderWalker {
+public:
+    FolderWalker();
+    ~FolderWalker();
+    FolderWalker(const FolderWalker&) = delete;
+    FolderWalker& operator=(const FolderWalker&) = delete;
+
+    // True when there is a first item. Without a file system the host's default one is meant.
+    bool start(FileSystem fileSystem, ::Path folder);
+    bool next();
+    ::Path currentItem() const; // lent until the next step
+    void reset();
+
+private:
+    struct Level; // the folder itself first, then the sub-folders on the way to the current item
+    std::vector<Level> levels_;
+    FileSystem fileSystem_ = nullptr;
+};
+
+}
