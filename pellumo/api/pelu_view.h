@@ -2,7 +2,202 @@
 
 #include "pellumo/api/table.h"
 
+#include <cstddef>
+
 // Documents on screen: page views, handlers, notifications, menus, tools, alerts, preferences.
+
+struct HostTimeRec;
+
+PELU_HANDLE(ActionHandler);
+PELU_HANDLE(HostImage);
+
+using IdleProc = void (*)(void* clientData);
+using ExecuteProc = void (*)(void* clientData);
+using TestProc = bool (*)(void* clientData);
+using ViewDocProc = bool (*)(ViewDoc document, void* clientData);
+using NamedNotificationProc = void (*)(void* data, void* clientData);
+
+// Hooks see the events of every page view before its annotations do; true ends the event there.
+using ClickProc = bool (*)(PageView pageView, std::int32_t x, std::int32_t y,
+    std::int16_t modifiers, std::int16_t clickCount, void* clientData);
+using CursorProc = bool (*)(PageView pageView, std::int32_t x, std::int32_t y, void* clientData);
+using DrawProc = void (*)(PageView pageView, const DeviceRect* update, void* clientData);
+
+// Where a change of the keyboard focus comes from.
+struct FocusRequest {
+    enum Origin : std::int32_t { program = 0, pointer = 1, tab = 2 };
+
+    std::uint64_t size = sizeof(FocusRequest);
+    std::int32_t x = 0; // of the press, in device units
+    std::int32_t y = 0;
+    std::uint64_t reserved = 0;
+    std::int32_t origin = program;
+    std::int32_t unused = 0;
+};
+static_assert(sizeof(FocusRequest) == 32 && offsetof(FocusRequest, origin) == 24);
+
+// What a page view asks of the annotations of one type. Slots may be null.
+struct AnnotHandler {
+    enum Operation : std::uint16_t {
+        takeFocus = 0,
+        loseFocus = 1,
+        activate = 2, // the widget's own Space
+        press = 3, // at the request's point
+        stopTextControl = 4,
+        startTextControl = 5,
+        endEditing = 9,
+    };
+    using Slot = void (*)();
+
+    std::uint64_t size = sizeof(AnnotHandler);
+    std::uint32_t version = 2;
+    std::uint32_t padding = 0;
+    Slot slots0To7[8] = {};
+    Atom (*getType)(AnnotHandler*) = nullptr;
+    Slot slots9To10[2] = {};
+    // For keys that reach no page view; see keyDownInView.
+    bool (*keyDown)(AnnotHandler*, PDAnnot, std::uint16_t key, std::int16_t modifiers) = nullptr;
+    // The layer in which the annotation is drawn; higher ones lie on top.
+    Fixed (*getLayer)(AnnotHandler*, PDAnnot) = nullptr;
+    void (*pointerEnter)(AnnotHandler*, PDAnnot, PageView) = nullptr;
+    void (*pointerExit)(AnnotHandler*, PDAnnot, PageView) = nullptr;
+    Slot slots15To18[4] = {};
+    bool (*canPerformOp)(
+        AnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
+        = nullptr;
+    bool (*performOp)(
+        AnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
+        = nullptr;
+    // True when the key was taken; others are the page view's.
+    bool (*keyDownInView)(
+        AnnotHandler*, PDAnnot, PageView, std::uint16_t key, std::int16_t modifiers)
+        = nullptr;
+    Slot slots22To23[2] = {};
+    bool (*click)(AnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
+        std::int16_t modifiers, std::int16_t clickCount)
+        = nullptr;
+    bool (*adjustCursor)(AnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y)
+        = nullptr;
+    Slot slots26To27[2] = {};
+    // A click that asks for a context menu.
+    bool (*contextClick)(AnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
+        std::int16_t modifiers, std::int16_t clickCount)
+        = nullptr;
+    void (*draw)(AnnotHandler*, PDAnnot, PageView, void* drawing) = nullptr;
+    std::int32_t (*slot30)(AnnotHandler*) = nullptr;
+    Slot slots31To38[8] = {};
+    bool (*getInfoText)(AnnotHandler*, PDAnnot, void* unused, std::int32_t kind, HostText text)
+        = nullptr;
+    // The annotation to which Tab leads. Directions: 0 the first, 1 the last, 2 the next, 3 the
+    // previous one. True without an annotation when the focus leaves the document.
+    bool (*nextTabAnnot)(AnnotHandler*, PDAnnot, PageView, std::int32_t direction,
+        PDAnnot* annotation, std::int32_t* page)
+        = nullptr;
+    Slot slots41To43[3] = {};
+};
+static_assert(sizeof(AnnotHandler) == 368);
+static_assert(offsetof(AnnotHandler, getType) == 16 + 8 * 8);
+static_assert(offsetof(AnnotHandler, keyDown) == 16 + 11 * 8);
+static_assert(offsetof(AnnotHandler, canPerformOp) == 16 + 19 * 8);
+static_assert(offsetof(AnnotHandler, click) == 16 + 24 * 8);
+static_assert(offsetof(AnnotHandler, contextClick) == 16 + 28 * 8);
+static_assert(offsetof(AnnotHandler, getInfoText) == 16 + 39 * 8);
+static_assert(offsetof(AnnotHandler, nextTabAnnot) == 16 + 40 * 8);
+
+// How a view document performs and edits the actions of one type. The host keeps a copy.
+struct ActionHandlerProcs {
+    std::uint64_t size = sizeof(ActionHandlerProcs);
+    void (*perform)(void* clientData, PDAction action, ViewDoc document) = nullptr;
+    void (*slots2To9[8])() = {};
+    // True when the person confirmed and the actions were written.
+    bool (*editProperties)(
+        void* clientData, ViewDoc document, PDAction* actions, std::int32_t count)
+        = nullptr;
+    void (*slot11)() = nullptr;
+};
+static_assert(sizeof(ActionHandlerProcs) == 96);
+static_assert(offsetof(ActionHandlerProcs, editProperties) == 80);
+
+// Texts belong to the caller. A null label is the host's own.
+struct AlertRecord {
+    std::uint64_t size = sizeof(AlertRecord);
+    void* owner = nullptr;
+    HostText title = nullptr;
+    std::int32_t icon = 0;
+    HostText message = nullptr;
+    std::uint16_t beep = 0;
+    struct Control {
+        std::uint16_t shown = 0;
+        HostText label = nullptr;
+    };
+    Control buttons[3];
+    Control checkBox;
+    std::uint16_t checked = 0; // as shown, then as the person left it
+    std::uint64_t reserved[2] = {};
+};
+static_assert(sizeof(AlertRecord) == 136);
+static_assert(offsetof(AlertRecord, message) == 32 && offsetof(AlertRecord, buttons) == 48);
+static_assert(offsetof(AlertRecord, checkBox) == 96 && offsetof(AlertRecord, checked) == 112);
+
+struct FileType {
+    char extension[72] = {};
+    std::uint32_t typeCode = 0;
+    std::uint32_t reserved = 0;
+};
+static_assert(sizeof(FileType) == 80);
+
+struct FileFilter {
+    HostText description = nullptr;
+    const FileType* types = nullptr;
+    std::int32_t typeCount = 0;
+};
+static_assert(sizeof(FileFilter) == 24);
+
+struct FileDialogRecord {
+    enum Flags : std::uint32_t { openFile = 1, severalFiles = 2, showFilters = 4 };
+
+    std::uint64_t size = sizeof(FileDialogRecord);
+    std::uint64_t flags = 0;
+    Window owner = nullptr;
+    HostText title = nullptr;
+    HostText buttonLabel = nullptr;
+    std::uint64_t reserved1 = 0;
+    FileSystem initialFileSystem = nullptr;
+    Path initialFolder = nullptr;
+    HostText initialName = nullptr;
+    const FileFilter* filters = nullptr;
+    std::uint64_t filterCount = 0;
+    std::uint64_t reserved2[3] = {};
+};
+static_assert(sizeof(FileDialogRecord) == 112);
+static_assert(offsetof(FileDialogRecord, title) == 24);
+static_assert(offsetof(FileDialogRecord, initialFileSystem) == 48);
+static_assert(offsetof(FileDialogRecord, filters) == 72);
+
+// The extensions that count as such when a file name is split; others belong to the name.
+struct KnownExtensions {
+    std::int32_t count = 0;
+    const char* const* extensions = nullptr;
+};
+
+struct ProgressMonitor {
+    std::uint64_t size = sizeof(ProgressMonitor);
+    void (*begin)(void* clientData) = nullptr;
+    void (*end)(void* clientData) = nullptr;
+    void (*setDuration)(std::int32_t duration, void* clientData) = nullptr;
+    void (*setValue)(std::int32_t value, void* clientData) = nullptr;
+    std::int32_t (*getDuration)(void* clientData) = nullptr;
+    std::int32_t (*getValue)(void* clientData) = nullptr;
+    void (*setText)(HostText text, void* clientData) = nullptr;
+};
+static_assert(offsetof(ProgressMonitor, setText) == 56);
+
+// One look of an image: 0 normal, 1 disabled, 2 highlighted.
+struct ImageStateStream {
+    ByteStream stream = nullptr;
+    std::uint16_t state = 0;
+};
+static_assert(sizeof(ImageStateStream) == 16);
 
 #define PELU_TABLE PeluView
 #include "pellumo/api/declare_table.h"
