@@ -74,6 +74,20 @@ struct HostColor {
     friend bool operator==(const HostColor&, const HostColor&) = default;
 };
 
+// A moment on the calendar, as a clock in its zone shows it.
+struct HostTimeRec {
+    std::int16_t year = 0;
+    std::int16_t month = 0; // 1 to 12
+    std::int16_t day = 0; // 1 to 31
+    std::int16_t hour = 0;
+    std::int16_t minute = 0;
+    std::int16_t second = 0;
+    std::int16_t reserved = 0;
+    std::int16_t dayOfWeek = 0; // 0 Sunday
+    std::int16_t zone = 0; // ahead of UTC, in units of 30 minutes
+    friend bool operator==(const HostTimeRec&, const HostTimeRec&) = default;
+};
+
 // What tells one plug-in from another; it goes with every registration.
 PELU_HANDLE(ExtensionID);
 
@@ -84,6 +98,7 @@ PELU_HANDLE(PDDoc);
 PELU_HANDLE(PDPage);
 PELU_HANDLE(PDAnnot);
 PELU_HANDLE(PDAction);
+PELU_HANDLE(ActionClipboard);
 PELU_HANDLE(PDFont);
 PELU_HANDLE(PDFileSpec);
 PELU_HANDLE(PDNameTree);
@@ -116,6 +131,7 @@ PELU_HANDLE(Toolbar);
 PELU_HANDLE(ToolbarButton);
 PELU_HANDLE(Tool);
 PELU_HANDLE(Cursor);
+PELU_HANDLE(HostIcon);
 PELU_HANDLE(DrawContext);
 
 // The script engine (ESHFT).
