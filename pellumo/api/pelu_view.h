@@ -8,7 +8,7 @@
 
 struct HostTimeRec;
 
-PELU_HANDLE(ActionHandler);
+PELU_HANDLE(ViewActionHandler);
 PELU_HANDLE(HostImage);
 
 using IdleProc = void (*)(void* clientData);
@@ -37,7 +37,7 @@ struct FocusRequest {
 static_assert(sizeof(FocusRequest) == 32 && offsetof(FocusRequest, origin) == 24);
 
 // What a page view asks of the annotations of one type. Slots may be null.
-struct AnnotHandler {
+struct ViewAnnotHandler {
     enum Operation : std::uint16_t {
         takeFocus = 0,
         loseFocus = 1,
@@ -49,64 +49,65 @@ struct AnnotHandler {
     };
     using Slot = void (*)();
 
-    std::uint64_t size = sizeof(AnnotHandler);
+    std::uint64_t size = sizeof(ViewAnnotHandler);
     std::uint32_t version = 2;
     std::uint32_t padding = 0;
     Slot slots0To7[8] = {};
-    Atom (*getType)(AnnotHandler*) = nullptr;
+    Atom (*getType)(ViewAnnotHandler*) = nullptr;
     Slot slots9To10[2] = {};
     // For keys that reach no page view; see keyDownInView.
-    bool (*keyDown)(AnnotHandler*, PDAnnot, std::uint16_t key, std::int16_t modifiers) = nullptr;
+    bool (*keyDown)(ViewAnnotHandler*, PDAnnot, std::uint16_t key, std::int16_t modifiers)
+        = nullptr;
     // The layer in which the annotation is drawn; higher ones lie on top.
-    Fixed (*getLayer)(AnnotHandler*, PDAnnot) = nullptr;
-    void (*pointerEnter)(AnnotHandler*, PDAnnot, PageView) = nullptr;
-    void (*pointerExit)(AnnotHandler*, PDAnnot, PageView) = nullptr;
+    Fixed (*getLayer)(ViewAnnotHandler*, PDAnnot) = nullptr;
+    void (*pointerEnter)(ViewAnnotHandler*, PDAnnot, PageView) = nullptr;
+    void (*pointerExit)(ViewAnnotHandler*, PDAnnot, PageView) = nullptr;
     Slot slots15To18[4] = {};
     bool (*canPerformOp)(
-        AnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
+        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
         = nullptr;
     bool (*performOp)(
-        AnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
+        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
         = nullptr;
     // True when the key was taken; others are the page view's.
     bool (*keyDownInView)(
-        AnnotHandler*, PDAnnot, PageView, std::uint16_t key, std::int16_t modifiers)
+        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t key, std::int16_t modifiers)
         = nullptr;
     Slot slots22To23[2] = {};
-    bool (*click)(AnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
+    bool (*click)(ViewAnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
         std::int16_t modifiers, std::int16_t clickCount)
         = nullptr;
-    bool (*adjustCursor)(AnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y)
+    bool (*adjustCursor)(ViewAnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y)
         = nullptr;
     Slot slots26To27[2] = {};
     // A click that asks for a context menu.
-    bool (*contextClick)(AnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
+    bool (*contextClick)(ViewAnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
         std::int16_t modifiers, std::int16_t clickCount)
         = nullptr;
-    void (*draw)(AnnotHandler*, PDAnnot, PageView, void* drawing) = nullptr;
-    std::int32_t (*slot30)(AnnotHandler*) = nullptr;
+    void (*draw)(ViewAnnotHandler*, PDAnnot, PageView, void* drawing) = nullptr;
+    std::int32_t (*slot30)(ViewAnnotHandler*) = nullptr;
     Slot slots31To38[8] = {};
-    bool (*getInfoText)(AnnotHandler*, PDAnnot, void* unused, std::int32_t kind, HostText text)
+    bool (*getInfoText)(ViewAnnotHandler*, PDAnnot, void* unused, std::int32_t kind, HostText text)
         = nullptr;
     // The annotation to which Tab leads. Directions: 0 the first, 1 the last, 2 the next, 3 the
     // previous one. True without an annotation when the focus leaves the document.
-    bool (*nextTabAnnot)(AnnotHandler*, PDAnnot, PageView, std::int32_t direction,
+    bool (*nextTabAnnot)(ViewAnnotHandler*, PDAnnot, PageView, std::int32_t direction,
         PDAnnot* annotation, std::int32_t* page)
         = nullptr;
     Slot slots41To43[3] = {};
 };
-static_assert(sizeof(AnnotHandler) == 368);
-static_assert(offsetof(AnnotHandler, getType) == 16 + 8 * 8);
-static_assert(offsetof(AnnotHandler, keyDown) == 16 + 11 * 8);
-static_assert(offsetof(AnnotHandler, canPerformOp) == 16 + 19 * 8);
-static_assert(offsetof(AnnotHandler, click) == 16 + 24 * 8);
-static_assert(offsetof(AnnotHandler, contextClick) == 16 + 28 * 8);
-static_assert(offsetof(AnnotHandler, getInfoText) == 16 + 39 * 8);
-static_assert(offsetof(AnnotHandler, nextTabAnnot) == 16 + 40 * 8);
+static_assert(sizeof(ViewAnnotHandler) == 368);
+static_assert(offsetof(ViewAnnotHandler, getType) == 16 + 8 * 8);
+static_assert(offsetof(ViewAnnotHandler, keyDown) == 16 + 11 * 8);
+static_assert(offsetof(ViewAnnotHandler, canPerformOp) == 16 + 19 * 8);
+static_assert(offsetof(ViewAnnotHandler, click) == 16 + 24 * 8);
+static_assert(offsetof(ViewAnnotHandler, contextClick) == 16 + 28 * 8);
+static_assert(offsetof(ViewAnnotHandler, getInfoText) == 16 + 39 * 8);
+static_assert(offsetof(ViewAnnotHandler, nextTabAnnot) == 16 + 40 * 8);
 
 // How a view document performs and edits the actions of one type. The host keeps a copy.
-struct ActionHandlerProcs {
-    std::uint64_t size = sizeof(ActionHandlerProcs);
+struct ViewActionProcs {
+    std::uint64_t size = sizeof(ViewActionProcs);
     void (*perform)(void* clientData, PDAction action, ViewDoc document) = nullptr;
     void (*slots2To9[8])() = {};
     // True when the person confirmed and the actions were written.
@@ -115,8 +116,8 @@ struct ActionHandlerProcs {
         = nullptr;
     void (*slot11)() = nullptr;
 };
-static_assert(sizeof(ActionHandlerProcs) == 96);
-static_assert(offsetof(ActionHandlerProcs, editProperties) == 80);
+static_assert(sizeof(ViewActionProcs) == 96);
+static_assert(offsetof(ViewActionProcs, editProperties) == 80);
 
 // Texts belong to the caller. A null label is the host's own.
 struct AlertRecord {
