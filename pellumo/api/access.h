@@ -4,5 +4,7 @@
 
 // Accessibility.
 
+PELU_HANDLE(AccessibleObject);
+
 #define PELU_TABLE Access
 #include "pellumo/api/declare_table.h"

@@ -4,5 +4,41 @@
 
 // Services between core and viewer: further tables, mutexes, fonts, permissions, rich text.
 
+PELU_HANDLE(HostMutex);
+
+// Finds the routines of the host's framework libraries; null for a name that it does not have.
+using FrameworkLookup = void* (*)(const char* name);
+
+// Gives the advance width of encoded bytes at size 1. Whoever asked for a measurer gives it back
+// through its release procedure, when it has one.
+struct FontMeasurer {
+    void (*release)(FontMeasurer*);
+    Fixed (*measure)(FontMeasurer*, const char* const* bytes, const std::int32_t* count);
+};
+
+// How a font looks beside others of its family. The caller zeroes it and sets the size.
+struct FontStyleRecord {
+    std::uint32_t size = 40;
+    std::uint32_t reserved = 0;
+    std::int32_t weight = 0; // 100 to 900
+    std::uint32_t reserved2 = 0;
+    std::int16_t italic = 0;
+    std::int32_t scriptCode = 0;
+    Atom stretch = Atom::none; // a FontStretch name
+    std::uint16_t reserved3 = 0;
+    Atom genericFamily = Atom::none;
+    std::uint16_t reserved4[5] = {};
+};
+static_assert(sizeof(FontStyleRecord) == 40 && offsetof(FontStyleRecord, weight) == 8
+    && offsetof(FontStyleRecord, italic) == 16 && offsetof(FontStyleRecord, scriptCode) == 20
+    && offsetof(FontStyleRecord, stretch) == 24 && offsetof(FontStyleRecord, genericFamily) == 28);
+
+// How a conversion from Unicode ended.
+enum ConversionStatus : std::int32_t {
+    conversionOk = 0,
+    conversionBufferTooSmall = 2,
+    conversionLossy = 3, // some character has no code in that encoding
+};
+
 #define PELU_TABLE CoreTool
 #include "pellumo/api/declare_table.h"

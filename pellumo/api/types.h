@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 // The types that cross the border between the host and its plug-ins. Every host object is known
@@ -88,6 +89,30 @@ struct HostTimeRec {
     friend bool operator==(const HostTimeRec&, const HostTimeRec&) = default;
 };
 
+// A name as the host's look-ups take it.
+struct HostNameRecord {
+    std::uint32_t size = 32;
+    const char* bytes = nullptr;
+    std::uint32_t length = 0;
+    std::int32_t reserved[2] = {-1, -1};
+};
+static_assert(sizeof(HostNameRecord) == 32 && offsetof(HostNameRecord, bytes) == 8
+    && offsetof(HostNameRecord, length) == 16);
+
+// In glyph space of 1000 units to the em. The box of a PDF font is in 16.16 numbers, that of a
+// built-in font in whole units; the 16-bit values are whole units always.
+struct HostFontMetrics {
+    std::uint32_t flags = 0;
+    FixedRect boundingBox;
+    std::int16_t reserved[5] = {};
+    std::uint16_t capHeight = 0;
+    std::uint16_t descent = 0;
+    std::int16_t reserved2[9] = {};
+};
+static_assert(sizeof(HostFontMetrics) == 52 && offsetof(HostFontMetrics, boundingBox.top) == 8
+    && offsetof(HostFontMetrics, boundingBox.bottom) == 16
+    && offsetof(HostFontMetrics, capHeight) == 30 && offsetof(HostFontMetrics, descent) == 32);
+
 // What tells one plug-in from another; it goes with every registration.
 PELU_HANDLE(ExtensionID);
 
@@ -104,9 +129,11 @@ PELU_HANDLE(PDFileSpec);
 PELU_HANDLE(PDNameTree);
 PELU_HANDLE(PDBookmark);
 
-// Page content (PDFEditRead, PDFEditWrite).
+// Page content (PDFEditRead, PDFEditWrite) and installed fonts (PDSysFont).
 PELU_HANDLE(PageContent);
 PELU_HANDLE(ContentElement);
+PELU_HANDLE(ContentFont);
+PELU_HANDLE(SysFont);
 
 // Files, paths and byte streams (PeluSupport). A path means something only to its file system.
 PELU_HANDLE(FileSystem);

@@ -4,5 +4,7 @@
 
 // Dialogs and their items.
 
+struct ResourceContext;
+
 #define PELU_TABLE UITCORE
 #include "pellumo/api/declare_table.h"
