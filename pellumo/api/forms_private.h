@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pellumo/api/table.h"
+
+// What the forms plug-in offers to the host's own plug-ins. Asked for at version 0x10000.
+
+class CPDField;
+struct BorderSpec;
+struct UnicodeTextParams;
+
+#define PELU_TABLE FormsPrivateHFT
+#include "pellumo/api/declare_table.h"
+
+inline constexpr auto& FormsPrivate = FormsPrivateHFT;
