@@ -1,6 +1,7 @@
 #include "pellumo/core/host.h"
 
 #include "pellumo/core/core_table.h"
+#include "pellumo/cos/cos_table.h"
 
 namespace pellumo {
 
@@ -8,6 +9,7 @@ void startHost()
 {
     static const bool started = [] {
         installCoreTable();
+        installCosTable();
         return true;
     }();
     static_cast<void>(started);

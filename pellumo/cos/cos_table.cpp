@@ -1,0 +1,24 @@
+#include "pellumo/cos/cos_table.h"
+
+#include "pellumo/core/tables.h"
+#include "pellumo/cos/objects.h"
+
+#define PELU_TABLE_TYPE CosTable
+#define PELU_ENTRIES "pellumo/api/entries/Cos.def"
+#include "pellumo/core/table_builder.inc"
+
+namespace pellumo {
+
+void installCosTable()
+{
+    TableBuilder<CosTable> table{0x50000};
+#define ENTRY(number, result, entry, parameters) table.set(Cos.entry, cos::entry);
+#define NAMED(number, entry)
+// clang-format off
+#include "pellumo/api/entries/Cos.def"
+// clang-format on
+#undef ENTRY
+#undef NAMED
+}
+
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <compare>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+
+// PDF documents in files. What a document holds is read and changed through objects.h;
+// newDocument and closeDocument stand there too.
+
+namespace pellumo::cos {
+
+enum class OpenResult {
+    opened,
+    missing, // there is no such file
+    unreadable, // it can't be read, or it is damaged beyond repair
+    notPdf,
+    wrongPassword, // encrypted, and every password that was offered is wrong
+};
+
+// Asked when the empty password fails, and again after each wrong answer; nothing gives up.
+using AskPassword = std::function<std::optional<std::string>()>;
+
+// `document` is set when the result is `opened`. The file may be renamed, replaced or removed while
+// the document is open.
+OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask = {});
+
+// Writes the document to `path`, which may be the file it came from: beside it first and then
+// renamed, so that whatever stood there stays whole until the new file is. Objects that nothing
+// refers to are left out. Handles and object numbers keep their meaning. The document counts as
+// unmodified afterwards. Raises errFile, with the old file untouched, when it can't be written.
+void saveWhole(CosDoc document, const std::string& path);
+
+// The same, but what the document's file holds comes first, byte for byte, and the changed objects
+// follow: signatures over earlier revisions stay valid. A document without a file is saved whole.
+void saveIncrementally(CosDoc document, const std::string& path);
+
+// Whether anything was made or changed since the document was opened or saved, or what
+// setDocDirty said last.
+bool isDocDirty(CosDoc document);
+
+// The file's trailer: Root, Info, ID and, in an encrypted document, Encrypt. Info may be put there.
+CosObj getTrailer(CosDoc document);
+
+// 0 for direct objects and nearly all others.
+std::int32_t getGenerationNumber(CosObj object);
+
+// The identifiers of the document, made when it has none: one for life, one new with each save.
+struct DocumentId {
+    std::string permanent;
+    std::string changing;
+};
+DocumentId getDocumentId(CosDoc document);
+
+struct PdfVersion {
+    int major = 1;
+    int minor = 7;
+    friend auto operator<=>(const PdfVersion&, const PdfVersion&) = default;
+};
+
+// The catalog's version when it is above the header's.
+PdfVersion getVersion(CosDoc document);
+void setVersion(CosDoc document, PdfVersion version);
+
+// Every save keeps the encryption as it is.
+bool isEncrypted(CosDoc document);
+
+// Whether the owner's password opened the document, which lifts every restriction; true for a
+// document that isn't encrypted.
+bool isOpenedAsOwner(CosDoc document);
+
+}
