@@ -1,20 +1,11 @@
 #pragma once
 
+#include "pellumo/api/errors.h"
+
 #include <cstdint>
 #include <utility>
 
 namespace pellumo {
-
-// Codes that callers know by their numbers.
-enum : std::int32_t {
-    errGeneral = 1,
-    errOutOfMemory = 2,
-    errBadParameter = 0x40000003,
-    errBadForm = 0x40000004,
-    errMissingLibrary = 0x40000007,
-    errNotSupported = 0x40000009,
-    errFile = 0x400A0000,
-};
 
 // Raises a host error: the handler of the innermost exception frame throws, through whatever host
 // code stands between. Without a frame an UnframedError is thrown.
