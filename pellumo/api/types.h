@@ -140,6 +140,9 @@ PELU_HANDLE(FileSystem);
 PELU_HANDLE(Path);
 PELU_HANDLE(HostFile);
 PELU_HANDLE(ByteStream);
+PELU_HANDLE(FolderItems);
+PELU_HANDLE(PlatformPath);
+PELU_HANDLE(MachineFile);
 
 // Texts, cabinets and dates (ASExtra).
 PELU_HANDLE(HostText);
