@@ -1,0 +1,208 @@
+#!/usr/bin/python3
+"""Writes the PDF files of this folder, except libreoffice.pdf, whose source is libreoffice.fodt.
+
+Needs python3-reportlab and qpdf. Each function below is one file and says what is special about it.
+"""
+
+import subprocess
+from pathlib import Path
+
+from reportlab.pdfbase.pdfdoc import PDFArray, PDFDictionary, PDFString
+from reportlab.pdfgen.canvas import Canvas
+
+FOLDER = Path(__file__).parent
+
+
+def write(name, fields, objects, on_page=None, misplaced=0):
+    """Writes a one-page form. `objects` maps object numbers, from 10 up, to their text; `fields` are the
+    numbers of the root fields, `on_page` those of the page's widgets (all of `objects` that are widgets).
+    The offsets of the cross-reference table are wrong by `misplaced` bytes."""
+    if on_page is None:
+        on_page = [number for number, text in objects.items() if "/Subtype /Widget" in text]
+    refs = lambda numbers: "[" + " ".join(f"{number} 0 R" for number in numbers) + "]"
+    objects = {
+        1: "<< /Type /Catalog /Pages 2 0 R /AcroForm 4 0 R >>",
+        2: "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+        3: f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots {refs(on_page)} >>",
+        4: f"<< /Fields {refs(fields)} /DA (/Helv 10 Tf 0 g) /DR << /Font << /Helv 5 0 R >> >>\n"
+           "   /NeedAppearances true >>",
+        5: "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+        6: "<< /Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0 >> stream\n\nendstream",
+        **objects,
+    }
+    data = b"%PDF-1.7\n"
+    table = "0000000000 65535 f \n"
+    for number in range(1, max(objects) + 1):
+        if number in objects:
+            table += f"{len(data) + misplaced:010} 00000 n \n"
+            data += f"{number} 0 obj\n{objects[number]}\nendobj\n".encode("latin-1")
+        else:
+            table += "0000000000 00000 f \n"
+    start = len(data) + misplaced
+    data += (f"xref\n0 {max(objects) + 1}\n{table}trailer\n<< /Size {max(objects) + 1} /Root 1 0 R >>\n"
+             f"startxref\n{start}\n%%EOF\n").encode()
+    (FOLDER / name).write_bytes(data)
+
+
+def text_widget(row, entries):
+    """The text of a text field's widget, in the given row of the page."""
+    bottom = 170 - 25 * row
+    return f"<< /Type /Annot /Subtype /Widget /FT /Tx /Rect [20 {bottom} 280 {bottom + 20}] /F 4 {entries} >>"
+
+
+def plain(name, **options):
+    """Two text fields, "first" and "second"."""
+    write(name, [10, 11], {
+        10: text_widget(0, "/T (first) /V (one)"),
+        11: text_widget(1, "/T (second) /V (two)"),
+    }, **options)
+
+
+def loop():
+    """The fields "a" and "a.b" are each other's parent and child; "a.b.c" hangs below them."""
+    write("loop.pdf", [10], {
+        10: "<< /T (a) /Parent 11 0 R /Kids [11 0 R] >>",
+        11: "<< /T (b) /Parent 10 0 R /Kids [10 0 R 12 0 R] >>",
+        12: text_widget(0, "/T (c) /Parent 11 0 R /V (below the loop)"),
+    })
+
+
+def missing_parents():
+    """Of the children of "group", "silent" names no parent and "lost" one that does not exist."""
+    write("missing-parents.pdf", [10], {
+        10: "<< /T (group) /Kids [11 0 R 12 0 R 13 0 R] >>",
+        11: text_widget(0, "/T (good) /Parent 10 0 R /V (one)"),
+        12: text_widget(1, "/T (silent) /V (two)"),
+        13: text_widget(2, "/T (lost) /Parent 99 0 R /V (three)"),
+    })
+
+
+def levels(count):
+    """One field, `count` levels deep, each level called "n". Type and value stand at the root alone."""
+    last = 9 + count
+    chain = {number: f"<< /T (n) /Parent {number - 1} 0 R /Kids [{number + 1} 0 R] >>"
+             for number in range(11, last)}
+    write(f"levels-{count}.pdf", [10], {
+        10: "<< /T (n) /FT /Tx /V (from the root) /Kids [11 0 R] >>",
+        **chain,
+        last: f"<< /Type /Annot /Subtype /Widget /T (n) /Parent {last - 1} 0 R /Rect [20 170 280 190] /F 4 >>",
+    })
+
+
+def kids_without_names():
+    """"twice" has two nameless widgets; "outer.inner" has a nameless dictionary between its two names; the
+    last root field has no name at all."""
+    write("kids-without-names.pdf", [10, 13, 16], {
+        10: "<< /T (twice) /FT /Tx /V (shown twice) /Kids [11 0 R 12 0 R] >>",
+        11: text_widget(0, "/Parent 10 0 R"),
+        12: text_widget(1, "/Parent 10 0 R"),
+        13: "<< /T (outer) /Kids [14 0 R] >>",
+        14: "<< /Parent 13 0 R /Kids [15 0 R] >>",
+        15: text_widget(2, "/T (inner) /Parent 14 0 R"),
+        16: text_widget(3, "/V (nameless)"),
+    })
+
+
+def same_name():
+    """Two root fields are called "name", with two values, and two text fields "group.part"."""
+    write("same-name.pdf", [10, 11, 12, 13], {
+        10: text_widget(0, "/T (name) /V (one)"),
+        11: text_widget(1, "/T (name) /V (two)"),
+        12: "<< /T (group) /Kids [14 0 R] >>",
+        13: "<< /T (group) /Kids [15 0 R] >>",
+        14: text_widget(2, "/T (part) /Parent 12 0 R"),
+        15: text_widget(3, "/T (part) /Parent 13 0 R"),
+    })
+
+
+def widget_on_no_page():
+    """No page lists the widget of "hidden"."""
+    write("widget-on-no-page.pdf", [10, 11], {
+        10: text_widget(0, "/T (shown) /V (one)"),
+        11: text_widget(1, "/T (hidden) /V (two)"),
+    }, on_page=[10])
+
+
+def no_type():
+    """Neither "untyped" nor its parent has a type."""
+    write("no-type.pdf", [10, 12], {
+        10: "<< /T (group) /Kids [11 0 R] >>",
+        11: text_widget(0, "/T (untyped) /Parent 10 0 R /V (one)").replace("/FT /Tx ", ""),
+        12: text_widget(1, "/T (typed) /V (two)"),
+    })
+
+
+def numbered_radio_buttons():
+    """The states of "colour" are called 0, 1 and 2; `Opt` holds what they stand for. Green is set."""
+    button = lambda state: (
+        f"<< /Type /Annot /Subtype /Widget /Parent 10 0 R /Rect [20 {170 - 25 * state} 40 {190 - 25 * state}] /F 4\n"
+        f"   /AS /{1 if state == 1 else 'Off'} /MK << /CA (l) >> /AP << /N << /{state} 6 0 R /Off 6 0 R >> >> >>")
+    write("numbered-radio-buttons.pdf", [10], {
+        10: "<< /T (colour) /FT /Btn /Ff 49152 /V /1 /Opt [(red) (green) (blue)]\n"
+            "   /Kids [11 0 R 12 0 R 13 0 R] >>",
+        11: button(0), 12: button(1), 13: button(2),
+    })
+
+
+def mixed_name_encodings():
+    """The name "Größe.Ελλάδα": the parent's part in one byte a character, the child's in UTF-16."""
+    greek = "\ufeffΕλλάδα".encode("utf-16-be").hex().upper()
+    write("mixed-name-encodings.pdf", [10], {
+        10: "<< /T (Gr\xf6\xdfe) /Kids [11 0 R] >>",
+        11: text_widget(0, f"/T <{greek}> /Parent 10 0 R /V (one)"),
+    })
+
+
+def through_qpdf(name, *options):
+    subprocess.run(["qpdf", "--static-id", *options, FOLDER / "plain.pdf", FOLDER / name], check=True)
+
+
+def beyond_repair():
+    """Ends in the middle of its second object: there is no catalog to be found."""
+    (FOLDER / "beyond-repair.pdf").write_bytes(
+        b"%PDF-1.7\n2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n3 0 obj\n<< /Type /Pa")
+
+
+def reportlab():
+    """Names of two parts, names and values in other scripts, and no appearances for them."""
+    page = Canvas(str(FOLDER / "reportlab.pdf"), pagesize=(300, 200), invariant=1)
+    form = page.acroForm
+    groups = {}
+    for row, (group, name, value) in enumerate([
+            ("person", "name", "Jane Roe"),
+            ("person", "имя", "Анна Ковалёва"),
+            ("住所", "市", "東京"),
+            ("住所", "country", "Ελλάδα"),
+            ("عنوان", "مدينة", "القاهرة"),
+    ]):
+        form.textfield(name=name, x=20, y=170 - 25 * row, width=260, height=20, fontSize=10)
+        reference = form.fields.pop()
+        field = page._doc.idToObject[reference.name].dict
+        field["V"] = field["DV"] = PDFString(value)
+        del field["AP"]
+        if group not in groups:
+            groups[group] = PDFDictionary({"T": PDFString(group), "Kids": PDFArray([])})
+            form.fields.append(form.getRef(groups[group]))
+        groups[group].dict["Kids"].sequence.append(reference)
+        field["Parent"] = form.getRef(groups[group])
+    form.extras["NeedAppearances"] = "true"
+    page.showPage()
+    page.save()
+
+
+plain("plain.pdf")
+plain("broken-xref.pdf", misplaced=7)
+through_qpdf("encrypted.pdf", "--static-aes-iv", "--encrypt", "secret", "owner", "128", "--use-aes=y", "--")
+through_qpdf("object-streams.pdf", "--object-streams=generate")
+beyond_repair()
+reportlab()
+loop()
+missing_parents()
+levels(250)
+levels(300)
+kids_without_names()
+same_name()
+widget_on_no_page()
+no_type()
+numbered_radio_buttons()
+mixed_name_encodings()
