@@ -8,4 +8,16 @@ NotificationHub<int>& hostNotifications()
     return hub;
 }
 
+NotificationHub<int>& interfaceNotifications()
+{
+    static NotificationHub<int> hub;
+    return hub;
+}
+
+NotificationHub<int>& coreToolNotifications()
+{
+    static NotificationHub<int> hub;
+    return hub;
+}
+
 }

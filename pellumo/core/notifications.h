@@ -62,7 +62,13 @@ private:
     unsigned nextSerial_ = 0;
 };
 
-// The numbered notifications of the host, from every part of it: documents, pages, views.
+// The numbered notifications of the host, from every part of it: documents, pages, views. They are
+// heard through the PeluView table.
 NotificationHub<int>& hostNotifications();
+
+// Two tables number notifications of their own: PeluViewUserInterface (7: the view document will
+// close, and nothing can stop it any more) and CoreTool (0: the page view is gone).
+NotificationHub<int>& interfaceNotifications();
+NotificationHub<int>& coreToolNotifications();
 
 }
