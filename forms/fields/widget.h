@@ -1,0 +1,161 @@
+#pragma once
+
+#include "forms/fields/named_data.h"
+#include "forms/fields/text_attributes.h"
+#include "forms/util/color_spec.h"
+#include "forms/util/form_string.h"
+
+namespace CAS {
+class Text;
+}
+class AppearanceBuilder;
+class CAgg;
+class CPDField;
+
+struct BorderStyle {
+    enum Style : std::uint32_t {
+        solid = 0,
+        dashed = 1,
+        beveled = 2,
+        inset = 3,
+        underline = 4,
+        keepStyle = 5, // as an argument
+    };
+    static constexpr std::int32_t keepWidth = -1; // as an argument, like every negative width
+
+    std::uint32_t style = solid;
+    std::int32_t width = 1;
+
+    friend bool operator==(const BorderStyle&, const BorderStyle&) = default;
+};
+static_assert(sizeof(BorderStyle) == 8); // other plug-ins pass it as it stands
+
+// One widget annotation of a form field. The annotation's dictionary holds nearly all of its state;
+// each change of a property is announced through the field as FieldAttributeDidChange.
+//
+// The field owns its widgets. They may die under any call that runs scripts: hold the widget's id
+// across such a call and ask FindWidgetById again.
+class CWidget {
+public:
+    CWidget(PDAnnot annotation, std::uint32_t index);
+    virtual ~CWidget();
+    CWidget(const CWidget&) = delete;
+    CWidget& operator=(const CWidget&) = delete;
+
+    virtual CPDField* getField() const = 0;
+
+    // Properties by key, the currency of dialogs, scripts, undo and copying: an absent key is the
+    // default.
+    virtual void getProperties(CAgg& properties, std::uint64_t forSubclasses = 0);
+    virtual void setProperties(const CAgg& properties);
+
+    enum AnnotFlagsOperation : std::uint32_t {
+        replaceAnnotFlags = 0,
+        addAnnotFlags = 2,
+        clearAnnotFlags = 3
+    };
+    virtual void setAnnotFlags(std::uint32_t bits, std::uint32_t operation);
+    virtual void setRect(const FixedRect& rect);
+    // Fills the sides that are 0 with the widget's natural ones; false when it has none.
+    virtual bool getPreferredSize(Fixed& width, Fixed& height);
+    virtual void onRectChanged();
+    virtual FormString getTooltip(FormString::Kind kind, bool withGroup = false);
+    virtual Atom getHighlightMode();
+    virtual void setHighlightMode(Atom mode);
+    virtual void getTextAttributes(TextAttributes& attributes);
+    virtual void setTextAttributes(const TextAttributes& attributes, std::uint32_t mask);
+    virtual void regenerateAppearance();
+    // Shows this value, or nothing for null. `keepExisting` leaves appearances alone that the
+    // form's author drew, where the type of widget can tell.
+    virtual void buildAppearance(const FormString& value, bool keepExisting) = 0;
+    // Mode 1 is the normal appearance of the moment.
+    virtual CosObj getStateAppearance(std::uint16_t mode) = 0;
+    virtual CosObj getHighlightAppearance(
+        const ColorSpec* border, const ColorSpec* fill, Atom key, Atom state);
+    virtual CosObj getAppearanceEntry(Atom key, Atom state);
+    virtual CosObj buildFrameAppearance(std::uint16_t kind);
+    virtual bool fitAppearanceToRect();
+    virtual void releaseAppearance(CosObj appearance);
+
+    PDAnnot getAnnot() const { return annotation_; }
+    CosObj getAnnotDict() const;
+    PDDoc getDocument() const;
+    std::uint32_t getIndex() const { return index_; }
+    void setIndex(std::uint32_t index) { index_ = index; }
+    int getPageIndex() const; // -1 when no page holds the annotation
+    int getIndexInPage() const;
+
+    std::uint32_t getAnnotFlags() const;
+    int getRotation(); // 0 to 359
+    void setRotation(int degrees);
+    bool getBorderStyle(BorderStyle& border);
+    void setBorderStyle(const BorderStyle& border);
+    void getBorderColor(ColorSpec& color);
+    void setBorderColor(const ColorSpec& color);
+    void getBackgroundColor(ColorSpec& color);
+    void setBackgroundColor(const ColorSpec& color);
+    std::uint32_t getAlignment();
+    void setAlignment(std::uint32_t alignment);
+    void setNativeZeroDigit(std::uint32_t codePoint);
+    bool isRightToLeft();
+    void setTriggerAction(int triggerIndex, const CAS::Text& script);
+    void setAnnotName(const FormString& name);
+    FormString getAnnotName(FormString::Kind kind);
+
+    // Appearance entries. Atom::none stands for no key and no state.
+    CosObj getDAEntry();
+    void ensureFontResource(Atom fontResource = Atom::none);
+    CosObj getMK(); // the null object when there is none
+    CosObj getOrCreateMK();
+    CosObj createMK();
+    bool hasAppearance(Atom key, Atom state);
+    void setAppearance(Atom key, Atom state, CosObj appearance);
+    void setNormalAppearance(Atom state, CosObj appearance);
+    CosObj getCurrentAppearance();
+    CosObj drawBackgroundAndBorder(AppearanceBuilder& builder, bool pressed, bool circular,
+        bool frame, bool noBackground, const ColorSpec* border, const ColorSpec* background);
+
+    NamedData& namedData() { return namedData_; }
+    void setNamedData(const FormString& name, std::uint64_t value, NamedData::Destroy destroy)
+    {
+        namedData_.set(name, value, destroy);
+    }
+    std::uint64_t getNamedData(const FormString& name) const { return namedData_.get(name); }
+
+    // Unique in the process. A renamed field's widgets keep theirs.
+    std::uint32_t getWidgetId() const { return widgetId_; }
+    void setWidgetId(std::uint32_t id);
+    // By this id the layout of an XFA form knows the widget; 0 for none.
+    std::uint32_t getLayoutId() const { return layoutId_; }
+    void setLayoutId(std::uint32_t id) { layoutId_ = id; }
+    void setDriverTag(std::int32_t tag) { driverTag_ = tag; }
+
+protected:
+    // What the highlighted appearance was made for, and that appearance.
+    struct Highlight {
+        ColorSpec border{ColorSpec::transparent};
+        ColorSpec fill{ColorSpec::transparent};
+        Atom key = Atom::none;
+        Atom state = Atom::none;
+        CosObj appearance; // the null object when there is none
+    };
+    Highlight highlight_;
+
+private:
+    PDAnnot annotation_;
+    std::uint32_t index_;
+    std::uint32_t layoutId_ = 0;
+    std::uint32_t widgetId_;
+    std::int32_t driverTag_ = -1;
+    NamedData namedData_;
+};
+
+CWidget* FindWidgetById(std::uint32_t id); // null when it is gone
+bool IsLiveWidget(const CWidget* widget); // may be asked of a dangling pointer
+
+// Prepares the new widget of a barcode field; nothing for other types.
+void AddWidgetToBarcodeField(CosObj widgetDict, Atom fieldType);
+
+// Appearances made for display states, by document; emptied when the document or its pages change.
+void InitStateAppearanceCache();
+void TermStateAppearanceCache();
