@@ -1,0 +1,25 @@
+#include "forms/actions/form_actions.h"
+
+// Form data neither leaves nor enters a document yet.
+
+void RegisterSubmitCommand() { }
+void UnregisterSubmitCommand() { }
+bool RegisterDataFormatHandlers()
+{
+    return true;
+}
+void UnregisterDataFormatHandlers() { }
+void ImportFormDataCommand(void*) { }
+bool ImportFormDataEnabled(void*)
+{
+    return false;
+}
+bool ImportFormDataVisible(void*)
+{
+    return false;
+}
+void ExportFormDataCommand(void*) { }
+bool ExportFormDataEnabled(void*)
+{
+    return false;
+}

@@ -1,0 +1,10 @@
+#include "forms/barcode/barcode.h"
+
+// Barcode fields hold their value, but no symbol is drawn yet.
+
+bool InitBarcodeKeyMaster()
+{
+    return true;
+}
+void ReleaseBarcodeKeyMaster() { }
+void RegisterBarcodeScriptGlue() { }

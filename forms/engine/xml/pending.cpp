@@ -1,0 +1,3 @@
+#include "forms/engine/xml/xml_engine.h"
+
+void TerminateXMLEngine() { }

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+class CPDField;
+
+namespace CAS {
+class Text;
+}
+
+// What scripts have to say about fields: they listen to the forms notifications of a value that is
+// typed, committed or shown, and calculate fields from others.
+
+void RegisterFieldScriptListeners();
+void ReleaseFieldScriptObjects();
+void SetFormsReady(bool ready); // as scripts can ask
+
+// Calculates every field of the document's calculation order. `changed` is what the calculations
+// are told as their cause. Nothing happens during such a pass or where scripts are off.
+void RunCalculations(PDDoc document, CPDField* changed);
+
+// The script of a JavaScript action; empty for other actions.
+CAS::Text GetJavaScriptText(PDAction action);
+// The null action for an empty text.
+PDAction NewJavaScriptAction(CosDoc document, const CAS::Text& script);
+
+// Menu item "Set Field Calculation Order"
+void CalcOrderCommand(void* clientData);
+bool CalcOrderEnabled(void* clientData);

@@ -1,0 +1,13 @@
+#include "forms/scripts/field_scripts.h"
+
+// No script runs yet: values are taken and shown as they are, and nothing is calculated.
+
+void RegisterFieldScriptListeners() { }
+void ReleaseFieldScriptObjects() { }
+void SetFormsReady(bool) { }
+void RunCalculations(PDDoc, CPDField*) { }
+void CalcOrderCommand(void*) { }
+bool CalcOrderEnabled(void*)
+{
+    return false;
+}

@@ -1,0 +1,5 @@
+#include "forms/ui/textedit/text_edit.h"
+
+void RegisterTextEditPanels() { }
+void ReleaseTextEditSelectionServer() { }
+void EndTextEditSelectionMode(ViewDoc) { }

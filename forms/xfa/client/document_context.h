@@ -1,0 +1,52 @@
+#pragma once
+
+#include "forms/xfa/dom/node.h"
+
+#include "pellumo/api/types.h"
+
+class CPDField;
+class FormString;
+
+namespace CAS {
+class Text;
+}
+
+// The XFA form of one document: its packets, its models and how the host shows them.
+class piDocumentContext {
+public:
+    bool needsDynamicRender(bool orCatalogSaysSo) const;
+    bool usesZazoFormLayout() const; // the form is mirrored into fields of the document
+    bool isInteractiveForm() const;
+    bool refreshRenderingHelper();
+    bool rerenderWithHelper();
+    void setRenderingHelperEnabled(bool enabled);
+    void commitPendingEdit();
+
+    // What saving writes, from the analysis of the document.
+    std::uint64_t firstSaveMode = 0;
+    std::uint32_t secondSaveMode = 0;
+};
+
+// Null when the document has no XFA form or none was opened yet. `known` tells the two apart.
+piDocumentContext* FindDocumentContext(
+    PDDoc document, bool requireModel = false, bool* known = nullptr, bool orDataOnly = false);
+piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view);
+// Opens the form when the document has one; else null.
+piDocumentContext* GetOrCreateDocumentContext(PDDoc document);
+
+// The form node that shows a field or an annotation; empty when none does.
+XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
+XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
+XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
+
+// Whether the document carries an XFA form at all.
+bool HasXFAForm(PDDoc document);
+
+void RegisterFieldMappingHandlers();
+bool RegisterXFADocumentHandlers(); // false ends the plug-in's start
+void ReleaseXFADocuments();
+
+// Texts on their way between the engine and everything else
+FormString NewFormStringFromXQString(const xqString& text);
+xqString XQStringFromFormString(const FormString& text);
+CAS::Text NewASTextFromXQString(const xqString& text);

@@ -1,0 +1,63 @@
+#include "forms/xfa/client/document_context.h"
+
+// No document has an XFA form yet: documents that carry one are treated by their fields alone.
+
+bool piDocumentContext::needsDynamicRender(bool) const
+{
+    return false;
+}
+bool piDocumentContext::usesZazoFormLayout() const
+{
+    return false;
+}
+bool piDocumentContext::isInteractiveForm() const
+{
+    return false;
+}
+bool piDocumentContext::refreshRenderingHelper()
+{
+    return false;
+}
+bool piDocumentContext::rerenderWithHelper()
+{
+    return false;
+}
+void piDocumentContext::setRenderingHelperEnabled(bool) { }
+void piDocumentContext::commitPendingEdit() { }
+
+piDocumentContext* FindDocumentContext(PDDoc, bool, bool* known, bool)
+{
+    if (known)
+        *known = false;
+    return nullptr;
+}
+piDocumentContext* FindDocumentContextForAVDoc(ViewDoc)
+{
+    return nullptr;
+}
+piDocumentContext* GetOrCreateDocumentContext(PDDoc)
+{
+    return nullptr;
+}
+XFANode FindXFANodeForField(piDocumentContext*, CPDField*)
+{
+    return {};
+}
+XFANode FindXFANodeForAnnot(piDocumentContext*, PDAnnot)
+{
+    return {};
+}
+XFANode FindXFAFieldNode(piDocumentContext*, const xqString&)
+{
+    return {};
+}
+bool HasXFAForm(PDDoc)
+{
+    return false;
+}
+void RegisterFieldMappingHandlers() { }
+bool RegisterXFADocumentHandlers()
+{
+    return true;
+}
+void ReleaseXFADocuments() { }

@@ -1,0 +1,21 @@
+#include "forms/xfa/client/document_context.h"
+
+#include "forms/host/text.h"
+#include "forms/util/form_string.h"
+
+FormString NewFormStringFromXQString(const xqString& text)
+{
+    return FormStringFromText(NewASTextFromXQString(text).handle());
+}
+
+xqString XQStringFromFormString(const FormString& text)
+{
+    return xqString{FormStringToText(text).utf8()};
+}
+
+CAS::Text NewASTextFromXQString(const xqString& text)
+{
+    CAS::Text hostText;
+    hostText.setFromUTF8(text.view());
+    return hostText;
+}

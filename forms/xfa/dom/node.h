@@ -1,0 +1,60 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class CPDField;
+class XFANodeImpl;
+
+// The number of an element or attribute name of XFA.
+using XFATag = std::uint32_t;
+// An enumerated value: ((type + 1) << 16) | index.
+using XFAEnumValue = std::uint32_t;
+
+// Classes that a node can be asked for.
+enum XFAClassId : std::uint32_t {
+    classFormField = 21506,
+    classFormExclGroup = 21508,
+};
+
+// One element of an XFA packet, by a counted handle. An empty handle is no node; every question to
+// it is answered as for a node that has nothing.
+class XFANode {
+public:
+    XFANode() = default;
+    explicit XFANode(std::shared_ptr<XFANodeImpl> node)
+        : node_(std::move(node))
+    {
+    }
+
+    explicit operator bool() const { return node_ != nullptr; }
+    friend bool operator==(const XFANode&, const XFANode&) = default;
+
+    bool isKindOf(std::uint32_t classId) const;
+    // Whether a model owns the node; a removed one belongs to none.
+    bool hasModel() const;
+    XFANode getParent() const;
+    std::vector<XFANode> getNodes() const; // its children
+    xqString getName() const;
+    XFATag getTag() const;
+
+    XFANode peekElement(XFATag element, int occurrence = 0, bool orDefault = false) const;
+    XFANode getElement(XFATag element, bool create);
+    XFANode getOneOfChild(bool create); // the one child that says which kind it is
+    bool isPropertySpecified(XFATag property) const;
+    xqString getAttribute(XFATag attribute) const; // the schema's default when it is not there
+    void setAttribute(XFATag attribute, const xqString& value);
+    XFAEnumValue getEnum(XFATag attribute) const;
+    xqString resolveLocale() const; // the name of the locale that holds here
+    xqString getText() const;
+
+    // The field of the document's form that stands for this form field or exclusion group.
+    CPDField* getBoundField() const;
+    void setBoundField(CPDField* field);
+
+private:
+    std::shared_ptr<XFANodeImpl> node_;
+};

@@ -1,0 +1,66 @@
+#include "forms/xfa/dom/node.h"
+
+// No document has an XFA form yet, so every handle is empty.
+
+bool XFANode::isKindOf(std::uint32_t) const
+{
+    return false;
+}
+bool XFANode::hasModel() const
+{
+    return false;
+}
+XFANode XFANode::getParent() const
+{
+    return {};
+}
+std::vector<XFANode> XFANode::getNodes() const
+{
+    return {};
+}
+xqString XFANode::getName() const
+{
+    return {};
+}
+XFATag XFANode::getTag() const
+{
+    return 0;
+}
+XFANode XFANode::peekElement(XFATag, int, bool) const
+{
+    return {};
+}
+XFANode XFANode::getElement(XFATag, bool)
+{
+    return {};
+}
+XFANode XFANode::getOneOfChild(bool)
+{
+    return {};
+}
+bool XFANode::isPropertySpecified(XFATag) const
+{
+    return false;
+}
+xqString XFANode::getAttribute(XFATag) const
+{
+    return {};
+}
+void XFANode::setAttribute(XFATag, const xqString&) { }
+XFAEnumValue XFANode::getEnum(XFATag) const
+{
+    return 0;
+}
+xqString XFANode::resolveLocale() const
+{
+    return {};
+}
+xqString XFANode::getText() const
+{
+    return {};
+}
+CPDField* XFANode::getBoundField() const
+{
+    return nullptr;
+}
+void XFANode::setBoundField(CPDField*) { }

@@ -1,0 +1,4 @@
+#pragma once
+
+// Forgets the credentials that data connections were given in this session.
+void DeleteServiceCredentials();

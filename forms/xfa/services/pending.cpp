@@ -1,0 +1,3 @@
+#include "forms/xfa/services/credentials.h"
+
+void DeleteServiceCredentials() { }
