@@ -27,11 +27,13 @@ struct FontStyleRecord {
     Atom stretch = Atom::none; // a FontStretch name
     std::uint16_t reserved3 = 0;
     Atom genericFamily = Atom::none;
-    std::uint16_t reserved4[5] = {};
+    Atom family = Atom::none;
+    std::uint16_t reserved4[4] = {};
 };
 static_assert(sizeof(FontStyleRecord) == 40 && offsetof(FontStyleRecord, weight) == 8
     && offsetof(FontStyleRecord, italic) == 16 && offsetof(FontStyleRecord, scriptCode) == 20
-    && offsetof(FontStyleRecord, stretch) == 24 && offsetof(FontStyleRecord, genericFamily) == 28);
+    && offsetof(FontStyleRecord, stretch) == 24 && offsetof(FontStyleRecord, genericFamily) == 28
+    && offsetof(FontStyleRecord, family) == 30);
 
 // How a conversion from Unicode ended.
 enum ConversionStatus : std::int32_t {

@@ -2,7 +2,16 @@
 
 #include "pellumo/api/table.h"
 
-// Reading page content.
+// Reading the contents of pages and forms as elements.
+
+// What acquireObject and releaseObject count. Whoever makes an object holds it once.
+struct ContentObjectRecord { };
+struct PageContentRecord : ContentObjectRecord { };
+struct ContentElementRecord : ContentObjectRecord { };
+struct ContentFontRecord : ContentObjectRecord { };
+struct ContentEncodingRecord : ContentObjectRecord { };
+struct ContentColorSpaceRecord : ContentObjectRecord { };
+struct SysFontRecord : ContentObjectRecord { };
 
 #define PELU_TABLE PDFEditRead
 #include "pellumo/api/declare_table.h"

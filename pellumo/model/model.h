@@ -1,0 +1,141 @@
+#pragma once
+
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pdf_edit_read.h"
+#include "pellumo/core/tables.h"
+
+#include <string_view>
+
+// PDF documents, as the host's own code uses them. What a routine does stands beside its entry in
+// pellumo/api/entries/PDModel.def or CoreTool.def; here are comments only for what has no entry.
+
+namespace pellumo::model {
+
+// Documents
+PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool repair);
+PDDoc newScratchDoc();
+void closeDoc(PDDoc document);
+void saveWithParams(PDDoc document, SaveParams* params);
+void saveDocWithParams(PDDoc document, const SaveCopyParams* params);
+// What an authorisation routine calls with the password it was told. True when the password fits.
+bool unlockDoc(PDDoc document, std::string_view password);
+CosDoc getCosDoc(PDDoc document);
+PDDoc docFromCosDoc(CosDoc document);
+HostFile getDocFile(PDDoc document);
+std::uint32_t getDocFileState(HostFile file);
+bool getFileInfoForPath(FileSystem fileSystem, Path path, FileInfo* info);
+std::uint32_t getDocFlags(PDDoc document);
+void setDocFlags(PDDoc document, std::uint32_t flags);
+void clearDocFlags(PDDoc document, std::uint32_t flags);
+void setDocInfo(PDDoc document, const char* key, const char* text, std::int32_t length);
+std::int32_t checkDocPermission(
+    PDDoc document, std::int32_t object, std::int32_t operation, void* data);
+void prepareFormAccess(PDDoc document);
+bool isCollectionValid(CosObj collection);
+std::int32_t getHostEncoding();
+void readContentToken(ByteStream stream, ContentToken* token);
+
+// Pages
+std::int32_t getPageCount(PDDoc document);
+PDPage acquirePage(PDDoc document, std::int32_t index);
+void retainPage(PDPage page);
+void releasePage(PDPage page);
+PDPage createPage(PDDoc document, std::int32_t after, FixedRect mediaBox);
+// Copies pages of another document, or of this one, with their annotations behind the page `after`.
+void insertPages(
+    PDDoc document, std::int32_t after, PDDoc source, std::int32_t first, std::int32_t last);
+void deletePages(PDDoc document, std::int32_t first, std::int32_t last);
+std::int32_t pageFromCosObj(CosObj object);
+CosObj getPageCosObj(PDPage page);
+PDDoc getPageDoc(PDPage page);
+std::int32_t getPageNumber(PDPage page);
+FixedRect getMediaBox(PDPage page);
+FixedRect getCropBox(PDPage page);
+void setCropBox(PDPage page, FixedRect box);
+FixedRect getPageBounds(PDPage page);
+std::int32_t getPageRotate(PDPage page);
+void setPageRotate(PDPage page, std::int32_t degrees);
+void notifyPageChanged(PDPage page);
+
+// Annotations
+PDAnnot getNullAnnot();
+PDAnnot annotFromCosObj(CosObj object);
+CosObj getAnnotCosObj(PDAnnot annotation);
+bool isAnnotValid(PDAnnot annotation);
+bool annotsEqual(PDAnnot one, PDAnnot other);
+std::int32_t getPageAnnotCount(PDPage page);
+PDAnnot getPageAnnot(PDPage page, std::int32_t index);
+std::int32_t getPageAnnotIndex(PDPage page, PDAnnot annotation);
+PDAnnot createPageAnnot(PDPage page, std::int32_t after, Atom subtype, FixedRect rect);
+void removePageAnnot(PDPage page, std::int32_t index);
+Atom getAnnotType(PDAnnot annotation);
+FixedRect getAnnotRect(PDAnnot annotation);
+void setAnnotRect(PDAnnot annotation, FixedRect rect);
+std::uint32_t getAnnotFlags(PDAnnot annotation);
+void setAnnotFlags(PDAnnot annotation, std::uint32_t flags);
+void notifyAnnotWillChange(PDAnnot annotation, Atom key);
+void notifyAnnotDidChange(PDAnnot annotation, Atom key, std::int32_t error);
+void registerAnnotHandler(AnnotHandler* handler);
+AnnotHandler* getAnnotHandlerByType(Atom subtype);
+// The form XObject that shows the annotation in a mode (0 normal, 1 pressed, 2 pointed at), from
+// its handler or its own AP entry; the null object when there is none.
+CosObj getAnnotAppearance(PDAnnot annotation, std::int32_t mode);
+bool canCopyAnnot(PDPage page, PDAnnot annotation);
+PDAnnotCopy copyAnnot(PDPage page, PDAnnot annotation);
+bool canPasteAnnot(PDPage page, const FixedPoint* centre, PDAnnotCopy copy);
+PDAnnot pasteAnnot(PDPage page, const FixedPoint* centre, PDAnnotCopy copy);
+void destroyAnnotCopy(PDAnnotCopy copy);
+PDOCContext getOCContext(PDDoc document);
+bool isAnnotVisible(PDAnnot annotation, PDOCContext context);
+
+// Actions
+PDAction newAction(PDDoc document, Atom type);
+PDAction actionFromCosObj(CosObj object);
+CosObj getActionCosObj(PDAction action);
+bool isActionValid(PDAction action);
+Atom getActionType(PDAction action);
+void registerActionHandler(ActionHandler* handler);
+bool canCopyAction(PDAction action);
+ActionClipboard copyAction(PDAction action);
+bool canPasteAction(PDDoc document, ActionClipboard copy);
+PDAction pasteAction(PDDoc document, ActionClipboard copy);
+void destroyActionCopy(ActionClipboard copy);
+
+// Name trees
+PDNameTree getNameTree(PDDoc document, Atom name);
+PDNameTree createNameTree(PDDoc document, Atom name);
+bool isNameTreeValid(PDNameTree tree);
+CosObj getNameTreeEntry(PDNameTree tree, const char* name, std::int32_t length);
+void putNameTreeEntry(PDNameTree tree, CosObj name, CosObj value);
+void removeNameTreeEntry(PDNameTree tree, const char* name, std::int32_t length);
+void enumerateNameTree(
+    PDNameTree tree, bool (*visit)(CosObj name, CosObj value, void* data), void* data);
+bool isEmbeddedFileValid(PDFileSpec embeddedFile);
+
+// Fonts
+PDFont fontFromCosObj(CosObj object);
+CosObj getFontCosObj(PDFont font);
+Atom getFontType(PDFont font);
+Atom getFontName(PDFont font);
+HostFontMetrics getFontMetrics(PDFont font);
+std::int32_t getFontEncodingIndex(PDFont font);
+const char* getFontEncodingName(PDFont font);
+Atom getFontCIDCollection(PDFont font);
+std::int32_t getFontScript(PDFont font);
+FontMeasurer* newFontMeasurer(PDFont font);
+void prepareFont(PDFont font);
+bool getBuiltInFontMetrics(const char* fontName, HostFontMetrics* metrics, std::int16_t* widths);
+bool getContentFontStyle(ContentFont font, FontStyleRecord* style, std::int32_t kind);
+bool getSysFontStyle(SysFont font, FontStyleRecord* style);
+std::int32_t getSysFontStyleKind(SysFont font);
+void getSysFontLocalName(SysFont font, HostText text);
+
+// Builds the tables PDModel, PDSysFont, PDFEditRead, PDFEditWrite, PagePDEContent, PDSRead,
+// PDSWrite and PDMetadata.
+void installTables();
+
+// Puts the routines behind the entries of CoreTool that deal with documents, annotations and fonts.
+void addModelEntries(TableBuilder<CoreToolTable>& table);
+
+}
