@@ -105,6 +105,43 @@ static_assert(offsetof(ViewAnnotHandler, contextClick) == 16 + 28 * 8);
 static_assert(offsetof(ViewAnnotHandler, getInfoText) == 16 + 39 * 8);
 static_assert(offsetof(ViewAnnotHandler, nextTabAnnot) == 16 + 40 * 8);
 
+// What can be selected, or edited in place, in a document, by its type. `data` is the server's own.
+struct SelectionServer {
+    using Slot = void (*)();
+
+    std::uint64_t size = sizeof(SelectionServer);
+    Atom (*getType)() = nullptr;
+    void (*selected)(ViewDoc, void* data) = nullptr;
+    void* (*keepData)(ViewDoc, void* data) = nullptr; // what the document holds instead of `data`
+    void (*lost)(ViewDoc, void* data) = nullptr;
+    Slot slot5 = nullptr;
+    bool (*canSelectAll)(ViewDoc, void* data) = nullptr;
+    void* (*selectAll)(ViewDoc, void* data) = nullptr;
+    Slot slots8To9[2] = {};
+    bool (*canDelete)(ViewDoc, void* data) = nullptr;
+    std::int32_t (*deleteSelected)(ViewDoc, void* data) = nullptr;
+    bool (*canCopy)(ViewDoc, void* data) = nullptr;
+    std::int32_t (*copy)(ViewDoc, void* data) = nullptr;
+    Slot slots14To15[2] = {};
+    bool (*canCut)(ViewDoc, void* data) = nullptr;
+    std::int32_t (*cut)(ViewDoc, void* data) = nullptr;
+    bool (*canPaste)(ViewDoc) = nullptr;
+    void (*paste)(ViewDoc) = nullptr;
+    Slot slots20To26[7] = {};
+    bool (*contextMenu)(ViewDoc, void* data, std::int32_t x, std::int32_t y) = nullptr;
+    Slot slots28To31[4] = {};
+    // Keys reach the selection before any annotation; true when they were taken.
+    bool (*keyDown)(ViewDoc, void* data, std::uint32_t count, const char16_t* characters,
+        std::int16_t modifiers)
+        = nullptr;
+    Slot slot33 = nullptr;
+};
+static_assert(sizeof(SelectionServer) == 272);
+static_assert(offsetof(SelectionServer, canSelectAll) == 48);
+static_assert(offsetof(SelectionServer, canCut) == 128);
+static_assert(offsetof(SelectionServer, contextMenu) == 216);
+static_assert(offsetof(SelectionServer, keyDown) == 256);
+
 // How a view document performs and edits the actions of one type. The host keeps a copy.
 struct ViewActionProcs {
     std::uint64_t size = sizeof(ViewActionProcs);
