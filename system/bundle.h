@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace os {
+
+// The code of a program or a plug-in with what it ships beside it. Bundles live as long as the
+// process.
+//
+// The resources are found from the place of the code, wherever the program was started: the nearest
+// folder named "resources" beside the code or further up. From a build folder that is the
+// repository's; an installed program has its own.
+struct Bundle {
+    std::string identifier;
+    std::filesystem::path executable;
+    std::filesystem::path resources; // empty when there are none
+    std::map<std::string, double, std::less<>> numbers; // what it says of itself
+};
+
+// The running program. It may add to its numbers.
+Bundle& mainBundle();
+
+// The module that holds this address, of a function say.
+const Bundle& bundleOf(const void* address);
+
+// The content of a file in the resources, named by its path there. It is read once and stays as
+// long as the process; null when there is no such file.
+const std::string* findResource(const Bundle& bundle, std::string_view name);
+
+// A number for the resources of a bundle, and the bundle of such a number: null for any other.
+std::uint32_t openResourceMap(const Bundle& bundle);
+const Bundle* bundleOfResourceMap(std::uint32_t map);
+
+}
