@@ -9,9 +9,10 @@
 
 inline constexpr std::uint32_t pluginHandshakeVersion = 0x20000;
 
-// A bundle is known by the folder that holds its resources.
+// The code of a program or a plug-in with what it ships beside it.
 struct Bundle {
     const char* resourceFolder;
+    std::uint32_t resourceMap; // by which the host knows the resources
 };
 
 struct PluginEntryRecord {
