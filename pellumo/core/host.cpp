@@ -2,6 +2,7 @@
 
 #include "pellumo/core/core_table.h"
 #include "pellumo/cos/cos_table.h"
+#include "pellumo/ui/ui.h"
 
 namespace pellumo {
 
@@ -10,6 +11,7 @@ void startHost()
     static const bool started = [] {
         installCoreTable();
         installCosTable();
+        ui::installInterfaceTables();
         return true;
     }();
     static_cast<void>(started);

@@ -1,0 +1,92 @@
+#include "pellumo/support/support.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+
+#include <cstdio>
+
+namespace pellumo::ui {
+namespace {
+
+constexpr const char* defaultButtons[] = {"OK", "Cancel", "No"};
+constexpr const char* defaultCheckBox = "Do not show this message again";
+
+std::string labelOf(const AlertRecord::Control& control, const char* fallback)
+{
+    return control.label ? toUTF8(control.label) : fallback;
+}
+
+}
+
+Person::Person()
+    : answerAlert([](const Alert& alert) {
+        std::fprintf(stderr, "pellumo: %s\n", alert.message.c_str());
+        return AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
+    })
+    , chooseFiles([](const FileDialog&) { return std::vector<std::string>{}; })
+    , openURL([](const std::string&) { return false; })
+{
+}
+
+Person& person()
+{
+    static auto& person = *new Person;
+    return person;
+}
+
+std::int32_t showAlert(AlertRecord* record)
+{
+    Alert alert{toUTF8(record->title), toUTF8(record->message), record->icon, {}, {}, false};
+    std::vector<std::int32_t> numbers;
+    for (std::int32_t i = 0; i < 3; ++i)
+        if (record->buttons[i].shown) {
+            alert.buttons.push_back(labelOf(record->buttons[i], defaultButtons[i]));
+            numbers.push_back(i + 1);
+        }
+    if (record->checkBox.shown) {
+        alert.checkBox = labelOf(record->checkBox, defaultCheckBox);
+        alert.checked = record->checked != 0;
+    }
+
+    const AlertAnswer answer = person().answerAlert(alert);
+    if (record->checkBox.shown)
+        record->checked = answer.checked;
+    const auto index = static_cast<std::size_t>(answer.button) - 1;
+    return index < numbers.size() ? numbers[index] : 0;
+}
+
+void showNote(const std::string& message)
+{
+    person().answerAlert({{}, message, 1, {defaultButtons[0]}, {}, false});
+}
+
+void reportError(std::int32_t code)
+{
+    char message[256] = "";
+    support::getErrorString(code, message, sizeof message);
+    showNote(message);
+}
+
+void showWidgetMessage(ViewDoc, Atom, const char*, const char* message)
+{
+    showNote(message);
+}
+
+void offerLanguageSupport(PDDoc, std::int32_t, HostText message, bool)
+{
+    showNote(toUTF8(message));
+}
+
+void offerDataEntrySupport(PDDoc, std::int32_t, bool quiet)
+{
+    if (!quiet)
+        showNote("Text in this language cannot be entered: fonts for it are not installed.");
+}
+
+bool openURLWithParams(PDDoc, std::int32_t, HostCab parameters)
+{
+    const std::string url = toUTF8(text::getCabText(parameters, "URL"));
+    return !url.empty() && person().openURL(url);
+}
+
+}

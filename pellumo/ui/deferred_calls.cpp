@@ -1,0 +1,49 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace pellumo::ui {
+namespace {
+
+struct DeferredCall {
+    void (*routine)(void*);
+    void* clientData;
+};
+
+std::deque<DeferredCall> waiting; // for the next turn of the event loop
+std::deque<DeferredCall> due; // in this turn
+
+void runDueCalls(void*)
+{
+    view::unregisterIdleProc(runDueCalls, nullptr);
+    due.insert(due.end(), waiting.begin(), waiting.end());
+    waiting.clear();
+    while (!due.empty()) {
+        const DeferredCall call = due.front();
+        due.pop_front();
+        catchError([&] { call.routine(call.clientData); });
+    }
+}
+
+}
+
+void deferCall(void (*routine)(void*), void* clientData)
+{
+    if (waiting.empty())
+        view::registerIdleProc(runDueCalls, nullptr, 0);
+    waiting.push_back({routine, clientData});
+}
+
+void cancelDeferredCall(void (*routine)(void*), void* clientData)
+{
+    const auto isCancelled = [&](const DeferredCall& call) {
+        return call.routine == routine && call.clientData == clientData;
+    };
+    std::erase_if(waiting, isCancelled);
+    std::erase_if(due, isCancelled);
+}
+
+}

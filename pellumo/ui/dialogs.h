@@ -1,0 +1,73 @@
+#pragma once
+
+#include "pellumo/core/errors.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <utility>
+#include <vector>
+
+// What the host asks of the person at the screen, and who answers.
+
+namespace pellumo::ui {
+
+struct Alert {
+    std::string title;
+    std::string message;
+    std::int32_t icon = 0;
+    std::vector<std::string> buttons; // those that are shown
+    std::string checkBox; // its label; empty without one
+    bool checked = false;
+};
+
+struct AlertAnswer {
+    std::int32_t button = 1; // counted from 1 over those that are shown
+    bool checked = false;
+};
+
+struct FileDialog {
+    std::string title;
+    std::string folder; // where it starts
+    std::string name;
+    std::vector<std::string> extensions;
+    bool toSave = false;
+    bool severalFiles = false;
+};
+
+// Unless a function is replaced, alerts go to standard error and are closed with their last button,
+// dialogs are cancelled, and web pages stay closed.
+struct Person {
+    std::function<AlertAnswer(const Alert&)> answerAlert;
+    std::function<std::vector<std::string>(const FileDialog&)> chooseFiles; // none cancels
+    std::function<bool(const std::string& url)> openURL; // false when it was not opened
+
+    Person();
+};
+
+// Who sits at the screen. The program and each test change this record.
+Person& person();
+
+// An alert with nothing but a message and a button to close it.
+void showNote(const std::string& message);
+
+// The last thing whose progress was shown.
+struct Progress {
+    bool running = false;
+    std::int32_t duration = 0;
+    std::int32_t value = 0;
+    std::string text;
+};
+const Progress& shownProgress();
+
+// A note in the words that belong to the error.
+void reportError(std::int32_t code);
+
+// Runs what the person asked for. An error ends it and is reported.
+template <class Work> void reportErrors(Work&& work)
+{
+    if (const std::int32_t code = catchError(std::forward<Work>(work)))
+        reportError(code);
+}
+
+}

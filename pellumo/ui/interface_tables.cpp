@@ -1,0 +1,172 @@
+#include "pellumo/api/macintosh.h"
+#include "pellumo/api/pdfr_priv.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/ui/ui.h"
+
+#define PELU_TABLE_TYPE CoreToolTable
+#define PELU_ENTRIES "pellumo/api/entries/CoreTool.def"
+#include "pellumo/core/table_builder.inc"
+
+#define PELU_TABLE_TYPE MacintoshTable
+#define PELU_ENTRIES "pellumo/api/entries/Macintosh.def"
+#include "pellumo/core/table_builder.inc"
+
+#define PELU_TABLE_TYPE PDFRPrivTable
+#define PELU_ENTRIES "pellumo/api/entries/PDFRPriv.def"
+#include "pellumo/core/table_builder.inc"
+
+#define PELU_TABLE_TYPE PeluViewUserInterfaceTable
+#define PELU_ENTRIES "pellumo/api/entries/PeluViewUserInterface.def"
+#include "pellumo/core/table_builder.inc"
+
+#define PELU_TABLE_TYPE UITCORETable
+#define PELU_ENTRIES "pellumo/api/entries/UITCORE.def"
+#include "pellumo/core/table_builder.inc"
+
+#define SET(Table, entry) table.set(Table.entry, entry)
+
+namespace pellumo {
+namespace ui {
+
+void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
+{
+    SET(PeluView, acquireMenuByName);
+    SET(PeluView, acquireMenuItem);
+    SET(PeluView, addMenuItem);
+    SET(PeluView, executeMenuItem);
+    SET(PeluView, formatDateString);
+    SET(PeluView, formatDateText);
+    SET(PeluView, getActiveTool);
+    SET(PeluView, getAlertChoice);
+    SET(PeluView, getAppLanguage);
+    SET(PeluView, getBoolPref);
+    SET(PeluView, getFileDisplayName);
+    SET(PeluView, getFolderPath);
+    SET(PeluView, getIntPref);
+    SET(PeluView, getMenubar);
+    SET(PeluView, getPrefTable);
+    SET(PeluView, getProgressMonitor);
+    SET(PeluView, getStringPref);
+    SET(PeluView, getToolByType);
+    SET(PeluView, getToolType);
+    SET(PeluView, getToolbar);
+    SET(PeluView, getToolbarButton);
+    SET(PeluView, getUIEncoding);
+    SET(PeluView, getViewDocActiveTool);
+    SET(PeluView, getViewDocWindow);
+    SET(PeluView, isMenuItemEnabled);
+    SET(PeluView, newImageFromStreams);
+    SET(PeluView, newMenuItem);
+    SET(PeluView, openFileDialog);
+    SET(PeluView, releaseMenu);
+    SET(PeluView, releaseMenuItem);
+    SET(PeluView, saveFileDialog);
+    SET(PeluView, selectWindow);
+    SET(PeluView, setActiveTool);
+    SET(PeluView, setAlertChoice);
+    SET(PeluView, setAppPref);
+    SET(PeluView, setButtonEnabledTest);
+    SET(PeluView, setButtonExecuteProc);
+    SET(PeluView, setButtonLabel);
+    SET(PeluView, setButtonMarkedTest);
+    SET(PeluView, setButtonVisibleTest);
+    SET(PeluView, setMenuItemEnabledTest);
+    SET(PeluView, setMenuItemExecute);
+    SET(PeluView, setMenuItemMarkedTest);
+    SET(PeluView, setMenuItemTitle);
+    SET(PeluView, setMenuItemVisibleTest);
+    SET(PeluView, showSelectionProperties);
+    SET(PeluView, splitFileName);
+    SET(PeluView, showAlert);
+}
+
+}
+
+using namespace ui;
+
+namespace {
+
+void installCoreToolTable()
+{
+    TableBuilder<CoreToolTable> table{0xB0000};
+    SET(CoreTool, acquireHostTable);
+    SET(CoreTool, checkFileHeader);
+    SET(CoreTool, getCurrentTimeRec);
+    SET(CoreTool, getFileSourceDoc);
+    SET(CoreTool, hasFileSourceDoc);
+    SET(CoreTool, isBehaviorSwitchOn);
+    SET(CoreTool, parseDefaultStyle);
+    SET(CoreTool, queryServiceSupport);
+    SET(CoreTool, richTextToSpans);
+    SET(CoreTool, spansToPlainText);
+    SET(CoreTool, spansToRichText);
+    SET(CoreTool, getFrameworkProc);
+    table.set(CoreTool.registerNotification,
+        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
+            coreToolNotifications().add(number, extension, proc, clientData);
+        });
+}
+
+void installUserInterfaceTable()
+{
+    TableBuilder<PeluViewUserInterfaceTable> table{0xA0000};
+    SET(PeluViewUserInterface, afterFieldDetection);
+    SET(PeluViewUserInterface, canEditFieldProperties);
+    SET(PeluViewUserInterface, canOpenFormEditing);
+    SET(PeluViewUserInterface, cancelDeferredCall);
+    SET(PeluViewUserInterface, commitPrefTable);
+    SET(PeluViewUserInterface, deferCall);
+    SET(PeluViewUserInterface, getFormEditMode);
+    SET(PeluViewUserInterface, getPanel);
+    SET(PeluViewUserInterface, getStringById);
+    SET(PeluViewUserInterface, getTaskMenu);
+    SET(PeluViewUserInterface, getTaskMenuItem);
+    SET(PeluViewUserInterface, getToolFlag);
+    SET(PeluViewUserInterface, getUIColor);
+    SET(PeluViewUserInterface, getViewPDFDocument);
+    SET(PeluViewUserInterface, isAnnotSelected);
+    SET(PeluViewUserInterface, isDocumentView);
+    SET(PeluViewUserInterface, leaveAuthoringUI);
+    SET(PeluViewUserInterface, leaveFormEditMode);
+    SET(PeluViewUserInterface, loadLocalizedString);
+    SET(PeluViewUserInterface, loadResourceData);
+    SET(PeluViewUserInterface, offerDataEntrySupport);
+    SET(PeluViewUserInterface, offerLanguageSupport);
+    SET(PeluViewUserInterface, openURLWithParams);
+    SET(PeluViewUserInterface, publishDataChange);
+    SET(PeluViewUserInterface, registerToolbarBuilder);
+    SET(PeluViewUserInterface, setFormEditMode);
+    SET(PeluViewUserInterface, setMenuItemIcon);
+    SET(PeluViewUserInterface, setPrefTable);
+    SET(PeluViewUserInterface, setStringPref);
+    SET(PeluViewUserInterface, showDataSetEntry);
+    SET(PeluViewUserInterface, showTooltip);
+    SET(PeluViewUserInterface, showWidgetMessage);
+    SET(PeluViewUserInterface, subscribeDataChange);
+    SET(PeluViewUserInterface, unsubscribeDataChange);
+    table.set(PeluViewUserInterface.registerNotification,
+        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
+            interfaceNotifications().add(number, extension, proc, clientData);
+        });
+}
+
+void installDialogTable()
+{
+    TableBuilder<UITCORETable> table{0x10000};
+    SET(UITCORE, getResourceContext);
+    SET(UITCORE, setResourceContext);
+}
+
+}
+
+void ui::installInterfaceTables()
+{
+    installCoreToolTable();
+    installUserInterfaceTable();
+    installDialogTable();
+    // Plug-ins will not load without these two, though they call next to nothing of them.
+    TableBuilder<MacintoshTable>{0x20002};
+    TableBuilder<PDFRPrivTable>{0xA0000};
+}
+
+}

@@ -1,0 +1,252 @@
+#include "pellumo/ui/menus.h"
+
+#include "pellumo/ui/command.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/host_menus.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+
+#include <algorithm>
+
+// Menus and items live as long as somebody holds them: whoever acquired them, and the menu or item
+// that shows them.
+
+struct MenuRecord {
+    std::string name;
+    std::vector<MenuItem> items;
+    int holders = 1;
+};
+
+struct MenuItemRecord {
+    std::string name;
+    std::string title;
+    Menu submenu = nullptr;
+    HostImage icon = nullptr;
+    pellumo::ui::Command command;
+    int holders = 1;
+};
+
+struct MenubarRecord {
+    std::vector<Menu> menus;
+};
+
+namespace pellumo::ui {
+namespace {
+
+struct HostMenus {
+    MenubarRecord menubar;
+    std::vector<Menu> taskMenus;
+};
+
+Menu buildMenu(const MenuDescription& description)
+{
+    Menu menu = new MenuRecord{description.name};
+    for (const MenuItemDescription& each : description.items) {
+        Menu submenu = each.submenu ? buildMenu(*each.submenu) : nullptr;
+        menu->items.push_back(new MenuItemRecord{each.name, each.title, submenu});
+    }
+    return menu;
+}
+
+HostMenus& hostMenus()
+{
+    static auto& menus = *new HostMenus{
+        {{buildMenu(formsMenuDescription())}}, {buildMenu(formTasksMenuDescription())}};
+    return menus;
+}
+
+Menu findMenu(Menu menu, std::string_view name)
+{
+    if (menu->name == name)
+        return menu;
+    for (MenuItem item : menu->items)
+        if (item->submenu)
+            if (Menu found = findMenu(item->submenu, name))
+                return found;
+    return nullptr;
+}
+
+MenuItem findItem(Menu menu, std::string_view name)
+{
+    for (MenuItem item : menu->items) {
+        if (item->name == name)
+            return item;
+        if (item->submenu)
+            if (MenuItem found = findItem(item->submenu, name))
+                return found;
+    }
+    return nullptr;
+}
+
+MenuItem findItem(const std::vector<Menu>& menus, std::string_view name)
+{
+    for (Menu menu : menus)
+        if (MenuItem found = findItem(menu, name))
+            return found;
+    return nullptr;
+}
+
+void describeItems(Menu menu, const std::string& indentation, std::string& lines)
+{
+    for (MenuItem item : menu->items) {
+        if (!isShown(item))
+            continue;
+        lines += indentation
+            + describeCommand(item->name, item->title, item->command, isMenuItemEnabled(item))
+            + "\n";
+        if (item->submenu)
+            describeItems(item->submenu, indentation + "  ", lines);
+    }
+}
+
+template <class Held> Held hold(Held held)
+{
+    if (held)
+        ++held->holders;
+    return held;
+}
+
+}
+
+Menubar getMenubar()
+{
+    return &hostMenus().menubar;
+}
+
+Menu acquireMenuByName(Menubar menubar, const char* name)
+{
+    for (Menu menu : menubar->menus)
+        if (Menu found = findMenu(menu, name))
+            return hold(found);
+    return nullptr;
+}
+
+MenuItem acquireMenuItem(Menubar menubar, const char* name)
+{
+    return hold(findItem(menubar->menus, name));
+}
+
+Menu getTaskMenu(const char* name)
+{
+    for (Menu menu : hostMenus().taskMenus)
+        if (menu->name == name)
+            return menu;
+    return nullptr;
+}
+
+MenuItem getTaskMenuItem(Menu menu, const char* name)
+{
+    return menu ? hold(findItem(menu, name)) : nullptr;
+}
+
+MenuItem newMenuItem(HostText title, const char* name, Menu submenu, bool, char, std::uint16_t,
+    HostImage icon, ExtensionID)
+{
+    return new MenuItemRecord{name, toUTF8(title), hold(submenu), icon};
+}
+
+void addMenuItem(Menu menu, MenuItem item, std::int32_t position)
+{
+    auto& items = menu->items;
+    const bool inside = position >= 0 && static_cast<std::size_t>(position) < items.size();
+    items.insert(inside ? items.begin() + position : items.end(), hold(item));
+}
+
+void releaseMenu(Menu menu)
+{
+    if (!menu || --menu->holders > 0)
+        return;
+    std::for_each(menu->items.begin(), menu->items.end(), releaseMenuItem);
+    delete menu;
+}
+
+void releaseMenuItem(MenuItem item)
+{
+    if (!item || --item->holders > 0)
+        return;
+    releaseMenu(item->submenu);
+    delete item;
+}
+
+void setMenuItemTitle(MenuItem item, HostText title)
+{
+    item->title = toUTF8(title);
+}
+
+void setMenuItemIcon(MenuItem item, HostImage icon)
+{
+    item->icon = icon;
+}
+
+void setMenuItemExecute(MenuItem item, ExecuteProc proc, void* clientData)
+{
+    item->command.action = {proc, clientData};
+}
+
+void setMenuItemEnabledTest(MenuItem item, TestProc proc, void* clientData)
+{
+    item->command.enabled = {proc, clientData};
+}
+
+void setMenuItemMarkedTest(MenuItem item, TestProc proc, void* clientData)
+{
+    item->command.marked = {proc, clientData};
+}
+
+void setMenuItemVisibleTest(MenuItem item, TestProc proc, void* clientData)
+{
+    item->command.visible = {proc, clientData};
+}
+
+bool isMenuItemEnabled(MenuItem item)
+{
+    const Command& command = item->command;
+    return command.enabled(item->submenu || command.action.proc);
+}
+
+void executeMenuItem(MenuItem item)
+{
+    struct Hold {
+        MenuItem item;
+        ~Hold() { releaseMenuItem(item); }
+    } whileItRuns{hold(item)};
+    item->command.execute();
+}
+
+MenuItem findMenuItem(const char* name)
+{
+    MenuItem found = findItem(hostMenus().menubar.menus, name);
+    return found ? found : findItem(hostMenus().taskMenus, name);
+}
+
+std::string titleOf(MenuItem item)
+{
+    return item->title;
+}
+
+bool isShown(MenuItem item)
+{
+    return item->command.visible(true);
+}
+
+bool isMarked(MenuItem item)
+{
+    return item->command.marked(false);
+}
+
+bool choose(MenuItem item)
+{
+    if (!isShown(item) || !isMenuItemEnabled(item))
+        return false;
+    reportErrors([&] { executeMenuItem(item); });
+    return true;
+}
+
+std::string describeMenu(Menu menu)
+{
+    std::string lines;
+    describeItems(menu, "", lines);
+    return lines;
+}
+
+}

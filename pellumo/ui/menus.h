@@ -1,0 +1,29 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+#include <vector>
+
+// Menus and toolbars as the person sees and uses them. Nothing found here needs to be released.
+
+namespace pellumo::ui {
+
+// By name, in the menu bar and the task menus. Null when there is none.
+MenuItem findMenuItem(const char* name);
+
+// One line an item that is shown, submenus indented: "[name] title", with a "*" before it when it
+// is marked and "(...)" around it while it cannot be chosen.
+std::string describeMenu(Menu menu);
+std::string describeToolbar(Toolbar toolbar);
+
+std::string titleOf(MenuItem item);
+bool isShown(MenuItem item);
+bool isMarked(MenuItem item);
+
+// Chooses the item or button. False when it is hidden or disabled; an error that ends the command
+// is shown in an alert, as any other command's.
+bool choose(MenuItem item);
+bool choose(ToolbarButton button);
+
+}

@@ -1,0 +1,224 @@
+#include "pellumo/ui/preferences.h"
+
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
+#include "pellumo/ui/ui.h"
+#include "system/folders.h"
+
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <memory>
+#include <string>
+
+// Preferences are tables of named values. A value is a boolean, a number or a string, or a section:
+// a cabinet of its own. Each table is a file, so that two programs overwrite no more of each
+// other's than the tables that both change.
+
+namespace pellumo::ui {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* alertChoices = "AlertChoices";
+constexpr const char* appPreferences = "Application";
+
+struct DestroyCab {
+    void operator()(HostCab cabinet) const { text::destroyCab(cabinet); }
+};
+using OwnedCab = std::unique_ptr<HostCabRecord, DestroyCab>;
+
+struct Table {
+    OwnedCab values;
+    bool changed = false;
+};
+
+std::map<std::string, Table, std::less<>>& tables()
+{
+    static auto& all = *new std::map<std::string, Table, std::less<>>;
+    return all;
+}
+
+fs::path fileOf(const std::string& table)
+{
+    std::string name;
+    for (const unsigned char c : table) {
+        char escaped[4];
+        std::snprintf(escaped, sizeof escaped, std::isalnum(c) ? "%c" : "%%%02X", c);
+        name += escaped;
+    }
+    return os::preferencesFolder() / "pellumo" / (name + ".preferences");
+}
+
+HostCab readTable(const std::string& name)
+{
+    std::ifstream file{fileOf(name), std::ios::binary};
+    const std::string bytes{std::istreambuf_iterator<char>{file}, {}};
+    if (bytes.empty())
+        return text::newCab();
+    ByteStream stream
+        = support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
+    HostCab values = text::readCabFromStream(stream);
+    support::closeStream(stream);
+    return values ? values : text::newCab();
+}
+
+void writeTable(const std::string& name, HostCab values)
+{
+    std::string bytes;
+    ByteStream stream = support::newWriteProcsStream(
+        [](const void* more, std::uint32_t count, void* bytes) {
+            static_cast<std::string*>(bytes)->append(static_cast<const char*>(more), count);
+            return count;
+        },
+        &bytes);
+    text::writeCabToStream(values, stream);
+    support::closeStream(stream);
+
+    // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
+    const fs::path file = fileOf(name);
+    const fs::path unfinished = file.string() + ".new";
+    std::error_code error;
+    fs::create_directories(file.parent_path(), error);
+    std::ofstream out{unfinished, std::ios::binary};
+    out << bytes;
+    out.close();
+    if (out)
+        fs::rename(unfinished, file, error);
+    if (!out || error)
+        raiseError(errFile, ("cannot write " + file.string()).c_str());
+}
+
+Table& tableOf(const char* name)
+{
+    const auto [entry, isNew] = tables().try_emplace(name);
+    if (isNew)
+        entry->second.values.reset(readTable(entry->first));
+    return entry->second;
+}
+
+HostCab valuesOf(const char* table)
+{
+    return tableOf(table).values.get();
+}
+
+// A string that starts with FE FF holds UTF-16 and ends with a zero unit.
+bool isMarked(const char* string)
+{
+    return string[0] == '\xFE' && string[1] == '\xFF';
+}
+
+std::int32_t markedSize(const char* string)
+{
+    std::int32_t size = 2;
+    while (string[size] || string[size + 1])
+        size += 2;
+    return size + 2;
+}
+
+void saveLater(void*)
+{
+    savePreferences();
+}
+
+// The values of a table that is about to change.
+HostCab changeValuesOf(const char* name)
+{
+    Table& table = tableOf(name);
+    table.changed = true;
+    cancelDeferredCall(saveLater, nullptr);
+    deferCall(saveLater, nullptr);
+    return table.values.get();
+}
+
+}
+
+void savePreferences()
+{
+    for (const auto& [name, unused] : tables())
+        catchError([&, table = name.c_str()] { commitPrefTable(table); });
+}
+
+void reloadPreferences()
+{
+    tables().clear();
+}
+
+void commitPrefTable(const char* name)
+{
+    Table& table = tableOf(name);
+    if (!table.changed)
+        return;
+    writeTable(name, table.values.get());
+    table.changed = false;
+}
+
+HostCab getPrefTable(const char* table, const char* section)
+{
+    HostCab values = text::getCabCab(valuesOf(table), section);
+    return values ? text::duplicateCab(values) : nullptr;
+}
+
+void setPrefTable(const char* table, const char* section, HostCab values)
+{
+    text::putCabCab(changeValuesOf(table), section, values);
+}
+
+bool getBoolPref(const char* section, const char* key, bool fallback)
+{
+    return text::getCabBool(valuesOf(section), key, fallback);
+}
+
+std::int32_t getIntPref(const char* section, const char* key, std::int32_t fallback)
+{
+    return text::getCabInt(valuesOf(section), key, fallback);
+}
+
+char* getStringPref(const char* section, const char* key)
+{
+    HostCab values = valuesOf(section);
+    std::int32_t size = 0;
+    const void* value = text::getCabBinary(values, key, &size);
+    if (!value) {
+        value = text::getCabString(values, key);
+        size = value ? static_cast<std::int32_t>(std::strlen(static_cast<const char*>(value))) + 1
+                     : 0;
+    }
+    if (!value)
+        return nullptr;
+    void* copy = support::allocMemory(static_cast<std::size_t>(size));
+    if (!copy)
+        raiseError(errOutOfMemory);
+    return static_cast<char*>(std::memcpy(copy, value, static_cast<std::size_t>(size)));
+}
+
+void setStringPref(const char* section, const char* key, char* value)
+{
+    HostCab values = changeValuesOf(section);
+    if (!value)
+        text::removeCabKey(values, key);
+    else if (isMarked(value))
+        text::putCabBinary(values, key, value, markedSize(value));
+    else
+        text::putCabString(values, key, value);
+}
+
+void setAppPref(std::int32_t preference, std::intptr_t value)
+{
+    text::putCabInt64(changeValuesOf(appPreferences), std::to_string(preference).c_str(), value);
+}
+
+std::int32_t getAlertChoice(const char* key)
+{
+    return text::getCabInt(valuesOf(alertChoices), key, 0);
+}
+
+void setAlertChoice(const char* key, std::int32_t choice)
+{
+    text::putCabInt(changeValuesOf(alertChoices), key, choice);
+}
+
+}

@@ -1,0 +1,91 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/ui/command.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/menus.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+
+struct ToolbarButtonRecord {
+    std::string name;
+    std::string label;
+    pellumo::ui::Command command;
+};
+
+struct ToolbarRecord {
+    std::string name;
+    std::vector<ToolbarButtonRecord> buttons;
+};
+
+namespace pellumo::ui {
+namespace {
+
+// The toolbars with which the host starts. Plug-ins label the buttons and give them their commands.
+ToolbarRecord formsToolbar{"HiddenForms",
+    {{"Tx"}, {"CheckBox"}, {"RadioButton"}, {"ListBox"}, {"ComboBox"}, {"Button"}, {"Sig"},
+        {"Barcode"}, {"PeluForm:EditLayout"}, {"PeluForm:PreviewLayout"}, {"PeluForm:Distribute"}}};
+
+}
+
+Toolbar getToolbar(const char* name)
+{
+    return formsToolbar.name == name ? &formsToolbar : nullptr;
+}
+
+ToolbarButton getToolbarButton(Toolbar toolbar, Atom name)
+{
+    if (const char* wanted = atomName(name); toolbar && wanted)
+        for (ToolbarButtonRecord& button : toolbar->buttons)
+            if (button.name == wanted)
+                return &button;
+    return nullptr;
+}
+
+void setButtonLabel(ToolbarButton button, HostText label)
+{
+    button->label = toUTF8(label);
+}
+
+void setButtonExecuteProc(ToolbarButton button, ExecuteProc proc, void* clientData)
+{
+    button->command.action = {proc, clientData};
+}
+
+void setButtonEnabledTest(ToolbarButton button, TestProc proc, void* clientData)
+{
+    button->command.enabled = {proc, clientData};
+}
+
+void setButtonMarkedTest(ToolbarButton button, TestProc proc, void* clientData)
+{
+    button->command.marked = {proc, clientData};
+}
+
+void setButtonVisibleTest(ToolbarButton button, TestProc proc, void* clientData)
+{
+    button->command.visible = {proc, clientData};
+}
+
+void registerToolbarBuilder(void (*builder)(void* clientData), void* clientData)
+{
+    // The toolbars are there already, but the plug-in that registers is still starting.
+    deferCall(builder, clientData);
+}
+
+bool choose(ToolbarButton button)
+{
+    if (!button->command.visible(true) || !button->command.isEnabled())
+        return false;
+    reportErrors([&] { button->command.execute(); });
+    return true;
+}
+
+std::string describeToolbar(Toolbar toolbar)
+{
+    std::string lines;
+    for (const auto& [name, label, command] : toolbar->buttons)
+        if (command.visible(true))
+            lines += describeCommand(name, label, command, command.isEnabled()) + "\n";
+    return lines;
+}
+
+}
