@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/util/form_string.h"
 #include "pellumo/api/types.h"
 
 #include <cstddef>
@@ -8,7 +9,6 @@
 class CAgg;
 class CPDField;
 class CWidget;
-class FormString;
 
 // What the forms layer tells other code. Each is also sent to the whole host, by the name
 // "Pform:Server Notification:" and its own.
@@ -42,9 +42,9 @@ struct FormsNotificationRecord {
     CWidget* widget = nullptr; // [3, 4, 13, and 12, 14 where it is known]
     // UTF-16; a listener may replace it. The proposed value [0], the new value [1], the value to
     // display [7], the text before the change [6].
-    FormString* value = nullptr;
-    FormString* change = nullptr; // UTF-16; what is put in place of the selection; replaceable [6]
-    FormString* fullChange = nullptr; // the change before it was cut to fit into a full field [6]
+    FormString value;
+    FormString change; // UTF-16; what is put in place of the selection; replaceable [6]
+    FormString fullChange; // the change before it was cut to fit into a full field [6]
     std::uint16_t fieldIsFull = 0; // [6]
     // [6, 12, 14]. For a choice from a list the start is 0x10000000 (by key) or 0x20000000 (by
     // mouse).

@@ -8,6 +8,7 @@
 class AppearanceBuilder;
 class CPDField;
 struct BorderSpec;
+struct ColorSpec;
 struct DefaultAppearance;
 struct FormsNotificationRecord;
 struct UnicodeTextParams;

@@ -11,6 +11,14 @@ struct HostTimeRec;
 PELU_HANDLE(ViewActionHandler);
 PELU_HANDLE(HostImage);
 
+// The shape of the pointer: one of the host's own, or a picture that a plug-in shows.
+struct CursorRecord {
+    std::int32_t id = 0;
+    const void* png = nullptr; // null for the host's own
+    std::uint32_t pngLength = 0;
+    DevicePoint hotSpot; // from the top left corner of the picture
+};
+
 using IdleProc = void (*)(void* clientData);
 using ExecuteProc = void (*)(void* clientData);
 using TestProc = bool (*)(void* clientData);

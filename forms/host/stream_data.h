@@ -1,0 +1,12 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstddef>
+#include <string>
+
+// A few bytes of a damaged or hostile file can unfold to any length.
+inline constexpr std::size_t maxStreamData = std::size_t{256} << 20;
+
+// The decoded data of a PDF stream. Raises errOutOfMemory when there is more of it than `limit`.
+std::string ReadStreamData(CosObj stream, std::size_t limit = maxStreamData);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "forms/host/ui_string_ids.h"
+#include "pellumo/api/types.h"
+
+// The texts that people read, in their language.
+
+// Fills the text. An index that names no text leaves it as it was.
+void LoadUIStringByIndex(std::int32_t index, HostText text);
+// By the name under which the resources hold it, out of whatever resources are current.
+void LoadUIStringByKey(const char* key, HostText text);
+// The same out of the plug-in's resources.
+void LoadUIStringGuarded(const char* key, HostText text);
+// In the encoding of the user interface, cut to fit. Null for an empty string or none.
+char* LoadUIStringToBuffer(std::int32_t index, char* buffer, std::uint16_t size);
