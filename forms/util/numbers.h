@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Whole numbers near a double; the nearest there is where none is that large, 0 for no number.
+std::int32_t FloorToInt(double value);
+std::int32_t CeilToInt(double value);
+std::int32_t RoundToInt(double value); // halves go towards zero
+
+std::string IntToStringUpper(std::int64_t value, int radix); // radix 2 to 36
+
+[[gnu::format(printf, 1, 2)]] std::string FormatString(const char* format, ...);
