@@ -3,6 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <initializer_list>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -122,6 +123,7 @@ bool IsLowSurrogateAt(const FormString& s, int offset);
 // The index of the first equal character from the start on, or -1.
 int FindFormStringCharFrom(const FormString& s, char32_t character, int start, bool forward);
 int FindFormStringChar(const FormString& s, char32_t character, bool fromStart);
+std::u16string GetFormStringUnits(const FormString& s); // as UTF-16, without the mark
 std::uint32_t HashFormString(const FormString& s); // never 0 for a string
 
 // Setting makes a string of a null one; appending to it does nothing.

@@ -124,6 +124,27 @@ int compareAlike(const FormString& a, const FormString& b, int (*compare)(const 
 
 }
 
+FormString& FormString::append(const FormString& other)
+{
+    if (!other)
+        return *this;
+    if (IsFormStringBlank(*this))
+        return *this = other;
+    if (kind() != other.kind())
+        ConvertFormString(*this, utf16);
+    appendBytes(textIn(other, kind()));
+    return *this;
+}
+
+FormString& FormString::appendCString(const char* text)
+{
+    if (text && !IsFormStringBlank(*this) && kind() != utf16)
+        AppendFormString(*this, text);
+    else if (text)
+        append(FormString(text, detect));
+    return *this;
+}
+
 const char* GetFormStringData(const FormString& s)
 {
     return s ? s.bytes().data() : nullptr;
@@ -231,6 +252,11 @@ int FindFormStringChar(const FormString& s, char32_t character, bool fromStart)
 {
     return FindFormStringCharFrom(
         s, character, fromStart ? 0 : GetFormStringCharCount(s) - 1, fromStart);
+}
+
+std::u16string GetFormStringUnits(const FormString& s)
+{
+    return fromBigEndian(textIn(s, FormString::utf16));
 }
 
 std::uint32_t HashFormString(const FormString& s)

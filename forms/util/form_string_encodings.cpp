@@ -1,11 +1,11 @@
 #include "forms/util/form_string.h"
 
 #include "forms/host/host_calls.h"
+#include "forms/host/stream_data.h"
 #include "forms/host/text.h"
 #include "forms/util/atoms.h"
 #include "forms/util/host_memory.h"
 #include "forms/util/marked_string.h"
-#include "forms/util/stream_bytes.h"
 #include "forms/util/unicode_text.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core.h"

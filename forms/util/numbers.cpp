@@ -3,9 +3,13 @@
 #include "forms/util/bounded_string.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
+#include <iterator>
+#include <locale.h>
 
 namespace {
 
@@ -33,6 +37,25 @@ std::int32_t RoundToInt(double value)
     const double whole = std::trunc(value);
     const bool awayFromZero = std::abs(value - whole) > 0.5;
     return toInt(awayFromZero ? whole + std::copysign(1.0, value) : whole);
+}
+
+std::int32_t ParseInt(std::string_view text)
+{
+    const long long value = std::strtoll(std::string(text).c_str(), nullptr, 10);
+    return static_cast<std::int32_t>(std::clamp<long long>(value, INT32_MIN, INT32_MAX));
+}
+
+double ParseDouble(std::string_view text)
+{
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    return strtod_l(std::string(text).c_str(), nullptr, plain);
+}
+
+std::string FixedNotation(double value)
+{
+    char buffer[320]; // the largest number has 309 digits
+    const auto end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, 6);
+    return std::string(buffer, end.ptr);
 }
 
 std::string IntToStringUpper(std::int64_t value, int radix)
