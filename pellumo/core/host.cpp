@@ -2,6 +2,8 @@
 
 #include "pellumo/core/core_table.h"
 #include "pellumo/cos/cos_table.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
 
 namespace pellumo {
@@ -10,6 +12,8 @@ void startHost()
 {
     static const bool started = [] {
         installCoreTable();
+        installSupportTables();
+        installTextTables();
         installCosTable();
         ui::installInterfaceTables();
         return true;
