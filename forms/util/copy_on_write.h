@@ -44,8 +44,7 @@ public:
         node_->lent = true;
         return node_->value;
     }
-    // The value itself when nobody shares it, else a copy.
-    Value take() && { return node_->holders > 1 ? node_->value : std::move(node_->value); }
+    bool sharesWith(const CopyOnWrite& other) const { return node_ == other.node_; }
 
 private:
     struct Node {

@@ -92,7 +92,7 @@ struct ViewAnnotHandler {
     bool (*contextClick)(ViewAnnotHandler*, PDAnnot, PageView, std::int32_t x, std::int32_t y,
         std::int16_t modifiers, std::int16_t clickCount)
         = nullptr;
-    void (*draw)(ViewAnnotHandler*, PDAnnot, PageView, void* drawing) = nullptr;
+    void (*draw)(ViewAnnotHandler*, PDAnnot, PageView, const DeviceRect* update) = nullptr;
     std::int32_t (*slot30)(ViewAnnotHandler*) = nullptr;
     Slot slots31To38[8] = {};
     bool (*getInfoText)(ViewAnnotHandler*, PDAnnot, void* unused, std::int32_t kind, HostText text)

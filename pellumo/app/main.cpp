@@ -1,10 +1,109 @@
+#include "pellumo/api/forms.h"
+#include "pellumo/app/commands.h"
+#include "pellumo/app/form_user.h"
 #include "pellumo/core/host.h"
+#include "pellumo/core/plugin_loader.h"
+#include "pellumo/core/tables.h"
+#include "system/bundle.h"
 
 #include <cstdio>
+#include <cstring>
+#include <iostream>
+#include <optional>
+#include <termios.h>
+#include <unistd.h>
 
-int main()
+namespace {
+
+using namespace pellumo;
+
+std::optional<std::string> givenPassword;
+
+// Asks at the terminal, without showing what is typed.
+std::optional<std::string> askPassword()
 {
-    pellumo::startHost();
-    std::fputs("usage: run [FILE] [COMMAND...]\n", stderr);
-    return 2;
+    if (givenPassword)
+        return givenPassword;
+    std::FILE* terminal = std::fopen("/dev/tty", "r+");
+    if (!terminal)
+        return std::nullopt;
+    termios shown{};
+    tcgetattr(fileno(terminal), &shown);
+    termios hidden = shown;
+    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO);
+    std::fputs("Password: ", terminal);
+    std::fflush(terminal);
+    tcsetattr(fileno(terminal), TCSAFLUSH, &hidden);
+    char line[256] = {};
+    const bool typed = std::fgets(line, sizeof line, terminal) != nullptr;
+    tcsetattr(fileno(terminal), TCSAFLUSH, &shown);
+    std::fputs("\n", terminal);
+    std::fclose(terminal);
+    line[std::strcspn(line, "\n")] = '\0';
+    return typed ? std::optional<std::string>{line} : std::nullopt;
+}
+
+struct Request {
+    std::string file;
+    std::vector<Command> commands;
+};
+
+Request readRequest(std::vector<std::string> words)
+{
+    while (!words.empty() && words.front().starts_with("--")) {
+        if (words.front() != "--password")
+            throw UsageError{"unknown option " + words.front()};
+        if (words.size() < 2)
+            throw UsageError{"--password needs the password"};
+        givenPassword = words[1];
+        words.erase(words.begin(), words.begin() + 2);
+    }
+    if (words.empty())
+        return {os::mainBundle().resources / "sample.pdf", {{"fields", {}}}};
+    Request request{words.front(), {}};
+    words.erase(words.begin());
+    if (!words.empty())
+        request.commands = parseCommands(words);
+    else if (isatty(STDIN_FILENO))
+        request.commands = {{"fields", {}}};
+    else
+        request.commands = readCommands(std::cin);
+    return request;
+}
+
+void serve(const Request& request)
+{
+    startHost();
+    const std::string failure = loadPlugin(os::mainBundle().executable.parent_path() / "Forms.so");
+    if (!failure.empty())
+        throw Refusal{"the forms plug-in does not start: " + failure};
+    Forms.routines = findTable("Forms", 0x10002);
+
+    FormUser user{request.file, askPassword};
+    for (const Command& command : request.commands)
+        user.run(command, std::cout);
+    user.keepSavedFiles();
+}
+
+}
+
+int main(int count, char** arguments)
+{
+    const std::vector<std::string> words(arguments + 1, arguments + count);
+    if (words == std::vector<std::string>{"--help"}) {
+        std::cout << usage;
+        return 0;
+    }
+    int status = 0;
+    try {
+        serve(readRequest(words));
+    } catch (const UsageError& error) {
+        std::cerr << "run: " << error.what() << "\n\n" << usage;
+        return 2;
+    } catch (const Refusal& refusal) {
+        std::cerr << "run: " << refusal.what() << '\n';
+        status = 1;
+    }
+    unloadPlugins();
+    return status;
 }

@@ -34,11 +34,20 @@ public:
     // An error raised by one listener ends that listener only.
     template <class... Arguments> void send(const Key& key, Arguments... arguments)
     {
+        sendTo(nullptr, key, arguments...);
+    }
+
+    // For the listeners of one extension; null is everybody.
+    template <class... Arguments>
+    void sendTo(ExtensionID extension, const Key& key, Arguments... arguments)
+    {
         const auto waiting = listeners_.find(key);
         if (waiting == listeners_.end())
             return;
         const std::vector<Listener> snapshot = waiting->second;
         for (const Listener& listener : snapshot) {
+            if (extension && listener.extension != extension)
+                continue;
             const auto& now = listeners_[key];
             if (std::none_of(now.begin(), now.end(),
                     [&](const Listener& other) { return other.serial == listener.serial; }))

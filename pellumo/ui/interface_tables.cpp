@@ -1,8 +1,8 @@
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/pdfr_priv.h"
 #include "pellumo/core/notifications.h"
-#include "pellumo/support/support.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/view.h"
 
 #define PELU_TABLE_TYPE CoreToolTable
 #define PELU_ENTRIES "pellumo/api/entries/CoreTool.def"
@@ -90,7 +90,6 @@ namespace {
 void installCoreToolTable()
 {
     TableBuilder<CoreToolTable> table{0xB0000};
-    addSupportEntries(table);
     SET(CoreTool, acquireHostTable);
     SET(CoreTool, checkFileHeader);
     SET(CoreTool, getCurrentTimeRec);
@@ -112,6 +111,7 @@ void installCoreToolTable()
 void installUserInterfaceTable()
 {
     TableBuilder<PeluViewUserInterfaceTable> table{0xA0000};
+    view::addViewEntries(table);
     SET(PeluViewUserInterface, afterFieldDetection);
     SET(PeluViewUserInterface, canEditFieldProperties);
     SET(PeluViewUserInterface, canOpenFormEditing);

@@ -115,6 +115,12 @@ void drawRectStyled(PageView pageView, const DeviceRect& rect, std::int16_t widt
     const Fixed* dashes, std::int32_t dashCount, std::int32_t style);
 void invertRect(PageView pageView, const DeviceRect& rect, bool now);
 
+void addPageViewCallback(void (*callback)(PageView), PageView pageView);
+void removePageViewCallback(void (*callback)(PageView), PageView pageView);
+
+// Tells a plug-in that was loaded later of the documents that are on screen already.
+void announceOpenDocs(ExtensionID extension);
+
 // Puts the page view's part into the table that menus, dialogs and panels share with it.
 void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table);
 

@@ -1,0 +1,170 @@
+#include "pellumo/app/form_fields.h"
+
+#include "pellumo/api/forms.h"
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/model.h"
+#include "pellumo/ui/utf8.h"
+
+namespace pellumo {
+namespace {
+
+enum FieldFlag : std::int64_t {
+    readOnly = 1,
+    password = 1 << 13,
+    radio = 1 << 15,
+    pushButton = 1 << 16,
+    dropDown = 1 << 17,
+    multiSelect = 1 << 21,
+};
+
+CosObj entry(CosObj dictionary, const char* key)
+{
+    return cos::getDictEntry(dictionary, internAtom(key));
+}
+
+bool isKind(CosObj object, CosKind kind)
+{
+    return cos::getObjectType(object) == kind;
+}
+
+CosObj inherited(CosObj dictionary, const char* key)
+{
+    for (int depth = 0; depth < 250 && isKind(dictionary, CosKind::dictionary); ++depth) {
+        if (const CosObj found = entry(dictionary, key); !isKind(found, CosKind::null))
+            return found;
+        dictionary = entry(dictionary, "Parent");
+    }
+    return cos::getNullObject();
+}
+
+bool hasFlag(CPDField* field, FieldFlag flag)
+{
+    const CosObj flags = inherited(Forms.getFieldCosObj(field), "Ff");
+    return isKind(flags, CosKind::integer) && (cos::getInteger(flags) & flag);
+}
+
+std::string toText(CosObj object)
+{
+    if (isKind(object, CosKind::name))
+        return atomName(cos::getNameAtom(object));
+    if (isKind(object, CosKind::array)) {
+        std::string all;
+        for (std::int32_t i = 0; i < cos::getArrayLength(object); ++i)
+            all += (i ? ", " : "") + toText(cos::getArrayItem(object, i));
+        return all;
+    }
+    if (!isKind(object, CosKind::string))
+        return {};
+    std::int32_t length = 0;
+    const char* bytes = cos::getStringBytes(object, &length);
+    HostText text = text::newTextFromPlainStringN(bytes, length);
+    std::string characters = ui::toUTF8(text);
+    text::destroyText(text);
+    return characters;
+}
+
+}
+
+FieldType typeOf(CPDField* field)
+{
+    const std::string kind = toText(inherited(Forms.getFieldCosObj(field), "FT"));
+    if (kind == "Tx")
+        return FieldType::text;
+    if (kind == "Sig")
+        return FieldType::signature;
+    if (kind == "Ch")
+        return hasFlag(field, dropDown) ? FieldType::dropDown : FieldType::list;
+    if (kind == "Btn")
+        return hasFlag(field, pushButton) ? FieldType::button
+            : hasFlag(field, radio)       ? FieldType::radioButtons
+                                          : FieldType::checkBox;
+    return FieldType::unknown;
+}
+
+const char* nameOf(FieldType type)
+{
+    static constexpr const char* names[]
+        = {"text", "checkbox", "radio", "button", "list", "dropdown", "signature", "unknown"};
+    return names[static_cast<int>(type)];
+}
+
+bool isReadOnly(CPDField* field)
+{
+    return hasFlag(field, readOnly);
+}
+
+bool takesSeveral(CPDField* field)
+{
+    return hasFlag(field, multiSelect);
+}
+
+bool isPassword(CPDField* field)
+{
+    return typeOf(field) == FieldType::text && hasFlag(field, password);
+}
+
+std::string valueOf(CPDField* field)
+{
+    return toText(Forms.getFieldValue(field));
+}
+
+std::vector<PDAnnot> widgetsOf(CPDField* field)
+{
+    std::vector<PDAnnot> widgets;
+    const auto addWidget = [&](CosObj dictionary) {
+        if (toText(entry(dictionary, "Subtype")) == "Widget")
+            widgets.push_back(model::annotFromCosObj(dictionary));
+    };
+    const CosObj dictionary = Forms.getFieldCosObj(field);
+    addWidget(dictionary);
+    const CosObj kids = entry(dictionary, "Kids");
+    if (isKind(kids, CosKind::array))
+        for (std::int32_t i = 0; i < cos::getArrayLength(kids); ++i)
+            if (const CosObj kid = cos::getArrayItem(kids, i);
+                isKind(entry(kid, "T"), CosKind::null)) // else it is a field of its own
+                addWidget(kid);
+    return widgets;
+}
+
+std::string onState(PDAnnot widget)
+{
+    std::string on;
+    const CosObj looks = entry(entry(model::getAnnotCosObj(widget), "AP"), "N");
+    if (isKind(looks, CosKind::dictionary))
+        cos::enumerateEntries(
+            looks,
+            [](CosObj key, CosObj, void* found) {
+                const std::string name = toText(key);
+                if (name == "Off")
+                    return true;
+                *static_cast<std::string*>(found) = name;
+                return false;
+            },
+            &on);
+    return on;
+}
+
+std::string state(PDAnnot widget)
+{
+    return toText(entry(model::getAnnotCosObj(widget), "AS"));
+}
+
+std::vector<Option> optionsOf(CPDField* field)
+{
+    std::vector<Option> options;
+    const CosObj list = inherited(Forms.getFieldCosObj(field), "Opt");
+    if (!isKind(list, CosKind::array))
+        return options;
+    for (std::int32_t i = 0; i < cos::getArrayLength(list); ++i) {
+        const CosObj item = cos::getArrayItem(list, i);
+        if (isKind(item, CosKind::array))
+            options.push_back(
+                {toText(cos::getArrayItem(item, 0)), toText(cos::getArrayItem(item, 1))});
+        else
+            options.push_back({toText(item), toText(item)});
+    }
+    return options;
+}
+
+}

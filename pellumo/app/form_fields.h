@@ -1,0 +1,36 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+#include <vector>
+
+class CPDField;
+
+namespace pellumo {
+
+enum class FieldType { text, checkBox, radioButtons, button, list, dropDown, signature, unknown };
+
+// What the dictionaries of a field say of it.
+FieldType typeOf(CPDField* field);
+const char* nameOf(FieldType type);
+bool isReadOnly(CPDField* field);
+bool takesSeveral(CPDField* field); // a list with several choices
+bool isPassword(CPDField* field);
+
+// The field's value in UTF-8; several choices are separated by commas.
+std::string valueOf(CPDField* field);
+
+std::vector<PDAnnot> widgetsOf(CPDField* field);
+
+// The state that a check box or radio button has when it is on, and the one it has now.
+std::string onState(PDAnnot widget);
+std::string state(PDAnnot widget);
+
+struct Option {
+    std::string value;
+    std::string shown;
+};
+std::vector<Option> optionsOf(CPDField* field);
+
+}

@@ -1,0 +1,200 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/model.h"
+#include "pellumo/text/text.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/view.h"
+
+#include <cstring>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+struct ViewActionHandlerRecord {
+    ViewActionProcs procs;
+    void* clientData;
+};
+
+namespace pellumo::view {
+namespace {
+
+// Handles stay valid when another handler takes the type over: the new one may call the old one.
+std::map<Atom, std::vector<std::unique_ptr<ViewActionHandlerRecord>>>& handlers()
+{
+    static std::map<Atom, std::vector<std::unique_ptr<ViewActionHandlerRecord>>> registered;
+    return registered;
+}
+
+CosObj entry(CosObj dictionary, const char* key)
+{
+    return cos::getDictEntry(dictionary, internAtom(key));
+}
+
+bool isKind(CosObj object, CosKind kind)
+{
+    return cos::getObjectType(object) == kind;
+}
+
+// The array of a destination that may be given by its name.
+CosObj resolveDestination(PDDoc document, CosObj destination)
+{
+    if (isKind(destination, CosKind::name)) {
+        const CosObj root = cos::getDocRoot(model::getCosDoc(document));
+        destination = cos::getDictEntry(entry(root, "Dests"), cos::getNameAtom(destination));
+    } else if (isKind(destination, CosKind::string)) {
+        std::int32_t length = 0;
+        const char* name = cos::getStringBytes(destination, &length);
+        const PDNameTree names = model::getNameTree(document, internAtom("Dests"));
+        if (!model::isNameTreeValid(names))
+            return cos::getNullObject();
+        destination = model::getNameTreeEntry(names, name, length);
+    }
+    return isKind(destination, CosKind::dictionary) ? entry(destination, "D") : destination;
+}
+
+void goToDestination(ViewDoc document, CosObj destination)
+{
+    const CosObj target = resolveDestination(getPDFDocument(document), destination);
+    if (!isKind(target, CosKind::array))
+        return;
+    if (const std::int32_t page = model::pageFromCosObj(cos::getArrayItem(target, 0)); page >= 0)
+        goToPage(getPageView(document), page);
+}
+
+void performGoTo(void*, PDAction action, ViewDoc document)
+{
+    goToDestination(document, entry(model::getActionCosObj(action), "D"));
+}
+
+void performNamed(void*, PDAction action, ViewDoc document)
+{
+    const CosObj name = entry(model::getActionCosObj(action), "N");
+    if (!isKind(name, CosKind::name))
+        return;
+    const std::string command = atomName(cos::getNameAtom(name));
+    PageView pageView = getPageView(document);
+    const std::int32_t page = getCurrentPageNum(pageView);
+    const std::int32_t last = model::getPageCount(getPDFDocument(document)) - 1;
+    if (command == "FirstPage")
+        goToPage(pageView, 0);
+    else if (command == "LastPage")
+        goToPage(pageView, last);
+    else if (command == "NextPage" && page < last)
+        goToPage(pageView, page + 1);
+    else if (command == "PrevPage" && page > 0)
+        goToPage(pageView, page - 1);
+    else if (command == "Close")
+        closeDoc(document);
+}
+
+void performURI(void*, PDAction action, ViewDoc document)
+{
+    const CosObj address = entry(model::getActionCosObj(action), "URI");
+    if (!isKind(address, CosKind::string))
+        return;
+    HostCab parameters = text::newCab();
+    text::putCabText(
+        parameters, "URL", text::newTextFromPlainString(cos::getStringBytes(address, nullptr)));
+    ui::openURLWithParams(getPDFDocument(document), 1, parameters);
+    text::destroyCab(parameters);
+}
+
+// Targets given by name are fields, which only a forms plug-in knows; it puts its own handler here.
+void performHide(void*, PDAction action, ViewDoc)
+{
+    constexpr std::uint32_t hidden = 0x02;
+    const CosObj dictionary = model::getActionCosObj(action);
+    const CosObj hide = entry(dictionary, "H");
+    const bool hides = !isKind(hide, CosKind::boolean) || cos::getBoolean(hide);
+    const auto change = [hides](CosObj target) {
+        if (!isKind(target, CosKind::dictionary))
+            return;
+        PDAnnot annotation = model::annotFromCosObj(target);
+        const std::uint32_t flags = model::getAnnotFlags(annotation);
+        model::setAnnotFlags(annotation, hides ? flags | hidden : flags & ~hidden);
+    };
+    const CosObj target = entry(dictionary, "T");
+    if (isKind(target, CosKind::array))
+        for (std::int32_t i = 0; i < cos::getArrayLength(target); ++i)
+            change(cos::getArrayItem(target, i));
+    else
+        change(target);
+}
+
+void performOne(ViewDoc document, CosObj object)
+{
+    PDAction action = model::actionFromCosObj(object);
+    if (!isKind(object, CosKind::dictionary)) { // a destination stands for the way to it
+        goToDestination(document, object);
+    } else if (ViewActionHandler handler = getActionHandlerByType(model::getActionType(action))) {
+        if (handler->procs.perform)
+            handler->procs.perform(handler->clientData, action, document);
+    }
+}
+
+void performChain(ViewDoc document, CosObj action, std::set<CosObj>& done)
+{
+    while (done.insert(action).second) {
+        // What follows is read first: the action may change the form it stands in.
+        const CosObj next
+            = isKind(action, CosKind::dictionary) ? entry(action, "Next") : cos::getNullObject();
+        performOne(document, action);
+        if (isKind(next, CosKind::array)) {
+            for (std::int32_t i = 0; i < cos::getArrayLength(next); ++i)
+                performChain(document, cos::getArrayItem(next, i), done);
+            return;
+        }
+        if (!isKind(next, CosKind::dictionary))
+            return;
+        action = next;
+    }
+}
+
+}
+
+void registerActionHandler(
+    const ViewActionProcs* procs, void* clientData, const char* type, const char*)
+{
+    auto record = std::make_unique<ViewActionHandlerRecord>();
+    std::memcpy(&record->procs, procs, std::min<std::size_t>(procs->size, sizeof record->procs));
+    record->clientData = clientData;
+    handlers()[internAtom(type)].push_back(std::move(record));
+}
+
+ViewActionHandler getActionHandlerByType(Atom type)
+{
+    const auto found = handlers().find(type);
+    return found == handlers().end() ? nullptr : found->second.back().get();
+}
+
+const ViewActionProcs* getActionHandlerProcs(ViewActionHandler handler)
+{
+    return handler ? &handler->procs : nullptr;
+}
+
+void performAction(ViewDoc document, PDAction action)
+{
+    if (!document || !model::isActionValid(action))
+        return;
+    CallScope scope;
+    std::set<CosObj> done;
+    performChain(document, model::getActionCosObj(action), done);
+}
+
+void registerOwnActions()
+{
+    const auto add = [](const char* type, const char* title, auto perform) {
+        ViewActionProcs procs;
+        procs.perform = perform;
+        registerActionHandler(&procs, nullptr, type, title);
+    };
+    add("GoTo", "Go to a page view", performGoTo);
+    add("Named", "Execute a menu item", performNamed);
+    add("URI", "Open a web link", performURI);
+    add("Hide", "Show/hide a field", performHide);
+}
+
+}

@@ -1,0 +1,212 @@
+#include "pellumo/view/annotations.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/graphics/rects.h"
+#include "pellumo/model/model.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+namespace pellumo::view {
+namespace {
+
+constexpr std::uint32_t hiddenFlag = 0x02;
+constexpr std::uint32_t noViewFlag = 0x20;
+
+std::vector<ViewAnnotHandler*>& handlers()
+{
+    static std::vector<ViewAnnotHandler*> registered;
+    return registered;
+}
+
+std::int32_t pageAt(PageViewRecord& pageView, std::int32_t x, std::int32_t y)
+{
+    const auto& pages = frames(pageView);
+    const auto found = std::partition_point(
+        pages.begin(), pages.end(), [&](const PageFrame& page) { return page.rect.bottom <= y; });
+    return found != pages.end() && graphics::contains(found->rect, x, y)
+        ? static_cast<std::int32_t>(found - pages.begin())
+        : -1;
+}
+
+struct Placed {
+    DeviceRect rect;
+    PDAnnot annotation;
+};
+
+// Cuts the annotations into rows (or columns), each as high as the first in it, and puts every row
+// in its own order.
+template <class Edges, class Across>
+void sortInRows(std::vector<Placed>& placed, Edges edges, Across across)
+{
+    std::stable_sort(placed.begin(), placed.end(), [&](const Placed& one, const Placed& other) {
+        return edges(one).first < edges(other).first;
+    });
+    for (auto row = placed.begin(); row != placed.end();) {
+        const std::int32_t end = edges(*row).second;
+        const auto next = std::find_if(row + 1, placed.end(), [&](const Placed& other) {
+            return (edges(other).first + edges(other).second) / 2 >= end;
+        });
+        std::stable_sort(row, next,
+            [&](const Placed& one, const Placed& other) { return across(one) < across(other); });
+        row = next;
+    }
+}
+
+}
+
+void registerAnnotHandler(ViewAnnotHandler* handler)
+{
+    handlers().push_back(handler);
+}
+
+void unregisterAnnotHandler(ViewAnnotHandler* handler)
+{
+    std::erase(handlers(), handler);
+}
+
+ViewAnnotHandler* annotHandler(PDAnnot annotation)
+{
+    const Atom type = model::getAnnotType(annotation);
+    const auto& registered = handlers();
+    const auto found = std::find_if(registered.rbegin(), registered.rend(),
+        [type](ViewAnnotHandler* handler) { return handler->getType(handler) == type; });
+    return found == registered.rend() ? nullptr : *found;
+}
+
+Fixed layerOf(PDAnnot annotation)
+{
+    ViewAnnotHandler* handler = annotHandler(annotation);
+    return handler && handler->getLayer
+        ? callOut([&] { return handler->getLayer(handler, annotation); })
+        : 0;
+}
+
+CurrentPage::CurrentPage(PageView pageView, std::int32_t page)
+    : pageView_{pageView}
+    , page_{page < 0 ? getCurrentPageNum(pageView) : page}
+    , former_{setPageViewPageNum(pageView, page_)}
+{
+}
+
+CurrentPage::~CurrentPage()
+{
+    if (getCurrentPageNum(pageView_) == page_) // else somebody turned to another page
+        setPageViewPageNum(pageView_, former_);
+}
+
+std::int32_t annotPage(PageView pageView, PDAnnot annotation)
+{
+    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
+    const auto lists = [&](std::int32_t index) {
+        PDPage page = model::acquirePage(document, index);
+        const bool found = model::getPageAnnotIndex(page, annotation) >= 0;
+        model::releasePage(page);
+        return found;
+    };
+    // An annotation may name its page, rightly or wrongly.
+    static const Atom P = internAtom("P");
+    const CosObj named = cos::getDictEntry(model::getAnnotCosObj(annotation), P);
+    if (cos::getObjectType(named) != CosKind::null)
+        if (const std::int32_t index = model::pageFromCosObj(named); index >= 0 && lists(index))
+            return index;
+    const std::int32_t count = model::getPageCount(document);
+    for (std::int32_t index = 0; index < count; ++index)
+        if (lists(index))
+            return index;
+    return -1;
+}
+
+bool isAnnotOnScreen(PDDoc document, PDAnnot annotation)
+{
+    return !(model::getAnnotFlags(annotation) & (hiddenFlag | noViewFlag))
+        && model::isAnnotVisible(annotation, model::getOCContext(document));
+}
+
+DeviceRect getAnnotRect(PageView pageView, PDAnnot annotation)
+{
+    return pageRectToDevice(pageView, model::getAnnotRect(annotation));
+}
+
+PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
+{
+    if (!find(pageView))
+        return nullptr;
+    const std::int32_t index = pageAt(*pageView, x, y);
+    if (index < 0)
+        return nullptr;
+    CurrentPage current{pageView, index};
+    PDPage page = getPageViewPage(pageView);
+    std::optional<std::pair<Fixed, PDAnnot>> top;
+    for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
+        PDAnnot annotation = model::getPageAnnot(page, i);
+        if (!graphics::contains(getAnnotRect(pageView, annotation), x, y)
+            || !isAnnotOnScreen(pageView->document->document, annotation))
+            continue;
+        const Fixed layer = layerOf(annotation);
+        if (!top || layer >= top->first)
+            top = {layer, annotation};
+    }
+    return top ? top->second : nullptr;
+}
+
+void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
+{
+    const std::int32_t page = annotPage(pageView, annotation);
+    if (page < 0)
+        return;
+    CurrentPage current{pageView, page};
+    const DeviceRect rect = getAnnotRect(pageView, annotation);
+    const DeviceRect shown = getAperture(pageView);
+    // As little as brings it in; what is larger than the aperture shows its top left.
+    const auto shift = [](std::int32_t low, std::int32_t high, std::int32_t from, std::int32_t to) {
+        return low < from || high - low > to - from ? low - from : std::max(high - to, 0);
+    };
+    const std::int32_t right = shift(rect.left, rect.right, shown.left, shown.right);
+    const std::int32_t down = shift(rect.top, rect.bottom, shown.top, shown.bottom);
+    if (right || down)
+        scrollTo(pageView, shown.left + right, shown.top + down);
+}
+
+std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
+{
+    static const Atom Tabs = internAtom("Tabs");
+    static const Atom rows = internAtom("R");
+    static const Atom columns = internAtom("C");
+
+    CurrentPage current{pageView, index};
+    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
+    PDPage page = getPageViewPage(pageView);
+    std::vector<Placed> placed;
+    for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
+        PDAnnot annotation = model::getPageAnnot(page, i);
+        if (isAnnotOnScreen(document, annotation))
+            placed.push_back({getAnnotRect(pageView, annotation), annotation});
+    }
+
+    const auto vertical = [](const Placed& one) {
+        return std::pair{one.rect.top, one.rect.bottom};
+    };
+    const auto horizontal = [](const Placed& one) {
+        return std::pair{one.rect.left, one.rect.right};
+    };
+    const CosObj order = cos::getDictEntry(model::getPageCosObj(page), Tabs);
+    const Atom kind
+        = cos::getObjectType(order) == CosKind::name ? cos::getNameAtom(order) : Atom::none;
+    if (kind == rows)
+        sortInRows(placed, vertical, [](const Placed& one) { return one.rect.left; });
+    else if (kind == columns)
+        sortInRows(placed, horizontal, [](const Placed& one) { return one.rect.top; });
+
+    std::vector<PDAnnot> annotations;
+    for (const Placed& one : placed)
+        annotations.push_back(one.annotation);
+    return annotations;
+}
+
+}

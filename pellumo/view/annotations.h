@@ -1,0 +1,38 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+
+#include <vector>
+
+namespace pellumo::view {
+
+// Null for annotations of a type that nobody handles.
+ViewAnnotHandler* annotHandler(PDAnnot annotation);
+
+// Where the annotation lies among others: higher ones on top.
+Fixed layerOf(PDAnnot annotation);
+
+// The page that lists the annotation, or -1.
+std::int32_t annotPage(PageView pageView, PDAnnot annotation);
+
+// Neither its own flags nor optional content hide the annotation on the screen.
+bool isAnnotOnScreen(PDDoc document, PDAnnot annotation);
+
+// The annotations of a page in the order of Tab, those that nobody sees left out.
+std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t page);
+
+// Makes a page current while it exists; -1 changes nothing.
+class CurrentPage {
+public:
+    CurrentPage(PageView pageView, std::int32_t page);
+    ~CurrentPage();
+    CurrentPage(const CurrentPage&) = delete;
+    CurrentPage& operator=(const CurrentPage&) = delete;
+
+private:
+    PageView pageView_;
+    std::int32_t page_;
+    std::int32_t former_;
+};
+
+}

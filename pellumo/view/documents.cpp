@@ -1,0 +1,220 @@
+#include "pellumo/model/model.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+
+namespace pellumo::view {
+namespace {
+
+enum HostNotification : int {
+    didActivate = 2,
+    didOpen = 4,
+    becameFront = 5,
+    leftFront = 6,
+    didClose = 8,
+    pageViewActivated = 100,
+};
+constexpr int willClose = 7; // among the interface's notifications
+constexpr int pageViewGone = 0; // among the core tools'
+
+std::vector<std::unique_ptr<ViewDocRecord>> documents;
+int callDepth = 0;
+
+template <class Records> auto locate(Records& records, const void* handle)
+{
+    return std::find_if(records.begin(), records.end(),
+        [handle](const auto& record) { return record.get() == handle; });
+}
+
+void announceFront(ViewDocRecord* document)
+{
+    PageViewRecord* pageView = document->pageViews.front().get();
+    notify(hostNotifications(), becameFront, document);
+    notify(hostNotifications(), didActivate, document);
+    notify(hostNotifications(), pageViewActivated, document, pageView, PageView{});
+    announceChange(*pageView, pageTurned);
+}
+
+void close(ViewDocRecord* document)
+{
+    clearSelection(document, false);
+    for (const auto& pageView : document->pageViews)
+        clearFocusAnnot(pageView.get());
+    notify(interfaceNotifications(), willClose, document);
+    const bool wasFront = document == getActiveViewDoc();
+    if (wasFront)
+        notify(hostNotifications(), leftFront, document);
+    for (const auto& pageView : document->pageViews)
+        notify(coreToolNotifications(), pageViewGone, pageView.get());
+    notify(hostNotifications(), didClose, document);
+
+    const auto found = locate(documents, document);
+    const std::unique_ptr<ViewDocRecord> record = std::move(*found);
+    documents.erase(found);
+    for (const auto& pageView : record->pageViews)
+        forgetPages(*pageView);
+    catchError([&] { model::closeDoc(record->document); });
+    if (wasFront && !documents.empty())
+        announceFront(documents.back().get());
+}
+
+void closeWhatWaits()
+{
+    const auto next = [] {
+        return std::find_if(documents.begin(), documents.end(),
+            [](const auto& document) { return document->closing; });
+    };
+    ++callDepth; // documents that are closed meanwhile wait for their turn
+    for (auto document = next(); document != documents.end(); document = next())
+        close(document->get());
+    --callDepth;
+}
+
+}
+
+CallScope::CallScope()
+{
+    ++callDepth;
+}
+
+CallScope::~CallScope()
+{
+    if (callDepth == 1)
+        closeWhatWaits();
+    --callDepth;
+}
+
+ViewDocRecord* find(ViewDoc document)
+{
+    return locate(documents, document) == documents.end() ? nullptr : document;
+}
+
+PageViewRecord* find(PageView pageView)
+{
+    for (const auto& document : documents)
+        if (locate(document->pageViews, pageView) != document->pageViews.end())
+            return pageView;
+    return nullptr;
+}
+
+ViewDoc openDocWindow(PDDoc document, HostText)
+{
+    CallScope scope;
+    if (ViewDoc shown = findViewDoc(document)) {
+        setActiveViewDoc(shown);
+        return shown;
+    }
+    auto record = std::make_unique<ViewDocRecord>();
+    record->document = document;
+    record->pageViews.push_back(std::make_unique<PageViewRecord>());
+    record->pageViews.front()->document = record.get();
+
+    ViewDoc former = getActiveViewDoc();
+    ViewDoc opened = documents.emplace_back(std::move(record)).get();
+    notify(hostNotifications(), didOpen, opened);
+    if (former)
+        notify(hostNotifications(), leftFront, former);
+    announceFront(opened);
+    return opened;
+}
+
+void closeDoc(ViewDoc document)
+{
+    CallScope scope;
+    if (find(document))
+        document->closing = true;
+}
+
+void announceOpenDocs(ExtensionID extension)
+{
+    CallScope scope;
+    enumViewDocs(
+        [](ViewDoc document, void* to) {
+            auto listener = static_cast<ExtensionID>(to);
+            hostNotifications().sendTo(listener, didOpen, document);
+            if (document == getActiveViewDoc())
+                hostNotifications().sendTo(listener, didActivate, document);
+            return true;
+        },
+        extension);
+}
+
+ViewDoc findViewDoc(PDDoc document)
+{
+    for (const auto& shown : documents)
+        if (shown->document == document)
+            return shown.get();
+    return nullptr;
+}
+
+ViewDoc getActiveViewDoc()
+{
+    return documents.empty() ? nullptr : documents.back().get();
+}
+
+void setActiveViewDoc(ViewDoc document)
+{
+    const auto found = locate(documents, document);
+    if (found == documents.end() || document == getActiveViewDoc())
+        return;
+    notify(hostNotifications(), leftFront, getActiveViewDoc());
+    std::rotate(found, found + 1, documents.end());
+    announceFront(document);
+}
+
+void enumViewDocs(ViewDocProc proc, void* clientData)
+{
+    std::vector<ViewDoc> snapshot;
+    for (const auto& document : documents)
+        snapshot.push_back(document.get());
+    CallScope scope;
+    for (ViewDoc document : snapshot)
+        if (find(document) && !proc(document, clientData))
+            return;
+}
+
+PDDoc getPDFDocument(ViewDoc document)
+{
+    return find(document) ? document->document : nullptr;
+}
+
+bool isViewDocDead(ViewDoc document)
+{
+    return !find(document) || document->closing;
+}
+
+bool isViewDocExternal(ViewDoc)
+{
+    return false; // every document stands in a window of this application
+}
+
+bool isViewDocSkipped(ViewDoc)
+{
+    return false;
+}
+
+PageView getPageView(ViewDoc document)
+{
+    return getNthPageView(document, 0);
+}
+
+PageView getNthPageView(ViewDoc document, std::int32_t index)
+{
+    return index >= 0 && index < getPageViewCount(document)
+        ? document->pageViews[static_cast<std::size_t>(index)].get()
+        : nullptr;
+}
+
+std::int32_t getPageViewCount(ViewDoc document)
+{
+    return find(document) ? static_cast<std::int32_t>(document->pageViews.size()) : 0;
+}
+
+ViewDoc getPageViewDoc(PageView pageView)
+{
+    return find(pageView) ? pageView->document : nullptr;
+}
+
+}

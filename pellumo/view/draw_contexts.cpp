@@ -1,0 +1,217 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/graphics/ui_font.h"
+#include "pellumo/text/text.h"
+#include "pellumo/ui/image.h"
+#include "pellumo/view/drawing.h"
+#include "pellumo/view/hooks.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+// What plug-ins draw with beside the page view's own calls.
+
+struct DrawContextRecord {
+    PageView pageView = nullptr;
+    bool offScreen = false;
+    HostColor color;
+    std::int32_t lineStyle = 0;
+    std::vector<DeviceRect> clips;
+    pellumo::graphics::DrawList drawn; // off the screen
+};
+
+namespace pellumo::view {
+namespace {
+
+using graphics::DrawCall;
+using graphics::DrawKind;
+
+constexpr std::int32_t dottedLine = 2;
+
+struct Capture : HostImageRecord {
+    graphics::DrawList drawn;
+};
+
+std::vector<std::unique_ptr<DrawContextRecord>>& contexts()
+{
+    static std::vector<std::unique_ptr<DrawContextRecord>> open;
+    return open;
+}
+
+DrawContext openContext(PageView pageView, bool offScreen)
+{
+    if (!find(pageView))
+        raiseError(errBadParameter);
+    auto& context = contexts().emplace_back(std::make_unique<DrawContextRecord>());
+    context->pageView = pageView;
+    context->offScreen = offScreen;
+    return context.get();
+}
+
+void closeContext(DrawContext context)
+{
+    std::erase_if(contexts(), [context](const auto& open) { return open.get() == context; });
+}
+
+void draw(DrawContext context, DrawCall call)
+{
+    if (context->offScreen)
+        context->drawn.push_back(std::move(call));
+    else
+        record(context->pageView, std::move(call));
+}
+
+std::u16string characters(HostText text)
+{
+    constexpr std::int16_t utf16 = 1;
+    return reinterpret_cast<const char16_t*>(text::getTextUnicode(text, utf16));
+}
+
+DrawContext acquirePageViewContext(PageView pageView)
+{
+    return openContext(pageView, false);
+}
+
+void releasePageViewContext(PageView, DrawContext context)
+{
+    closeContext(context);
+}
+
+DrawContext beginPageViewDrawing(PageView pageView, const DeviceRect&)
+{
+    return openContext(pageView, true);
+}
+
+void endPageViewDrawing(PageView pageView, DrawContext context)
+{
+    for (DrawCall& call : std::exchange(context->drawn, {}))
+        record(pageView, std::move(call));
+}
+
+DrawContext beginViewDraw(PageView pageView, const DeviceRect&)
+{
+    return openContext(pageView, false);
+}
+
+void endViewDraw(PageView, DrawContext context)
+{
+    closeContext(context);
+}
+
+void setDrawColors(DrawContext context, const HostColor& fill, const HostColor&)
+{
+    context->color = fill; // callers give both colours alike
+}
+
+void setLineStyle(DrawContext context, std::int32_t style)
+{
+    context->lineStyle = style;
+}
+
+void fillRect(DrawContext context, const DeviceRect& rect)
+{
+    draw(context, {DrawKind::fill, rect, context->color});
+}
+
+void frameRect(DrawContext context, const DeviceRect& rect)
+{
+    DrawCall call{DrawKind::frame, rect, context->color, 1};
+    if (context->lineStyle == dottedLine)
+        call.dashes = {fixedOne};
+    draw(context, std::move(call));
+}
+
+void drawLine(DrawContext context, std::int32_t x1, std::int32_t y1, std::int32_t x2,
+    std::int32_t y2, std::int32_t width)
+{
+    draw(context, {DrawKind::line, {x1, y1, x2, y2}, context->color, width});
+}
+
+void pushClip(DrawContext context, const DeviceRect& rect)
+{
+    context->clips.push_back(rect);
+    draw(context, {DrawKind::clip, rect});
+}
+
+void popClip(DrawContext context)
+{
+    if (context->clips.empty())
+        return;
+    draw(context, {DrawKind::unclip, context->clips.back()});
+    context->clips.pop_back();
+}
+
+UIFont getUIFont(std::int32_t size, std::int32_t style)
+{
+    return graphics::findUIFont(size, style);
+}
+
+void measureText(DrawContext, HostText text, UIFont font, std::int32_t* width, std::int32_t* height)
+{
+    const graphics::TextSize size = graphics::measure(font, characters(text));
+    *width = size.width;
+    *height = size.height;
+}
+
+void drawText(DrawContext context, HostText text, UIFont font, std::int32_t x, std::int32_t y)
+{
+    std::u16string string = characters(text);
+    const graphics::TextSize size = graphics::measure(font, string);
+    draw(context,
+        {.kind = DrawKind::text,
+            .rect = {x, y, x + size.width, y + size.height},
+            .color = context->color,
+            .string = std::move(string)});
+}
+
+void drawFormXObject(
+    DrawContext context, CosObj form, const DeviceRect& rect, std::int32_t, std::int32_t)
+{
+    draw(context, {.kind = DrawKind::appearance, .rect = rect, .object = form});
+}
+
+void drawImage(HostImage image, const DeviceRect& rect, DrawContext context, std::int32_t)
+{
+    draw(context, {.kind = DrawKind::image, .rect = rect, .image = image});
+}
+
+HostImage captureImage(PageView pageView, const DeviceRect& rect)
+{
+    if (!find(pageView))
+        return nullptr;
+    auto image = std::make_unique<Capture>();
+    image->drawn = capture(pageView, rect);
+    return pageView->captures.emplace_back(std::move(image)).get();
+}
+
+}
+
+void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
+{
+    const auto& ui = PeluViewUserInterface;
+    table.set(ui.acquirePageViewContext, acquirePageViewContext);
+    table.set(ui.releasePageViewContext, releasePageViewContext);
+    table.set(ui.beginPageViewDrawing, beginPageViewDrawing);
+    table.set(ui.endPageViewDrawing, endPageViewDrawing);
+    table.set(ui.releaseDrawContext, closeContext);
+    table.set(ui.beginViewDraw, beginViewDraw);
+    table.set(ui.endViewDraw, endViewDraw);
+    table.set(ui.setDrawColors, setDrawColors);
+    table.set(ui.setLineStyle, setLineStyle);
+    table.set(ui.fillRect, fillRect);
+    table.set(ui.frameRect, frameRect);
+    table.set(ui.drawLine, drawLine);
+    table.set(ui.pushClip, pushClip);
+    table.set(ui.popClip, popClip);
+    table.set(ui.getUIFont, getUIFont);
+    table.set(ui.measureText, measureText);
+    table.set(ui.drawText, drawText);
+    table.set(ui.drawFormXObject, drawFormXObject);
+    table.set(ui.drawImage, drawImage);
+    table.set(ui.captureImage, captureImage);
+}
+
+}

@@ -1,0 +1,220 @@
+#include "pellumo/view/drawing.h"
+
+#include "pellumo/cos/objects.h"
+#include "pellumo/graphics/rects.h"
+#include "pellumo/model/model.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/hooks.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace pellumo::view {
+namespace {
+
+using graphics::DrawCall;
+using graphics::DrawKind;
+
+constexpr int didDraw = 13;
+constexpr int willDraw = 95;
+
+using PageViewCallback = void (*)(PageView);
+
+HookList<DrawProc> drawHooks;
+std::vector<std::pair<PageViewCallback, PageView>> callbacks;
+int drawingDepth = 0;
+
+void drawAnnotation(PageView pageView, PDAnnot annotation, const DeviceRect& update)
+{
+    if (ViewAnnotHandler* handler = annotHandler(annotation); handler && handler->draw) {
+        callOut([&] { handler->draw(handler, annotation, pageView, &update); });
+        return;
+    }
+    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
+    const CosObj appearance = model::getAnnotAppearance(annotation, 0);
+    if (isAnnotOnScreen(document, annotation) && cos::getObjectType(appearance) != CosKind::null)
+        drawAppearance(pageView, appearance, getAnnotRect(pageView, annotation));
+}
+
+void drawAnnotations(PageView pageView, const DeviceRect& update)
+{
+    PDPage page = getPageViewPage(pageView);
+    std::vector<std::pair<Fixed, PDAnnot>> annotations;
+    for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
+        PDAnnot annotation = model::getPageAnnot(page, i);
+        if (graphics::meet(getAnnotRect(pageView, annotation), update))
+            annotations.emplace_back(layerOf(annotation), annotation);
+    }
+    std::stable_sort(annotations.begin(), annotations.end(),
+        [](const auto& one, const auto& other) { return one.first < other.first; });
+    for (const auto& [layer, annotation] : annotations)
+        if (model::isAnnotValid(annotation)) // drawing one may run a script that removes another
+            drawAnnotation(pageView, annotation, update);
+}
+
+void drawPages(PageViewRecord& pageView, const DeviceRect& update)
+{
+    for (std::int32_t page = getFirstShownPage(&pageView); page <= getLastShownPage(&pageView);
+         ++page) {
+        const DeviceRect paper
+            = graphics::intersection(frames(pageView)[static_cast<std::size_t>(page)].rect, update);
+        if (graphics::isEmpty(paper))
+            continue;
+        CurrentPage current{&pageView, page};
+        record(&pageView, {DrawKind::page, paper});
+        drawAnnotations(&pageView, paper);
+        if (!pageView.suppressed)
+            drawHooks.visitUntil([&](const auto& hook) {
+                callOut([&] { hook.proc(&pageView, &update, hook.clientData); });
+                return false;
+            });
+    }
+}
+
+// Draws what lies in the rectangle, with the page view marked as drawing.
+void paint(PageViewRecord& pageView, const DeviceRect& update)
+{
+    CallScope scope;
+    const bool outer = !std::exchange(pageView.drawing, true);
+    ++drawingDepth;
+    notify(hostNotifications(), willDraw, &pageView);
+    drawPages(pageView, update);
+    notify(hostNotifications(), didDraw, &pageView);
+    --drawingDepth;
+    pageView.drawing = !outer;
+}
+
+}
+
+void record(PageView pageView, graphics::DrawCall call)
+{
+    if (find(pageView))
+        pageView->drawn.push_back(std::move(call));
+}
+
+const graphics::DrawList& drawnOn(PageView pageView)
+{
+    return pageView->drawn;
+}
+
+bool isDrawing()
+{
+    return drawingDepth > 0;
+}
+
+void invalidateRect(PageView pageView, const DeviceRect* rect)
+{
+    if (!find(pageView))
+        return;
+    const DeviceRect changed = rect ? *rect : pageView->aperture;
+    if (!graphics::isEmpty(changed))
+        pageView->invalid
+            = pageView->invalid ? graphics::enclosing(*pageView->invalid, changed) : changed;
+}
+
+void drawNow(PageView pageView)
+{
+    if (!find(pageView) || !pageView->invalid || pageView->changes > 0 || pageView->drawing)
+        return;
+    const DeviceRect update = graphics::intersection(
+        *std::exchange(pageView->invalid, std::nullopt), pageView->aperture);
+    if (graphics::isEmpty(update))
+        return;
+    std::erase_if(pageView->drawn,
+        [&](const DrawCall& call) { return graphics::contains(update, call.rect); });
+    paint(*pageView, update);
+
+    const auto isOurs = [pageView](const auto& callback) { return callback.second == pageView; };
+    std::vector<std::pair<PageViewCallback, PageView>> due;
+    std::copy_if(callbacks.begin(), callbacks.end(), std::back_inserter(due), isOurs);
+    std::erase_if(callbacks, isOurs);
+    for (const auto& [callback, whose] : due)
+        callOut([&] { callback(whose); });
+}
+
+graphics::DrawList capture(PageView pageView, const DeviceRect& rect)
+{
+    graphics::DrawList shown = std::exchange(pageView->drawn, {});
+    paint(*pageView, rect);
+    return std::exchange(pageView->drawn, std::move(shown));
+}
+
+void beginPageViewChange(PageView pageView)
+{
+    if (find(pageView))
+        ++pageView->changes;
+}
+
+void endPageViewChange(PageView pageView)
+{
+    if (find(pageView) && pageView->changes > 0)
+        --pageView->changes;
+}
+
+void setSuppressDrawing(PageView pageView, bool suppress)
+{
+    if (find(pageView))
+        pageView->suppressed = suppress;
+}
+
+HostColor getDrawingColor(PageView pageView)
+{
+    return find(pageView) ? pageView->color : HostColor{};
+}
+
+void setDrawingColor(PageView pageView, const HostColor& color)
+{
+    if (find(pageView))
+        pageView->color = color;
+}
+
+void drawAppearance(PageView pageView, CosObj appearance, const DeviceRect& rect)
+{
+    record(pageView, {.kind = DrawKind::appearance, .rect = rect, .object = appearance});
+}
+
+void drawRectOutline(PageView pageView, const DeviceRect& rect, std::int16_t width,
+    const Fixed* dashes, std::int32_t dashCount)
+{
+    record(pageView,
+        {DrawKind::frame, rect, getDrawingColor(pageView), width,
+            {dashes, dashes + (dashes ? dashCount : 0)}});
+}
+
+void drawRectStyled(PageView pageView, const DeviceRect& rect, std::int16_t width,
+    const Fixed* dashes, std::int32_t dashCount, std::int32_t)
+{
+    record(pageView,
+        {DrawKind::handles, rect, getDrawingColor(pageView), width,
+            {dashes, dashes + (dashes ? dashCount : 0)}});
+}
+
+void invertRect(PageView pageView, const DeviceRect& rect, bool)
+{
+    record(pageView, {DrawKind::invert, rect});
+}
+
+void registerDrawProc(DrawProc proc, void* clientData)
+{
+    drawHooks.add(proc, clientData);
+}
+
+void unregisterDrawProcWithData(DrawProc proc, void* clientData)
+{
+    drawHooks.remove(proc, clientData);
+}
+
+void addPageViewCallback(void (*callback)(PageView), PageView pageView)
+{
+    callbacks.emplace_back(callback, pageView);
+}
+
+void removePageViewCallback(void (*callback)(PageView), PageView pageView)
+{
+    std::erase(callbacks, std::pair{callback, pageView});
+}
+
+}

@@ -1,0 +1,195 @@
+#include "pellumo/view/focus.h"
+#include "pellumo/model/model.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace pellumo::view {
+namespace {
+
+bool same(PDAnnot one, PDAnnot other)
+{
+    return one && other && model::annotsEqual(one, other);
+}
+
+// Annotations that nobody handles, links for example, take the focus and do nothing with it.
+bool canPerform(
+    PageView pageView, PDAnnot annotation, std::uint16_t operation, const FocusRequest* request)
+{
+    ViewAnnotHandler* handler = annotHandler(annotation);
+    if (!handler || !handler->canPerformOp)
+        return operation == ViewAnnotHandler::takeFocus;
+    return callOut(
+        [&] { return handler->canPerformOp(handler, annotation, pageView, operation, request); });
+}
+
+bool perform(
+    PageView pageView, PDAnnot annotation, std::uint16_t operation, const FocusRequest* request)
+{
+    ViewAnnotHandler* handler = annotHandler(annotation);
+    return handler && handler->performOp && callOut([&] {
+        return handler->performOp(handler, annotation, pageView, operation, request);
+    });
+}
+
+struct TabStop {
+    PDAnnot annotation = nullptr;
+    bool leavesDocument = false;
+};
+
+enum TabDirection : std::int32_t { first = 0, last = 1, next = 2, previous = 3 };
+
+// Where the handler of the annotation would go from it.
+TabStop askForStop(PageView pageView, PDAnnot annotation, TabDirection direction)
+{
+    ViewAnnotHandler* handler = annotHandler(annotation);
+    if (!handler || !handler->nextTabAnnot)
+        return {};
+    PDAnnot stop = nullptr;
+    std::int32_t page = 0;
+    const bool found = callOut([&] {
+        return handler->nextTabAnnot(handler, annotation, pageView, direction, &stop, &page);
+    });
+    return found ? TabStop{stop, !stop} : TabStop{};
+}
+
+bool takeFocusByTab(PageView pageView, PDAnnot annotation)
+{
+    FocusRequest request;
+    request.origin = FocusRequest::tab;
+    if (!canPerform(pageView, annotation, ViewAnnotHandler::takeFocus, &request))
+        return false;
+    scrollAnnotIntoView(pageView, annotation);
+    return setFocusAnnot(pageView, annotation, &request);
+}
+
+// Every annotation of the document in the order of Tab, once around, from behind the given one.
+template <class Visit>
+bool visitInTabOrder(PageView pageView, PDAnnot from, bool backwards, Visit&& visit)
+{
+    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
+    const std::int32_t count = model::getPageCount(document);
+    const std::int32_t start
+        = from ? std::max(annotPage(pageView, from), 0) : getFirstShownPage(pageView);
+    for (std::int32_t step = 0; step <= count; ++step) {
+        const std::int32_t page = (start + (backwards ? count - step % count : step)) % count;
+        std::vector<PDAnnot> annotations = tabOrder(pageView, page);
+        if (backwards)
+            std::reverse(annotations.begin(), annotations.end());
+        // The first page comes twice: what lies behind the start now, the rest at the end.
+        const auto here = std::find_if(annotations.begin(), annotations.end(),
+            [from](PDAnnot annotation) { return same(annotation, from); });
+        auto begin = annotations.begin();
+        auto end = annotations.end();
+        if (step == 0 && here != end)
+            begin = here + 1;
+        if (step == count)
+            end = here;
+        for (; begin != end; ++begin)
+            if (!find(pageView) || visit(*begin))
+                return true;
+    }
+    return false;
+}
+
+}
+
+PDAnnot getFocusAnnot(PageView pageView)
+{
+    return find(pageView) ? pageView->focus : nullptr;
+}
+
+bool isFocusAnnot(PageView pageView, PDAnnot annotation)
+{
+    return same(getFocusAnnot(pageView), annotation);
+}
+
+bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRequest* request)
+{
+    if (!find(pageView) || !model::isAnnotValid(annotation))
+        return false;
+    if (isFocusAnnot(pageView, annotation))
+        return true;
+    CallScope scope;
+    if (!canPerform(pageView, annotation, ViewAnnotHandler::takeFocus, request))
+        return false;
+    clearFocusAnnot(pageView);
+    // What ran just now may have moved the focus elsewhere or deleted the annotation.
+    if (pageView->focus || !model::isAnnotValid(annotation))
+        return isFocusAnnot(pageView, annotation);
+    if (const std::int32_t page = annotPage(pageView, annotation); page >= 0)
+        setPageViewPageNum(pageView, page);
+    pageView->focus = annotation;
+    perform(pageView, annotation, ViewAnnotHandler::takeFocus, request);
+    return isFocusAnnot(pageView, annotation);
+}
+
+bool clearFocusAnnot(PageView pageView)
+{
+    if (!find(pageView) || !pageView->focus)
+        return false;
+    CallScope scope;
+    PDAnnot former = std::exchange(pageView->focus, nullptr);
+    if (model::isAnnotValid(former))
+        perform(pageView, former, ViewAnnotHandler::loseFocus, nullptr);
+    return true;
+}
+
+bool activateFocusAnnot(PageView pageView, std::int32_t operation)
+{
+    const auto code = static_cast<std::uint16_t>(operation);
+    PDAnnot focus = getFocusAnnot(pageView);
+    CallScope scope;
+    return focus && model::isAnnotValid(focus) && canPerform(pageView, focus, code, nullptr)
+        && perform(pageView, focus, code, nullptr);
+}
+
+bool endAnnotEdit(PageView pageView, PDAnnot annotation)
+{
+    CallScope scope;
+    return find(pageView) && model::isAnnotValid(annotation)
+        && canPerform(pageView, annotation, ViewAnnotHandler::endEditing, nullptr)
+        && perform(pageView, annotation, ViewAnnotHandler::endEditing, nullptr);
+}
+
+bool moveFocusByTab(PageView pageView, bool backwards)
+{
+    CallScope scope;
+    PDAnnot focus = getFocusAnnot(pageView);
+    if (focus && !model::isAnnotValid(focus))
+        focus = nullptr;
+
+    // The annotation's own handler knows the way among what is on screen. It may name a stop that
+    // refuses the focus; the way goes on behind that.
+    std::vector<PDAnnot> passed;
+    for (PDAnnot from = focus; from; from = passed.back()) {
+        const TabStop stop = askForStop(pageView, from, backwards ? previous : next);
+        if (stop.leavesDocument)
+            return clearFocusAnnot(pageView);
+        if (!stop.annotation || same(stop.annotation, focus)
+            || std::any_of(passed.begin(), passed.end(),
+                [&](PDAnnot other) { return same(other, stop.annotation); }))
+            break;
+        if (takeFocusByTab(pageView, stop.annotation))
+            return true;
+        passed.push_back(stop.annotation);
+    }
+
+    return visitInTabOrder(pageView, focus, backwards, [&](PDAnnot candidate) {
+        FocusRequest request;
+        request.origin = FocusRequest::tab;
+        if (!canPerform(pageView, candidate, ViewAnnotHandler::takeFocus, &request))
+            return false;
+        // Several annotations may be one stop, as the buttons of a radio group are.
+        scrollAnnotIntoView(pageView, candidate);
+        const TabStop stop = askForStop(pageView, candidate, backwards ? last : first);
+        PDAnnot annotation = stop.annotation ? stop.annotation : candidate;
+        return !same(annotation, focus) && takeFocusByTab(pageView, annotation);
+    });
+}
+
+}

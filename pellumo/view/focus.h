@@ -1,0 +1,11 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+
+namespace pellumo::view {
+
+// What Tab does: gives the focus to the next annotation that takes it, or the previous one, turning
+// pages where needed and going round at the end of the document. False when there is none.
+bool moveFocusByTab(PageView pageView, bool backwards);
+
+}

@@ -1,0 +1,273 @@
+#include "pellumo/view/input.h"
+
+#include "pellumo/model/model.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/drawing.h"
+#include "pellumo/view/focus.h"
+#include "pellumo/view/hooks.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/selection.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <deque>
+#include <utility>
+
+namespace pellumo::view {
+namespace {
+
+struct Waiting {
+    PageView pageView;
+    InputEvent event;
+};
+
+std::deque<Waiting> queue;
+DevicePoint pointer;
+bool buttonDown = false;
+std::int32_t modifiers = 0;
+int beeps = 0;
+Cursor shownCursor = nullptr;
+
+HookList<ClickProc> clickHooks;
+HookList<CursorProc> cursorHooks;
+
+bool isPointerEvent(const Waiting& waiting)
+{
+    return waiting.event.kind != InputEvent::key;
+}
+
+void takePointer(const InputEvent& event)
+{
+    pointer = {event.x, event.y};
+    modifiers = event.modifiers;
+    if (event.kind != InputEvent::move)
+        buttonDown = event.kind != InputEvent::release;
+}
+
+// Tells annotations that the pointer leaves or enters them, and finds who sets the cursor.
+void followPointer(PageView pageView)
+{
+    const auto [x, y] = pointer;
+    PDAnnot annotation = getAnnotAtPoint(pageView, x, y);
+    const auto tell = [&](PDAnnot whom, auto slot) {
+        ViewAnnotHandler* handler = annotHandler(whom);
+        if (!handler || !(handler->*slot))
+            return;
+        CurrentPage current{pageView, annotPage(pageView, whom)};
+        callOut([&] { (handler->*slot)(handler, whom, pageView); });
+    };
+    if (PDAnnot left = pageView->underPointer; left != annotation) {
+        pageView->underPointer = annotation;
+        if (left && model::isAnnotValid(left))
+            tell(left, &ViewAnnotHandler::pointerExit);
+        if (annotation && model::isAnnotValid(annotation))
+            tell(annotation, &ViewAnnotHandler::pointerEnter);
+    }
+
+    const bool hooked = cursorHooks.visitUntil([&](const auto& hook) {
+        return callOut([&] { return hook.proc(pageView, x, y, hook.clientData); });
+    });
+    if (hooked)
+        return;
+    if (annotation && model::isAnnotValid(annotation)) {
+        ViewAnnotHandler* handler = annotHandler(annotation);
+        CurrentPage current{pageView, annotPage(pageView, annotation)};
+        if (handler && handler->adjustCursor
+            && callOut([&] { return handler->adjustCursor(handler, annotation, pageView, x, y); }))
+            return;
+    }
+    setCursor(getStandardCursor(0));
+}
+
+void handlePress(PageView pageView, const InputEvent& event)
+{
+    const auto& [kind, x, y, character, keys, count] = event;
+    if (kind == InputEvent::press && clickHooks.visitUntil([&](const auto& hook) {
+            return callOut([&] { return hook.proc(pageView, x, y, keys, count, hook.clientData); });
+        }))
+        return;
+    if (PDAnnot annotation = getAnnotAtPoint(pageView, x, y)) {
+        ViewAnnotHandler* handler = annotHandler(annotation);
+        const auto slot = kind == InputEvent::press ? &ViewAnnotHandler::click
+                                                    : &ViewAnnotHandler::contextClick;
+        setPageViewPageNum(pageView, annotPage(pageView, annotation));
+        if (handler && handler->*slot && callOut([&] {
+                return (handler->*slot)(handler, annotation, pageView, x, y, keys, count);
+            }))
+            return;
+    }
+    // A press on the page itself ends what was going on elsewhere.
+    clearSelection(getPageViewDoc(pageView), true);
+    clearFocusAnnot(pageView);
+}
+
+void handle(PageView pageView, const InputEvent& event)
+{
+    CallScope scope;
+    if (!find(pageView))
+        return;
+    if (event.kind == InputEvent::key) {
+        modifiers = event.modifiers;
+        handleKeyDown(pageView, event.character, event.modifiers, 0);
+        return;
+    }
+    const bool wasDown = buttonDown;
+    takePointer(event);
+    if (!wasDown)
+        followPointer(pageView);
+    if (event.kind == InputEvent::press || event.kind == InputEvent::contextPress)
+        handlePress(pageView, event);
+}
+
+bool offerKeyToFocus(PageView pageView, std::uint16_t key, std::int16_t keys)
+{
+    PDAnnot focus = getFocusAnnot(pageView);
+    if (!focus || !model::isAnnotValid(focus))
+        return false;
+    ViewAnnotHandler* handler = annotHandler(focus);
+    return handler && handler->keyDownInView
+        && callOut([&] { return handler->keyDownInView(handler, focus, pageView, key, keys); });
+}
+
+}
+
+void postInput(PageView pageView, const InputEvent& event)
+{
+    queue.push_back({pageView, event});
+}
+
+void runInput()
+{
+    while (!queue.empty()) {
+        const Waiting next = queue.front();
+        queue.pop_front();
+        handle(next.pageView, next.event);
+        drawNow(next.pageView);
+    }
+    buttonDown = false;
+    runIdle();
+}
+
+void click(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t keys)
+{
+    postInput(pageView, {InputEvent::press, x, y, 0, keys});
+    postInput(pageView, {InputEvent::release, x, y, 0, keys});
+    runInput();
+}
+
+void pressKey(PageView pageView, char16_t key, std::int16_t keys)
+{
+    postInput(pageView, {InputEvent::key, 0, 0, key, keys});
+    runInput();
+}
+
+void typeText(PageView pageView, std::u16string_view text)
+{
+    for (const char16_t character : text)
+        postInput(pageView, {InputEvent::key, 0, 0, character});
+    runInput();
+}
+
+int beepCount()
+{
+    return beeps;
+}
+
+bool handleKeyDown(PageView pageView, std::uint16_t key, std::int32_t modifierKeys, std::int32_t)
+{
+    if (!find(pageView))
+        return false;
+    CallScope scope;
+    const auto keys = static_cast<std::int16_t>(modifierKeys);
+    if (offerKeyToSelection(getPageViewDoc(pageView), key, keys)
+        || offerKeyToFocus(pageView, key, keys))
+        return true;
+    switch (key) {
+    case tabKey:
+        return moveFocusByTab(pageView, keys & shiftKey);
+    case spaceKey:
+    case returnKey:
+    case enterKey:
+        return activateFocusAnnot(pageView, ViewAnnotHandler::activate);
+    case escapeKey:
+        return clearFocusAnnot(pageView);
+    default:
+        return false;
+    }
+}
+
+std::int32_t getModifierKeys()
+{
+    return modifiers;
+}
+
+bool isMouseButtonDown()
+{
+    // Drawing only wants to know; the release belongs to whoever follows the pointer.
+    if (!buttonDown || isDrawing())
+        return buttonDown;
+    const auto next = std::find_if(queue.begin(), queue.end(), isPointerEvent);
+    if (next == queue.end()) {
+        buttonDown = false;
+    } else {
+        takePointer(next->event);
+        queue.erase(next);
+    }
+    return buttonDown;
+}
+
+bool isEscapeReserved()
+{
+    return false; // there is no full-screen mode
+}
+
+DevicePoint getMousePosition(PageView)
+{
+    return pointer;
+}
+
+Cursor getStandardCursor(std::int32_t id)
+{
+    static std::deque<CursorRecord> cursors;
+    const auto known = std::find_if(cursors.begin(), cursors.end(),
+        [id](const CursorRecord& cursor) { return cursor.id == id; });
+    return known == cursors.end() ? &cursors.emplace_back(CursorRecord{id}) : &*known;
+}
+
+Cursor getCursor()
+{
+    return shownCursor ? shownCursor : getStandardCursor(0);
+}
+
+void setCursor(Cursor cursor)
+{
+    shownCursor = cursor;
+}
+
+void beep(std::int32_t)
+{
+    ++beeps;
+}
+
+void registerClickProc(ClickProc proc, void* clientData)
+{
+    clickHooks.add(proc, clientData);
+}
+
+void unregisterClickProc(ClickProc proc, void* clientData)
+{
+    clickHooks.remove(proc, clientData);
+}
+
+void registerCursorProc(CursorProc proc, void* clientData)
+{
+    cursorHooks.add(proc, clientData);
+}
+
+void unregisterCursorProc(CursorProc proc, void* clientData)
+{
+    cursorHooks.remove(proc, clientData);
+}
+
+}

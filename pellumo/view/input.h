@@ -1,0 +1,58 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+
+#include <string_view>
+
+// Pointer and keys, as a person at the window would use them. Events wait in a queue; whoever polls
+// the button takes them too, as a widget does that follows the pointer while it is pressed. When
+// the queue has run dry the button counts as released, so that every such loop ends.
+
+namespace pellumo::view {
+
+struct InputEvent {
+    enum Kind { move, press, contextPress, release, key };
+
+    Kind kind;
+    std::int32_t x = 0; // device units
+    std::int32_t y = 0;
+    char16_t character = 0;
+    std::int16_t modifiers = 0;
+    std::int16_t clickCount = 1;
+};
+
+// Keys that are no characters.
+enum Key : char16_t {
+    homeKey = 1,
+    enterKey = 3,
+    endKey = 4,
+    backspaceKey = 8,
+    tabKey = 9,
+    returnKey = 13,
+    escapeKey = 27,
+    leftKey = 28,
+    rightKey = 29,
+    upKey = 30,
+    downKey = 31,
+    spaceKey = 32,
+};
+
+enum Modifier : std::int16_t { shiftKey = 1, optionKey = 2, commandKey = 4, controlKey = 8 };
+
+void postInput(PageView pageView, const InputEvent& event);
+
+// Handles what waits in the queue and draws what changed.
+void runInput();
+
+// Posts the events and runs them.
+void click(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers = 0);
+void pressKey(PageView pageView, char16_t key, std::int16_t modifiers = 0);
+void typeText(PageView pageView, std::u16string_view text);
+
+// Runs the idle routines that are due after so many ticks of 1/60 second, each once.
+void runIdle(std::int32_t ticks = 0);
+
+// How often the host beeped.
+int beepCount();
+
+}

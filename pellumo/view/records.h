@@ -1,0 +1,68 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/graphics/draw_list.h"
+#include "pellumo/ui/image.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+// What stands behind the handles ViewDoc and PageView. A handle that plug-ins kept too long is safe
+// to pass in: the find functions below answer null for it.
+
+struct PageFrame {
+    DeviceRect rect; // in the device units of the whole document
+    FixedRect crop;
+    std::int32_t rotation = 0;
+};
+
+struct PageViewRecord {
+    ViewDoc document = nullptr;
+
+    std::vector<PageFrame> frames; // one a page; empty until they are asked for
+    double zoom = 1;
+    DeviceRect aperture{0, 0, 800, 600};
+    std::int32_t page = 0;
+    PDPage lentPage = nullptr;
+
+    PDAnnot focus = nullptr;
+    PDAnnot underPointer = nullptr;
+
+    std::optional<DeviceRect> invalid;
+    bool drawing = false;
+    bool suppressed = false;
+    int changes = 0; // brackets of changes that are open
+    HostColor color;
+    pellumo::graphics::DrawList drawn;
+    std::vector<std::unique_ptr<HostImageRecord>> captures; // nobody else frees them
+};
+
+struct ViewDocRecord {
+    PDDoc document = nullptr;
+    std::vector<std::unique_ptr<PageViewRecord>> pageViews;
+
+    Atom selectionType = Atom::none;
+    void* selection = nullptr;
+    bool selectionHasKey = false; // the selection is handling a key now
+
+    bool closing = false;
+};
+
+namespace pellumo::view {
+
+// Null for a document or a page view that is no more.
+ViewDocRecord* find(ViewDoc document);
+PageViewRecord* find(PageView pageView);
+
+// Where the pages lie. Zoom and changes of the document move them.
+const std::vector<PageFrame>& frames(PageViewRecord& pageView);
+
+// Lays the pages out anew when they are next asked for, and gives back the lent one.
+void forgetPages(PageViewRecord& pageView);
+
+// What a page view says of its changes to whoever listens.
+enum PageViewChange : std::int32_t { scrolled = 1, pageTurned = 2, resized = 4, zoomed = 8 };
+void announceChange(PageViewRecord& pageView, std::int32_t changes);
+
+}

@@ -1,0 +1,54 @@
+#include "pellumo/view/saving.h"
+#include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/view.h"
+
+namespace pellumo::view {
+namespace {
+
+// Plug-ins put routines of their own in front of this entry, so a save has to go through the table.
+void saveThroughTable(PDDoc document, SaveParams& params)
+{
+    using Entry = decltype(PDModel.saveWithParams);
+    HostTable table = findTable(PDModelTable::name, 0);
+    reinterpret_cast<Entry::Routine>(table[Entry::number])(document, &params);
+}
+
+}
+
+std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags)
+{
+    PDDoc shown = getPDFDocument(document);
+    if (!shown)
+        return errBadParameter;
+    CallScope scope;
+    clearSelection(document, true); // what is being edited counts
+    SaveParams params;
+    params.flags = flags;
+    params.path = path;
+    params.fileSystem = fileSystem;
+    return catchError([&] { saveThroughTable(shown, params); });
+}
+
+bool saveDoc(ViewDoc document)
+{
+    return saveTo(document, nullptr, nullptr, SaveParams::incremental) == 0;
+}
+
+bool saveDocAs(ViewDoc document)
+{
+    FileDialogRecord dialog;
+    dialog.flags = FileDialogRecord::showFilters;
+    FileSystem fileSystem = nullptr;
+    Path path = nullptr;
+    if (!getPDFDocument(document) || !ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
+        return false;
+    const bool saved = saveTo(document, fileSystem, path, SaveParams::full) == 0;
+    support::releasePath(fileSystem, path);
+    return saved;
+}
+
+}

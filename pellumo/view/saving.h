@@ -1,0 +1,11 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+
+namespace pellumo::view {
+
+// Ends what is being edited and saves, with SaveParams::Flags. A null path is the document's own
+// file. 0, or the code of the error.
+std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags);
+
+}

@@ -1,0 +1,95 @@
+#include "pellumo/view/selection.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace pellumo::view {
+namespace {
+
+std::vector<SelectionServer*>& servers()
+{
+    static std::vector<SelectionServer*> registered;
+    return registered;
+}
+
+SelectionServer* serverOf(Atom type)
+{
+    const auto& registered = servers();
+    const auto found = std::find_if(registered.begin(), registered.end(),
+        [type](SelectionServer* server) { return server->getType() == type; });
+    return found == registered.end() ? nullptr : *found;
+}
+
+}
+
+void registerSelectionServer(SelectionServer* server)
+{
+    servers().push_back(server);
+}
+
+bool setDocSelection(ViewDoc document, Atom type, void* data, bool highlight)
+{
+    SelectionServer* server = serverOf(type);
+    if (!find(document) || !server)
+        return false;
+    clearSelection(document, highlight);
+    document->selectionType = type;
+    document->selection = server->keepData ? server->keepData(document, data) : data;
+    if (server->selected)
+        server->selected(document, document->selection);
+    return true;
+}
+
+void* getDocSelection(ViewDoc document)
+{
+    return find(document) ? document->selection : nullptr;
+}
+
+Atom getSelectionType(ViewDoc document)
+{
+    return find(document) ? document->selectionType : Atom::none;
+}
+
+bool clearSelection(ViewDoc document, bool)
+{
+    if (!find(document) || document->selectionType == Atom::none)
+        return false;
+    CallScope scope;
+    SelectionServer* server = serverOf(std::exchange(document->selectionType, Atom::none));
+    void* data = std::exchange(document->selection, nullptr);
+    if (server && server->lost)
+        callOut([&] { server->lost(document, data); });
+    return true;
+}
+
+bool offerKeyToSelection(ViewDoc document, char16_t key, std::int16_t modifiers)
+{
+    SelectionServer* server = serverOf(getSelectionType(document));
+    if (!server || !server->keyDown || document->selectionHasKey)
+        return false;
+    CallScope scope;
+    document->selectionHasKey = true;
+    const bool taken = callOut(
+        [&] { return server->keyDown(document, document->selection, 1, &key, modifiers); });
+    document->selectionHasKey = false;
+    return taken;
+}
+
+bool selectAll(ViewDoc document)
+{
+    SelectionServer* server = serverOf(getSelectionType(document));
+    if (!server || !server->canSelectAll || !server->selectAll)
+        return false;
+    return callOut([&] {
+        if (!server->canSelectAll(document, document->selection))
+            return false;
+        document->selection = server->selectAll(document, document->selection);
+        return true;
+    });
+}
+
+}

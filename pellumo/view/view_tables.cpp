@@ -1,0 +1,118 @@
+#include "pellumo/core/notifications.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/view/view.h"
+
+#define PELU_TABLE_TYPE PeluViewTable
+#define PELU_ENTRIES "pellumo/api/entries/PeluView.def"
+#include "pellumo/core/table_builder.inc"
+
+#define SET(Table, entry) table.set(Table.entry, entry)
+
+namespace pellumo::view {
+
+void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table);
+void registerOwnActions();
+
+void installPeluViewTable()
+{
+    registerOwnActions();
+    TableBuilder<PeluViewTable> table{0x800B0000};
+    ui::addInterfaceEntries(table);
+    SET(PeluView, activateFocusAnnot);
+    SET(PeluView, beep);
+    SET(PeluView, beginPageViewChange);
+    SET(PeluView, clearFocusAnnot);
+    SET(PeluView, clearSelection);
+    SET(PeluView, deviceRectToPage);
+    SET(PeluView, drawAppearance);
+    SET(PeluView, drawNow);
+    SET(PeluView, drawRectOutline);
+    SET(PeluView, drawRectStyled);
+    SET(PeluView, endAnnotEdit);
+    SET(PeluView, endPageViewChange);
+    SET(PeluView, enumViewDocs);
+    SET(PeluView, findViewDoc);
+    SET(PeluView, getActionHandlerByType);
+    SET(PeluView, getActionHandlerProcs);
+    SET(PeluView, getActiveViewDoc);
+    SET(PeluView, getAnnotAtPoint);
+    SET(PeluView, getAnnotRect);
+    SET(PeluView, getAperture);
+    SET(PeluView, getCurrentPageNum);
+    SET(PeluView, getCursor);
+    SET(PeluView, getDeviceScale);
+    SET(PeluView, getDocSelection);
+    SET(PeluView, getDrawingColor);
+    SET(PeluView, getFirstShownPage);
+    SET(PeluView, getFocusAnnot);
+    SET(PeluView, getLastShownPage);
+    SET(PeluView, getModifierKeys);
+    SET(PeluView, getMousePosition);
+    SET(PeluView, getNthPageView);
+    SET(PeluView, getPageView);
+    SET(PeluView, getPageViewCount);
+    SET(PeluView, getPageViewDoc);
+    SET(PeluView, getPageViewMatrix);
+    SET(PeluView, getPageViewPage);
+    SET(PeluView, getPDFDocument);
+    SET(PeluView, getSelectionType);
+    SET(PeluView, getStandardCursor);
+    SET(PeluView, goToPage);
+    SET(PeluView, handleKeyDown);
+    SET(PeluView, invalidateRect);
+    SET(PeluView, invertRect);
+    SET(PeluView, isEscapeReserved);
+    SET(PeluView, isFocusAnnot);
+    SET(PeluView, isMouseButtonDown);
+    SET(PeluView, isPageShown);
+    SET(PeluView, isViewDocDead);
+    SET(PeluView, isViewDocExternal);
+    SET(PeluView, isViewDocSkipped);
+    SET(PeluView, openDocWindow);
+    SET(PeluView, pageRectToDevice);
+    SET(PeluView, performAction);
+    SET(PeluView, registerActionHandler);
+    SET(PeluView, registerAnnotHandler);
+    SET(PeluView, registerClickProc);
+    SET(PeluView, registerCursorProc);
+    SET(PeluView, registerDrawProc);
+    SET(PeluView, registerIdleProc);
+    SET(PeluView, registerNamedNotification);
+    SET(PeluView, registerSelectionServer);
+    SET(PeluView, saveDoc);
+    SET(PeluView, saveDocAs);
+    SET(PeluView, scrollAnnotIntoView);
+    SET(PeluView, sendNamedNotification);
+    SET(PeluView, setCursor);
+    SET(PeluView, setDocSelection);
+    SET(PeluView, setDrawingColor);
+    SET(PeluView, setFocusAnnot);
+    SET(PeluView, setPageViewPageNum);
+    SET(PeluView, setSuppressDrawing);
+    SET(PeluView, unregisterAnnotHandler);
+    SET(PeluView, unregisterClickProc);
+    SET(PeluView, unregisterCursorProc);
+    SET(PeluView, unregisterDrawProcWithData);
+    SET(PeluView, unregisterIdleProc);
+    SET(PeluView, unregisterNamedNotification);
+    table.set(PeluView.registerNotification,
+        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData) {
+            hostNotifications().add(number, extension, proc, clientData);
+        });
+    table.set(PeluView.unregisterNotification,
+        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData) {
+            hostNotifications().remove(number, extension, proc, clientData);
+        });
+}
+
+void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
+{
+    addDrawingEntries(table);
+    SET(PeluViewUserInterface, addPageViewCallback);
+    SET(PeluViewUserInterface, removePageViewCallback);
+    table.set(PeluViewUserInterface.getPointerPosition, getMousePosition);
+    table.set(PeluViewUserInterface.unregisterPageViewClickHandler, unregisterClickProc);
+    table.set(PeluViewUserInterface.unregisterPageViewCursorHandler, unregisterCursorProc);
+}
+
+}
