@@ -1,8 +1,8 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/cos/pdf_version.h"
 
-#include <compare>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -49,17 +49,12 @@ CosObj getTrailer(CosDoc document);
 std::int32_t getGenerationNumber(CosObj object);
 
 // The identifiers of the document, made when it has none: one for life, one new with each save.
+// Empty for an encrypted document that has none, whose keys hang on that.
 struct DocumentId {
     std::string permanent;
     std::string changing;
 };
 DocumentId getDocumentId(CosDoc document);
-
-struct PdfVersion {
-    int major = 1;
-    int minor = 7;
-    friend auto operator<=>(const PdfVersion&, const PdfVersion&) = default;
-};
 
 // The catalog's version when it is above the header's.
 PdfVersion getVersion(CosDoc document);

@@ -1,0 +1,325 @@
+#include "pellumo/cos/cross_reference.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/filters.h"
+#include "pellumo/cos/object_parser.h"
+#include "pellumo/cos/objects.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <set>
+
+namespace pellumo::cos {
+namespace {
+
+constexpr std::int64_t maxObjectNumber = 8'388'607;
+
+std::optional<std::int64_t> integerEntry(CosObj dictionary, const char* key)
+{
+    const CosObj value = getDictEntry(dictionary, internAtom(key));
+    if (getObjectType(value) != CosKind::integer)
+        return std::nullopt;
+    return getInteger(value);
+}
+
+bool isOfType(CosObj dictionary, const char* type)
+{
+    const CosObj value = getDictEntry(dictionary, internAtom("Type"));
+    return getObjectType(value) == CosKind::name && getNameAtom(value) == internAtom(type);
+}
+
+// The trailer of the newest section holds; older ones only fill in what it lacks.
+void mergeTrailer(CosDocRecord& document, CosObj section)
+{
+    Dictionary& trailer = *dictionaryOf(document.trailer);
+    const Dictionary& entries = *dictionaryOf(section);
+    for (const char* key : {"Root", "Info", "ID", "Encrypt"}) {
+        const Atom atom = internAtom(key);
+        if (const Value value = entries.find(atom); !value.isNull() && trailer.find(atom).isNull())
+            trailer.put(atom, value);
+    }
+}
+
+// Where an object or a trailer starts in a damaged file.
+struct Landmark {
+    std::size_t start;
+    std::size_t content;
+    bool isTrailer;
+    std::uint32_t number;
+    std::uint16_t generation;
+};
+
+// The integer that ends right before `end`, spaces apart; `end` moves to its start.
+std::optional<std::int64_t> integerBefore(std::string_view file, std::size_t& end)
+{
+    while (end > 0 && isSpace(file[end - 1]))
+        --end;
+    std::int64_t value = 0;
+    std::size_t start = end;
+    for (std::int64_t scale = 1; start > 0 && scale <= 1'000'000'000; --start, scale *= 10) {
+        const char c = file[start - 1];
+        if (c < '0' || c > '9')
+            break;
+        value += scale * (c - '0');
+    }
+    if (start == end)
+        return std::nullopt;
+    end = start;
+    return value;
+}
+
+std::vector<Landmark> findLandmarks(std::string_view file)
+{
+    std::vector<Landmark> landmarks;
+    constexpr std::string_view object = "obj", trailer = "trailer";
+    for (std::size_t at = file.find(object); at != file.npos; at = file.find(object, at + 1)) {
+        std::size_t start = at;
+        const auto generation = integerBefore(file, start);
+        const auto number = generation ? integerBefore(file, start) : std::nullopt;
+        if (number && *number > 0 && *number <= maxObjectNumber && *generation <= 0xFFFF)
+            landmarks.push_back({start, at + object.size(), false,
+                static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
+    }
+    for (std::size_t at = file.find(trailer); at != file.npos; at = file.find(trailer, at + 1))
+        landmarks.push_back({at, at + trailer.size(), true, 0, 0});
+    std::sort(landmarks.begin(), landmarks.end(),
+        [](const Landmark& a, const Landmark& b) { return a.start < b.start; });
+    return landmarks;
+}
+
+class SectionReader {
+public:
+    SectionReader(CosDocRecord& document, std::string_view file, CrossReference& result)
+        : document_{document}
+        , file_{file}
+        , result_{result}
+    {
+    }
+
+    bool readAll(std::size_t start)
+    {
+        std::set<std::size_t> seen;
+        std::optional<std::int64_t> next = start;
+        while (next) {
+            const auto position = static_cast<std::size_t>(*next);
+            if (*next < 0 || position >= file_.size() || !seen.insert(position).second)
+                return false;
+            Lexer lexer{file_, position};
+            const bool isTable = lexer.next().isKeyword("xref");
+            if (seen.size() == 1)
+                result_.isStream = !isTable;
+            const CosObj section = isTable ? readTable(lexer.position()) : readStream(position);
+            if (!section)
+                return false;
+            mergeTrailer(document_, section);
+            next = integerEntry(section, "Prev");
+        }
+        return true;
+    }
+
+private:
+    void add(std::int64_t number, const FileEntry& entry)
+    {
+        if (number <= 0 || number > maxObjectNumber)
+            return;
+        const auto index = static_cast<std::size_t>(number);
+        if (index >= result_.entries.size())
+            result_.entries.resize(index + 1);
+        if (result_.entries[index].kind == FileEntry::Kind::absent)
+            result_.entries[index] = entry;
+    }
+
+    // The trailer, or null.
+    CosObj readTable(std::size_t position)
+    {
+        Lexer lexer{file_, position};
+        std::vector<std::pair<std::int64_t, FileEntry>> freed;
+        Token token = lexer.next();
+        for (; token.kind == Token::Kind::integer; token = lexer.next()) {
+            std::int64_t number = token.integer;
+            const Token count = lexer.next();
+            if (count.kind != Token::Kind::integer)
+                return nullptr;
+            for (std::int64_t left = count.integer; left > 0; --left, ++number) {
+                const Token offset = lexer.next();
+                const Token generation = lexer.next();
+                const Token use = lexer.next();
+                if (offset.kind != Token::Kind::integer || generation.kind != Token::Kind::integer
+                    || use.kind != Token::Kind::keyword)
+                    return nullptr;
+                FileEntry entry{FileEntry::Kind::plain,
+                    static_cast<std::uint16_t>(generation.integer), 0,
+                    static_cast<std::size_t>(offset.integer)};
+                if (use.text == "n" && entry.position != 0) {
+                    add(number, entry);
+                } else {
+                    entry.kind = FileEntry::Kind::free;
+                    freed.emplace_back(number, entry);
+                }
+            }
+        }
+        if (!token.isKeyword("trailer"))
+            return nullptr;
+        const CosObj trailer = ObjectParser{document_, file_, lexer.position()}.parse().node();
+        if (!trailer || !dictionaryOf(trailer))
+            return nullptr;
+        // Objects that only newer readers shall see are free in the table and stand in a stream.
+        if (const auto hidden = integerEntry(trailer, "XRefStm")) {
+            result_.hasStreams = true;
+            if (!readStream(static_cast<std::size_t>(*hidden)))
+                return nullptr;
+        }
+        for (const auto& [number, entry] : freed)
+            add(number, entry);
+        return trailer;
+    }
+
+    // The dictionary of the stream, or null.
+    CosObj readStream(std::size_t position)
+    {
+        result_.hasStreams = true;
+        ObjectParser parser{document_, file_, position};
+        if (parser.lexer().next().kind != Token::Kind::integer
+            || parser.lexer().next().kind != Token::Kind::integer
+            || !parser.lexer().next().isKeyword("obj"))
+            return nullptr;
+        const CosObj dictionary = parser.parse().node();
+        if (!dictionary || !dictionaryOf(dictionary) || !isOfType(dictionary, "XRef"))
+            return nullptr;
+        const std::size_t data = parser.lexer().enterStream();
+        const auto length = integerEntry(dictionary, "Length");
+        if (!data || !length || *length < 0)
+            return nullptr;
+        std::string bytes{file_.substr(data, static_cast<std::size_t>(*length))};
+        if (!decodeStreamData(dictionary, bytes))
+            return nullptr;
+
+        std::array<std::size_t, 3> widths{};
+        const CosObj widthArray = getDictEntry(dictionary, internAtom("W"));
+        if (getObjectType(widthArray) != CosKind::array)
+            return nullptr;
+        for (std::int32_t i = 0; i < 3; ++i) {
+            const CosObj width = getArrayItem(widthArray, i);
+            if (getObjectType(width) != CosKind::integer || getInteger(width) < 0
+                || getInteger(width) > 8)
+                return nullptr;
+            widths[i] = static_cast<std::size_t>(getInteger(width));
+        }
+        const std::size_t entryLength = widths[0] + widths[1] + widths[2];
+        if (entryLength == 0)
+            return nullptr;
+
+        std::vector<std::int64_t> ranges;
+        const CosObj index = getDictEntry(dictionary, internAtom("Index"));
+        if (getObjectType(index) == CosKind::array) {
+            for (std::int32_t i = 0; i < getArrayLength(index); ++i) {
+                const CosObj item = getArrayItem(index, i);
+                if (getObjectType(item) != CosKind::integer)
+                    return nullptr;
+                ranges.push_back(getInteger(item));
+            }
+        } else {
+            ranges = {0, integerEntry(dictionary, "Size").value_or(0)};
+        }
+        std::size_t at = 0;
+        for (std::size_t i = 0; i + 1 < ranges.size(); i += 2)
+            for (std::int64_t k = 0; k < ranges[i + 1] && at + entryLength <= bytes.size();
+                 ++k, at += entryLength)
+                addStreamEntry(ranges[i] + k, bytes.data() + at, widths);
+        return dictionary;
+    }
+
+    void addStreamEntry(
+        std::int64_t number, const char* bytes, const std::array<std::size_t, 3>& widths)
+    {
+        std::array<std::uint64_t, 3> fields{widths[0] ? 0u : 1u, 0, 0};
+        for (std::size_t i = 0; i < 3; ++i)
+            for (std::size_t k = 0; k < widths[i]; ++k)
+                fields[i] = fields[i] << 8 | static_cast<unsigned char>(*bytes++);
+        if (fields[0] == 1)
+            add(number,
+                {FileEntry::Kind::plain, static_cast<std::uint16_t>(fields[2]), 0, fields[1]});
+        else if (fields[0] == 2)
+            add(number,
+                {FileEntry::Kind::compressed, 0, static_cast<std::uint32_t>(fields[2]), fields[1]});
+        else
+            add(number, {FileEntry::Kind::free, static_cast<std::uint16_t>(fields[2]), 0, 0});
+    }
+
+    CosDocRecord& document_;
+    std::string_view file_;
+    CrossReference& result_;
+};
+
+}
+
+std::size_t findStreamEnd(std::string_view file, std::size_t data, std::int64_t length)
+{
+    if (length >= 0 && static_cast<std::size_t>(length) <= file.size() - data) {
+        const std::size_t end = data + static_cast<std::size_t>(length);
+        if (Lexer{file, end}.next().isKeyword("endstream"))
+            return end;
+    }
+    std::size_t end = std::min(file.find("endstream", data), file.size());
+    if (end > data && file[end - 1] == '\n')
+        --end;
+    if (end > data && file[end - 1] == '\r')
+        --end;
+    return end;
+}
+
+std::size_t findCrossReference(std::string_view file)
+{
+    constexpr std::string_view word = "startxref";
+    const std::size_t found = file.rfind(word);
+    if (found == file.npos)
+        return 0;
+    const Token offset = Lexer{file, found + word.size()}.next();
+    return offset.kind == Token::Kind::integer ? static_cast<std::size_t>(offset.integer) : 0;
+}
+
+bool readCrossReference(
+    CosDocRecord& document, std::string_view file, std::size_t start, CrossReference& result)
+{
+    result.start = start;
+    return SectionReader{document, file, result}.readAll(start);
+}
+
+std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view file)
+{
+    const std::vector<Landmark> landmarks = findLandmarks(file);
+    std::vector<FoundObject> objects;
+    std::vector<ObjectParser> trailers;
+    CosDocRecord scratch; // what is parsed here is only looked at
+    std::size_t streamEnd = 0;
+    for (std::size_t i = 0; i < landmarks.size(); ++i) {
+        const Landmark& landmark = landmarks[i];
+        if (landmark.start < streamEnd) // the data of a stream may look like a file
+            continue;
+        const std::string_view readable
+            = file.substr(0, i + 1 < landmarks.size() ? landmarks[i + 1].start : file.size());
+        const ObjectParser trailer{document, readable, landmark.content};
+        if (landmark.isTrailer) {
+            trailers.push_back(trailer);
+            continue;
+        }
+        FoundObject object{landmark.number, landmark.generation, landmark.start, false};
+        ObjectParser parser{scratch, readable, landmark.content};
+        const CosObj content = parser.parse().node();
+        const bool isDictionary = content && dictionaryOf(content);
+        if (const std::size_t data = isDictionary ? parser.lexer().enterStream() : 0) {
+            streamEnd = findStreamEnd(file, data, integerEntry(content, "Length").value_or(-1));
+            object.isObjectStream = isOfType(content, "ObjStm");
+            if (isOfType(content, "XRef"))
+                trailers.push_back(trailer);
+        }
+        objects.push_back(object);
+    }
+    for (auto trailer = trailers.rbegin(); trailer != trailers.rend(); ++trailer) // newest first
+        if (const CosObj section = trailer->parse().node(); section && dictionaryOf(section))
+            mergeTrailer(document, section);
+    return objects;
+}
+
+}

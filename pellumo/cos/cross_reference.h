@@ -1,0 +1,51 @@
+#pragma once
+
+#include "pellumo/cos/document.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+namespace pellumo::cos {
+
+// Where a file keeps an object.
+struct FileEntry {
+    enum class Kind : std::uint8_t { absent, free, plain, compressed };
+
+    Kind kind = Kind::absent;
+    std::uint16_t generation = 0;
+    std::uint32_t index = 0; // in the object stream
+    std::size_t position = 0; // an offset, or the number of the object stream
+};
+
+// The merged cross-reference sections of a file, newest first.
+struct CrossReference {
+    std::vector<FileEntry> entries; // by object number
+    std::size_t start = 0; // of the newest section
+    bool isStream = false; // the newest section is a stream, not a table
+    bool hasStreams = false; // some section is
+};
+
+// Where the data of a stream ends: after `length` bytes, when that is true, else at its end mark.
+std::size_t findStreamEnd(std::string_view file, std::size_t data, std::int64_t length);
+
+// The offset that the end of the file names; 0 when it names none.
+std::size_t findCrossReference(std::string_view file);
+
+// Follows the sections from `start` and fills the document's trailer. False when anything about
+// them is damaged.
+bool readCrossReference(
+    CosDocRecord& document, std::string_view file, std::size_t start, CrossReference& result);
+
+// What stands in a file whose sections are useless, in the order of the file: a later object of the
+// same number replaces an earlier one. Fills the document's trailer as far as there is one.
+struct FoundObject {
+    std::uint32_t number;
+    std::uint16_t generation;
+    std::size_t position;
+    bool isObjectStream;
+};
+std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view file);
+
+}

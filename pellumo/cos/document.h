@@ -1,0 +1,140 @@
+#pragma once
+
+#include "pellumo/cos/encryption.h"
+#include "pellumo/cos/pdf_version.h"
+#include "pellumo/cos/value.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+namespace pellumo::cos {
+
+class PdfFile;
+
+// In the order of the file or of insertion. Keys stand apart from the values: a search runs over
+// sixteen bits an entry, so that even a dictionary of thousands needs no index.
+struct Dictionary {
+    std::vector<Atom> keys;
+    std::vector<Value> values;
+
+    Value find(Atom key) const;
+    void put(Atom key, Value value);
+    void remove(Atom key);
+};
+
+using Array = std::vector<Value>;
+
+struct Stream {
+    Dictionary dictionary;
+    std::string bytes; // the data as its filters left them, unless isInFile
+    bool isInFile = false;
+    Encryption::Method fileEncryption = Encryption::Method::none;
+    std::size_t fileOffset = 0;
+    std::size_t fileLength = 0;
+};
+
+// A scalar is here when it is an indirect object or needs more room than a Value has. What was
+// destroyed holds the null value.
+using Content = std::variant<Value, std::int64_t, double, std::string, Array, Dictionary,
+    std::unique_ptr<Stream>>;
+
+// An indirect object of the document. It is read from the file when it is first asked for.
+struct IndirectObject {
+    enum class State : std::uint8_t { unread, reading, read, missing, destroyed };
+
+    CosObj node = nullptr; // null unless read
+    std::uint16_t generation = 0;
+    State state = State::missing;
+    bool isSaved = false; // the document's file lists it, if only as it was before a change
+};
+
+// The document's file as it was last opened or written, for the next save to append to.
+struct SavedFile {
+    bool startsWithOriginal = false; // with the bytes of the PdfFile
+    std::string bytes; // what follows those
+    std::size_t crossReference
+        = 0; // where its newest section stands; 0 when nothing can be appended
+    bool isStream = false; // that section is a stream, not a table
+};
+
+}
+
+// A node: one object for its life.
+struct alignas(16) CosObjRecord {
+    CosDoc document;
+    std::uint32_t number; // 0 for a direct object
+    std::uint32_t id; // no two nodes of the process share one
+    // The document's revision when this was last changed; 0 as long as it is what the file holds.
+    std::uint32_t revision;
+    bool isHex = false; // a string to be written in hexadecimal
+    pellumo::cos::Content content;
+};
+
+struct CosDocRecord {
+    using Value = pellumo::cos::Value;
+
+    CosDocRecord();
+    ~CosDocRecord();
+    CosDocRecord(const CosDocRecord&) = delete;
+
+    // A direct object.
+    CosObj makeNode(pellumo::cos::Content content, std::uint32_t revision);
+    // Gives a direct object the next free number.
+    void makeIndirect(CosObj node);
+
+    // The object that a value stands for: what a reference names, and null for what is missing.
+    Value resolve(Value value);
+
+    const std::uint32_t serial;
+    std::deque<CosObjRecord> nodes; // they live as long as the document: handles are never dangling
+    std::vector<pellumo::cos::IndirectObject> objects; // by number
+    CosObj trailer;
+    std::uint32_t revision = 1; // counts the saves
+    bool isDirty = false;
+    std::unique_ptr<pellumo::cos::PdfFile> file; // null for a document that wasn't opened from one
+    pellumo::cos::SavedFile saved;
+    pellumo::cos::PdfVersion headerVersion;
+
+private:
+    Value read(std::uint32_t number);
+};
+
+namespace pellumo::cos {
+
+// The open document with this serial number, or null.
+CosDoc findDocument(std::uint32_t serial);
+
+// The dictionary of a dictionary or stream; null for anything else.
+Dictionary* dictionaryOf(CosObj node);
+Array* arrayOf(CosObj node);
+Stream* streamOf(CosObj node);
+
+// Calls `visit` with each value that stands directly in the node, and in the direct objects inside
+// it, however deep.
+template <class Visit> void visitDirectValues(CosObj node, Visit visit)
+{
+    std::vector<CosObj> waiting{node};
+    const auto take = [&](const std::vector<Value>& values) {
+        for (const Value value : values) {
+            visit(value);
+            if (value.node())
+                waiting.push_back(value.node());
+        }
+    };
+    while (!waiting.empty()) {
+        const CosObj next = waiting.back();
+        waiting.pop_back();
+        if (const auto* array = arrayOf(next))
+            take(*array);
+        else if (const auto* dictionary = dictionaryOf(next))
+            take(dictionary->values);
+    }
+}
+
+}

@@ -1,0 +1,220 @@
+#include "pellumo/cos/file_writer.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/files.h"
+#include "pellumo/cos/filters.h"
+#include "pellumo/cos/object_writer.h"
+#include "pellumo/cos/pdf_file.h"
+#include "pellumo/cos/stream_data.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace pellumo::cos {
+namespace {
+
+constexpr std::size_t membersInStream = 100;
+
+void appendField(std::string& out, std::uint64_t value, int width)
+{
+    while (width-- > 0)
+        out += static_cast<char>(value >> (8 * width));
+}
+
+// The runs of numbers that a section lists: first number and count.
+std::vector<std::pair<std::size_t, std::size_t>> runsOf(const std::vector<FileEntry>& entries)
+{
+    std::vector<std::pair<std::size_t, std::size_t>> runs;
+    for (std::size_t number = 0; number < entries.size(); ++number) {
+        if (entries[number].kind == FileEntry::Kind::absent)
+            continue;
+        if (runs.empty() || runs.back().first + runs.back().second != number)
+            runs.emplace_back(number, 0);
+        ++runs.back().second;
+    }
+    return runs;
+}
+
+}
+
+FileWriter::FileWriter(CosDocRecord& document, std::size_t position)
+    : document_{document}
+    , start_{position}
+{
+}
+
+void FileWriter::writeHeader()
+{
+    const PdfVersion version = document_.headerVersion;
+    out_ += "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor)
+        + "\n%\xE2\xE3\xCF\xD3\n";
+    // Object 0 heads the list of free numbers.
+    add(0, {FileEntry::Kind::free, 0xFFFF, 0, 0});
+}
+
+void FileWriter::startUpdate()
+{
+    out_ += '\n';
+}
+
+void FileWriter::add(std::uint32_t number, const FileEntry& entry)
+{
+    if (number >= entries_.size())
+        entries_.resize(number + 1);
+    entries_[number] = entry;
+}
+
+void FileWriter::startObject(std::uint32_t number, std::uint16_t generation)
+{
+    add(number, {FileEntry::Kind::plain, generation, 0, position()});
+    out_ += std::to_string(number) + ' ' + std::to_string(generation) + " obj\n";
+}
+
+void FileWriter::writeObject(CosObj node)
+{
+    const std::uint32_t number = node->number;
+    const std::uint16_t generation = document_.objects[number].generation;
+    const Encryption* encryption = document_.file ? document_.file->encryption() : nullptr;
+    EncryptString encryptString;
+    if (encryption && number != document_.file->encryptNumber())
+        encryptString = [=](std::string bytes) {
+            return encryption->encrypt(
+                encryption->stringMethod(), std::move(bytes), number, generation);
+        };
+
+    startObject(number, generation);
+    if (!streamOf(node)) {
+        writeValue(out_, Value{node}, encryptString);
+        out_ += "\nendobj\n";
+        return;
+    }
+    std::string dictionary;
+    writeValue(dictionary, Value{node}, encryptString);
+    std::string data = storedBytes(node);
+    if (encryption)
+        data = encryption->encrypt(
+            document_.file->encryptionOf(node), std::move(data), number, generation);
+    writeStream(dictionary, data);
+}
+
+// The dictionary has no Length yet.
+void FileWriter::writeStream(const std::string& dictionary, const std::string& data)
+{
+    out_.append(dictionary, 0, dictionary.size() - 2);
+    out_ += "/Length " + std::to_string(data.size()) + ">>\nstream\n" + data
+        + "\nendstream\nendobj\n";
+}
+
+void FileWriter::copyObject(std::uint32_t number, std::string_view text)
+{
+    add(number, {FileEntry::Kind::plain, document_.objects[number].generation, 0, position()});
+    out_ += text;
+    out_ += '\n';
+}
+
+void FileWriter::markFree(std::uint32_t number)
+{
+    // A generation that can't be reached keeps the number from being used again.
+    add(number, {FileEntry::Kind::free, 0xFFFF, 0, 0});
+}
+
+void FileWriter::addMember(CosObj node)
+{
+    std::string text;
+    writeValue(text, Value{node}, {}); // the stream around it is encrypted, not its strings
+    members_.push_back({node->number, std::move(text)});
+}
+
+void FileWriter::addMember(std::uint32_t number, std::string_view text)
+{
+    members_.push_back({number, std::string{text}});
+}
+
+std::uint32_t FileWriter::newNumber()
+{
+    document_.objects.emplace_back();
+    return static_cast<std::uint32_t>(document_.objects.size() - 1);
+}
+
+void FileWriter::writeMembers()
+{
+    const Encryption* encryption = document_.file ? document_.file->encryption() : nullptr;
+    for (std::size_t start = 0; start < members_.size(); start += membersInStream) {
+        const std::size_t end = std::min(start + membersInStream, members_.size());
+        const std::uint32_t number = newNumber();
+        std::string index, text;
+        for (std::size_t i = start; i < end; ++i) {
+            index += std::to_string(members_[i].number) + ' ' + std::to_string(text.size()) + ' ';
+            text += members_[i].text + '\n';
+            add(members_[i].number,
+                {FileEntry::Kind::compressed, 0, static_cast<std::uint32_t>(i - start), number});
+        }
+        std::string data = deflateBytes(index + text);
+        if (encryption)
+            data = encryption->encrypt(encryption->streamMethod(), std::move(data), number, 0);
+        startObject(number, 0);
+        writeStream("<</Type/ObjStm/Filter/FlateDecode/N " + std::to_string(end - start) + "/First "
+                + std::to_string(index.size()) + ">>",
+            data);
+    }
+    members_.clear();
+}
+
+std::string FileWriter::trailerEntries()
+{
+    std::string entries = "/Size " + std::to_string(document_.objects.size());
+    std::string trailer;
+    writeValue(trailer, Value{document_.trailer}, {});
+    return entries + trailer.substr(2, trailer.size() - 4);
+}
+
+void FileWriter::writeCrossReference(bool asStream, std::size_t previous)
+{
+    const std::string link = previous ? "/Prev " + std::to_string(previous) : "";
+    if (!asStream) {
+        if (previous == 0) { // a table that stands alone has no gaps
+            entries_.resize(document_.objects.size());
+            for (FileEntry& entry : entries_)
+                if (entry.kind == FileEntry::Kind::absent)
+                    entry = {FileEntry::Kind::free, 0xFFFF, 0, 0};
+        }
+        crossReference_ = position();
+        out_ += "xref\n";
+        for (const auto& [first, count] : runsOf(entries_)) {
+            out_ += std::to_string(first) + ' ' + std::to_string(count) + '\n';
+            for (std::size_t number = first; number < first + count; ++number) {
+                const FileEntry& entry = entries_[number];
+                char line[32];
+                std::snprintf(line, sizeof line, "%010zu %05u %c \n", entry.position,
+                    entry.generation, entry.kind == FileEntry::Kind::free ? 'f' : 'n');
+                out_ += line;
+            }
+        }
+        out_ += "trailer\n<<" + trailerEntries() + link + ">>\n";
+    } else {
+        const std::uint32_t number = newNumber();
+        crossReference_ = position();
+        startObject(number, 0);
+        std::string index, data;
+        for (const auto& [first, count] : runsOf(entries_)) {
+            index += std::to_string(first) + ' ' + std::to_string(count) + ' ';
+            for (std::size_t i = first; i < first + count; ++i) {
+                const FileEntry& entry = entries_[i];
+                const bool isCompressed = entry.kind == FileEntry::Kind::compressed;
+                appendField(data,
+                    entry.kind == FileEntry::Kind::free ? 0
+                        : isCompressed                  ? 2
+                                                        : 1,
+                    1);
+                appendField(data, entry.position, 5);
+                appendField(data, isCompressed ? entry.index : entry.generation, 2);
+            }
+        }
+        writeStream("<</Type/XRef/W[1 5 2]/Index[" + index + "]/Filter/FlateDecode"
+                + trailerEntries() + link + ">>",
+            deflateBytes(data));
+    }
+    out_ += "startxref\n" + std::to_string(crossReference_) + "\n%%EOF\n";
+}
+
+}

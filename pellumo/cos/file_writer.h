@@ -1,0 +1,57 @@
+#pragma once
+
+#include "pellumo/cos/cross_reference.h"
+#include "pellumo/cos/document.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace pellumo::cos {
+
+// Writes objects one after the other, and at the end the cross-reference section that lists them.
+class FileWriter {
+public:
+    // `position` is where the output begins in the file, counted from its header.
+    FileWriter(CosDocRecord& document, std::size_t position);
+
+    void writeHeader(); // of a whole file
+    void startUpdate(); // of one that is there, which may end in the middle of a line
+    void writeObject(CosObj node);
+    void copyObject(std::uint32_t number, std::string_view text);
+    void markFree(std::uint32_t number);
+
+    // Members of object streams, which writeMembers writes once all of them are known.
+    void addMember(CosObj node);
+    void addMember(std::uint32_t number, std::string_view text);
+    void writeMembers();
+
+    // `previous` is the section before this one, or 0.
+    void writeCrossReference(bool asStream, std::size_t previous);
+
+    std::string takeBytes() { return std::move(out_); }
+    std::size_t crossReferencePosition() const { return crossReference_; }
+    const std::vector<FileEntry>& entries() const { return entries_; }
+
+private:
+    struct Member {
+        std::uint32_t number;
+        std::string text;
+    };
+
+    void add(std::uint32_t number, const FileEntry& entry);
+    void startObject(std::uint32_t number, std::uint16_t generation);
+    void writeStream(const std::string& dictionary, const std::string& data);
+    std::string trailerEntries();
+    std::uint32_t newNumber();
+    std::size_t position() const { return start_ + out_.size(); }
+
+    CosDocRecord& document_;
+    std::size_t start_;
+    std::string out_;
+    std::vector<FileEntry> entries_; // what this section lists, by number
+    std::vector<Member> members_;
+    std::size_t crossReference_ = 0;
+};
+
+}

@@ -1,0 +1,81 @@
+#include "pellumo/cos/files.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/document.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/cos/pdf_file.h"
+#include "pellumo/cos/safe_file.h"
+
+#include <cerrno>
+#include <memory>
+
+namespace pellumo::cos {
+
+OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask)
+{
+    std::optional<std::string> bytes = readWholeFile(path);
+    if (!bytes)
+        return errno == ENOENT || errno == ENOTDIR ? OpenResult::missing : OpenResult::unreadable;
+    auto opened = std::make_unique<CosDocRecord>();
+    opened->file = std::make_unique<PdfFile>(std::move(*bytes));
+    PdfFile& file = *opened->file;
+    if (const OpenResult result = file.open(*opened, ask); result != OpenResult::opened)
+        return result;
+    opened->headerVersion = file.version();
+    opened->saved = {true, {}, file.crossReference().start, file.crossReference().isStream};
+    document = opened.release();
+    return OpenResult::opened;
+}
+
+bool isDocDirty(CosDoc document)
+{
+    return document->isDirty;
+}
+
+CosObj getTrailer(CosDoc document)
+{
+    return document->trailer;
+}
+
+std::int32_t getGenerationNumber(CosObj object)
+{
+    const CosObj node = Value{object}.node();
+    return node && node->number ? node->document->objects[node->number].generation : 0;
+}
+
+PdfVersion getVersion(CosDoc document)
+{
+    const CosObj name = getDictEntry(getDocRoot(document), internAtom("Version"));
+    if (getObjectType(name) != CosKind::name)
+        return document->headerVersion;
+    const std::string_view text = atomName(getNameAtom(name));
+    if (text.size() != 3 || text[1] != '.')
+        return document->headerVersion;
+    return std::max(document->headerVersion, PdfVersion{text[0] - '0', text[2] - '0'});
+}
+
+void setVersion(CosDoc document, PdfVersion version)
+{
+    if (!document->file) {
+        document->headerVersion = version;
+        document->isDirty = true;
+        return;
+    }
+    // The header of a file that is only appended to can't change.
+    const std::string text = std::to_string(version.major) + '.' + std::to_string(version.minor);
+    putDictEntry(getDocRoot(document), internAtom("Version"),
+        newNameFromString(document, false, text.c_str()));
+}
+
+bool isEncrypted(CosDoc document)
+{
+    return document->file && document->file->encryption();
+}
+
+bool isOpenedAsOwner(CosDoc document)
+{
+    return !isEncrypted(document) || document->file->encryption()->isOwner();
+}
+
+}

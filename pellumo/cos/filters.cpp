@@ -1,0 +1,195 @@
+#include "pellumo/cos/filters.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/objects.h"
+
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/Buffer.hh>
+#include <qpdf/QPDF.hh>
+
+#include <zlib.h>
+
+#include <cstdlib>
+#include <string_view>
+#include <vector>
+
+namespace pellumo::cos {
+namespace {
+
+struct Filter {
+    std::string name;
+    CosObj parameters; // a dictionary or the null object
+};
+
+CosObj entryOf(CosObj dictionary, const char* key, const char* shortKey)
+{
+    const CosObj value = getDictEntry(dictionary, internAtom(key));
+    return getObjectType(value) == CosKind::null ? getDictEntry(dictionary, internAtom(shortKey))
+                                                 : value;
+}
+
+std::vector<Filter> filtersOf(CosObj dictionary)
+{
+    const CosObj names = entryOf(dictionary, "Filter", "F");
+    const CosObj parameters = entryOf(dictionary, "DecodeParms", "DP");
+    const bool isList = getObjectType(parameters) == CosKind::array;
+    std::vector<Filter> filters;
+    if (getObjectType(names) == CosKind::name)
+        filters.push_back(
+            {atomName(getNameAtom(names)), isList ? getArrayItem(parameters, 0) : parameters});
+    if (getObjectType(names) == CosKind::array)
+        for (std::int32_t i = 0; i < getArrayLength(names); ++i) {
+            const CosObj name = getArrayItem(names, i);
+            if (getObjectType(name) == CosKind::name)
+                filters.push_back({atomName(getNameAtom(name)),
+                    isList ? getArrayItem(parameters, i) : getNullObject()});
+        }
+    return filters;
+}
+
+int parameter(const Filter& filter, const char* key, int absent)
+{
+    if (getObjectType(filter.parameters) != CosKind::dictionary)
+        return absent;
+    const CosObj value = getDictEntry(filter.parameters, internAtom(key));
+    return getObjectType(value) == CosKind::integer ? getInteger(value) : absent;
+}
+
+std::string inflateBytes(const std::string& data)
+{
+    std::string result;
+    z_stream stream{};
+    if (inflateInit(&stream) != Z_OK)
+        raiseError(errOutOfMemory);
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+    stream.avail_in = static_cast<uInt>(data.size());
+    std::vector<char> piece(std::min<std::size_t>(data.size() * 4 + 256, 1 << 18));
+    int status = Z_OK;
+    while (status == Z_OK) {
+        stream.next_out = reinterpret_cast<Bytef*>(piece.data());
+        stream.avail_out = static_cast<uInt>(piece.size());
+        status = inflate(&stream, Z_NO_FLUSH);
+        result.append(piece.data(), piece.size() - stream.avail_out);
+    }
+    inflateEnd(&stream);
+    return result;
+}
+
+// Undoes the PNG predictors, the only ones that cross-reference streams use.
+std::string undoPngPrediction(const std::string& data, std::size_t rowLength, std::size_t pixel)
+{
+    std::string result;
+    result.reserve(data.size());
+    std::string above(rowLength, '\0');
+    for (std::size_t start = 0; start + 1 < data.size(); start += rowLength + 1) {
+        const int kind = data[start];
+        std::string row = data.substr(start + 1, rowLength);
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            const int left = i >= pixel ? static_cast<unsigned char>(row[i - pixel]) : 0;
+            const int up = static_cast<unsigned char>(above[i]);
+            const int corner = i >= pixel ? static_cast<unsigned char>(above[i - pixel]) : 0;
+            int predicted = 0;
+            if (kind == 1) {
+                predicted = left;
+            } else if (kind == 2) {
+                predicted = up;
+            } else if (kind == 3) {
+                predicted = (left + up) / 2;
+            } else if (kind == 4) {
+                const int toLeft = std::abs(up - corner), toUp = std::abs(left - corner);
+                const int toCorner = std::abs(left + up - 2 * corner);
+                predicted = toLeft <= toUp && toLeft <= toCorner ? left
+                    : toUp <= toCorner                           ? up
+                                                                 : corner;
+            }
+            row[i] = static_cast<char>(row[i] + predicted);
+        }
+        result += row;
+        row.resize(rowLength);
+        above = std::move(row);
+    }
+    return result;
+}
+
+// The filters that are rare enough to leave to qpdf.
+bool decodeByLibrary(const Filter& filter, std::string& data)
+{
+    try {
+        QPDF qpdf;
+        qpdf.setSuppressWarnings(true);
+        qpdf.emptyPDF();
+        auto parameters = QPDFObjectHandle::newDictionary();
+        for (const char* key :
+            {"Predictor", "Colors", "BitsPerComponent", "Columns", "EarlyChange", "ColorTransform"})
+            if (const int value = parameter(filter, key, -1); value >= 0)
+                parameters.replaceKey(std::string{"/"} + key, QPDFObjectHandle::newInteger(value));
+        auto stream = QPDFObjectHandle::newStream(&qpdf, data);
+        auto dictionary = stream.getDict();
+        dictionary.replaceKey("/Filter", QPDFObjectHandle::newName("/" + filter.name));
+        dictionary.replaceKey("/DecodeParms", parameters);
+        const auto decoded = stream.getStreamData(qpdf_dl_all);
+        data.assign(reinterpret_cast<char*>(decoded->getBuffer()), decoded->getSize());
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+bool decode(const Filter& filter, std::string& data)
+{
+    if (filter.name == "Crypt") // undone where the stream was read
+        return true;
+    const int predictor = parameter(filter, "Predictor", 1);
+    if ((filter.name != "FlateDecode" && filter.name != "Fl") || predictor == 2)
+        return decodeByLibrary(filter, data);
+    data = inflateBytes(data);
+    if (predictor >= 10) {
+        const int colors = parameter(filter, "Colors", 1);
+        const int depth = parameter(filter, "BitsPerComponent", 8);
+        const int columns = parameter(filter, "Columns", 1);
+        if (colors < 1 || colors > 32 || depth < 1 || depth > 16 || columns < 1)
+            return false;
+        const std::size_t pixelBits = static_cast<std::size_t>(colors * depth);
+        const std::size_t rowLength = (pixelBits * static_cast<std::size_t>(columns) + 7) / 8;
+        if (rowLength > data.size())
+            return data.empty();
+        data = undoPngPrediction(data, rowLength, (pixelBits + 7) / 8);
+    }
+    return true;
+}
+
+}
+
+bool decodeStreamData(CosObj streamDictionary, std::string& data)
+{
+    for (const Filter& filter : filtersOf(streamDictionary))
+        if (!decode(filter, data))
+            return false;
+    return true;
+}
+
+bool encodeStreamData(CosObj streamDictionary, std::string& data)
+{
+    const std::vector<Filter> filters = filtersOf(streamDictionary);
+    for (auto filter = filters.rbegin(); filter != filters.rend(); ++filter) {
+        if (filter->name != "FlateDecode" || parameter(*filter, "Predictor", 1) != 1)
+            return false;
+        data = deflateBytes(data);
+    }
+    return true;
+}
+
+std::string deflateBytes(const std::string& data)
+{
+    uLongf length = compressBound(static_cast<uLong>(data.size()));
+    std::string result(length, '\0');
+    if (compress(reinterpret_cast<Bytef*>(result.data()), &length,
+            reinterpret_cast<const Bytef*>(data.data()), static_cast<uLong>(data.size()))
+        != Z_OK)
+        raiseError(errOutOfMemory);
+    result.resize(length);
+    return result;
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+
+namespace pellumo::cos {
+
+// The data of a stream as its Filter and DecodeParms say. Damaged data gives as much as can be
+// decoded. False when a filter isn't known.
+bool decodeStreamData(CosObj streamDictionary, std::string& data);
+
+// The same the other way. FlateDecode without a predictor is the filter that is known.
+bool encodeStreamData(CosObj streamDictionary, std::string& data);
+
+std::string deflateBytes(const std::string& data);
+
+}

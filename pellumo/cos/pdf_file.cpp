@@ -1,0 +1,297 @@
+#include "pellumo/cos/pdf_file.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/filters.h"
+#include "pellumo/cos/object_parser.h"
+#include "pellumo/cos/object_writer.h"
+#include "pellumo/cos/objects.h"
+
+#include <algorithm>
+
+namespace pellumo::cos {
+namespace {
+
+bool hasName(CosObj dictionary, const char* key, const char* name)
+{
+    const CosObj value = getDictEntry(dictionary, internAtom(key));
+    return getObjectType(value) == CosKind::name && getNameAtom(value) == internAtom(name);
+}
+
+std::int64_t integerOr(CosObj dictionary, const char* key, std::int64_t absent)
+{
+    const CosObj value = getDictEntry(dictionary, internAtom(key));
+    return getObjectType(value) == CosKind::integer ? getInteger(value) : absent;
+}
+
+// Whether the data of the stream itself says that it isn't encrypted.
+bool hasIdentityFilter(CosObj stream)
+{
+    CosObj filter = getDictEntry(stream, internAtom("Filter"));
+    CosObj parameters = getDictEntry(stream, internAtom("DecodeParms"));
+    if (getObjectType(filter) == CosKind::array)
+        filter = getArrayItem(filter, 0);
+    if (getObjectType(parameters) == CosKind::array)
+        parameters = getArrayItem(parameters, 0);
+    if (getObjectType(filter) != CosKind::name || getNameAtom(filter) != internAtom("Crypt"))
+        return false;
+    if (getObjectType(parameters) != CosKind::dictionary)
+        return true;
+    const CosObj name = getDictEntry(parameters, internAtom("Name"));
+    return getObjectType(name) != CosKind::name || getNameAtom(name) == internAtom("Identity");
+}
+
+}
+
+PdfFile::PdfFile(std::string bytes)
+    : bytes_{std::move(bytes)}
+{
+}
+
+OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
+{
+    if (!readHeader())
+        return OpenResult::notPdf;
+    const std::size_t start = findCrossReference(body_);
+    if (start != 0 && readCrossReference(document, body_, start, crossReference_)) {
+        takeEntries(document);
+        if (const OpenResult result = decrypt(document, ask); result != OpenResult::opened)
+            return result;
+        if (hasRoot(document))
+            return OpenResult::opened;
+    }
+    document.trailer = document.makeNode(Dictionary{}, 0);
+    return repair(document, ask) == OpenResult::opened && hasRoot(document)
+        ? OpenResult::opened
+        : OpenResult::unreadable;
+}
+
+bool PdfFile::readHeader()
+{
+    constexpr std::string_view mark = "%PDF-";
+    const std::size_t header = std::string_view{bytes_}.substr(0, 1024).find(mark);
+    if (header == std::string_view::npos)
+        return false;
+    body_ = std::string_view{bytes_}.substr(header);
+    const std::string version{body_.substr(mark.size(), 3)};
+    if (version.size() == 3 && version[1] == '.' && isdigit(version[0]) && isdigit(version[2]))
+        version_ = {version[0] - '0', version[2] - '0'};
+    return true;
+}
+
+bool PdfFile::hasRoot(CosDocRecord& document)
+{
+    return getObjectType(getDictEntry(document.trailer, internAtom("Root"))) == CosKind::dictionary;
+}
+
+// Tells the document what stands in the file; what the document knows already stays.
+void PdfFile::takeEntries(CosDocRecord& document)
+{
+    const auto& entries = crossReference_.entries;
+    if (entries.size() > document.objects.size())
+        document.objects.resize(entries.size());
+    for (std::size_t number = 1; number < entries.size(); ++number) {
+        IndirectObject& object = document.objects[number];
+        const FileEntry& entry = entries[number];
+        const bool isThere
+            = entry.kind == FileEntry::Kind::plain || entry.kind == FileEntry::Kind::compressed;
+        if (isThere
+            && (object.state == IndirectObject::State::missing
+                || object.state == IndirectObject::State::unread))
+            object = {nullptr, entry.generation, IndirectObject::State::unread, true};
+    }
+}
+
+OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
+{
+    const CosObj dictionary = getDictEntry(document.trailer, internAtom("Encrypt"));
+    if (getObjectType(dictionary) != CosKind::dictionary || encryption_)
+        return OpenResult::opened;
+    const CosObj ids = getDictEntry(document.trailer, internAtom("ID"));
+    const CosObj id = getObjectType(ids) == CosKind::array ? getArrayItem(ids, 0) : getNullObject();
+    std::string idBytes;
+    if (getObjectType(id) == CosKind::string)
+        idBytes = std::get<std::string>(id->content);
+
+    std::string text;
+    writeValue(text, Value{dictionary}, {});
+    Encryption::Failure failure;
+    encryption_ = Encryption::open(text, idBytes, "", failure);
+    while (!encryption_ && failure == Encryption::Failure::wrongPassword && ask) {
+        const std::optional<std::string> password = ask();
+        if (!password)
+            break;
+        encryption_ = Encryption::open(text, idBytes, *password, failure);
+    }
+    if (!encryption_)
+        return failure == Encryption::Failure::wrongPassword ? OpenResult::wrongPassword
+                                                             : OpenResult::unreadable;
+    const CosObj metadata = getDictEntry(dictionary, internAtom("EncryptMetadata"));
+    encryptsMetadata_ = getObjectType(metadata) != CosKind::boolean || getBoolean(metadata);
+    // Whatever else was read by now had its strings taken as they stand.
+    encryptNumber_ = dictionary->number;
+    return OpenResult::opened;
+}
+
+OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
+{
+    isRepaired_ = true;
+    const std::vector<FoundObject> found = findObjects(document, body_);
+    auto& entries = crossReference_.entries;
+    entries.clear();
+    const auto add = [&](std::uint32_t number, const FileEntry& entry) {
+        if (number >= entries.size())
+            entries.resize(number + 1);
+        entries[number] = entry;
+    };
+    for (const FoundObject& object : found)
+        add(object.number, {FileEntry::Kind::plain, object.generation, 0, object.position});
+    takeEntries(document);
+    if (const OpenResult result = decrypt(document, ask); result != OpenResult::opened)
+        return result;
+
+    // What stands in an object stream counts as written where the stream is: the later one holds.
+    for (const FoundObject& object : found) {
+        if (!object.isObjectStream) {
+            add(object.number, {FileEntry::Kind::plain, object.generation, 0, object.position});
+            continue;
+        }
+        std::uint32_t index = 0;
+        for (const auto& [number, offset] : objectStream(document, object.number).members)
+            add(number, {FileEntry::Kind::compressed, 0, index++, object.number});
+    }
+    takeEntries(document);
+    if (!hasRoot(document))
+        findRoot(document);
+    return OpenResult::opened;
+}
+
+// For a file that lost its trailer.
+void PdfFile::findRoot(CosDocRecord& document)
+{
+    for (std::size_t number = document.objects.size(); --number > 0;) {
+        const Value reference = Value::reference(
+            static_cast<std::uint32_t>(number), document.objects[number].generation);
+        const CosObj object = document.resolve(reference).handle();
+        if (getObjectType(object) == CosKind::dictionary && hasName(object, "Type", "Catalog"))
+            return dictionaryOf(document.trailer)->put(internAtom("Root"), reference);
+    }
+}
+
+Value PdfFile::read(CosDocRecord& document, std::uint32_t number)
+{
+    if (number >= crossReference_.entries.size())
+        return {};
+    const FileEntry entry = crossReference_.entries[number];
+    if (entry.kind == FileEntry::Kind::compressed) {
+        const ObjectStream& stream
+            = objectStream(document, static_cast<std::uint32_t>(entry.position));
+        for (std::size_t i = entry.index; i < stream.members.size(); ++i)
+            if (stream.members[i].first == number)
+                return ObjectParser{document, stream.text, stream.members[i].second}.parse();
+        return {};
+    }
+    Value result;
+    if (entry.kind == FileEntry::Kind::plain && !readPlain(document, number, result)
+        && !isRepaired_) {
+        repair(document, {});
+        return read(document, number);
+    }
+    return result;
+}
+
+// False when the file has no such object where it says.
+bool PdfFile::readPlain(CosDocRecord& document, std::uint32_t number, Value& result)
+{
+    const FileEntry& entry = crossReference_.entries[number];
+    ObjectParser::Decrypt decryptString;
+    if (encryption_ && number != encryptNumber_)
+        decryptString = [this, number, generation = entry.generation](std::string bytes) {
+            return encryption_->decrypt(
+                encryption_->stringMethod(), std::move(bytes), number, generation);
+        };
+    ObjectParser parser{document, body_, entry.position, std::move(decryptString)};
+    Lexer& lexer = parser.lexer();
+    const Token numberToken = lexer.next(), generation = lexer.next();
+    if (numberToken.kind != Token::Kind::integer || numberToken.integer != number
+        || generation.kind != Token::Kind::integer || !lexer.next().isKeyword("obj"))
+        return false;
+    result = parser.parse();
+    if (const CosObj node = result.node(); node && std::get_if<Dictionary>(&node->content))
+        if (const std::size_t data = lexer.enterStream())
+            makeStream(node, data);
+    return true;
+}
+
+// Turns a dictionary into the stream whose data start there.
+void PdfFile::makeStream(CosObj node, std::size_t data)
+{
+    const std::int64_t length = integerOr(node, "Length", -1);
+    auto stream = std::make_unique<Stream>();
+    stream->isInFile = true;
+    stream->fileOffset = data;
+    stream->fileLength = findStreamEnd(body_, data, length) - data;
+    stream->fileEncryption = encryptionOf(node);
+    stream->dictionary = std::move(std::get<Dictionary>(node->content));
+    node->content = std::move(stream);
+}
+
+Encryption::Method PdfFile::encryptionOf(CosObj stream) const
+{
+    if (!encryption_ || hasName(stream, "Type", "XRef") || hasIdentityFilter(stream)
+        || (!encryptsMetadata_ && hasName(stream, "Type", "Metadata")))
+        return Encryption::Method::none;
+    return encryption_->streamMethod();
+}
+
+ObjectText PdfFile::objectText(CosDocRecord& document, std::uint32_t number)
+{
+    if (number >= crossReference_.entries.size())
+        return {};
+    const FileEntry entry = crossReference_.entries[number];
+    if (entry.kind == FileEntry::Kind::plain)
+        return findObjectText(document, body_, entry.position, number);
+    if (entry.kind != FileEntry::Kind::compressed)
+        return {};
+    const ObjectStream& stream = objectStream(document, static_cast<std::uint32_t>(entry.position));
+    for (const auto& [member, offset] : stream.members)
+        if (member == number)
+            return findValueText(stream.text, offset);
+    return {};
+}
+
+std::string PdfFile::streamBytes(CosObj node) const
+{
+    const Stream& stream = *streamOf(node);
+    std::string bytes{body_.substr(stream.fileOffset, stream.fileLength)};
+    if (stream.fileEncryption == Encryption::Method::none)
+        return bytes;
+    return encryption_->decrypt(stream.fileEncryption, std::move(bytes), node->number,
+        crossReference_.entries[node->number].generation);
+}
+
+const PdfFile::ObjectStream& PdfFile::objectStream(CosDocRecord& document, std::uint32_t number)
+{
+    const auto [found, isNew] = objectStreams_.try_emplace(number);
+    ObjectStream& result = found->second;
+    if (!isNew)
+        return result;
+    const CosObj node = document.resolve(Value::reference(number, 0)).handle();
+    if (getObjectType(node) != CosKind::stream || !streamOf(node)->isInFile)
+        return result;
+    std::string text = streamBytes(node);
+    if (!decodeStreamData(node, text))
+        return result;
+    const std::int64_t first = integerOr(node, "First", 0);
+    Lexer lexer{text};
+    for (std::int64_t left = integerOr(node, "N", 0); left > 0; --left) {
+        const Token member = lexer.next(), offset = lexer.next();
+        if (member.kind != Token::Kind::integer || offset.kind != Token::Kind::integer)
+            break;
+        result.members.emplace_back(static_cast<std::uint32_t>(member.integer),
+            static_cast<std::size_t>(first + offset.integer));
+    }
+    result.text = std::move(text);
+    return result;
+}
+
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "pellumo/cos/cross_reference.h"
+#include "pellumo/cos/encryption.h"
+#include "pellumo/cos/files.h"
+#include "pellumo/cos/object_text.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace pellumo::cos {
+
+// The file that a document was opened from, and its reader. libqpdf needs two seconds to list the
+// values of 10,000 fields, and gives up on most files that were cut short; this one needs
+// hundredths of a second, because it makes nothing but the nodes that are asked for. Only what is
+// behind a password is worked out by qpdf.
+class PdfFile {
+public:
+    explicit PdfFile(std::string bytes);
+
+    // Fills the document's trailer and its list of objects.
+    OpenResult open(CosDocRecord& document, const AskPassword& ask);
+
+    // The object, not yet known by its number. Null when there is none.
+    Value read(CosDocRecord& document, std::uint32_t number);
+
+    // The data of a stream that isInFile, as its filters left them.
+    std::string streamBytes(CosObj stream) const;
+
+    // The object as it stands in the file; its text is empty when it must be read to be written.
+    ObjectText objectText(CosDocRecord& document, std::uint32_t number);
+
+    // How the data of a stream are encrypted, and the object whose strings are not.
+    Encryption::Method encryptionOf(CosObj stream) const;
+    std::uint32_t encryptNumber() const { return encryptNumber_; }
+
+    const std::string& bytes() const { return bytes_; }
+    std::size_t headerOffset() const { return bytes_.size() - body_.size(); }
+    PdfVersion version() const { return version_; }
+    const CrossReference& crossReference() const { return crossReference_; }
+    const Encryption* encryption() const { return encryption_.get(); }
+    bool isRepaired() const { return isRepaired_; }
+
+private:
+    struct ObjectStream {
+        std::string text;
+        std::vector<std::pair<std::uint32_t, std::size_t>> members; // numbers and offsets
+    };
+
+    bool readHeader();
+    bool hasRoot(CosDocRecord& document);
+    void findRoot(CosDocRecord& document);
+    void takeEntries(CosDocRecord& document);
+    OpenResult decrypt(CosDocRecord& document, const AskPassword& ask);
+    OpenResult repair(CosDocRecord& document, const AskPassword& ask);
+    bool readPlain(CosDocRecord& document, std::uint32_t number, Value& result);
+    void makeStream(CosObj node, std::size_t data);
+    const ObjectStream& objectStream(CosDocRecord& document, std::uint32_t number);
+
+    std::string bytes_;
+    std::string_view body_; // from the header on: every offset counts from there
+    PdfVersion version_;
+    CrossReference crossReference_;
+    std::unordered_map<std::uint32_t, ObjectStream> objectStreams_;
+    std::unique_ptr<Encryption> encryption_;
+    std::uint32_t encryptNumber_ = 0; // of the Encrypt dictionary, the one that isn't encrypted
+    bool encryptsMetadata_ = true;
+    bool isRepaired_ = false;
+};
+
+}

@@ -1,0 +1,215 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/document.h"
+#include "pellumo/cos/document_id.h"
+#include "pellumo/cos/file_writer.h"
+#include "pellumo/cos/files.h"
+#include "pellumo/cos/object_text.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/cos/pdf_file.h"
+#include "pellumo/cos/safe_file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <vector>
+
+namespace pellumo::cos {
+namespace {
+
+// Whether the object, or anything written directly into it, was changed at this revision or later.
+bool isChangedSince(CosObj node, std::uint32_t revision)
+{
+    bool changed = node->revision >= revision;
+    visitDirectValues(
+        node, [&](Value value) { changed |= value.node() && value.node()->revision >= revision; });
+    return changed;
+}
+
+// Finds objects through references, each once.
+class Reachable {
+public:
+    explicit Reachable(const CosDocRecord& document)
+        : document_{document}
+    {
+    }
+
+    void add(Value value)
+    {
+        const std::uint32_t number = value.isReference() ? value.referredNumber() : 0;
+        if (number == 0 || number >= document_.objects.size()
+            || document_.objects[number].generation != value.referredGeneration())
+            return;
+        if (number >= seen_.size()) // repairing the file may bring up more objects
+            seen_.resize(document_.objects.size());
+        if (seen_[number])
+            return;
+        seen_[number] = true;
+        waiting_.push_back(number);
+    }
+    void addFrom(CosObj node)
+    {
+        visitDirectValues(node, [this](Value value) { add(value); });
+    }
+
+    // 0 when no more objects are left.
+    std::uint32_t next()
+    {
+        if (waiting_.empty())
+            return 0;
+        const std::uint32_t number = waiting_.back();
+        waiting_.pop_back();
+        return number;
+    }
+
+private:
+    const CosDocRecord& document_;
+    std::vector<bool> seen_;
+    std::vector<std::uint32_t> waiting_;
+};
+
+CosObj nodeOf(CosDocRecord& document, std::uint32_t number)
+{
+    return document.resolve(Value::reference(number, document.objects[number].generation)).node();
+}
+
+// Everything that the document still refers to.
+void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
+{
+    PdfFile* file = document.file.get();
+    Reachable reachable{document};
+    reachable.addFrom(document.trailer);
+    std::vector<std::pair<std::uint32_t, ObjectText>> objects;
+    while (const std::uint32_t number = reachable.next()) {
+        // What nobody changed is copied as it stands, unless the file was damaged.
+        const CosObj node = document.objects[number].node;
+        ObjectText text;
+        if (file && !file->isRepaired() && (!node || !isChangedSince(node, 1)))
+            text = file->objectText(document, number);
+        if (!text.text.empty())
+            for (const Value reference : text.references)
+                reachable.add(reference);
+        else if (const CosObj read = nodeOf(document, number))
+            reachable.addFrom(read);
+        else
+            continue;
+        objects.emplace_back(number, std::move(text));
+    }
+
+    std::sort(objects.begin(), objects.end(),
+        [](const auto& a, const auto& b) { return a.first < b.first; });
+    writer.writeHeader();
+    for (const auto& [number, text] : objects) {
+        if (text.isMember)
+            writer.addMember(number, text.text);
+        else if (!text.text.empty())
+            writer.copyObject(number, text.text);
+        else if (const CosObj node = nodeOf(document, number); useStreams && !streamOf(node)
+                 && document.objects[number].generation == 0 && number != file->encryptNumber())
+            writer.addMember(node);
+        else
+            writer.writeObject(node);
+    }
+    writer.writeMembers();
+}
+
+// What was changed since the last save. False when nothing was.
+bool writeChanges(CosDocRecord& document, FileWriter& writer)
+{
+    bool isChanged = isChangedSince(document.trailer, document.revision);
+    Reachable reachable{document};
+    reachable.addFrom(document.trailer);
+    std::vector<CosObj> changed;
+    for (std::size_t number = 1; number < document.objects.size(); ++number) {
+        const IndirectObject& object = document.objects[number];
+        if (!object.isSaved)
+            continue;
+        if (object.state == IndirectObject::State::destroyed) {
+            writer.markFree(static_cast<std::uint32_t>(number));
+            isChanged = true;
+        } else if (object.node && isChangedSince(object.node, document.revision)) {
+            changed.push_back(object.node);
+            reachable.addFrom(object.node);
+        }
+    }
+    // Only changed objects can refer to those that the file doesn't have yet.
+    while (const std::uint32_t number = reachable.next())
+        if (!document.objects[number].isSaved)
+            if (const CosObj node = nodeOf(document, number)) {
+                changed.push_back(node);
+                reachable.addFrom(node);
+            }
+    std::sort(
+        changed.begin(), changed.end(), [](CosObj a, CosObj b) { return a->number < b->number; });
+    for (const CosObj node : changed)
+        writer.writeObject(node);
+    return isChanged || !changed.empty();
+}
+
+void put(const std::string& path, std::initializer_list<std::string_view> contents)
+{
+    if (!replaceFile(path, contents))
+        raiseError(errFile | (errno & 0xFFFF));
+}
+
+// The document is what the file now holds.
+void finishSave(CosDocRecord& document, const FileWriter& writer)
+{
+    const std::vector<FileEntry>& entries = writer.entries();
+    for (std::size_t number = 0; number < entries.size(); ++number)
+        if (entries[number].kind != FileEntry::Kind::absent)
+            document.objects[number].isSaved = entries[number].kind != FileEntry::Kind::free;
+    document.saved.crossReference = writer.crossReferencePosition();
+    ++document.revision;
+    document.isDirty = false;
+}
+
+}
+
+void saveWhole(CosDoc document, const std::string& path)
+{
+    if (!document)
+        raiseError(errBadParameter);
+    const bool useStreams = document->file && document->file->crossReference().hasStreams;
+    if (useStreams)
+        document->headerVersion = std::max(document->headerVersion, PdfVersion{1, 5});
+    renewDocumentId(document);
+    FileWriter writer{*document, 0};
+    writeWhole(*document, writer, useStreams);
+    writer.writeCrossReference(useStreams, 0);
+    std::string bytes = writer.takeBytes();
+    put(path, {bytes});
+
+    // Objects that were left out are no longer in the file.
+    for (IndirectObject& object : document->objects)
+        object.isSaved = false;
+    document->saved = {false, std::move(bytes), 0, useStreams};
+    finishSave(*document, writer);
+}
+
+void saveIncrementally(CosDoc document, const std::string& path)
+{
+    if (!document)
+        raiseError(errBadParameter);
+    SavedFile& saved = document->saved;
+    if (saved.crossReference == 0 || (document->file && document->file->isRepaired()))
+        return saveWhole(document, path);
+
+    const std::string_view original
+        = saved.startsWithOriginal ? document->file->bytes() : std::string_view{};
+    const std::size_t header = saved.startsWithOriginal ? document->file->headerOffset() : 0;
+    FileWriter writer{*document, original.size() + saved.bytes.size() - header};
+    writer.startUpdate();
+    if (!writeChanges(*document, writer)) {
+        put(path, {original, saved.bytes});
+        document->isDirty = false;
+        return;
+    }
+    renewDocumentId(document);
+    writer.writeCrossReference(saved.isStream, saved.crossReference);
+    const std::string changes = writer.takeBytes();
+    put(path, {original, saved.bytes, changes});
+    saved.bytes += changes;
+    finishSave(*document, writer);
+}
+
+}

@@ -1,0 +1,120 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/document.h"
+#include "pellumo/cos/filters.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/cos/pdf_file.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/support/support.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace pellumo::cos {
+namespace {
+
+Stream& requiredStream(CosObj object)
+{
+    if (getObjectType(object) != CosKind::stream)
+        raiseError(errBadParameter);
+    return *streamOf(object);
+}
+
+// At most `length` bytes; with a negative length all there are.
+std::string readFrom(ByteStream source, std::int64_t length)
+{
+    constexpr std::int64_t piece = 1 << 16;
+    std::string bytes;
+    std::int64_t left = length < 0 ? std::numeric_limits<std::int64_t>::max() : length;
+    while (left > 0) {
+        const std::size_t before = bytes.size();
+        const auto wanted = static_cast<std::uint32_t>(std::min(left, piece));
+        bytes.resize(before + wanted);
+        const std::uint32_t got = support::readStream(&bytes[before], 1, wanted, source);
+        bytes.resize(before + got);
+        if (got == 0)
+            break;
+        left -= got;
+    }
+    return bytes;
+}
+
+// The data of an open stream, and how far they were read.
+struct OpenData {
+    std::string bytes;
+    std::size_t position = 0;
+};
+
+ByteStream openBytes(std::string bytes)
+{
+    StreamProcs procs;
+    procs.read = [](void* buffer, std::uint32_t count, void* clientData) {
+        auto& data = *static_cast<OpenData*>(clientData);
+        const std::size_t got = std::min<std::size_t>(count, data.bytes.size() - data.position);
+        std::memcpy(buffer, data.bytes.data() + data.position, got);
+        data.position += got;
+        return static_cast<std::uint32_t>(got);
+    };
+    procs.destroy = [](void* clientData) { delete static_cast<OpenData*>(clientData); };
+    procs.setPosition = [](std::uint32_t position, void* clientData) {
+        auto& data = *static_cast<OpenData*>(clientData);
+        data.position = std::min<std::size_t>(position, data.bytes.size());
+    };
+    procs.getLength = [](void* clientData) {
+        return static_cast<std::uint32_t>(static_cast<OpenData*>(clientData)->bytes.size());
+    };
+    auto data = std::make_unique<OpenData>(OpenData{std::move(bytes)});
+    return support::newProcsStream(&procs, data.release());
+}
+
+}
+
+std::string storedBytes(CosObj stream)
+{
+    const Stream& content = requiredStream(stream);
+    return content.isInFile ? stream->document->file->streamBytes(stream) : content.bytes;
+}
+
+CosObj newStream(CosDoc document, bool indirect, ByteStream source, std::int64_t start, bool encode,
+    CosObj attributes, CosObj parameters, std::int64_t length)
+{
+    if (!document)
+        raiseError(errBadParameter);
+    // A stream is never written directly into another object, whatever the caller asks for.
+    static_cast<void>(indirect);
+
+    const CosObj node = document->makeNode(std::make_unique<Stream>(), document->revision);
+    Stream& stream = *streamOf(node);
+    if (getObjectType(attributes) == CosKind::dictionary)
+        stream.dictionary = *dictionaryOf(attributes);
+    if (getObjectType(parameters) != CosKind::null)
+        putDictEntry(node, internAtom("DecodeParms"), parameters);
+
+    readFrom(source, start);
+    stream.bytes = readFrom(source, length);
+    if (encode && !encodeStreamData(node, stream.bytes))
+        raiseError(errNotSupported, "the data can't be encoded by this filter");
+    stream.dictionary.put(internAtom("Length"),
+        Value::integer(document->serial, static_cast<std::int32_t>(stream.bytes.size())));
+    document->makeIndirect(node);
+    document->isDirty = true;
+    return node;
+}
+
+std::int64_t getStreamLength(CosObj stream)
+{
+    const Stream& content = requiredStream(stream);
+    return static_cast<std::int64_t>(
+        content.isInFile ? storedBytes(stream).size() : content.bytes.size());
+}
+
+ByteStream openStreamData(CosObj stream, CosData data)
+{
+    std::string bytes = storedBytes(stream);
+    if (data == CosData::decoded && !decodeStreamData(stream, bytes))
+        return nullptr;
+    return openBytes(std::move(bytes));
+}
+
+}

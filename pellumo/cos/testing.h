@@ -1,0 +1,54 @@
+#pragma once
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/document.h"
+#include "pellumo/cos/object_parser.h"
+#include "pellumo/cos/object_writer.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/testing/host_test.h"
+
+#include <cstring>
+#include <string>
+#include <vector>
+
+namespace pellumo::cos {
+
+inline Atom key(const char* name)
+{
+    return internAtom(name);
+}
+
+// The object as a file would hold it.
+inline std::string text(CosObj object)
+{
+    std::string result;
+    writeValue(result, Value{object}, {});
+    return result;
+}
+
+class CosTest : public HostTest {
+protected:
+    ~CosTest() override
+    {
+        for (const CosDoc document : documents_)
+            closeDocument(document);
+    }
+
+    // Closes the document at the end of the test.
+    CosDoc open(CosDoc document)
+    {
+        documents_.push_back(document);
+        return document;
+    }
+
+    // A direct object of a document of its own.
+    CosObj parse(const std::string& text)
+    {
+        return ObjectParser{*open(newDocument()), text, 0}.parse().handle();
+    }
+
+private:
+    std::vector<CosDoc> documents_;
+};
+
+}
