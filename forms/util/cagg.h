@@ -88,7 +88,7 @@ public:
     CAgg(AtomDict entries);
     CAgg(Array elements);
     // Any other payload, as the type that holds it: CAgg(5), CAgg(true), CAgg(FormString(...)).
-    template <IsCAggPayload Payload> CAgg(Payload payload);
+    template <IsCAggPayload Value> CAgg(Value value);
 
     Type getType() const { return static_cast<Type>(payload_.index()); }
     void clear(); // to Empty
@@ -135,7 +135,8 @@ public:
     const CAgg* find(Atom key) const; // null when absent
     bool hasKey(Atom key) const { return find(key) != nullptr; }
     void removeKey(Atom key);
-    // Makes the value an array, long enough to hold the index.
+    // Makes the value an array, long enough to hold the index: at most maxLength elements.
+    static constexpr std::uint32_t maxLength = 1 << 20;
     CAgg& elementAt(std::uint32_t index);
     // Takes over the entries of a dictionary. Dictionaries that both sides hold under one key are
     // replaced or, with `deep`, merged in turn.
@@ -155,14 +156,33 @@ private:
         HeldPage& operator=(HeldPage other) noexcept;
         ~HeldPage();
     };
-    struct CountedStm;
-    struct CPDActionClipboardData;
+    struct CountedStm {
+        bool owned = false;
+        ByteStream stream = nullptr;
+        ~CountedStm();
+    };
+    struct CPDActionClipboardData {
+        ActionClipboard data = nullptr;
+        ~CPDActionClipboardData();
+    };
+    struct Conversion;
+    friend void PutCAggIntoCab(CAS::Cab& cabinet, const char* key, CAgg value);
 
     // In the order of Type.
-    std::variant<std::monostate, CosObj, CosDoc, PDAnnot, HeldPage, PDDoc, CopyOnWrite<CAS::Text>,
-        FormString, Atom, std::int32_t, bool, double, ColorSpec, HostTimeRec, FixedRect, FixedPoint,
-        FixedQuad, FixedMatrix, CosObjShadow, CopyOnWrite<StringDict>, CopyOnWrite<AtomDict>,
-        CopyOnWrite<Array>, std::shared_ptr<CountedStm>, std::shared_ptr<CPDActionClipboardData>,
-        HostIcon, Int4, DoubleRect>
-        payload_;
+    using Payload = std::variant<std::monostate, CosObj, CosDoc, PDAnnot, HeldPage, PDDoc,
+        CopyOnWrite<CAS::Text>, FormString, Atom, std::int32_t, bool, double, ColorSpec,
+        HostTimeRec, FixedRect, FixedPoint, FixedQuad, FixedMatrix, CosObjShadow,
+        CopyOnWrite<StringDict>, CopyOnWrite<AtomDict>, CopyOnWrite<Array>,
+        std::shared_ptr<CountedStm>, std::shared_ptr<CPDActionClipboardData>, HostIcon, Int4,
+        DoubleRect>;
+    Payload payload_;
 };
+
+// Stores a value under the key. What a cabinet has no type for is stored in the nearest form that
+// it has, and a PDF object as its text.
+void PutCAggIntoCab(CAS::Cab& cabinet, const char* key, CAgg value);
+
+// Any text as a name, and back. Names are in PDFDocEncoding, or in UTF-8 when that lacks a
+// character.
+Atom AtomFromText(const FormString& text);
+FormString TextFromAtom(Atom atom);

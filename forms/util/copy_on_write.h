@@ -44,7 +44,8 @@ public:
         node_->lent = true;
         return node_->value;
     }
-    bool sharesWith(const CopyOnWrite& other) const { return node_ == other.node_; }
+    // The value itself when nobody shares it, else a copy.
+    Value take() && { return node_->holders > 1 ? node_->value : std::move(node_->value); }
 
 private:
     struct Node {

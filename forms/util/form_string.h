@@ -3,6 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <initializer_list>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -61,12 +62,20 @@ public:
     // Whether there is a string at all, be it empty.
     explicit operator bool() const { return record_ != nullptr; }
 
+    Kind kind() const; // never detect or pdfText; uiEncoding for null
     // The bytes in use, with the mark of UTF-16 text. Two zero bytes follow them.
     std::string_view bytes() const;
-
     // ISO 639 and ISO 3166 codes, first letter in the high byte; 0 for none.
     std::uint16_t language() const;
     std::uint16_t country() const;
+    std::uint32_t hash() const; // of the bytes; 0 for null alone
+
+    // The bytes must be those of the kind, the mark included. Language and country stay.
+    void setBytes(std::string_view bytes, Kind kind);
+    void appendBytes(std::string_view bytes);
+    void setLocale(std::uint16_t language, std::uint16_t country);
+    // Makes the string null. Its bytes are overwritten as soon as no copy shares them.
+    void wipe();
 
     // Appends text of any kind; a string without text takes over the other one. Null adds nothing.
     FormString& append(const FormString& other);
@@ -76,8 +85,10 @@ public:
     friend bool operator==(const FormString& a, const FormString& b);
 
 private:
-    friend struct FormStringAccess;
     struct Record;
+    Record& edit();
+    void release();
+
     Record* record_ = nullptr;
 };
 
@@ -89,7 +100,6 @@ FormString NewFormStringFromResource(int uiStringId);
 FormString NewFormStringFromCosObj(CosObj object);
 FormString CloneFormStringAs(const FormString& s, FormString::Kind kind);
 
-// Makes the string null. Its bytes are overwritten as soon as no copy shares them.
 void WipeAndFreeFormString(FormString& s);
 
 // Reading. Indexes count characters (code points; bytes of other text than UTF-16) from 0, offsets
@@ -104,8 +114,7 @@ bool IsFormStringBlank(const FormString& s); // empty, or starting with a zero c
 char32_t GetFormStringChar(const FormString& s, int index); // 0 when out of range
 char32_t GetLastFormStringChar(const FormString& s); // 0 when empty
 int LastCharOffset(const FormString& s); // -1 when empty
-// -1 when out of range. The cursor is left behind the character.
-int CharIndexToOffset(const FormString& s, int index, int* cursor = nullptr);
+int CharIndexToOffset(const FormString& s, int index); // -1 when out of range
 // Read the character at the cursor, an offset, and step over it or back; false at the ends.
 bool NextFormStringChar(const FormString& s, char32_t& character, int& cursor);
 bool PrevFormStringChar(const FormString& s, char32_t& character, int& cursor);
@@ -114,6 +123,7 @@ bool IsLowSurrogateAt(const FormString& s, int offset);
 // The index of the first equal character from the start on, or -1.
 int FindFormStringCharFrom(const FormString& s, char32_t character, int start, bool forward);
 int FindFormStringChar(const FormString& s, char32_t character, bool fromStart);
+std::u16string GetFormStringUnits(const FormString& s); // as UTF-16, without the mark
 std::uint32_t HashFormString(const FormString& s); // never 0 for a string
 
 // Setting makes a string of a null one; appending to it does nothing.
@@ -121,12 +131,13 @@ std::uint32_t HashFormString(const FormString& s); // never 0 for a string
 void SetFormString(FormString& s, const char* bytes, FormString::Kind kind);
 void SetFormStringBytes(FormString& s, const char* bytes, FormString::Kind kind, int length);
 void SetFormStringUTF16(FormString& s, const char* bigEndianUnits, int byteCount);
-void SetFormStringKind(FormString& s, FormString::Kind kind); // without converting
+// Reads the same bytes in another way. Without the mark they can't be UTF-16.
+void SetFormStringKind(FormString& s, FormString::Kind kind);
 void ClearFormString(FormString& s);
 // Bytes behind FE FF go to UTF-16 text, others to text of another kind. A mismatch changes nothing
 // and answers false.
 bool AppendFormString(FormString& s, const char* bytes);
-// Appends each string in the kind of the first one; nothing when the first of the list is empty.
+// Converts each string to the kind of `s`. Nothing is appended when the first of them is empty.
 void AppendFormStrings(FormString& s, std::initializer_list<FormString> others);
 void PrependToFormString(FormString& s, const char* text);
 void AppendCharToFormString(FormString& s, char32_t character);

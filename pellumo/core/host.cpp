@@ -2,6 +2,8 @@
 
 #include "pellumo/core/core_table.h"
 #include "pellumo/cos/cos_table.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 
@@ -11,6 +13,8 @@ void startHost()
 {
     static const bool started = [] {
         installCoreTable();
+        installSupportTables();
+        installTextTables();
         installCosTable();
         ui::installInterfaceTables();
         view::installPeluViewTable();

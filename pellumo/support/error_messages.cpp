@@ -1,0 +1,82 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/support/file_errors.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/encodings.h"
+#include "pellumo/text/text_record.h"
+
+#include <cstring>
+#include <map>
+#include <string>
+
+namespace pellumo {
+namespace {
+
+// Messages of the host are in UTF-8, those of plug-ins in the platform's encoding; both are kept in
+// UTF-8.
+std::map<std::int32_t, std::string>& messages()
+{
+    static auto& table = *new std::map<std::int32_t, std::string>{
+        {errGeneral, "An internal error occurred."},
+        {errOutOfMemory, "Out of memory."},
+        {errBadParameter, "Bad parameter."},
+        {errBadForm, "The form's fields are not in a proper order."},
+        {errMissingLibrary, "A library that is needed is missing."},
+        {errNotSupported, "This operation is not supported."},
+        {errFileRead, "The file cannot be read."},
+        {errFileWrite, "The file cannot be written."},
+        {errFilePosition, "The file ends before this position."},
+        {errFileExists, "There is a file or folder of this name already."},
+        {errFileName, "The name is too long."},
+        {errFileDiskFull, "The disk is full."},
+        {errFileIsFolder, "This is a folder, not a file."},
+        {errFileInUse, "The file is in use."},
+        {errFolderNotEmpty, "The folder is not empty."},
+        {errFileNotFound, "The file was not found."},
+        {errFileOpen, "The file cannot be opened."},
+        {errFileTooLarge, "The file is too large."},
+        {0x20020001, "The file does not begin with '%PDF-'."},
+        {0x40060008, "The document cannot be closed from here."},
+    };
+    return table;
+}
+
+constexpr std::int32_t firstRegistered = 0x0FF00001; // below the severity
+
+}
+
+namespace support {
+
+std::int32_t registerErrorString(std::int32_t severity, const char* message)
+{
+    static std::map<std::pair<std::int32_t, std::string>, std::int32_t> registered;
+    const auto next = static_cast<std::int32_t>(
+        (static_cast<std::uint32_t>(severity) << 28) | (firstRegistered + registered.size()));
+    const auto [known, isNew] = registered.emplace(std::pair{severity, message}, next);
+    if (isNew)
+        messages()[next] = encodeUnicode(decodeText(message, platformEncoding()), 2);
+    return known->second;
+}
+
+char* getErrorString(std::int32_t error, char* buffer, std::int32_t size)
+{
+    const auto message = messages().find(error);
+    if (message == messages().end() || size < 1)
+        return nullptr;
+    const std::string text
+        = encodeText(decodeUnicode(message->second, 2), platformEncoding()).bytes;
+    buffer[text.copy(buffer, static_cast<std::size_t>(size) - 1)] = '\0';
+    return buffer;
+}
+
+bool getErrorText(std::int32_t error, HostText text)
+{
+    const auto message = messages().find(error);
+    if (message == messages().end())
+        return false;
+    setUnits(text, decodeUnicode(message->second, 2));
+    return true;
+}
+
+}
+
+}

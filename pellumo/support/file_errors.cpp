@@ -1,0 +1,34 @@
+#include "pellumo/support/file_errors.h"
+
+#include <cerrno>
+
+namespace pellumo {
+
+std::int32_t fileErrorFrom(int systemError, FileError otherwise)
+{
+    switch (systemError) {
+    case ENOENT:
+    case ENOTDIR:
+        return errFileNotFound;
+    case EEXIST:
+        return errFileExists;
+    case ENOTEMPTY:
+        return errFolderNotEmpty;
+    case EISDIR:
+        return errFileIsFolder;
+    case EBUSY:
+    case ETXTBSY:
+        return errFileInUse;
+    case ENOSPC:
+    case EDQUOT:
+        return errFileDiskFull;
+    case EFBIG:
+        return errFileTooLarge;
+    case ENAMETOOLONG:
+        return errFileName;
+    default:
+        return otherwise;
+    }
+}
+
+}

@@ -1,0 +1,162 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/support/file_errors.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/time_records.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+struct FolderItemsRecord {
+    std::vector<std::filesystem::path> items;
+    std::size_t next = 0;
+};
+
+namespace pellumo {
+namespace {
+
+namespace fs = std::filesystem;
+
+// 0, or an error. A record that is too small stays as it is.
+std::int32_t fillFileInfo(const fs::path& file, bool followLinks, FileInfo* info)
+{
+    if (!info || info->size < sizeof(FileInfo))
+        return errBadParameter;
+    *info = FileInfo{};
+    struct statx status;
+    if (statx(AT_FDCWD, file.c_str(), followLinks ? 0 : AT_SYMLINK_NOFOLLOW,
+            STATX_BASIC_STATS | STATX_BTIME, &status)
+        != 0)
+        return fileErrorFrom(errno, errFileRead);
+    info->exists = 1;
+    info->kind = S_ISDIR(status.stx_mode);
+    info->isHidden = file.filename().string().starts_with('.');
+    info->isReadOnly = access(file.c_str(), W_OK) != 0;
+    info->hasCreationTime = (status.stx_mask & STATX_BTIME) != 0;
+    if (info->hasCreationTime)
+        info->creationTime = localRecord(status.stx_btime.tv_sec);
+    info->hasModificationTime = 1;
+    info->modificationTime = localRecord(status.stx_mtime.tv_sec);
+    info->fileSize = info->kind ? 0 : status.stx_size;
+    return 0;
+}
+
+// Holds the temporary files of this process, and goes with it. Nobody else can look inside.
+class TemporaryFolder {
+public:
+    ~TemporaryFolder()
+    {
+        std::error_code error;
+        if (!path_.empty())
+            fs::remove_all(path_, error);
+    }
+
+    const fs::path& path()
+    {
+        std::error_code error;
+        if (path_.empty() || !fs::is_directory(path_, error)) {
+            std::string pattern = fs::temp_directory_path(error) / "pellumo-XXXXXX";
+            path_ = mkdtemp(pattern.data()) ? pattern : "";
+        }
+        return path_;
+    }
+
+private:
+    fs::path path_;
+};
+
+}
+
+namespace support {
+
+std::int32_t getFileInfo(FileSystem, Path path, FileInfo* info)
+{
+    return path ? fillFileInfo(path->file, true, info) : errBadParameter;
+}
+
+std::int32_t createFolder(FileSystem, Path path, bool withParents)
+{
+    if (!path)
+        return errBadParameter;
+    if (std::error_code error; withParents) {
+        fs::create_directories(path->file.parent_path(), error);
+        if (error)
+            return fileErrorFrom(error.value(), errFileWrite);
+    }
+    return mkdir(path->file.c_str(), 0777) == 0 ? 0 : fileErrorFrom(errno, errFileWrite);
+}
+
+std::int32_t removeFile(FileSystem, Path path)
+{
+    if (!path)
+        return errBadParameter;
+    return unlink(path->file.c_str()) == 0 ? 0 : fileErrorFrom(errno, errFileWrite);
+}
+
+std::int32_t removeFolder(FileSystem, Path path)
+{
+    if (!path)
+        return errBadParameter;
+    return rmdir(path->file.c_str()) == 0 ? 0 : fileErrorFrom(errno, errFileWrite);
+}
+
+FolderItems firstFolderItem(FileSystem, Path folder, FileInfo* info, Path* item)
+{
+    *item = nullptr;
+    std::error_code error;
+    auto items = std::make_unique<FolderItemsRecord>();
+    if (folder)
+        for (fs::directory_iterator entry{folder->file, error}, end; !error && entry != end;
+             entry.increment(error))
+            items->items.push_back(entry->path());
+    std::sort(items->items.begin(), items->items.end());
+    return nextFolderItem(items.get(), info, item) ? items.release() : nullptr;
+}
+
+bool nextFolderItem(FolderItems items, FileInfo* info, Path* item)
+{
+    *item = nullptr;
+    while (items && items->next < items->items.size()) {
+        const fs::path& file = items->items[items->next++];
+        // Links count as files, so that whoever walks over a tree stays in it.
+        FileInfo found;
+        if (fillFileInfo(file, false, &found) != 0)
+            continue; // gone meanwhile
+        if (info)
+            *info = found;
+        *item = new PathRecord{file};
+        return true;
+    }
+    return false;
+}
+
+void endFolderItems(FolderItems items)
+{
+    delete items;
+}
+
+Path getTempPath(FileSystem, Path base)
+{
+    static TemporaryFolder temporaryFolder;
+    std::error_code error;
+    const fs::path folder = !base             ? temporaryFolder.path()
+        : fs::is_directory(base->file, error) ? base->file
+                                              : base->file.parent_path();
+    if (!fs::is_directory(folder, error))
+        return nullptr;
+    UniqueId id;
+    generateUniqueId(&id);
+    const std::unique_ptr<char, decltype(&std::free)> name{uniqueIdToString(&id), std::free};
+    return new PathRecord{folder / (std::string{"tmp-"} + name.get())};
+}
+
+}
+
+}

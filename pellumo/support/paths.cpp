@@ -1,0 +1,232 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/support/file_errors.h"
+#include "pellumo/support/memory.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/encodings.h"
+#include "pellumo/text/text_record.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+#include <optional>
+
+struct PlatformPathRecord {
+    std::string string;
+};
+
+namespace pellumo {
+namespace {
+
+namespace fs = std::filesystem;
+
+// C strings of paths are in the platform's encoding. A name that it cannot spell goes as UTF-8
+// instead, which the way back recognises: the path would be lost otherwise.
+std::string pathFromCString(std::string_view string)
+{
+    const bool isUTF8 = encodeUnicode(decodeUnicode(string, 2), 2) == string;
+    return isUTF8 ? std::string{string} : encodeUnicode(decodeText(string, platformEncoding()), 2);
+}
+
+std::string cStringFromPath(const std::string& path)
+{
+    EncodedText encoded = encodeText(decodeUnicode(path, 2), platformEncoding());
+    return encoded.lossy || pathFromCString(encoded.bytes) != path ? path
+                                                                   : std::move(encoded.bytes);
+}
+
+// The folder that a path relative to `base` starts from.
+fs::path folderOf(Path base)
+{
+    std::error_code error;
+    if (!base)
+        return fs::current_path(error);
+    return fs::is_directory(base->file, error) ? base->file : base->file.parent_path();
+}
+
+fs::path withoutEndSlash(fs::path path)
+{
+    return path.has_filename() || !path.has_relative_path() ? path : path.parent_path();
+}
+
+Path newPathFrom(std::string string, Path base)
+{
+    if (string.empty())
+        return nullptr;
+    std::replace(string.begin(), string.end(), '\\', '/');
+    return newPath(folderOf(base) / string);
+}
+
+Path newItemPath(Path folder, const std::string& name)
+{
+    const bool isOneName
+        = !name.empty() && name != "." && name != ".." && name.find('/') == std::string::npos;
+    return folder && isOneName ? newPath(folder->file / name) : nullptr;
+}
+
+std::optional<std::string> pathFromFileURL(std::string_view url)
+{
+    for (std::string_view start : {"file://localhost/", "file:///"}) {
+        if (!url.starts_with(start))
+            continue;
+        std::string path{url.substr(start.size() - 1)};
+        for (std::size_t at = 0; (at = path.find('%', at)) != std::string::npos; ++at) {
+            unsigned char byte = 0;
+            const char* digits = path.c_str() + at + 1;
+            if (std::strlen(digits) < 2
+                || std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2 || !byte)
+                return std::nullopt;
+            path.replace(at, 3, 1, static_cast<char>(byte));
+        }
+        return path;
+    }
+    return std::nullopt;
+}
+
+const char* formName(Atom form)
+{
+    const char* name = atomName(form);
+    return name ? name : "";
+}
+
+// From `base` when there is one.
+std::string displayedPath(Path path, Path base)
+{
+    if (!base)
+        return path->file.string();
+    return path->file.lexically_relative(folderOf(base)).string();
+}
+
+std::int32_t setPathText(HostText text, const std::string& path)
+{
+    setUnits(text, decodeUnicode(path, 2));
+    return 0;
+}
+
+}
+
+Path newPath(const fs::path& file)
+{
+    return new PathRecord{withoutEndSlash(fs::absolute(file).lexically_normal())};
+}
+
+namespace support {
+
+Path createPath(FileSystem, Atom form, const void* value, const void* extra)
+{
+    const std::string_view name = formName(form);
+    if (!value)
+        return nullptr;
+    // What a value is and what the extra one is depends on the form.
+    const auto string = [&] { return static_cast<const char*>(value); };
+    const auto text = [](const void* handle) {
+        return utf8Of(static_cast<HostText>(const_cast<void*>(handle)));
+    };
+    const auto path
+        = [](const void* handle) { return static_cast<Path>(const_cast<void*>(handle)); };
+
+    if (name == "POSIXPath")
+        return *string() ? newPath(folderOf(path(extra)) / string()) : nullptr;
+    if (name == "DIPath" || name == "Cstring")
+        return newPathFrom(pathFromCString(string()), path(extra));
+    if (name == "DIPathWithASText")
+        return newPathFrom(text(value), path(extra));
+    if (name == "FolderPathName")
+        return extra ? newItemPath(path(value), pathFromCString(static_cast<const char*>(extra)))
+                     : nullptr;
+    if (name == "FolderPathNameWithASText")
+        return extra ? newItemPath(path(value), text(extra)) : nullptr;
+    if (name == "CFURLRef")
+        if (const auto file = pathFromFileURL(string()))
+            return newPath(*file);
+    return nullptr;
+}
+
+Path pathFromString(FileSystem fileSystem, const char* string, Path base)
+{
+    return createPath(fileSystem, internAtom("DIPath"), string, base);
+}
+
+Path makePathFromText(FileSystem fileSystem, HostText text, Path base)
+{
+    return createPath(fileSystem, internAtom("DIPathWithASText"), text, base);
+}
+
+Path copyPath(FileSystem, Path path)
+{
+    return path ? new PathRecord{*path} : nullptr;
+}
+
+void releasePath(FileSystem, Path path)
+{
+    delete path;
+}
+
+Path convertPathToFileSystem(FileSystem, Path path, FileSystem target)
+{
+    return copyPath(target, path); // both file systems stand for the same disk
+}
+
+Path getParentPath(FileSystem, Path path)
+{
+    return path && path->file.has_relative_path() ? new PathRecord{path->file.parent_path()}
+                                                  : nullptr;
+}
+
+std::int32_t getPathText(FileSystem, Path path, HostText text)
+{
+    return setPathText(text, path->file.string());
+}
+
+std::int32_t getDIPathText(FileSystem, Path path, HostText text)
+{
+    return setPathText(text, path->file.string());
+}
+
+std::int32_t getPathDisplayText(FileSystem, Path path, Path base, HostText text)
+{
+    return setPathText(text, displayedPath(path, base));
+}
+
+char* getPathString(FileSystem, Path path, Path base)
+{
+    return copyForCaller(cStringFromPath(displayedPath(path, base)));
+}
+
+char* getDIPathString(FileSystem, Path path)
+{
+    return copyForCaller(cStringFromPath(path->file.string()));
+}
+
+std::int32_t getPathStringToBuffer(FileSystem, Path path, char* buffer, std::int32_t size)
+{
+    if (size < 1)
+        return errBadParameter;
+    const std::string name = cStringFromPath(path->file.filename().string());
+    const bool fits = name.size() < static_cast<std::size_t>(size);
+    std::strcpy(buffer, fits ? name.c_str() : "");
+    return fits ? 0 : errFileName;
+}
+
+std::int32_t acquirePlatformPath(FileSystem, Path path, Atom form, PlatformPath* out)
+{
+    *out = nullptr;
+    if (!path || std::strcmp(formName(form), "POSIXPath") != 0)
+        return errNotSupported;
+    *out = new PlatformPathRecord{path->file.string()};
+    return 0;
+}
+
+const char* getPlatformPathString(PlatformPath path)
+{
+    return path->string.c_str();
+}
+
+void releasePlatformPath(FileSystem, PlatformPath path)
+{
+    delete path;
+}
+
+}
+
+}
