@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cctype>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <memory>
@@ -36,10 +37,12 @@ std::string lockPath(const char* name)
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
     std::string path = folder && folder[0] == '/' ? folder : "/tmp";
     path += "/pellumo-" + std::to_string(getuid()) + '-';
-    for (; *name; ++name)
-        path += std::isalnum(static_cast<unsigned char>(*name))
-            ? std::string{*name}
-            : '%' + std::to_string(static_cast<unsigned char>(*name));
+    for (; *name; ++name) {
+        const auto byte = static_cast<unsigned char>(*name);
+        char code[4];
+        std::snprintf(code, sizeof code, std::isalnum(byte) ? "%c" : "%%%02X", byte);
+        path += code;
+    }
     return path + ".lock";
 }
 
