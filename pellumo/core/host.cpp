@@ -4,6 +4,7 @@
 #include "pellumo/cos/cos_table.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/script/script.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 
@@ -18,6 +19,7 @@ void startHost()
         installCosTable();
         ui::installInterfaceTables();
         view::installPeluViewTable();
+        installScriptTable();
         return true;
     }();
     static_cast<void>(started);

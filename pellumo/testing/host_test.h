@@ -2,6 +2,7 @@
 
 #include "pellumo/core/host.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/testing/surroundings.h"
 
 #include "pellumo/api/access.h"
 #include "pellumo/api/as_extra.h"
@@ -69,6 +70,7 @@ class HostTest : public ::testing::Test {
 protected:
     static void SetUpTestSuite()
     {
+        static const FreshUserFolders folders;
         startHost();
         connectTables();
     }
