@@ -2,9 +2,9 @@
 
 #include "pellumo/core/core_table.h"
 #include "pellumo/cos/cos_table.h"
+#include "pellumo/script/script.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
-#include "pellumo/script/script.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 

@@ -1,0 +1,46 @@
+#include "pellumo/support/support.h"
+#include "pellumo/testing/host_test.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+
+#include <cstring>
+
+namespace pellumo::ui {
+namespace {
+
+using InterfaceTest = HostTest;
+
+TEST_F(InterfaceTest, TextsComeFromThePlugInsResources)
+{
+    HostText text = text::newText();
+    EXPECT_TRUE(PeluViewUserInterface.loadLocalizedString(
+        UITCORE.getResourceContext(), "IDS_FULL_NAME", text));
+    EXPECT_EQ(toUTF8(text), "Pellumo Forms");
+    EXPECT_TRUE(PeluViewUserInterface.loadLocalizedString(nullptr, "IDS_ERMSG_UNEXPECTED", text));
+    EXPECT_EQ(toUTF8(text), "An unexpected error occurred.\n");
+    EXPECT_FALSE(PeluViewUserInterface.loadLocalizedString(nullptr, "IDS_NO_SUCH_KEY", text));
+    EXPECT_EQ(toUTF8(text), "An unexpected error occurred.\n");
+    text::destroyText(text);
+}
+
+TEST_F(InterfaceTest, ReceiversHearOfChangesInTheirChannelUntilTheyLeave)
+{
+    static int heard;
+    static const DataChangeReceiver once
+        = [](Atom channel, const char* name, const char* section, std::uint32_t, void* data) {
+              heard += std::strcmp(section, "Main") == 0;
+              PeluViewUserInterface.unsubscribeDataChange(channel, name, once, data);
+          };
+    const Atom channel = Core.atomFromString("CDataSync");
+    for (int subscriber : {1, 2})
+        PeluViewUserInterface.subscribeDataChange(
+            channel, "one", once, false, reinterpret_cast<void*>(subscriber));
+    PeluViewUserInterface.publishDataChange(channel, "other", "Main", true);
+    EXPECT_EQ(heard, 0);
+    PeluViewUserInterface.publishDataChange(channel, "one", "Main", true);
+    PeluViewUserInterface.publishDataChange(channel, "one", "Main", true);
+    EXPECT_EQ(heard, 2);
+}
+
+}
+}

@@ -1,0 +1,67 @@
+#include "pellumo/ui/preferences.h"
+
+#include "pellumo/support/support.h"
+#include "pellumo/testing/host_test.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+#include "pellumo/view/view.h"
+#include "system/folders.h"
+
+#include <cstring>
+
+namespace pellumo::ui {
+namespace {
+
+using PreferencesTest = HostTest;
+
+char* allocated(std::string_view bytes)
+{
+    void* copy = support::allocMemory(bytes.size());
+    return static_cast<char*>(std::memcpy(copy, bytes.data(), bytes.size()));
+}
+
+TEST_F(PreferencesTest, SurviveARestart)
+{
+    using namespace std::string_view_literals;
+    const std::string_view wide = "\xFE\xFF\0A\0\0"sv; // UTF-16, with zeros inside
+    HostCab colors = text::newCab();
+    text::putCabDouble(colors, "red", 0.5);
+    PeluViewUserInterface.setPrefTable("FormsPrefs", "Colors", colors);
+    PeluViewUserInterface.setStringPref("FormsPrefs", "Name", allocated("Zoë\0"sv));
+    PeluViewUserInterface.setStringPref("FormsPrefs", "Wide", allocated(wide));
+    setAlertChoice("Forms:Do not ask", 1);
+
+    savePreferences();
+    reloadPreferences();
+    HostCab read = getPrefTable("FormsPrefs", "Colors");
+    ASSERT_TRUE(read);
+    EXPECT_EQ(text::getCabDouble(read, "red", 0), 0.5);
+    text::destroyCab(read);
+    EXPECT_EQ(getPrefTable("FormsPrefs", "Name"), nullptr) << "no section";
+    for (const auto& [key, expected] : {std::pair{"Name", "Zoë\0"sv}, std::pair{"Wide", wide}}) {
+        char* value = getStringPref("FormsPrefs", key);
+        ASSERT_TRUE(value) << key;
+        EXPECT_EQ(std::memcmp(value, expected.data(), expected.size()), 0) << key;
+        support::freeMemory(value);
+    }
+    EXPECT_EQ(getAlertChoice("Forms:Do not ask"), 1);
+    EXPECT_EQ(getAlertChoice("another"), 0);
+    EXPECT_TRUE(getBoolPref("FormsPrefs", "not stored", true));
+
+    PeluViewUserInterface.setStringPref("FormsPrefs", "Name", nullptr);
+    EXPECT_EQ(getStringPref("FormsPrefs", "Name"), nullptr);
+}
+
+TEST_F(PreferencesTest, ADamagedFileCountsAsEmpty)
+{
+    setAlertChoice("key", 1);
+    PeluViewUserInterface.commitPrefTable("AlertChoices");
+    const auto file = os::preferencesFolder() / "pellumo" / "AlertChoices.preferences";
+    ASSERT_TRUE(std::filesystem::exists(file));
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+    reloadPreferences();
+    EXPECT_EQ(getAlertChoice("key"), 0);
+}
+
+}
+}

@@ -1,0 +1,84 @@
+#include "pellumo/testing/host_test.h"
+#include "pellumo/ui/text_style.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+
+namespace pellumo::ui {
+namespace {
+
+// Host objects that the test gives back at its end.
+struct RichTextTest : HostTest {
+    std::vector<HostText> texts;
+    std::vector<HostCab> cabinets;
+
+    HostText keep(HostText text) { return texts.emplace_back(text); }
+    HostCab keep(HostCab cabinet) { return cabinets.emplace_back(cabinet); }
+    HostText newText(const std::string& text)
+    {
+        return keep(text::newTextFromString(text.c_str(), 2));
+    }
+    ~RichTextTest() override
+    {
+        for (HostText text : texts)
+            text::destroyText(text);
+        for (HostCab cabinet : cabinets)
+            text::destroyCab(cabinet);
+    }
+
+    // "text{css}" for each span, carriage returns as "|".
+    static std::string describe(HostCab spans)
+    {
+        std::string all;
+        for (int i = 0; HostCab span = text::getCabCab(spans, std::to_string(i).c_str()); ++i) {
+            std::string text = toUTF8(text::getCabText(span, "text"));
+            std::replace(text.begin(), text.end(), '\r', '|');
+            all += text + "{" + toCSS(styleFromCab(span)) + "}";
+        }
+        return all;
+    }
+};
+
+TEST_F(RichTextTest, ReadsWhatFilesHold)
+{
+    const std::string head = "<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\">";
+    for (const auto& [text, expected] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"plain text & more", "plain text & more{}"},
+             {"<b>no body</b>", "<b>no body</b>{}"},
+             {"", ""},
+             {head + "<p>a<b>b</b> <i>c</i></p></body>",
+                 "a{}b{font-weight:700} {}c{font-style:italic}"},
+             {head + "\n  <p>one\n  line </p>\n <p/>\n <p>two<br/>lines</p>\n</body>",
+                 "one line||two|lines{}"},
+             {head + "<p>a <span style=\"xfa-spacerun:yes\">\xC2\xA0\xC2\xA0</span>b</p></body>",
+                 "a   b{}"},
+             {head
+                     + "<p style=\"font:italic bold 12pt 'Body Text',serif;color:#ff0000\">x"
+                       "<span style=\"text-decoration:line-through;vertical-align:-3pt;"
+                       "font-size:big\">y</span></p></body>",
+                 "x{font-family:'Body Text',serif;font-size:12pt;font-style:italic;font-weight:700;"
+                 "color:#FF0000}y{font-family:'Body Text',serif;font-size:12pt;font-style:italic;"
+                 "font-weight:700;color:#FF0000;text-decoration:line-through;vertical-align:sub}"},
+         })
+        EXPECT_EQ(describe(keep(richTextToSpans(newText(text), nullptr))), expected) << text;
+}
+
+TEST_F(RichTextTest, ComesBackAsItWasWritten)
+{
+    HostCab style = keep(parseDefaultStyle(
+        newText("font: Helvetica,sans-serif 12.0pt; text-align:center; color:#000000 ")));
+    EXPECT_EQ(styleFromCab(style).families, (std::vector<std::string>{"Helvetica", "sans-serif"}));
+    EXPECT_EQ(styleFromCab(style).alignment, "center");
+    for (const std::string text :
+        {"a", " two  blanks ", "a < b & \"c\"", "one\rtwo\r", "\r", "Zoë"}) {
+        HostCab spans = keep(richTextToSpans(newText(text), style));
+        HostText written = keep(spansToRichText(spans, style, 1));
+        HostCab read = keep(richTextToSpans(written, style));
+        EXPECT_EQ(toUTF8(keep(spansToPlainText(read))), text) << toUTF8(written);
+        EXPECT_EQ(toUTF8(written).find("font"), std::string::npos)
+            << "the default style is left out";
+        EXPECT_EQ(describe(read), describe(spans));
+    }
+}
+
+}
+}
