@@ -1,8 +1,8 @@
 #include "forms/appearance/inherited_entries.h"
 
 #include "forms/host/host_calls.h"
-#include "forms/util/form_dictionary.h"
 #include "forms/util/host_callback.h"
+#include "forms/util/pdf_objects.h"
 
 namespace {
 
@@ -54,8 +54,7 @@ CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm)
     CosObj slow = dictionary;
     bool slowMoves = false;
     for (CosObj current = dictionary; IsDict(current);) {
-        if (CosObj value = Cos.getDictEntry(current, key);
-            Cos.getObjectType(value) != CosKind::null)
+        if (CosObj value = Cos.getDictEntry(current, key); !IsNull(value))
             return value;
         current = Cos.getDictEntry(current, "Parent"_atom);
         if (slowMoves)
@@ -73,7 +72,7 @@ CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm)
 void CopyDictEntry(CosObj source, Atom key, CosObj destination, bool move, bool inherited)
 {
     CosObj value = inherited ? GetInheritedEntry(source, key) : Cos.getDictEntry(source, key);
-    if (Cos.getObjectType(value) == CosKind::null)
+    if (IsNull(value))
         return Cos.removeDictEntry(destination, key);
     if (move)
         Cos.removeDictEntry(source, key);
