@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+enum class CabType : std::int16_t;
+
 namespace CAS {
 
 // The key of a cabinet entry. A number stands for its decimal digits.
@@ -24,7 +26,7 @@ public:
     }
     CabKey(std::int32_t key);
     const char* text() const { return digits_.empty() ? text_ : digits_.c_str(); }
-    bool isNull() const { return !text(); }
+    explicit operator bool() const { return text() != nullptr; }
 
 private:
     const char* text_ = nullptr;
@@ -39,8 +41,7 @@ public:
     Cab(const Cab& other); // a copy of the cabinet
     Cab(Cab&& other) noexcept;
     ~Cab();
-    Cab& operator=(const Cab& other);
-    Cab& operator=(Cab&& other) noexcept;
+    Cab& operator=(Cab other) noexcept;
 
     static Cab create(); // an empty cabinet
     static Cab copyFrom(HostCab cabinet);
@@ -48,15 +49,16 @@ public:
     // Works on a cabinet that belongs to somebody else.
     static Cab borrow(HostCab cabinet);
 
-    HostCab handle() const { return cabinet_; }
+    HostCab handle() const { return cabinet_; } // lent
+    // Hands the cabinet over. A borrowed one is copied for that.
     HostCab release();
-    void assignFrom(HostCab cabinet); // a copy of it
+    void assignFrom(HostCab cabinet) { *this = copyFrom(cabinet); }
     void ensure();
     // Empties the cabinet. Without one, an empty one is made when `create` is set.
     void clear(bool create = false);
 
     bool hasKey(const CabKey& key) const;
-    std::int32_t valueType(const CabKey& key) const; // -1 without a cabinet
+    CabType valueType(const CabKey& key) const;
     std::int32_t numKeys() const;
     void removeKey(const CabKey& key);
     bool equals(HostCab other) const;
@@ -73,7 +75,7 @@ public:
 
     // The cabinet inside, on which the holder works in place; no cabinet when there is none.
     Cab getCab(const CabKey& key) const;
-    void putCab(const CabKey& key, Cab sub);
+    void putCab(const CabKey& key, Cab sub); // no cabinet removes the key
 
     HostText getTextHandle(const CabKey& key) const; // lent
     Text getText(const CabKey& key) const; // a copy of it
@@ -85,9 +87,8 @@ public:
     ASUtil::CMemBlob getBinary(const CabKey& key) const;
     void putBinary(const CabKey& key, const void* bytes, std::int32_t length);
 
-    // Paths are stored as sub-cabinets; older values are strings or texts. No path when there is
-    // none.
-    void getPath(const CabKey& key, Path& out, bool flag = false) const;
+    // Stored as a path, a string or a text; no path when there is none.
+    void getPath(const CabKey& key, Path& out, bool create = false) const;
     void putPath(const CabKey& key, const Path& path);
 
     // Texts under "0", "1" and so on.
@@ -97,6 +98,9 @@ public:
     class Entry; // counted_cab.h
 
 private:
+    // False for a null key.
+    bool prepareToPut(const CabKey& key);
+
     Cab(HostCab cabinet, bool owned)
         : cabinet_(cabinet)
         , owned_(owned)

@@ -9,9 +9,9 @@
 namespace ASUtil {
 
 enum : std::uint32_t {
-    errOutOfMemory = 0x10000002,
-    errInvalidHexText = 0x1000000F,
-    errEmptySource = 0x10000014, // there is nothing to convert
+    outOfMemory = 0x10000002,
+    invalidHexText = 0x1000000F,
+    emptySource = 0x10000014, // there is nothing to convert
 };
 
 // A visitor derives from this and from a Visitor of each class that it knows. An exception offers

@@ -8,21 +8,15 @@
 
 namespace CAS {
 
-enum FileMode : std::int16_t {
-    fileRead = 1,
-    fileWrite = 2,
-    fileCreate = 4,
-};
-
 // An open host file, closed with its holder. What fails raises a host error.
 class File {
 public:
     File() = default;
     File(File&& other) noexcept;
     File& operator=(File&& other) noexcept;
-    ~File();
+    ~File() { close(); }
 
-    // `mode` is a sum of FileMode. Raises a host error, or returns true.
+    // `mode` is a sum of FileOpenMode. Raises a host error, or returns true.
     bool open(const Path& path, int mode);
     void close();
     HostFile handle() const { return file_; }
@@ -32,7 +26,7 @@ public:
     void seek(std::uint32_t position);
     std::uint32_t read(void* buffer, std::uint32_t count); // how many bytes came
     std::uint32_t write(const void* buffer, std::uint32_t count); // how many bytes went
-    ByteStream openReadStream(std::int16_t flags = 0);
+    ByteStream openReadStream(std::int32_t flags = 0); // for the caller to close
 
     // Puts the line and one line feed at the end of the file. How many bytes that were.
     std::uint32_t appendLine(std::string_view line);

@@ -25,7 +25,9 @@ public:
     void reset();
 
 private:
-    struct Level; // the folder itself first, then the sub-folders on the way to the current item
+    struct Level; // of the folder itself first, then of the sub-folders down to the current item
+    bool enter(::Path folder);
+
     std::vector<Level> levels_;
     FileSystem fileSystem_ = nullptr;
 };

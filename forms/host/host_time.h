@@ -4,8 +4,6 @@
 
 #include <string>
 
-struct HostTimeRec;
-
 namespace CAS {
 
 // Owns a date and time of the host.
@@ -19,16 +17,16 @@ public:
 
     HostTime handle() const { return time_; }
     void setToNow();
-    void getRecord(HostTimeRec& out) const;
-    // `form` is one of the host's text forms; records of distributed forms use 2.
-    void setFromString(const char* string, std::int32_t form = 2);
-    std::string toString(std::int32_t form = 2) const;
+    HostTimeRec getRecord() const;
+    // Form 2 is a PDF date, which the forms code stores everywhere.
+    void setFromString(const char* string, std::int16_t form = 2);
+    std::string toString(std::int16_t form = 2) const;
 
 private:
     HostTime time_;
 };
 
-// The time between two dates.
+// The time from b to a.
 class TimeSpan {
 public:
     static TimeSpan between(const Time& a, const Time& b);
@@ -40,6 +38,7 @@ public:
 
 private:
     TimeSpan();
+
     HostTimeSpan span_;
 };
 

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "forms/host/host_allocator.h"
+
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 namespace ASUtil {
 
-// Bytes to read, wherever they come from.
+// Bytes to read, wherever they come from. A source that turns out to have none may throw
+// SimpleException emptySource.
 class IConstMem {
 public:
     virtual ~IConstMem() = default;
@@ -14,21 +18,24 @@ public:
 };
 
 // A byte buffer that is cheap to copy: copies and sub-ranges share their bytes until one of them is
-// written. When there is no memory it throws SimpleException errOutOfMemory and stays as it was.
+// written. When there is no memory it throws SimpleException outOfMemory and stays as it was.
 class CMemBlob final : public IConstMem {
 public:
     static constexpr std::uint32_t all = 0xFFFFFFFF;
 
     CMemBlob() = default;
-    CMemBlob(const void* bytes, std::uint32_t length);
+    CMemBlob(const void* bytes, std::uint32_t length) { assign(bytes, length); }
 
     // Two hexadecimal digits a byte; other characters are skipped, and a last digit alone is the
-    // high half of its byte.
+    // high half of its byte. Throws SimpleException invalidHexText when the source fails.
     static CMemBlob fromHexText(const IConstMem& source);
 
-    const std::uint8_t* data() const override;
+    const std::uint8_t* data() const override
+    {
+        return bytes_ ? bytes_->data() + offset_ : nullptr;
+    }
     std::uint32_t size() const override { return size_; }
-    // For writing; the other blobs that shared the bytes keep them as they were.
+    // For writing; blobs that shared the bytes keep them as they were.
     std::uint8_t* mutableData();
 
     // Copies the part of the bytes that starts at `start`; less than `count` when there is no more.
@@ -39,12 +46,12 @@ public:
     void append(const void* bytes, std::uint32_t length);
     // New bytes have no particular value.
     void resize(std::uint32_t newSize);
-    void clear();
+    void clear() { *this = {}; }
 
 private:
-    class CMemBlobValue;
+    using Bytes = std::vector<std::uint8_t, HostAllocator<std::uint8_t>>;
 
-    std::shared_ptr<CMemBlobValue> value_;
+    std::shared_ptr<Bytes> bytes_;
     std::uint32_t offset_ = 0;
     std::uint32_t size_ = 0;
 };

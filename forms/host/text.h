@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/util/host_memory.h"
 #include "pellumo/api/types.h"
 
 #include <string>
@@ -14,13 +15,14 @@ enum class TextFormat {
     encoded = 2, // the host's bytes in the encoding that the code names
     platform = 3, // as `encoded`, in the encoding of the platform
     userInterface = 4, // as `encoded`, in the encoding of the user interface
-    unicode = 5, // the code is one of those below
-    markedUTF16 = 6, // UTF-16BE after the mark FE FF, before two zero bytes
+    unicode = 5, // in the Unicode form that the code names
+    markedUTF16 = 6, // UTF-16BE after the mark FE FF; when read, the same as `pdf`
 };
 
-enum : std::int32_t {
+// Unicode forms; the host has more.
+enum : std::int16_t {
     unicodeBigEndian = 0,
-    unicodeHostOrder = 1, // UTF-16 in host byte order
+    unicodeHostOrder = 1, // UTF-16 in the order of this machine
     unicodeUTF8 = 2,
 };
 
@@ -35,9 +37,8 @@ public:
     Text();
     Text(const Text& other);
     Text(Text&& other) noexcept;
-    ~Text();
-    Text& operator=(const Text& other);
-    Text& operator=(Text&& other) noexcept;
+    ~Text() { clear(); }
+    Text& operator=(Text other) noexcept;
 
     static Text fromTextHandle(HostText text); // a copy of it
     static Text own(HostText text); // the text itself
@@ -46,9 +47,9 @@ public:
     static Text fromInt(std::int32_t value);
     static Text fromChar(char c);
     static Text concat(const Text& first, const Text& second);
-    // The text of a name, a string or a stream; an empty one of any other object. With a writing
-    // script the bytes are read in it, with -1 in the platform's encoding. No text for an empty
-    // stream.
+    // The text of a name, a string or a stream; an empty one of any other object. With `useScript`
+    // the bytes are read in that writing script or, when it is -1, in the platform's encoding. No
+    // text for an empty stream.
     static Text fromCosObject(CosObj object, bool useScript = false, std::int32_t script = -1);
 
     // Lent; null when there is none.
@@ -59,7 +60,6 @@ public:
     void ensure();
     // No text any more.
     void clear();
-    void assign(const Text& other);
 
     // What follows replaces the text. Null bytes count as the empty string.
     void setFromBytes(const char* bytes, TextFormat format, std::int32_t code = 0);
@@ -69,22 +69,20 @@ public:
     void setFromScriptCode(std::int16_t uiString); // the user-interface string of that number
     void adopt(std::int32_t value); // the decimal digits of the number
 
-    // The bytes, lent until the text changes or is asked for other bytes; null for an empty text.
+    // The bytes, lent until the text changes or is asked for others; null for an empty text.
     std::string_view getBytes(TextFormat format, std::int32_t code = 0) const;
     std::string getBytesCopy(TextFormat format, std::int32_t code = 0) const;
     std::size_t byteLength(TextFormat format, std::int32_t code = 0) const;
-    // The UTF-16 units, lent until the text changes.
-    std::u16string_view units() const;
+    std::u16string_view units() const; // UTF-16, lent in the same way
     std::size_t utf16Length() const { return units().size(); }
     std::string utf8() const { return getBytesCopy(TextFormat::unicode, unicodeUTF8); }
     std::int32_t toInt() const; // 0 unless it starts with a number
     Atom toAtom() const; // Atom::none for an empty text
 
     bool isEmpty() const;
+    // Below 0, 0 or above 0.
     int compare(const Text& other) const;
-    int compareVariant(const Text& other) const;
-    // Where the other text's characters first occur, in UTF-16 units; -1 when they don't, 0 for an
-    // empty text.
+    // Where the other text first occurs, in UTF-16 units; -1 when it doesn't, 0 for an empty one.
     std::int32_t compareUnicode(const Text& other) const;
 
     void append(HostText text);
@@ -93,7 +91,7 @@ public:
     void appendUInt(std::uint32_t value, int radix = 10);
     void replace(const Text& find, const Text& with); // every occurrence
     void replaceCString(const char* placeholder, const Text& with); // such as "%1"
-    // Empties the text and keeps the host's object. Those who call it rely on the text being empty.
+    // Empties the text and keeps the host's object; callers rely on the text being empty then.
     void normalizeLineEnds();
     // All spaces, or those at both ends; no text is left when nothing else was there.
     void removeSpaces(bool all);
@@ -115,10 +113,9 @@ private:
         : text_(text)
     {
     }
-    void replaceBy(HostText text);
 
     HostText text_ = nullptr;
-    mutable std::string bytes_; // what getBytes lent last
+    mutable HostMemory<char> bytes_; // what getBytes had to make itself
 };
 
 }

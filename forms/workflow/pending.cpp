@@ -1,4 +1,7 @@
+#include "forms/workflow/online_service.h"
 #include "forms/workflow/workflow_manager.h"
+
+std::string ServiceApplicationName;
 
 // No form is distributed or tracked yet, so no document has a state here.
 

@@ -1,10 +1,9 @@
 #pragma once
 
-#include "pellumo/api/table.h"
+#include "pellumo/api/types.h"
 
-// In-place editing of text and the table that offers it to other plug-ins.
+// In-place editing of text.
 
 void RegisterTextEditPanels();
 void ReleaseTextEditSelectionServer();
 void EndTextEditSelectionMode(ViewDoc view);
-HostTable BuildTextServicesTable(ExtensionID extension);

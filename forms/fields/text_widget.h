@@ -1,0 +1,4 @@
+#pragma once
+
+// Text widgets are shown anew when a preference changes how.
+void RegisterTextWidgetNotifications();

@@ -1,0 +1,4 @@
+#pragma once
+
+// Lets the field trees follow what the host does to their documents.
+void RegisterFieldTreeNotifications();

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// The host finds places in a page that look like fields, and makes fields of them.
+
+// A null view asks whether the host can do it at all.
+bool CanRunFieldDetection(ViewDoc view);
+// The document is saved first. False when the person refuses, or the detection is not to be had.
+bool RunFieldDetection(ViewDoc view);

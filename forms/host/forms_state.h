@@ -1,0 +1,11 @@
+#pragma once
+
+#include <memory>
+
+// What is known from the start of the plug-in to its end; null before and after.
+struct FormsState {
+    // Whether an event of an XFA form is on its way through the page view.
+    bool inXFAHostEvent = false;
+};
+
+extern std::unique_ptr<FormsState> formsState;

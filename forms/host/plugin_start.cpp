@@ -1,0 +1,157 @@
+#include "forms/actions/form_actions.h"
+#include "forms/appearance/form_fonts.h"
+#include "forms/barcode/barcode.h"
+#include "forms/engine/xml/xml_engine.h"
+#include "forms/fields/annot_handler.h"
+#include "forms/fields/edit_clients.h"
+#include "forms/fields/page_templates.h"
+#include "forms/fields/text_widget.h"
+#include "forms/fields/tree_notifications.h"
+#include "forms/fields/trigger_actions.h"
+#include "forms/fields/widget.h"
+#include "forms/host/cursors.h"
+#include "forms/host/forms_menus.h"
+#include "forms/host/forms_state.h"
+#include "forms/host/framework_use.h"
+#include "forms/host/host_calls.h"
+#include "forms/host/host_tables.h"
+#include "forms/host/notifications.h"
+#include "forms/host/plugin.h"
+#include "forms/host/save_hook.h"
+#include "forms/host/view_notifications.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/util/atoms.h"
+#include "forms/workflow/online_service.h"
+#include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/widgethandler/widget_handler.h"
+#include "forms/xfa/services/credentials.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/performance_timer.h"
+
+std::unique_ptr<FormsState> formsState;
+
+namespace {
+
+template <class Routine> void registerNotification(std::int32_t number, Routine* routine)
+{
+    PeluView.registerNotification(number, extensionID, makeProc(routine), nullptr);
+}
+
+void registerNamedNotification(const char* name, NamedNotificationProc routine)
+{
+    PeluView.registerNamedNotification(name, makeCallback(routine), nullptr);
+}
+
+void markEvent(const char* name)
+{
+    if (PerformanceTimer)
+        PerformanceTimer.markEvent(name);
+}
+
+// The tracker opens the first time that one of its panels shows.
+void OnFormsTrackerPanelShowing(void*, void*)
+{
+    for (const char* name : {"Pform:Showing Tracker Panel", "Annots:Showing Tracker Panel"})
+        PeluView.unregisterNamedNotification(
+            name, makeCallback(OnFormsTrackerPanelShowing), nullptr);
+    GetFormWorkFlowMgr()->showTracker();
+}
+
+}
+
+bool PluginImportAndRegister()
+{
+    registerNotification(26, OnViewDocReset);
+    if (!RegisterFieldsPanelNotifications())
+        return false;
+    registerNotification(117, OnToolChanged);
+    if (!InitPageTemplates())
+        return false;
+    // The host makes the plug-in's own tables when they are first asked for.
+    Core.getTable("Forms"_atom, 0x10002);
+    Core.getTable("XFA"_atom, 2);
+    return AcquireFurtherTables() && InstallSaveHook();
+}
+
+bool PluginInit()
+{
+    markEvent("StartFormsExtensionInit");
+    if (!ImportScriptEngineTable())
+        return false;
+    ServiceApplicationName = "Pellumo";
+    formsState = std::make_unique<FormsState>();
+    RegisterFormsMenusAndTools();
+    RegisterFieldTreeNotifications();
+    InitFieldActions();
+    RegisterFieldsPanelViewNotifications();
+    InitFieldEditClients();
+    if (!RegisterWidgetEventHandler())
+        return false;
+    CreateFormsPrefsPanel();
+    RegisterTextEditPanels();
+    RegisterSubmitCommand();
+    RegisterFieldMappingHandlers();
+    if (!RegisterDataFormatHandlers())
+        return false;
+    RegisterFieldScriptListeners();
+    InstallWidgetAnnotHandler();
+    InstallFormActionHandlers();
+    FieldIconsInit();
+    InitAuthoringHandler();
+    InitWidgetPropertyHandler();
+    InitStateAppearanceCache();
+    RegisterTextWidgetNotifications();
+    CreateFormsMenuHolder();
+    registerNamedNotification("Annots:Showing Tracker Panel", OnTrackerPanelShowing);
+    registerNamedNotification("Annots:Destroying Tracker Panel", OnTrackerPanelDestroying);
+    PeluView.setAppPref(62, 0);
+    if (!RegisterXFADocumentHandlers())
+        return false;
+    if (!InitBarcodeKeyMaster())
+        return false;
+    RegisterBarcodeScriptGlue();
+    registerNamedNotification("Spell:Need Domain", OnSpellDomainRequest);
+    registerNamedNotification("Spell:Need All Domains", OnSpellDomainRequest);
+    registerNotification(1, OnHostNotification1);
+    registerNamedNotification("Pform:Showing Tracker Panel", OnFormsTrackerPanelShowing);
+    registerNamedNotification("Annots:Showing Tracker Panel", OnFormsTrackerPanelShowing);
+    SetFormsReady(true);
+    markEvent("EndFormsExtensionInit");
+    return true;
+}
+
+bool PluginUnload()
+{
+    if (formsState) {
+        ReleaseFormFontCache();
+        ReleaseCursorTable();
+        UnregisterFieldsPanelViewNotifications();
+        UnregisterWidgetEventHandler();
+        ReleaseTextEditSelectionServer();
+        UnregisterDataFormatHandlers();
+        DestroyNotificationSlots();
+        formsState.reset();
+        DestroyFormsPrefsPanel();
+        RemoveWidgetAnnotHandler();
+        ReleaseWidgetPropertyHandler();
+        ReleaseAuthoringHandler();
+        FieldIconsTerminate();
+        ReleaseFieldScriptObjects();
+        ForgetFormsMenuHolder();
+        UnregisterSubmitCommand();
+        TermStateAppearanceCache();
+        DeleteServiceCredentials();
+        DestroyFormWorkFlowMgr();
+    }
+    TerminateXMLEngine();
+    ReleaseXFADocuments();
+    ReleaseBarcodeKeyMaster();
+    ReleaseEngineFramework();
+    TerminateXMLEngine();
+    NEFStop();
+    return true;
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string>
+
+// By this name the online service knows who asks.
+extern std::string ServiceApplicationName;
