@@ -48,7 +48,7 @@ std::int32_t convertToUnicode(std::int32_t encoding, const char* bytes, std::int
 
 std::int32_t guessUnicodeEncoding(const char* text, std::int32_t length)
 {
-    return suitableEncoding(decodeUnicode(view(text, length), 0), platformEncoding());
+    return suitableEncoding(decodeUnicode(view(text, length), 0), platformEncoding);
 }
 
 std::int32_t findUnicode(HostText text, HostText wanted, std::int32_t start)

@@ -53,7 +53,7 @@ std::int32_t registerErrorString(std::int32_t severity, const char* message)
         (static_cast<std::uint32_t>(severity) << 28) | (firstRegistered + registered.size()));
     const auto [known, isNew] = registered.emplace(std::pair{severity, message}, next);
     if (isNew)
-        messages()[next] = encodeUnicode(decodeText(message, platformEncoding()), 2);
+        messages()[next] = encodeUnicode(decodeText(message, platformEncoding), 2);
     return known->second;
 }
 
@@ -63,7 +63,7 @@ char* getErrorString(std::int32_t error, char* buffer, std::int32_t size)
     if (message == messages().end() || size < 1)
         return nullptr;
     const std::string text
-        = encodeText(decodeUnicode(message->second, 2), platformEncoding()).bytes;
+        = encodeText(decodeUnicode(message->second, 2), platformEncoding).bytes;
     buffer[text.copy(buffer, static_cast<std::size_t>(size) - 1)] = '\0';
     return buffer;
 }

@@ -25,12 +25,12 @@ namespace fs = std::filesystem;
 std::string pathFromCString(std::string_view string)
 {
     const bool isUTF8 = encodeUnicode(decodeUnicode(string, 2), 2) == string;
-    return isUTF8 ? std::string{string} : encodeUnicode(decodeText(string, platformEncoding()), 2);
+    return isUTF8 ? std::string{string} : encodeUnicode(decodeText(string, platformEncoding), 2);
 }
 
 std::string cStringFromPath(const std::string& path)
 {
-    EncodedText encoded = encodeText(decodeUnicode(path, 2), platformEncoding());
+    EncodedText encoded = encodeText(decodeUnicode(path, 2), platformEncoding);
     return encoded.lossy || pathFromCString(encoded.bytes) != path ? path
                                                                    : std::move(encoded.bytes);
 }

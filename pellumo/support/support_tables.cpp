@@ -16,7 +16,7 @@ namespace pellumo {
 
 void installSupportTables()
 {
-    TableBuilder<PeluSupportTable> table{0x60000};
+    TableBuilder<PeluSupportTable> table{0xA0000};
 #define ENTRY(number, result, name, parameters) table.set(PeluSupport.name, support::name);
 #define NAMED(number, name)
 #include "pellumo/api/entries/PeluSupport.def"

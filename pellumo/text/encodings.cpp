@@ -2,7 +2,6 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/text/single_byte_encodings.h"
-#include "system/locale.h"
 
 #include <unicode/ucnv.h>
 #include <unicode/ucnv_cb.h>
@@ -216,28 +215,11 @@ EncodedText encodeText(std::u16string_view text, std::int32_t encoding)
     return encodingOrError(encoding).encode(text);
 }
 
-std::int32_t platformEncoding()
-{
-    static const std::int32_t encoding = [] {
-        static const std::map<std::string, std::int32_t> byLanguage{{"ja", 1}, {"ko", 3}, {"ar", 4},
-            {"he", 5}, {"el", 6}, {"ru", 7}, {"bg", 7}, {"sr", 7}, {"uk", 7}, {"th", 21},
-            {"cs", 29}, {"sk", 29}, {"pl", 29}, {"hu", 29}, {"tr", 35}, {"hr", 36}, {"is", 37},
-            {"ro", 38}};
-        const std::string locale = os::userLocale();
-        const std::string language = locale.substr(0, locale.find('_'));
-        if (language == "zh")
-            return locale == "zh_TW" || locale == "zh_HK" ? 2 : 25;
-        const auto found = byLanguage.find(language);
-        return found == byLanguage.end() ? 0 : found->second;
-    }();
-    return encoding;
-}
-
 std::int32_t suitableEncoding(std::u16string_view text, std::int32_t wanted)
 {
     // The small ones first: those of East Asia have Greek and Cyrillic letters too.
     for (std::int32_t encoding :
-        {wanted, platformEncoding(), 0, 29, 35, 38, 36, 37, 6, 7, 5, 4, 21, 1, 25, 2, 3})
+        {wanted, platformEncoding, 29, 35, 38, 36, 37, 6, 7, 5, 4, 21, 1, 25, 2, 3})
         if (const Encoding* candidate = findEncoding(encoding);
             candidate && !candidate->encode(text).lossy)
             return encoding;
@@ -262,7 +244,7 @@ std::int32_t scriptOfEncoding(std::int32_t encoding)
 
 std::int32_t encodingOfScript(std::int32_t script)
 {
-    return script >= 0 && scriptOfEncoding(script) == script ? script : platformEncoding();
+    return script >= 0 && scriptOfEncoding(script) == script ? script : platformEncoding;
 }
 
 std::u16string decodeUnicode(std::string_view bytes, std::int32_t form)

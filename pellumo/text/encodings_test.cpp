@@ -82,8 +82,8 @@ TEST(Encodings, TheSmallestSuitableOneIsFound)
              {0, 0}, {35, 0}, {152, 7}, {25, 25}, {99, -1}})
         EXPECT_EQ(scriptOfEncoding(encoding), script) << encoding;
     EXPECT_EQ(encodingOfScript(1), 1);
-    EXPECT_EQ(encodingOfScript(-1), platformEncoding());
-    EXPECT_EQ(encodingOfScript(32), platformEncoding());
+    EXPECT_EQ(encodingOfScript(-1), platformEncoding);
+    EXPECT_EQ(encodingOfScript(32), platformEncoding);
 }
 
 TEST(Encodings, UnicodeInAllItsForms)
