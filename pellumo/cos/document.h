@@ -58,8 +58,8 @@ struct IndirectObject {
 struct SavedFile {
     bool startsWithOriginal = false; // with the bytes of the PdfFile
     std::string bytes; // what follows those
-    std::size_t crossReference
-        = 0; // where its newest section stands; 0 when nothing can be appended
+    std::size_t objectCount = 0; // one more than the highest number that is listed
+    std::size_t crossReference = 0; // its newest section; 0 when nothing can be appended
     bool isStream = false; // that section is a stream, not a table
 };
 

@@ -113,8 +113,9 @@ std::unique_ptr<Encryption> Encryption::open(const std::string& dictionary, cons
         QPDF::encryption_method_e stream, string, attachment;
         qpdf.isEncrypted(revision, permissions, version, stream, string, attachment);
         encryption->key_ = qpdf.getEncryptionKey();
-        encryption->streamMethod_ = methodOf(stream);
-        encryption->stringMethod_ = methodOf(string);
+        // Before version 4 there was one method, and qpdf names none.
+        encryption->streamMethod_ = version < 4 ? Method::rc4 : methodOf(stream);
+        encryption->stringMethod_ = version < 4 ? Method::rc4 : methodOf(string);
         encryption->isOwner_ = qpdf.ownerPasswordMatched();
         failure = Failure::none;
         return encryption;

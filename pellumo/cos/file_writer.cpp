@@ -160,24 +160,23 @@ void FileWriter::writeMembers()
     members_.clear();
 }
 
-std::string FileWriter::trailerEntries()
+std::string FileWriter::trailerEntries(const SavedFile* previous)
 {
-    std::string entries = "/Size " + std::to_string(document_.objects.size());
+    const std::size_t size = std::max(entries_.size(), previous ? previous->objectCount : 0);
+    std::string entries = "/Size " + std::to_string(size);
+    if (previous)
+        entries += "/Prev " + std::to_string(previous->crossReference);
     std::string trailer;
     writeValue(trailer, Value{document_.trailer}, {});
     return entries + trailer.substr(2, trailer.size() - 4);
 }
 
-void FileWriter::writeCrossReference(bool asStream, std::size_t previous)
+void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
 {
-    const std::string link = previous ? "/Prev " + std::to_string(previous) : "";
     if (!asStream) {
-        if (previous == 0) { // a table that stands alone has no gaps
-            entries_.resize(document_.objects.size());
-            for (FileEntry& entry : entries_)
-                if (entry.kind == FileEntry::Kind::absent)
-                    entry = {FileEntry::Kind::free, 0xFFFF, 0, 0};
-        }
+        for (FileEntry& entry : entries_)
+            if (!previous && entry.kind == FileEntry::Kind::absent)
+                entry = {FileEntry::Kind::free, 0xFFFF, 0, 0}; // a first table has no gaps
         crossReference_ = position();
         out_ += "xref\n";
         for (const auto& [first, count] : runsOf(entries_)) {
@@ -190,7 +189,7 @@ void FileWriter::writeCrossReference(bool asStream, std::size_t previous)
                 out_ += line;
             }
         }
-        out_ += "trailer\n<<" + trailerEntries() + link + ">>\n";
+        out_ += "trailer\n<<" + trailerEntries(previous) + ">>\n";
     } else {
         const std::uint32_t number = newNumber();
         crossReference_ = position();
@@ -211,7 +210,7 @@ void FileWriter::writeCrossReference(bool asStream, std::size_t previous)
             }
         }
         writeStream("<</Type/XRef/W[1 5 2]/Index[" + index + "]/Filter/FlateDecode"
-                + trailerEntries() + link + ">>",
+                + trailerEntries(previous) + ">>",
             deflateBytes(data));
     }
     out_ += "startxref\n" + std::to_string(crossReference_) + "\n%%EOF\n";

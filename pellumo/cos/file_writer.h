@@ -26,12 +26,12 @@ public:
     void addMember(std::uint32_t number, std::string_view text);
     void writeMembers();
 
-    // `previous` is the section before this one, or 0.
-    void writeCrossReference(bool asStream, std::size_t previous);
+    // `previous` is the file that this section is appended to; null for a whole file.
+    void writeCrossReference(bool asStream, const SavedFile* previous);
 
     std::string takeBytes() { return std::move(out_); }
     std::size_t crossReferencePosition() const { return crossReference_; }
-    const std::vector<FileEntry>& entries() const { return entries_; }
+    const std::vector<FileEntry>& entries() const { return entries_; } // of the section, by number
 
 private:
     struct Member {
@@ -42,14 +42,14 @@ private:
     void add(std::uint32_t number, const FileEntry& entry);
     void startObject(std::uint32_t number, std::uint16_t generation);
     void writeStream(const std::string& dictionary, const std::string& data);
-    std::string trailerEntries();
+    std::string trailerEntries(const SavedFile* previous);
     std::uint32_t newNumber();
     std::size_t position() const { return start_ + out_.size(); }
 
     CosDocRecord& document_;
     std::size_t start_;
     std::string out_;
-    std::vector<FileEntry> entries_; // what this section lists, by number
+    std::vector<FileEntry> entries_;
     std::vector<Member> members_;
     std::size_t crossReference_ = 0;
 };

@@ -23,7 +23,8 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
     if (const OpenResult result = file.open(*opened, ask); result != OpenResult::opened)
         return result;
     opened->headerVersion = file.version();
-    opened->saved = {true, {}, file.crossReference().start, file.crossReference().isStream};
+    const CrossReference& sections = file.crossReference();
+    opened->saved = {true, {}, sections.entries.size(), sections.start, sections.isStream};
     document = opened.release();
     return OpenResult::opened;
 }

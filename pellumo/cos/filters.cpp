@@ -127,7 +127,8 @@ bool decodeByLibrary(const Filter& filter, std::string& data)
         auto stream = QPDFObjectHandle::newStream(&qpdf, data);
         auto dictionary = stream.getDict();
         dictionary.replaceKey("/Filter", QPDFObjectHandle::newName("/" + filter.name));
-        dictionary.replaceKey("/DecodeParms", parameters);
+        if (!parameters.getKeys().empty()) // a filter that takes none refuses even an empty one
+            dictionary.replaceKey("/DecodeParms", parameters);
         const auto decoded = stream.getStreamData(qpdf_dl_all);
         data.assign(reinterpret_cast<char*>(decoded->getBuffer()), decoded->getSize());
         return true;

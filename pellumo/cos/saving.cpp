@@ -158,6 +158,7 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     for (std::size_t number = 0; number < entries.size(); ++number)
         if (entries[number].kind != FileEntry::Kind::absent)
             document.objects[number].isSaved = entries[number].kind != FileEntry::Kind::free;
+    document.saved.objectCount = std::max(document.saved.objectCount, entries.size());
     document.saved.crossReference = writer.crossReferencePosition();
     ++document.revision;
     document.isDirty = false;
@@ -175,14 +176,14 @@ void saveWhole(CosDoc document, const std::string& path)
     renewDocumentId(document);
     FileWriter writer{*document, 0};
     writeWhole(*document, writer, useStreams);
-    writer.writeCrossReference(useStreams, 0);
+    writer.writeCrossReference(useStreams, nullptr);
     std::string bytes = writer.takeBytes();
     put(path, {bytes});
 
     // Objects that were left out are no longer in the file.
     for (IndirectObject& object : document->objects)
         object.isSaved = false;
-    document->saved = {false, std::move(bytes), 0, useStreams};
+    document->saved = {false, std::move(bytes), 0, 0, useStreams};
     finishSave(*document, writer);
 }
 
@@ -205,7 +206,7 @@ void saveIncrementally(CosDoc document, const std::string& path)
         return;
     }
     renewDocumentId(document);
-    writer.writeCrossReference(saved.isStream, saved.crossReference);
+    writer.writeCrossReference(saved.isStream, &saved);
     const std::string changes = writer.takeBytes();
     put(path, {original, saved.bytes, changes});
     saved.bytes += changes;

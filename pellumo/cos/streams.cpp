@@ -87,7 +87,13 @@ CosObj newStream(CosDoc document, bool indirect, ByteStream source, std::int64_t
     const CosObj node = document->makeNode(std::make_unique<Stream>(), document->revision);
     Stream& stream = *streamOf(node);
     if (getObjectType(attributes) == CosKind::dictionary)
-        stream.dictionary = *dictionaryOf(attributes);
+        enumerateEntries(
+            attributes,
+            [](CosObj name, CosObj value, void* clientData) {
+                putDictEntry(static_cast<CosObj>(clientData), getNameAtom(name), value);
+                return true;
+            },
+            node);
     if (getObjectType(parameters) != CosKind::null)
         putDictEntry(node, internAtom("DecodeParms"), parameters);
 
@@ -105,6 +111,8 @@ CosObj newStream(CosDoc document, bool indirect, ByteStream source, std::int64_t
 std::int64_t getStreamLength(CosObj stream)
 {
     const Stream& content = requiredStream(stream);
+    if (content.isInFile && content.fileEncryption == Encryption::Method::none)
+        return static_cast<std::int64_t>(content.fileLength);
     return static_cast<std::int64_t>(
         content.isInFile ? storedBytes(stream).size() : content.bytes.size());
 }

@@ -1,0 +1,347 @@
+#include "pellumo/cos/files.h"
+
+#include "pellumo/cos/safe_file.h"
+#include "pellumo/cos/testing.h"
+
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace pellumo::cos {
+namespace {
+
+const std::string forms = "resources/test-forms/";
+
+class PdfFiles : public CosTest {
+protected:
+    ~PdfFiles() override { std::filesystem::remove_all(folder_); }
+
+    std::string path(const std::string& name) const { return folder_ / name; }
+
+    // A file in the test's folder with these bytes.
+    std::string write(const std::string& name, std::string_view bytes) const
+    {
+        std::ofstream{path(name), std::ios::binary} << bytes;
+        return path(name);
+    }
+
+    static void run(const std::string& command)
+    {
+        EXPECT_EQ(std::system(command.c_str()), 0) << command;
+    }
+
+    // What qpdf makes of a form with the given options.
+    std::string convert(const std::string& form, const std::string& options) const
+    {
+        const std::string result = path("converted.pdf");
+        run("qpdf " + options + ' ' + forms + form + ' ' + result);
+        return result;
+    }
+
+    // Whether qpdf finds anything wrong in the file, warnings included.
+    static bool isSound(const std::string& file, const std::string& password = "")
+    {
+        const std::string command = "qpdf --check --password=" + password + " " + file;
+        return std::system((command + " >/dev/null 2>&1").c_str()) == 0
+            || std::system((command + " >&2").c_str()) == 0;
+    }
+
+    CosDoc openFile(const std::string& file, const std::string& password = "")
+    {
+        CosDoc document = nullptr;
+        const OpenResult result = cos::openFile(file, document, [&, asked = false]() mutable {
+            return std::exchange(asked, true) ? std::nullopt : std::optional{password};
+        });
+        EXPECT_EQ(result, OpenResult::opened) << file;
+        return open(result == OpenResult::opened ? document : newDocument());
+    }
+
+    static CosObj form(CosDoc document)
+    {
+        return getDictEntry(getDocRoot(document), key("AcroForm"));
+    }
+    static CosObj field(CosDoc document, int index)
+    {
+        return getArrayItem(getDictEntry(form(document), key("Fields")), index);
+    }
+    static std::string bytes(CosObj string)
+    {
+        std::int32_t length = 0;
+        const char* start = getStringBytes(string, &length);
+        return {start, static_cast<std::size_t>(length)};
+    }
+    static CosObj string(CosDoc document, const std::string& bytes)
+    {
+        return newString(document, false, bytes.data(), static_cast<std::int32_t>(bytes.size()));
+    }
+
+private:
+    static std::filesystem::path newFolder()
+    {
+        std::string name = std::filesystem::temp_directory_path() / "pellumo-cos-XXXXXX";
+        return ::mkdtemp(name.data());
+    }
+
+    std::filesystem::path folder_ = newFolder();
+};
+
+using Save = void (*)(CosDoc, const std::string&);
+
+TEST_F(PdfFiles, AreSavedSoundlyOfEveryKind)
+{
+    struct Case {
+        const char* form;
+        const char* options; // for qpdf; null to take the file as it is
+        const char* password = "";
+    };
+    for (const auto& [form, options, password] : std::initializer_list<Case>{
+             {"reportlab.pdf", nullptr},
+             {"libreoffice.pdf", nullptr},
+             {"object-streams.pdf", nullptr},
+             {"libreoffice.pdf", "--linearize --object-streams=generate"},
+             {"reportlab.pdf", "--allow-weak-crypto --encrypt us er 40 --", "us"},
+             {"reportlab.pdf", "--allow-weak-crypto --encrypt us er 128 --use-aes=n --", "er"},
+             {"reportlab.pdf", "--allow-weak-crypto --encrypt us er 128 --use-aes=y --", "us"},
+             {"libreoffice.pdf", "--encrypt us er 256 --", "us"},
+             {"libreoffice.pdf", "--object-streams=generate --encrypt us er 256 --", "er"},
+             {"libreoffice.pdf",
+                 "--allow-weak-crypto --encrypt us er 128 --use-aes=y "
+                 "--cleartext-metadata --",
+                 "us"},
+         }) {
+        SCOPED_TRACE(std::string{form} + ' ' + (options ? options : ""));
+        const std::string source = options ? convert(form, options) : forms + form;
+        const std::string before = readWholeFile(source).value();
+        for (const Save first : {saveWhole, saveIncrementally}) {
+            const std::string saved = path("saved.pdf");
+            const CosDoc document = openFile(source, password);
+            EXPECT_FALSE(isDocDirty(document));
+            const CosObj changed = field(document, 0);
+            const std::string untouched = text(field(document, 1));
+            const std::string value = "new (value) \\ \r\n \xFE\xFF";
+            putDictEntry(changed, key("V"), string(document, value));
+            const CosObj added = newDictionary(document, true, 1);
+            putDictEntry(added, key("Text"), string(document, "added"));
+            putDictEntry(changed, key("Added"), added);
+            EXPECT_TRUE(isDocDirty(document));
+            first(document, saved);
+            EXPECT_FALSE(isDocDirty(document));
+            EXPECT_TRUE(isSound(saved, password));
+            EXPECT_EQ(readWholeFile(saved)->starts_with(before), first == saveIncrementally);
+
+            // The document goes on from there, and so does one that opens the result.
+            putDictEntry(added, key("More"), changed);
+            saveIncrementally(document, saved);
+            EXPECT_TRUE(isSound(saved, password));
+            const CosDoc reopened = openFile(saved, password);
+            EXPECT_EQ(isEncrypted(reopened), *password != '\0');
+            EXPECT_EQ(getObjectNumber(field(reopened, 0)), getObjectNumber(changed));
+            EXPECT_EQ(text(field(reopened, 0)), text(changed));
+            EXPECT_EQ(text(field(reopened, 1)), untouched);
+            // Somebody else reads the same.
+            const std::string plain = path("plain.pdf");
+            run("qpdf --decrypt --password=" + std::string{password} + ' ' + saved + ' ' + plain);
+            EXPECT_EQ(bytes(getDictEntry(field(openFile(plain), 0), key("V"))), value);
+            EXPECT_EQ(getDictEntry(getDictEntry(field(reopened, 0), key("Added")), key("More")),
+                field(reopened, 0));
+        }
+    }
+}
+
+TEST_F(PdfFiles, OpenAfterDamage)
+{
+    const std::string table = convert("reportlab.pdf", "");
+    const std::string tableBytes = readWholeFile(table).value();
+    const std::string streams
+        = readWholeFile(convert("libreoffice.pdf", "--object-streams=generate")).value();
+    const std::string locked
+        = readWholeFile(convert("reportlab.pdf", "--encrypt us er 256 --")).value();
+    const auto replaced = [](std::string bytes, const std::string& from, const std::string& to) {
+        const std::size_t at = bytes.rfind(from);
+        EXPECT_NE(at, bytes.npos);
+        return bytes.replace(at, from.size(), to);
+    };
+    const auto cut = [](const std::string& bytes, std::size_t end) {
+        return bytes.substr(0, bytes.size() - end);
+    };
+    // Every offset of the table is off by more than white space.
+    std::string shifted = replaced(tableBytes, "%PDF-1", "%PDF-1");
+    shifted.insert(shifted.find("1 0 obj"), "% nothing to see here\n");
+    for (const auto& [name, damaged, password] :
+        std::initializer_list<std::tuple<const char*, std::string, const char*>>{
+            {"no startxref", replaced(tableBytes, "startxref", "startxxxx"), ""},
+            {"cut trailer", cut(tableBytes, 100), ""},
+            {"cut object streams", cut(streams, 60), ""},
+            {"startxref of a stream", replaced(streams, "startxref\n", "startxref\n1"), ""},
+            {"shifted offsets", shifted, ""},
+            {"junk before the header", "junk\n" + tableBytes, ""},
+            {"encrypted", replaced(locked, "startxref\n", "startxref\n1"), "us"},
+        }) {
+        SCOPED_TRACE(name);
+        const CosDoc document = openFile(write("damaged.pdf", damaged), password);
+        ASSERT_EQ(getObjectType(field(document, 0)), CosKind::dictionary);
+        const std::string before = text(field(document, 0));
+        for (const Save save : {saveIncrementally, saveWhole}) {
+            setVersion(document, {1, 7});
+            save(document, path("saved.pdf"));
+            EXPECT_TRUE(isSound(path("saved.pdf"), password));
+            EXPECT_EQ(text(field(openFile(path("saved.pdf"), password), 0)), before);
+        }
+    }
+}
+
+// A file whose field only newer readers see: the table calls it free, a stream beside it doesn't.
+std::string hybridFile()
+{
+    std::string file = "%PDF-1.5\n", table = "xref\n0 7\n0000000004 65535 f \n";
+    const auto add = [&](const std::string& object) {
+        char entry[32];
+        std::snprintf(entry, sizeof entry, "%010zu 00000 n \n", file.size());
+        table += entry;
+        file += object + "\nendobj\n";
+    };
+    add("1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>");
+    add("2 0 obj <</Type/Pages/Count 0/Kids[]>>");
+    add("3 0 obj <</Nothing(refers here)>>");
+    table += "0000000000 00000 f \n";
+    const std::string member = "4 0 <</FT/Tx/T(hidden)/V(old)>>";
+    add("5 0 obj <</Type/ObjStm/N 1/First 4/Length " + std::to_string(member.size()) + ">>stream\n"
+        + member + "\nendstream");
+    const std::string hidden = std::to_string(file.size());
+    add("6 0 obj <</Type/XRef/Size 7/W[1 2 1]/Index[4 1]/Filter/ASCIIHexDecode/Length 9"
+        ">>stream\n02000500>\nendstream");
+    return file + table + "trailer <</Size 7/Root 1 0 R/XRefStm " + hidden + ">>\nstartxref\n"
+        + std::to_string(file.size()) + "\n%%EOF\n";
+}
+
+TEST_F(PdfFiles, LoseWhatWasDestroyedOrIsNotReferredTo)
+{
+    for (const Save save : {saveWhole, saveIncrementally}) {
+        const CosDoc document = openFile(write("hybrid.pdf", hybridFile()));
+        const CosObj hidden = field(document, 0);
+        EXPECT_EQ(bytes(getDictEntry(hidden, key("V"))), "old");
+        putDictEntry(hidden, key("V"), string(document, "new"));
+        const CosObj destroyed = newDictionary(document, true, 0);
+        const CosObj unused = newDictionary(document, true, 0);
+        putDictEntry(hidden, key("Destroyed"), destroyed);
+        destroyObject(destroyed);
+        save(document, path("saved.pdf"));
+        EXPECT_TRUE(isSound(path("saved.pdf")));
+        const std::string written = readWholeFile(path("saved.pdf")).value();
+        EXPECT_EQ(written.find(std::to_string(getObjectNumber(unused)) + " 0 obj"), written.npos);
+        EXPECT_EQ(written.find("refers here") != written.npos, save == saveIncrementally);
+        const CosDoc reopened = openFile(path("saved.pdf"));
+        EXPECT_EQ(bytes(getDictEntry(field(reopened, 0), key("V"))), "new");
+        EXPECT_FALSE(dictHasKey(field(reopened, 0), key("Destroyed")));
+
+        // An object that was left out comes back when something refers to it.
+        putDictEntry(unused, key("Text"), string(document, "back"));
+        putDictEntry(hidden, key("Back"), unused);
+        destroyObject(getDictEntry(getDocRoot(document), key("Pages")));
+        saveIncrementally(document, path("saved.pdf"));
+        const CosDoc last = openFile(path("saved.pdf"));
+        EXPECT_EQ(text(getDictEntry(field(last, 0), key("Back"))), "<</Text (back)>>");
+        EXPECT_FALSE(dictHasKey(getDocRoot(last), key("Pages")));
+    }
+}
+
+TEST_F(PdfFiles, TellWhyTheyDontOpen)
+{
+    const std::string locked = convert("reportlab.pdf", "--encrypt us er 256 --");
+    CosDoc document = nullptr;
+    EXPECT_EQ(cos::openFile(path("missing.pdf"), document), OpenResult::missing);
+    EXPECT_EQ(cos::openFile(path(""), document), OpenResult::unreadable);
+    EXPECT_EQ(cos::openFile(write("text.pdf", "a text"), document), OpenResult::notPdf);
+    EXPECT_EQ(cos::openFile(write("empty.pdf", ""), document), OpenResult::notPdf);
+    EXPECT_EQ(cos::openFile(forms + "beyond-repair.pdf", document), OpenResult::unreadable);
+    EXPECT_EQ(cos::openFile(locked, document), OpenResult::wrongPassword);
+    int asked = 0;
+    const auto answer = [&]() -> std::optional<std::string> {
+        return ++asked < 3 ? std::optional<std::string>{"wrong"} : std::nullopt;
+    };
+    EXPECT_EQ(cos::openFile(locked, document, answer), OpenResult::wrongPassword);
+    EXPECT_EQ(asked, 3);
+    EXPECT_EQ(document, nullptr);
+    EXPECT_FALSE(isOpenedAsOwner(openFile(locked, "us")));
+    EXPECT_TRUE(isOpenedAsOwner(openFile(locked, "er")));
+    EXPECT_TRUE(isOpenedAsOwner(openFile(forms + "reportlab.pdf")));
+}
+
+TEST_F(PdfFiles, AreMadeFromNothing)
+{
+    const CosDoc document = open(newDocument());
+    const CosObj root = getDocRoot(document), pages = newDictionary(document, true, 3);
+    putDictEntry(root, key("Type"), newName(document, false, key("Catalog")));
+    putDictEntry(root, key("Pages"), pages);
+    putDictEntry(pages, key("Type"), newName(document, false, key("Pages")));
+    putDictEntry(pages, key("Count"), newInteger(document, false, 0));
+    putDictEntry(pages, key("Kids"), newArray(document, false, 0));
+    putDictEntry(pages, key("A name #/()"), newString(document, false, "", 0));
+    setVersion(document, {1, 4});
+    const DocumentId id = getDocumentId(document);
+    EXPECT_EQ(id.permanent.size(), 16u);
+    saveIncrementally(document, path("new.pdf"));
+    EXPECT_TRUE(isSound(path("new.pdf")));
+    const CosDoc reopened = openFile(path("new.pdf"));
+    EXPECT_EQ(text(getDocRoot(reopened)), text(root));
+    EXPECT_EQ(text(getDictEntry(getDocRoot(reopened), key("Pages"))), text(pages));
+    EXPECT_EQ(getVersion(reopened), (PdfVersion{1, 4}));
+    EXPECT_EQ(getDocumentId(reopened).permanent, id.permanent);
+    EXPECT_NE(getDocumentId(reopened).changing, id.changing);
+
+    const std::string before = readWholeFile(path("new.pdf")).value();
+    saveIncrementally(reopened, path("new.pdf")); // nothing was changed
+    EXPECT_EQ(readWholeFile(path("new.pdf")), before);
+    setVersion(reopened, {1, 6});
+    saveIncrementally(reopened, path("new.pdf"));
+    EXPECT_EQ(getVersion(openFile(path("new.pdf"))), (PdfVersion{1, 6}));
+}
+
+TEST_F(PdfFiles, StayWholeWhenASaveFails)
+{
+    const std::string file = write("form.pdf", readWholeFile(forms + "libreoffice.pdf").value());
+    const std::string before = readWholeFile(file).value();
+    const CosDoc document = openFile(file);
+    const auto change = [&](const std::string& value) {
+        putDictEntry(field(document, 0), key("V"), string(document, value));
+    };
+    change("new");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit tight{before.size() / 2, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tight);
+    EXPECT_EQ(catchError([&] { saveWhole(document, file); }), errFile | EFBIG);
+    EXPECT_EQ(catchError([&] { saveIncrementally(document, file); }), errFile | EFBIG);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_EQ(readWholeFile(file), before);
+    EXPECT_TRUE(isDocDirty(document));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator{path("")}, {}), 1);
+    EXPECT_EQ(catchError([&] { saveWhole(document, path("no/folder.pdf")); }), errFile | ENOENT);
+    saveIncrementally(document, file);
+    EXPECT_EQ(bytes(getDictEntry(field(openFile(file), 0), key("V"))), "new");
+
+    // Killed at any moment, the program leaves a file that opens.
+    for (int i = 0; i < 20; ++i) {
+        const pid_t child = fork();
+        if (child == 0)
+            for (int k = 0;; ++k) {
+                change(std::to_string(k));
+                (k % 2 ? saveWhole : saveIncrementally)(document, file);
+            }
+        usleep(static_cast<useconds_t>(2000 + 700 * i));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        EXPECT_TRUE(isSound(file));
+    }
+}
+
+}
+}

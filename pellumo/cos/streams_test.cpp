@@ -1,0 +1,84 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/files.h"
+#include "pellumo/cos/testing.h"
+#include "pellumo/support/support.h"
+
+#include <memory>
+#include <string_view>
+
+namespace pellumo::cos {
+namespace {
+
+class CosStreams : public CosTest {
+protected:
+    CosDoc document = open(newDocument());
+
+    CosObj make(std::string_view data, CosObj attributes, bool encode, std::int64_t start = 0,
+        std::int64_t length = -1)
+    {
+        const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
+            support::openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size())),
+            support::closeStream};
+        return newStream(
+            document, true, source.get(), start, encode, attributes, getNullObject(), length);
+    }
+
+    CosObj parse(const std::string& text)
+    {
+        return ObjectParser{*document, text, 0}.parse().handle();
+    }
+
+    static std::string read(CosObj stream, CosData data)
+    {
+        const ByteStream source = openStreamData(stream, data);
+        if (!source)
+            return "no stream";
+        std::string bytes;
+        char piece[7];
+        while (const std::uint32_t got = support::readStream(piece, 1, sizeof piece, source))
+            bytes.append(piece, got);
+        support::closeStream(source);
+        return bytes;
+    }
+};
+
+TEST_F(CosStreams, AreStoredAndReadThroughTheirFilters)
+{
+    const std::string plain(5000, 'a');
+    const CosObj flate = make(plain, parse("<</Filter[/FlateDecode]>>"), true);
+    EXPECT_EQ(read(flate, CosData::decoded), plain);
+    const std::string stored = read(flate, CosData::stored);
+    EXPECT_LT(stored.size(), 100u);
+    EXPECT_EQ(read(flate, CosData::storedWhole), stored);
+    EXPECT_EQ(getStreamLength(flate), static_cast<std::int64_t>(stored.size()));
+    EXPECT_EQ(getInteger(getDictEntry(flate, key("Length"))), getStreamLength(flate));
+    EXPECT_TRUE(isIndirect(flate));
+
+    const CosObj none = getNullObject();
+    EXPECT_EQ(read(make("0123456789", none, true, 2, 5), CosData::decoded), "23456");
+    EXPECT_EQ(read(make("0123456789", none, true, 8, 5), CosData::decoded), "89");
+    EXPECT_EQ(read(make("", none, true), CosData::decoded), "");
+    EXPECT_EQ(catchError([&] { make("x", parse("<</Filter/Unheard>>"), true); }), errNotSupported);
+    EXPECT_EQ(
+        catchError([&] { openStreamData(parse("<<>>"), CosData::decoded); }), errBadParameter);
+}
+
+TEST_F(CosStreams, DecodeWhatFilesHold)
+{
+    for (const auto& [attributes, data, expected] :
+        std::initializer_list<std::tuple<const char*, std::string, std::string>>{
+            {"<</Filter/ASCIIHexDecode>>", "48 65 6C>", "Hel"},
+            {"<</Filter[/ASCIIHexDecode/RunLengthDecode]>>", "FD 61 00 62 80>", "aaaab"},
+            {"<</Filter/LZWDecode>>", "\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01", "-----A---B"},
+            // A row with each of the predictors, in which every byte adds one.
+            {"<</Filter[/AHx/Fl]/DecodeParms[null<</Predictor 15/Columns 3>>]>>",
+                "789C636064626604022620063158801800012E001D>", "\1\2\3\1\2\3\2\3\4\2\3\4\3\4\5"},
+            {"<</Filter/JPXDecode>>", "x", "no stream"},
+            {"<</Filter/FlateDecode>>", "not deflated", ""},
+        })
+        EXPECT_EQ(read(make(data, parse(attributes), false), CosData::decoded), expected)
+            << attributes;
+}
+
+}
+}
