@@ -1,0 +1,12 @@
+#pragma once
+
+#include "forms/host/ui_string_ids.h"
+#include "pellumo/api/types.h"
+
+#include <cstddef>
+
+// The texts that people read, by their numbers. Nothing is changed where a number names no text.
+
+void LoadUIString(std::int32_t id, HostText text);
+// In the encoding of the user interface, cut to fit; the buffer always ends with a zero byte.
+void LoadUIStringBytes(std::int32_t id, char* buffer, std::size_t size);
