@@ -39,35 +39,6 @@ bool CompareStringDictKeys::operator()(const FormString& a, const FormString& b)
     return first.size() != second.size() ? first.size() < second.size() : first < second;
 }
 
-CAgg::HeldPage::HeldPage(PDPage page)
-    : page(page)
-{
-    if (page)
-        PDModel.retainPage(page);
-}
-
-CAgg::HeldPage::HeldPage(const HeldPage& other)
-    : HeldPage(other.page)
-{
-}
-
-CAgg::HeldPage::HeldPage(HeldPage&& other) noexcept
-    : page(std::exchange(other.page, nullptr))
-{
-}
-
-CAgg::HeldPage& CAgg::HeldPage::operator=(HeldPage other) noexcept
-{
-    std::swap(page, other.page);
-    return *this;
-}
-
-CAgg::HeldPage::~HeldPage()
-{
-    if (page)
-        PDModel.releasePage(page);
-}
-
 CAgg::CountedStm::~CountedStm()
 {
     if (owned && stream)
@@ -106,8 +77,8 @@ CAgg::CAgg(const CAS::Text& text)
 {
 }
 
-CAgg::CAgg(PDPage page)
-    : payload_(HeldPage(page))
+CAgg::CAgg(HeldPage page)
+    : payload_(std::move(page))
 {
 }
 
@@ -171,9 +142,11 @@ bool CAgg::equals(const CAgg& other) const
             else if constexpr (std::same_as<Value, PDAnnot>)
                 return PDModel.annotsEqual(a, b);
             else if constexpr (std::same_as<Value, HeldPage>)
-                return a.page == b.page
-                    || (a.page && b.page && PDModel.getPageDoc(a.page) == PDModel.getPageDoc(b.page)
-                        && PDModel.getPageNumber(a.page) == PDModel.getPageNumber(b.page));
+                return a.get() == b.get()
+                    || (a && b && PDModel.getPageDoc(a.get()) == PDModel.getPageDoc(b.get())
+                        && PDModel.getPageNumber(a.get()) == PDModel.getPageNumber(b.get()));
+            else if constexpr (std::same_as<Value, std::shared_ptr<CountedStm>>)
+                return a == b || (a->stream && a->stream == b->stream);
             else if constexpr (std::same_as<Value, CopyOnWrite<CAS::Text>>)
                 return a.read().compare(b.read()) == 0;
             else if constexpr (requires { a.read(); })

@@ -5,6 +5,7 @@
 #include "forms/util/cos_obj_shadow.h"
 #include "forms/util/double_rect.h"
 #include "forms/util/form_string.h"
+#include "forms/util/held_page.h"
 
 #include <concepts>
 #include <initializer_list>
@@ -83,7 +84,7 @@ public:
     ~CAgg();
 
     CAgg(const CAS::Text& text);
-    CAgg(PDPage page); // the value holds a reference to the page of its own
+    CAgg(HeldPage page);
     CAgg(StringDict entries);
     CAgg(AtomDict entries);
     CAgg(Array elements);
@@ -147,15 +148,6 @@ public:
     void setFromCab(HostCab cabinet);
 
 private:
-    struct HeldPage {
-        PDPage page = nullptr;
-
-        explicit HeldPage(PDPage page);
-        HeldPage(const HeldPage& other);
-        HeldPage(HeldPage&& other) noexcept;
-        HeldPage& operator=(HeldPage other) noexcept;
-        ~HeldPage();
-    };
     struct CountedStm {
         bool owned = false;
         ByteStream stream = nullptr;

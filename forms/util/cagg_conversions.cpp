@@ -105,14 +105,9 @@ struct CAgg::Conversion {
     template <std::size_t... indexes> static CAgg zeroOf(Type type, std::index_sequence<indexes...>)
     {
         CAgg value;
-        const auto set = [&]<std::size_t index>() {
-            using Alternative = std::variant_alternative_t<index, Payload>;
-            if constexpr (std::is_default_constructible_v<Alternative>)
-                value.payload_.template emplace<index>();
-            else
-                value.payload_.template emplace<index>(nullptr);
-        };
-        ((indexes == static_cast<std::size_t>(type) ? set.template operator()<indexes>() : void()),
+        ((indexes == static_cast<std::size_t>(type)
+                 ? void(value.payload_.template emplace<indexes>())
+                 : void()),
             ...);
         return value;
     }
@@ -148,19 +143,11 @@ struct CAgg::Conversion {
         return elements;
     }
 
-    // A page that the host has counted for its caller.
-    static CAgg acquiredPage(PDPage page)
-    {
-        CAgg value(page);
-        PDModel.releasePage(page);
-        return value;
-    }
-
-    static CAgg pageOf(CosObj pageObject)
+    static HeldPage pageOf(CosObj pageObject)
     {
         const PDDoc owner = PDModel.docFromCosDoc(Cos.getObjectDoc(pageObject));
         const std::int32_t index = owner ? PDModel.pageFromCosObj(pageObject) : -1;
-        return index < 0 ? CAgg(PDPage()) : acquiredPage(PDModel.acquirePage(owner, index));
+        return index < 0 ? HeldPage() : HeldPage::own(PDModel.acquirePage(owner, index));
     }
 
     bool mustCopy(CosObj value) const
@@ -278,7 +265,7 @@ struct CAgg::Conversion {
         if (wants(Type::Page))
             return Cos.getObjectType(dictionary) == CosKind::dictionary
                 ? pageOf(Cos.getDictEntry(dictionary, "P"_atom))
-                : CAgg(PDPage());
+                : HeldPage();
         if (wants(Type::CosDoc))
             return Cos.getObjectDoc(dictionary);
         if (wants(Type::Doc))
@@ -288,7 +275,7 @@ struct CAgg::Conversion {
 
     CAgg from(const HeldPage& value) const
     {
-        const PDPage page = value.page;
+        const PDPage page = value.get();
         if (wantsObject())
             return page ? object(inDocument(PDModel.getPageCosObj(page))) : defaultValue();
         if (wants(Type::Int))

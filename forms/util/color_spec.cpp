@@ -144,3 +144,20 @@ bool ColorSpec::equals(const ColorSpec& other) const
     return space == other.space && (count > 0 || space == transparent)
         && std::equal(components, components + count, other.components);
 }
+
+std::optional<RGB16> ColorToRGB16(const ColorSpec& color)
+{
+    ColorSpec inRGB = color;
+    if (componentCount(color.space) == 0 || !inRGB.convertToSpace(ColorSpec::rgb))
+        return std::nullopt;
+    const auto value = [&](int i) {
+        return static_cast<std::uint16_t>(std::max(0, clampToOne(inRGB.components[i]) - 1));
+    };
+    return RGB16{value(0), value(1), value(2)};
+}
+
+ColorSpec RGB16ToColor(const RGB16& color)
+{
+    const auto component = [](std::uint16_t value) { return value == 0 ? 0 : value + 1; };
+    return {ColorSpec::rgb, {component(color.red), component(color.green), component(color.blue)}};
+}

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <optional>
 #include <string>
 
 // A colour, or the absence of one (`transparent`). Preferences store the record as it stands.
@@ -38,3 +39,11 @@ struct ColorSpec {
     friend bool operator==(const ColorSpec& a, const ColorSpec& b) { return a.equals(b); }
 };
 static_assert(sizeof(ColorSpec) == 20);
+
+// Three values of 16 bits, as dialogs hold colours. No colour has none.
+struct RGB16 {
+    std::uint16_t red = 0, green = 0, blue = 0;
+    friend bool operator==(const RGB16&, const RGB16&) = default;
+};
+std::optional<RGB16> ColorToRGB16(const ColorSpec& color);
+ColorSpec RGB16ToColor(const RGB16& color);

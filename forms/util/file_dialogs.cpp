@@ -1,0 +1,75 @@
+#include "forms/util/file_dialogs.h"
+
+#include "forms/host/ui_string_ids.h"
+#include "forms/util/host_memory.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <utility>
+
+namespace {
+
+HostText orNull(const CAS::Text& text)
+{
+    return text.isEmpty() ? nullptr : text.handle();
+}
+
+std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, bool severalFiles,
+    const CAS::Text& title, const CAS::Text& buttonLabel)
+{
+    const FileType types[2] = {{.extension = "pdf", .typeCode = 0x50444620}}; // 'PDF '
+    CAS::Text description;
+    description.setFromScriptCode(IDS_CREATE_FORM_PDF_FILES);
+    const FileFilter filter{description.handle(), types, 2};
+
+    FileDialogRecord record;
+    record.flags = FileDialogRecord::showFilters;
+    if (toOpen)
+        record.flags |= FileDialogRecord::openFile;
+    if (severalFiles)
+        record.flags |= FileDialogRecord::severalFiles;
+    record.title = orNull(title);
+    record.buttonLabel = orNull(buttonLabel);
+    record.initialFileSystem = initial.fileSystem();
+    record.filters = &filter;
+    record.filterCount = 1;
+    CAS::Path folder;
+    CAS::Text name = CAS::Text::fromTextHandle(nullptr);
+    if (initial.hasPath()) {
+        folder = initial.parent();
+        name = initial.getNameAsText(CAS::PathName::fileName);
+        record.initialFolder = folder.handle();
+        record.initialName = name.handle();
+    }
+
+    std::vector<CAS::Path> chosen;
+    FileSystem fileSystem = nullptr;
+    if (toOpen) {
+        Path* paths = nullptr;
+        std::uint16_t count = 0;
+        if (PeluView.openFileDialog(&record, &fileSystem, &paths, &count, nullptr)) {
+            const HostMemory<Path> list(paths);
+            for (std::uint16_t i = 0; i < count; ++i)
+                chosen.push_back(CAS::Path::own(paths[i], fileSystem));
+        }
+    } else if (Path path = nullptr; PeluView.saveFileDialog(&record, &fileSystem, &path, nullptr)) {
+        chosen.push_back(CAS::Path::own(path, fileSystem));
+    }
+    return chosen;
+}
+
+}
+
+std::vector<CAS::Path> ChoosePDFFilesToOpen(const CAS::Path& initial, bool severalFiles,
+    const CAS::Text& title, const CAS::Text& buttonLabel)
+{
+    return ShowPDFFileDialog(true, initial, severalFiles, title, buttonLabel);
+}
+
+bool ChoosePDFFileToSave(CAS::Path& path, const CAS::Text& title, const CAS::Text& buttonLabel)
+{
+    std::vector<CAS::Path> chosen = ShowPDFFileDialog(false, path, false, title, buttonLabel);
+    if (chosen.empty())
+        return false;
+    path = std::move(chosen.front());
+    return true;
+}

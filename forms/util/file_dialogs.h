@@ -1,0 +1,16 @@
+#pragma once
+
+#include "forms/host/path.h"
+#include "forms/host/text.h"
+
+#include <vector>
+
+// Dialogs for PDF files. They start at the initial path, when it holds one; the title and the label
+// of the button may be empty for the host's own.
+
+// What was chosen; nothing when the user cancels.
+std::vector<CAS::Path> ChoosePDFFilesToOpen(const CAS::Path& initial, bool severalFiles,
+    const CAS::Text& title, const CAS::Text& buttonLabel);
+
+// False, and the path as it was, when the user cancels.
+bool ChoosePDFFileToSave(CAS::Path& path, const CAS::Text& title, const CAS::Text& buttonLabel);
