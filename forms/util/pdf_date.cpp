@@ -346,7 +346,7 @@ FormString FormatPDFDateToFormString(const HostTimeRec& record, DateForm form)
             tryHost([&] {
                 const CAS::Time time(record);
                 ASExtra.convertTimeToLocal(time.handle());
-                time.getRecord(local);
+                local = time.getRecord();
             });
         return display(local);
     }
