@@ -96,7 +96,7 @@ using FormStringHolder = FormString;
 
 // Making strings
 
-FormString NewFormStringFromResource(int uiStringId);
+FormString NewFormStringFromResource(std::int32_t uiStringId);
 FormString NewFormStringFromCosObj(CosObj object);
 FormString CloneFormStringAs(const FormString& s, FormString::Kind kind);
 

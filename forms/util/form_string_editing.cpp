@@ -145,6 +145,11 @@ FormString& FormString::appendCString(const char* text)
     return *this;
 }
 
+void WipeAndFreeFormString(FormString& s)
+{
+    s.wipe();
+}
+
 const char* GetFormStringData(const FormString& s)
 {
     return s ? s.bytes().data() : nullptr;

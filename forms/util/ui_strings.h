@@ -5,7 +5,7 @@
 
 #include <cstddef>
 
-// The texts that people read, by their numbers. Nothing is changed where a number names no text.
+// The texts that people read, by their numbers; an empty one where a number names none.
 
 void LoadUIString(std::int32_t id, HostText text);
 // In the encoding of the user interface, cut to fit; the buffer always ends with a zero byte.
