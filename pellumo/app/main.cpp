@@ -4,6 +4,7 @@
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/ui/preferences.h"
 #include "system/bundle.h"
 
 #include <cstdio>
@@ -105,5 +106,6 @@ int main(int count, char** arguments)
         status = 1;
     }
     unloadPlugins();
+    ui::savePreferences();
     return status;
 }

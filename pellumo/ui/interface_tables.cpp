@@ -128,6 +128,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, getToolFlag);
     SET(PeluViewUserInterface, getUIColor);
     SET(PeluViewUserInterface, getViewPDFDocument);
+    SET(PeluViewUserInterface, hideTooltip);
     SET(PeluViewUserInterface, isAnnotSelected);
     SET(PeluViewUserInterface, isDocumentView);
     SET(PeluViewUserInterface, leaveAuthoringUI);

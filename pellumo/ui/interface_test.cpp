@@ -2,6 +2,7 @@
 #include "pellumo/testing/host_test.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/view/input.h"
 
 #include <cstring>
 
@@ -21,6 +22,26 @@ TEST_F(InterfaceTest, TextsComeFromThePlugInsResources)
     EXPECT_FALSE(PeluViewUserInterface.loadLocalizedString(nullptr, "IDS_NO_SUCH_KEY", text));
     EXPECT_EQ(toUTF8(text), "An unexpected error occurred.\n");
     text::destroyText(text);
+}
+
+TEST_F(InterfaceTest, DeferredCallsComeOnceInTheNextTurn)
+{
+    static std::string calls;
+    static const auto call = [](void* name) { calls += static_cast<const char*>(name); };
+    static char again[] = "again ", gone[] = "gone ";
+    const auto first = [](void*) {
+        calls += "first ";
+        PeluViewUserInterface.deferCall(call, again);
+        PeluViewUserInterface.cancelDeferredCall(call, gone);
+    };
+    PeluViewUserInterface.deferCall(first, nullptr);
+    PeluViewUserInterface.deferCall(call, gone);
+    EXPECT_EQ(calls, "");
+    view::runIdle(1);
+    EXPECT_EQ(calls, "first ");
+    view::runIdle(1);
+    view::runIdle(1);
+    EXPECT_EQ(calls, "first again ");
 }
 
 TEST_F(InterfaceTest, ReceiversHearOfChangesInTheirChannelUntilTheyLeave)

@@ -66,7 +66,7 @@ HostCab readTable(const std::string& name)
     return values ? values : text::newCab();
 }
 
-void writeTable(const std::string& name, HostCab values)
+bool writeTable(const std::string& name, HostCab values)
 {
     std::string bytes;
     ByteStream stream = support::newWriteProcsStream(
@@ -88,8 +88,7 @@ void writeTable(const std::string& name, HostCab values)
     out.close();
     if (out)
         fs::rename(unfinished, file, error);
-    if (!out || error)
-        raiseError(errFile, ("cannot write " + file.string()).c_str());
+    return out && !error;
 }
 
 Table& tableOf(const char* name)
@@ -138,8 +137,8 @@ HostCab changeValuesOf(const char* name)
 
 void savePreferences()
 {
-    for (const auto& [name, unused] : tables())
-        catchError([&, table = name.c_str()] { commitPrefTable(table); });
+    for (const auto& [name, table] : tables())
+        commitPrefTable(name.c_str());
 }
 
 void reloadPreferences()
@@ -152,8 +151,9 @@ void commitPrefTable(const char* name)
     Table& table = tableOf(name);
     if (!table.changed)
         return;
-    writeTable(name, table.values.get());
-    table.changed = false;
+    table.changed = !writeTable(name, table.values.get());
+    if (table.changed) // plug-ins store theirs while they end, and could not handle an error
+        std::fprintf(stderr, "pellumo: cannot write %s\n", fileOf(name).c_str());
 }
 
 HostCab getPrefTable(const char* table, const char* section)
@@ -208,7 +208,12 @@ void setStringPref(const char* section, const char* key, char* value)
 
 void setAppPref(std::int32_t preference, std::intptr_t value)
 {
-    text::putCabInt64(changeValuesOf(appPreferences), std::to_string(preference).c_str(), value);
+    const std::string key = std::to_string(preference);
+    const auto number = static_cast<std::int32_t>(value);
+    HostCab values = valuesOf(appPreferences);
+    // Plug-ins set theirs at every start.
+    if (!text::cabHasKey(values, key.c_str()) || text::getCabInt(values, key.c_str(), 0) != number)
+        text::putCabInt(changeValuesOf(appPreferences), key.c_str(), number);
 }
 
 std::int32_t getAlertChoice(const char* key)

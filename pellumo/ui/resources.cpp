@@ -4,7 +4,9 @@
 #include "pellumo/ui/utf8.h"
 #include "system/bundle.h"
 
+#include <algorithm>
 #include <cstring>
+#include <list>
 #include <string_view>
 #include <unordered_map>
 
@@ -122,12 +124,16 @@ void getStringById(std::int32_t id, HostText text)
 
 HostImage newImageFromStreams(std::int32_t, const ImageStateStream* states, std::int32_t count)
 {
-    auto* image = new IconImage;
+    IconImage image;
     for (std::int32_t i = 0; i < count; ++i) {
-        image->looks[states[i].state] = readAll(states[i].stream);
+        image.looks[states[i].state] = readAll(states[i].stream);
         support::closeStream(states[i].stream);
     }
-    return image;
+    // Nobody gives icons back, and menus ask for the same ones again and again.
+    static auto& icons = *new std::list<IconImage>;
+    const auto known = std::find_if(icons.begin(), icons.end(),
+        [&](const IconImage& other) { return other.looks == image.looks; });
+    return known == icons.end() ? &icons.emplace_back(std::move(image)) : &*known;
 }
 
 HostColor getUIColor(std::int32_t index)
