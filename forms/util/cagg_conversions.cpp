@@ -387,13 +387,19 @@ struct CAgg::Conversion {
             return value != 0.0;
         if (wants(Type::Date))
             return TimeRecFromSeconds(truncate(value));
-        if (wantsObject() && document) {
-            // Beyond 16 bits a fixed number would be another one.
-            const bool fits = std::abs(value) < 32768;
-            return object(fits ? Cos.newFixed(document, false, PeluSupport.floatToFixed(value))
-                               : Cos.newNumberFromDouble(document, false, value));
-        }
+        if (wantsObject() && document)
+            return object(numberObject(value));
         return defaultValue();
+    }
+
+    // A fixed number where that holds the value.
+    CosObj numberObject(double value) const
+    {
+        if (std::abs(value) < 32768)
+            return Cos.newFixed(document, false, PeluSupport.floatToFixed(value));
+        if (value == truncate(value))
+            return Cos.newInteger(document, false, truncate(value));
+        return Cos.newNumberFromDouble(document, false, value);
     }
 
     CAgg from(const ColorSpec& value) const
@@ -518,7 +524,8 @@ struct CAgg::Conversion {
             return make(value);
         if (wanted == bit(Type::Empty))
             return {};
-        return from(FormString(ReadWholeStream(value->stream), FormString::detect));
+        const FormString text(ReadWholeStream(value->stream), FormString::detect);
+        return wants(Type::String) ? CAgg(text) : from(text);
     }
 
     // The place that a key stands for in an array; none for numbers that are out of reach.

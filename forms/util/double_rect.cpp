@@ -4,10 +4,10 @@
 
 DoubleRect DoubleRect::fromFixedRect(const FixedRect& rect)
 {
-    return {.bottom = PeluSupport.fixedToFloat(rect.bottom),
-        .left = PeluSupport.fixedToFloat(rect.left),
-        .right = PeluSupport.fixedToFloat(rect.right),
-        .top = PeluSupport.fixedToFloat(rect.top)};
+    return {.bottom = rect.bottom / 65536.0,
+        .left = rect.left / 65536.0,
+        .right = rect.right / 65536.0,
+        .top = rect.top / 65536.0};
 }
 
 FixedRect DoubleRect::toFixedRect() const

@@ -11,7 +11,6 @@
 #include "system/clock.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <ctime>
 #include <string>
@@ -33,13 +32,13 @@ constexpr UIStringId longMonths[]
 struct Era {
     UIStringId shortName;
     UIStringId longName;
-    std::array<int, 3> firstDay; // year, month, day
+    int firstDay; // as yyyymmdd
 };
 constexpr Era eras[] = {
-    {IDS_MEIJI_ABBREV, IDS_MEIJI_LONG, {1868, 9, 8}},
-    {IDS_TAISHO_ABBREV, IDS_TAISHO_LONG, {1912, 7, 30}},
-    {IDS_SHOWA_ABBREV, IDS_SHOWA_LONG, {1926, 12, 25}},
-    {IDS_HEISEI_ABBREV, IDS_HEISEI_LONG, {1989, 1, 8}},
+    {IDS_MEIJI_ABBREV, IDS_MEIJI_LONG, 18680908},
+    {IDS_TAISHO_ABBREV, IDS_TAISHO_LONG, 19120730},
+    {IDS_SHOWA_ABBREV, IDS_SHOWA_LONG, 19261225},
+    {IDS_HEISEI_ABBREV, IDS_HEISEI_LONG, 19890108},
 };
 
 std::int16_t localZone()
@@ -213,7 +212,7 @@ private:
     }
     void era(int length)
     {
-        const std::array<int, 3> date{record_.year, record_.month, record_.day};
+        const int date = record_.year * 10000 + record_.month * 100 + record_.day;
         const auto next = std::find_if(
             std::begin(eras), std::end(eras), [&](const Era& era) { return date < era.firstDay; });
         if (next == std::begin(eras))
@@ -221,7 +220,7 @@ private:
         const Era& era = next[-1];
         if (length <= 2)
             uiString(length == 1 ? era.shortName : era.longName);
-        const int year = record_.year + 1 - era.firstDay[0];
+        const int year = record_.year + 1 - era.firstDay / 10000;
         if (length == 2 && year == 1)
             uiString(IDS_FIRST_EMPEROR_YEAR);
         else
