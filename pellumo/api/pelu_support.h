@@ -15,7 +15,8 @@
 //   "FolderPathName"            value: the Path of a folder; extra: the name of an item in it
 //   "FolderPathNameWithASText"  the same with the name as a HostText
 //   "CFURLRef"                  a file URL
-// Strings are const char*. Relative paths start at the Path that `extra` names, when there is one.
+// Strings are const char*. In device-independent paths "\" counts as "/". Relative ones start at
+// the Path that `extra` names, when there is one: inside a folder, beside a file.
 
 // What there is to know of a file or folder. The caller sets `size`.
 struct FileInfo {

@@ -107,37 +107,35 @@ std::int32_t setPathText(HostText text, const std::string& path)
 
 Path newPath(const fs::path& file)
 {
-    return new PathRecord{withoutEndSlash(fs::absolute(file).lexically_normal())};
+    std::error_code error; // there may be no working folder
+    return new PathRecord{withoutEndSlash(fs::absolute(file, error).lexically_normal())};
 }
 
 namespace support {
 
 Path createPath(FileSystem, Atom form, const void* value, const void* extra)
 {
-    const std::string_view name = formName(form);
     if (!value)
         return nullptr;
-    // What a value is and what the extra one is depends on the form.
-    const auto string = [&] { return static_cast<const char*>(value); };
-    const auto text = [](const void* handle) {
-        return utf8Of(static_cast<HostText>(const_cast<void*>(handle)));
-    };
-    const auto path
-        = [](const void* handle) { return static_cast<Path>(const_cast<void*>(handle)); };
+    // What stands behind the pointers depends on the form.
+    const std::string_view name = formName(form);
+    const auto* string = static_cast<const char*>(value);
+    const auto text = static_cast<HostText>(const_cast<void*>(value));
+    const auto folder = static_cast<Path>(const_cast<void*>(value));
+    const auto base = static_cast<Path>(const_cast<void*>(extra));
 
     if (name == "POSIXPath")
-        return *string() ? newPath(folderOf(path(extra)) / string()) : nullptr;
+        return *string ? newPath(folderOf(base) / string) : nullptr;
     if (name == "DIPath" || name == "Cstring")
-        return newPathFrom(pathFromCString(string()), path(extra));
+        return newPathFrom(pathFromCString(string), base);
     if (name == "DIPathWithASText")
-        return newPathFrom(text(value), path(extra));
-    if (name == "FolderPathName")
-        return extra ? newItemPath(path(value), pathFromCString(static_cast<const char*>(extra)))
-                     : nullptr;
-    if (name == "FolderPathNameWithASText")
-        return extra ? newItemPath(path(value), text(extra)) : nullptr;
+        return newPathFrom(utf8Of(text), base);
+    if (name == "FolderPathName" && extra)
+        return newItemPath(folder, pathFromCString(static_cast<const char*>(extra)));
+    if (name == "FolderPathNameWithASText" && extra)
+        return newItemPath(folder, utf8Of(static_cast<HostText>(const_cast<void*>(extra))));
     if (name == "CFURLRef")
-        if (const auto file = pathFromFileURL(string()))
+        if (const auto file = pathFromFileURL(string))
             return newPath(*file);
     return nullptr;
 }
