@@ -2,6 +2,8 @@
 
 #include "pellumo/api/types.h"
 
+#include <string>
+
 // Submitting, resetting and importing form data.
 
 void RegisterSubmitCommand();
@@ -15,3 +17,6 @@ bool ImportFormDataEnabled(void* clientData);
 bool ImportFormDataVisible(void* clientData);
 void ExportFormDataCommand(void* clientData);
 bool ExportFormDataEnabled(void* clientData);
+
+// The address that the document was opened from; empty when there is none.
+std::string GetDocURL(PDDoc document);

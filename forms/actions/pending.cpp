@@ -23,3 +23,9 @@ bool ExportFormDataEnabled(void*)
 {
     return false;
 }
+
+// Documents are opened from files only.
+std::string GetDocURL(PDDoc)
+{
+    return {};
+}

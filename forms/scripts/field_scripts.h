@@ -27,3 +27,6 @@ PDAction NewJavaScriptAction(CosDoc document, const CAS::Text& script);
 // Menu item "Set Field Calculation Order"
 void CalcOrderCommand(void* clientData);
 bool CalcOrderEnabled(void* clientData);
+
+// Whether a script has set this property of the document's object to something true.
+bool IsDocPropertyTrue(PDDoc document, const char* name);

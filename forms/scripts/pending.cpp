@@ -11,3 +11,7 @@ bool CalcOrderEnabled(void*)
 {
     return false;
 }
+bool IsDocPropertyTrue(PDDoc, const char*)
+{
+    return false;
+}

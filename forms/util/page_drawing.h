@@ -1,0 +1,23 @@
+#pragma once
+
+#include "forms/util/color_spec.h"
+#include "pellumo/api/types.h"
+
+// Small things that are drawn straight onto a page view.
+
+// The side of the square in which a combo box shows its arrow, in device pixels.
+constexpr int GetDropDownButtonSize()
+{
+    return 15;
+}
+
+// A triangle that points away from the top of a box turned by 0, 90, 180 or 270 degrees. Its square
+// stands inside the box at its right edge, as the box sees it; or at the left one, or outside.
+void DrawDropDownArrow(
+    PageView pageView, const DeviceRect& rect, int rotation, bool buttonOnLeft, bool buttonOutside);
+
+// Has a frame of that width along the inside of the rectangle drawn anew.
+void InvalidateRectFrame(PageView pageView, const DeviceRect& rect, int width);
+
+void DrawAnnotFrame(
+    PageView pageView, PDAnnot annotation, const ColorSpec& color, int width, bool styled);
