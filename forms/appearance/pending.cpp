@@ -5,3 +5,9 @@
 
 void ReleaseFormFontCache() { }
 void ExportAppearanceEntries() { }
+
+// Nothing is known of a font's licence.
+bool FontEmbeddingAllowed(CosObj)
+{
+    return false;
+}

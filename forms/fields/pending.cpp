@@ -6,6 +6,7 @@
 #include "forms/fields/tree_notifications.h"
 #include "forms/fields/trigger_actions.h"
 #include "forms/fields/widget.h"
+#include "pellumo/api/pelu_view.h"
 
 // The fields of documents are not known yet.
 
@@ -17,6 +18,14 @@ void RemoveWidgetAnnotHandler() { }
 void InstallFormActionHandlers() { }
 void RegisterFieldTreeNotifications() { }
 void InitFieldEditClients() { }
+EditClient* FindEditClientForType(Atom)
+{
+    return nullptr;
+}
+bool EditClientEndEdit(EditClient*, PDAnnot annotation, PageView pageView)
+{
+    return pageView && PeluView.endAnnotEdit(pageView, annotation);
+}
 void RegisterTextWidgetNotifications() { }
 void ExportFieldEntries() { }
 bool InitPageTemplates()

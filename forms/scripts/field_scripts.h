@@ -21,6 +21,7 @@ void RunCalculations(PDDoc document, CPDField* changed);
 
 // The script of a JavaScript action; empty for other actions.
 CAS::Text GetJavaScriptText(PDAction action);
+void SetJavaScriptActionText(PDAction action, const CAS::Text& script);
 // The null action for an empty text.
 PDAction NewJavaScriptAction(CosDoc document, const CAS::Text& script);
 
@@ -30,3 +31,6 @@ bool CalcOrderEnabled(void* clientData);
 
 // Whether a script has set this property of the document's object to something true.
 bool IsDocPropertyTrue(PDDoc document, const char* name);
+// The status of the signature in a field, as scripts get it: 3 valid, 4 valid with changes since,
+// any other not valid or not known.
+int ValidateSignature(PDDoc document, CPDField* field);

@@ -15,3 +15,7 @@ bool IsDocPropertyTrue(PDDoc, const char*)
 {
     return false;
 }
+int ValidateSignature(PDDoc, CPDField*)
+{
+    return 1; // not known
+}

@@ -38,17 +38,22 @@ Fixed weigh(const Fixed (&c)[4])
     return weighted(c[0], 0.3) + weighted(c[1], 0.59) + weighted(c[2], 0.11);
 }
 
-std::string writeComponents(std::span<const Fixed> components)
+std::string writeComponents(std::span<const Fixed> components, int size = 34, int decimals = 6)
 {
     std::string text;
     for (const Fixed component : components) {
         char digits[34];
-        PeluSupport.fixedToString(component, digits, sizeof digits, 6);
+        PeluSupport.fixedToString(component, digits, size, decimals);
         text.append(digits).append(" ");
     }
     return text;
 }
 
+}
+
+std::span<const Fixed> ColorSpec::usedComponents() const
+{
+    return {components, componentCount(space)};
 }
 
 void ColorSpec::set(Space newSpace, Fixed c1, Fixed c2, Fixed c3, Fixed c4)
@@ -123,7 +128,7 @@ bool ColorSpec::setFromCosArray(CosObj array)
 
 std::string ColorSpec::toPDFOperator(bool stroke) const
 {
-    const std::span<const Fixed> used(components, componentCount(space));
+    const std::span<const Fixed> used = usedComponents();
     switch (space) {
     case rgb:
         if (used[0] == used[1] && used[1] == used[2])
@@ -160,4 +165,19 @@ ColorSpec RGB16ToColor(const RGB16& color)
 {
     const auto component = [](std::uint16_t value) { return value == 0 ? 0 : value + 1; };
     return {ColorSpec::rgb, {component(color.red), component(color.green), component(color.blue)}};
+}
+
+std::string ColorToOperatorText(const ColorSpec& color, bool fill)
+{
+    const std::span<const Fixed> used = color.usedComponents();
+    if (used.empty())
+        return {};
+    constexpr const char* names[] = {"G ", "g ", "RG ", "rg ", "K ", "k "};
+    return writeComponents(used, 6, 4) + names[color.space * 2 + fill];
+}
+
+bool IsColorZero(const ColorSpec& color)
+{
+    const std::span<const Fixed> used = color.usedComponents();
+    return !used.empty() && std::all_of(used.begin(), used.end(), [](Fixed c) { return c == 0; });
 }

@@ -3,6 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <optional>
+#include <span>
 #include <string>
 
 // A colour, or the absence of one (`transparent`). Preferences store the record as it stands.
@@ -11,6 +12,9 @@ struct ColorSpec {
 
     Space space = gray;
     Fixed components[4] = {}; // as many as the space needs: gray; red, green, blue; C, M, Y, K
+
+    // Those that the space uses; none for no colour.
+    std::span<const Fixed> usedComponents() const;
 
     void set(Space newSpace, Fixed c1 = 0, Fixed c2 = 0, Fixed c3 = 0, Fixed c4 = 0);
     bool isSpace(int code) const { return space == static_cast<std::int8_t>(code); }
@@ -47,3 +51,8 @@ struct RGB16 {
 };
 std::optional<RGB16> ColorToRGB16(const ColorSpec& color);
 ColorSpec RGB16ToColor(const RGB16& color);
+
+// The operator as a default appearance has it: "1 0 0 rg ", with fewer decimals and a space behind
+// it. Empty for no colour.
+std::string ColorToOperatorText(const ColorSpec& color, bool fill);
+bool IsColorZero(const ColorSpec& color); // every component; false for no colour

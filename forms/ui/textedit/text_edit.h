@@ -7,3 +7,5 @@
 void RegisterTextEditPanels();
 void ReleaseTextEditSelectionServer();
 void EndTextEditSelectionMode(ViewDoc view);
+// What a document's selection is while text is edited in a field.
+Atom GetTextSelectionType();

@@ -7,3 +7,6 @@
 
 bool RegisterWidgetEventHandler(); // false ends the plug-in's start
 void UnregisterWidgetEventHandler();
+
+// Centres it along an axis where it is smaller than what the page view shows.
+void ScrollAnnotIntoView(PageView pageView, PDAnnot annotation);
