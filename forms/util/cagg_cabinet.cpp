@@ -2,6 +2,7 @@
 
 #include "forms/host/cab.h"
 #include "forms/host/text.h"
+#include "forms/util/cab_entries.h"
 #include "forms/util/host_callback.h"
 #include "forms/util/marked_string.h"
 #include "forms/util/numbers.h"
@@ -60,64 +61,51 @@ struct StreamCell {
     static void destroy(void* cell) { delete static_cast<StreamCell*>(cell); }
 };
 
-struct CabReader {
-    CAgg& target;
-    std::int32_t nextIndex = 0; // -1 once a key was not its own position
-
-    static bool AddCabEntryToCAgg(HostCab cabinet, const char* key, CabType type, void* reader)
-    {
-        static_cast<CabReader*>(reader)->add(cabinet, key, type);
-        return true;
-    }
-
-    void add(HostCab cabinet, const char* key, CabType type)
-    {
-        if (nextIndex >= 0)
-            nextIndex = key == std::to_string(nextIndex) ? nextIndex + 1 : -1;
-        const auto entry = [&]() -> CAgg& { return target.getEntryByString(unescapeCabKey(key)); };
-        switch (type) {
-        case CabType::boolean:
-            entry() = ASExtra.getCabBool(cabinet, key, false);
-            break;
-        case CabType::integer:
-            entry() = ASExtra.getCabInt(cabinet, key, 0);
-            break;
-        case CabType::atom:
-            entry() = ASExtra.getCabAtom(cabinet, key, Atom::none);
-            break;
-        case CabType::real:
-            entry() = ASExtra.getCabDouble(cabinet, key, 0.0);
-            break;
-        case CabType::string:
-            entry() = FormString(ASExtra.getCabString(cabinet, key), FormString::detect);
-            break;
-        case CabType::text:
-            entry() = FormStringFromText(ASExtra.getCabText(cabinet, key));
-            break;
-        case CabType::pointer:
-            if (void* cell = ASExtra.getCabPointer(cabinet, key, "ASStm")) {
-                CAgg& value = entry();
-                value.clear();
-                if (const ByteStream stream = *static_cast<ByteStream*>(cell))
-                    value.asStream() = stream;
-            } else if (void* icon = ASExtra.getCabPointer(cabinet, key, "AVIcon")) {
-                entry() = static_cast<HostIcon>(icon);
-            }
-            break;
-        case CabType::cabinet:
-            entry().setFromCab(ASExtra.getCabCab(cabinet, key));
-            break;
-        case CabType::null:
-            entry().clear();
-            break;
-        case CabType::unsignedInteger:
-            entry() = static_cast<std::int32_t>(ASExtra.getCabUnsigned(cabinet, key, 0));
-            break;
-        default:
-            break;
+void AddCabEntryToCAgg(HostCab cabinet, const char* key, CabType type, CAgg& target)
+{
+    const auto entry = [&]() -> CAgg& { return target.getEntryByString(unescapeCabKey(key)); };
+    switch (type) {
+    case CabType::boolean:
+        entry() = ASExtra.getCabBool(cabinet, key, false);
+        break;
+    case CabType::integer:
+        entry() = ASExtra.getCabInt(cabinet, key, 0);
+        break;
+    case CabType::atom:
+        entry() = ASExtra.getCabAtom(cabinet, key, Atom::none);
+        break;
+    case CabType::real:
+        entry() = ASExtra.getCabDouble(cabinet, key, 0.0);
+        break;
+    case CabType::string:
+        entry() = FormString(ASExtra.getCabString(cabinet, key), FormString::detect);
+        break;
+    case CabType::text:
+        entry() = FormStringFromText(ASExtra.getCabText(cabinet, key));
+        break;
+    case CabType::pointer:
+        if (void* cell = ASExtra.getCabPointer(cabinet, key, "ASStm")) {
+            CAgg& value = entry();
+            value.clear();
+            if (const ByteStream stream = *static_cast<ByteStream*>(cell))
+                value.asStream() = stream;
+        } else if (void* icon = ASExtra.getCabPointer(cabinet, key, "AVIcon")) {
+            entry() = static_cast<HostIcon>(icon);
         }
+        break;
+    case CabType::cabinet:
+        entry().setFromCab(ASExtra.getCabCab(cabinet, key));
+        break;
+    case CabType::null:
+        entry().clear();
+        break;
+    case CabType::unsignedInteger:
+        entry() = static_cast<std::int32_t>(ASExtra.getCabUnsigned(cabinet, key, 0));
+        break;
+    default:
+        break;
     }
-};
+}
 
 }
 
@@ -180,9 +168,12 @@ CAS::Cab CAgg::toCab() const
 void CAgg::setFromCab(HostCab cabinet)
 {
     convertTo(Type::StringDict);
-    CabReader reader{*this};
-    if (cabinet)
-        ASExtra.enumerateCab(cabinet, hostCallback<CabReader::AddCabEntryToCAgg>(), &reader);
-    if (reader.nextIndex >= 0)
+    std::int32_t position = 0;
+    bool isArray = true;
+    for (const auto& [key, type] : ListCabEntries(cabinet)) {
+        isArray = isArray && key == std::to_string(position++);
+        AddCabEntryToCAgg(cabinet, key.c_str(), type, *this);
+    }
+    if (isArray)
         convertTo(Type::Array);
 }
