@@ -34,7 +34,11 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
 // unmodified afterwards. Raises errFile, with the old file untouched, when it can't be written.
 void saveWhole(CosDoc document, const std::string& path);
 
-// The same, but what the document's file holds comes first, byte for byte, and the changed objects
+// The same, but the document stays as it is, modified or not, and so does what a later incremental
+// save begins with.
+void saveCopy(CosDoc document, const std::string& path);
+
+// Like saveWhole, but what the document's file holds comes first, byte for byte, and the changed objects
 // follow: signatures over earlier revisions stay valid. A document without a file is saved whole.
 void saveIncrementally(CosDoc document, const std::string& path);
 

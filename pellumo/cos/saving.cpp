@@ -112,6 +112,20 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
     writer.writeMembers();
 }
 
+bool usesStreams(const CosDocRecord& document)
+{
+    return document.file && document.file->crossReference().hasStreams;
+}
+
+std::string wholeFile(CosDocRecord& document, FileWriter& writer, bool useStreams)
+{
+    if (useStreams)
+        document.headerVersion = std::max(document.headerVersion, PdfVersion{1, 5});
+    writeWhole(document, writer, useStreams);
+    writer.writeCrossReference(useStreams, nullptr);
+    return writer.takeBytes();
+}
+
 // What was changed since the last save. False when nothing was.
 bool writeChanges(CosDocRecord& document, FileWriter& writer)
 {
@@ -166,18 +180,22 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
 
 }
 
+void saveCopy(CosDoc document, const std::string& path)
+{
+    if (!document)
+        raiseError(errBadParameter);
+    FileWriter writer{*document, 0};
+    put(path, {wholeFile(*document, writer, usesStreams(*document))});
+}
+
 void saveWhole(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
-    const bool useStreams = document->file && document->file->crossReference().hasStreams;
-    if (useStreams)
-        document->headerVersion = std::max(document->headerVersion, PdfVersion{1, 5});
     renewDocumentId(document);
+    const bool useStreams = usesStreams(*document);
     FileWriter writer{*document, 0};
-    writeWhole(*document, writer, useStreams);
-    writer.writeCrossReference(useStreams, nullptr);
-    std::string bytes = writer.takeBytes();
+    std::string bytes = wholeFile(*document, writer, useStreams);
     put(path, {bytes});
 
     // Objects that were left out are no longer in the file.

@@ -9,6 +9,7 @@
 
 #include <cstring>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace pellumo::cos {
@@ -24,6 +25,12 @@ inline std::string text(CosObj object)
     std::string result;
     writeValue(result, Value{object}, {});
     return result;
+}
+
+// A direct object of the document.
+inline CosObj parseInto(CosDoc document, std::string_view text)
+{
+    return document->resolve(ObjectParser{*document, text, 0}.parse()).handle();
 }
 
 class CosTest : public HostTest {
@@ -42,10 +49,7 @@ protected:
     }
 
     // A direct object of a document of its own.
-    CosObj parse(const std::string& text)
-    {
-        return ObjectParser{*open(newDocument()), text, 0}.parse().handle();
-    }
+    CosObj parse(const std::string& text) { return parseInto(open(newDocument()), text); }
 
 private:
     std::vector<CosDoc> documents_;
