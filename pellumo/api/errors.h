@@ -10,5 +10,7 @@ enum HostError : std::int32_t {
     errBadForm = 0x40000004, // a loop or too deep a nesting in the form's field hierarchy
     errMissingLibrary = 0x40000007,
     errNotSupported = 0x40000009,
+    errNotPermitted = 0x20030028, // by the security of the document
+    errUnreadableDoc = 0x4003000C,
     errFile = 0x400A0000, // with the file system's own code in its low 16 bits
 };

@@ -43,8 +43,8 @@ struct AnnotHandler {
     void (*destroyData)(AnnotHandler*, void* data) = nullptr;
     void* reserved = nullptr;
     void (*hostNotice)(AnnotHandler*) = nullptr;
-    // The form XObject that shows the annotation. The mode comes last: 0 normal, 1 pressed, 2
-    // pointed at.
+    // The form XObject that shows the annotation. The mode comes last: 1 is the annotation as it is,
+    // any other value its text or mark alone.
     CosObj (*getAppearance)(AnnotHandler*, PDAnnot, void* other, std::int32_t mode) = nullptr;
 };
 static_assert(offsetof(AnnotHandler, getType) == 16 && offsetof(AnnotHandler, canCopy) == 72);
@@ -76,8 +76,9 @@ enum : std::int32_t {
 
 enum : std::uint32_t { docModified = 1 };
 
+// One record serves all tokens of a stream, from first to last.
 struct ContentToken {
-    enum Type : std::int32_t { end, integer, real, other, keyword, string };
+    enum Type : std::int32_t { end, integer, real, bracket, keyword, string };
 
     Type type = end;
     std::int32_t number = 0; // an integer, or a real as 16.16 number
@@ -85,6 +86,7 @@ struct ContentToken {
     // the next token is read.
     const char* bytes = nullptr;
     std::int32_t length = 0;
+    std::int32_t lookahead = -1; // what the host has read behind the token
 };
 
 // Saves under another name and leaves the document as it is.

@@ -4,8 +4,12 @@
 
 // Reading the contents of pages and forms as elements.
 
-// What acquireObject and releaseObject count. Whoever makes an object holds it once.
-struct ContentObjectRecord { };
+// What acquireObject and releaseObject count. Whoever makes an object holds it once. Only the host
+// looks inside.
+struct ContentObjectRecord {
+    virtual ~ContentObjectRecord() = default;
+    int references = 1;
+};
 struct PageContentRecord : ContentObjectRecord { };
 struct ContentElementRecord : ContentObjectRecord { };
 struct ContentFontRecord : ContentObjectRecord { };

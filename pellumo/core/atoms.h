@@ -2,6 +2,8 @@
 
 #include "pellumo/api/types.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <string_view>
 
 namespace pellumo {
@@ -14,5 +16,19 @@ Atom findAtom(std::string_view name);
 
 // The name, NUL-terminated and alive as long as the process; null for an atom that was never made.
 const char* atomName(Atom atom);
+
+namespace detail {
+template <std::size_t size> struct AtomText {
+    char text[size];
+    consteval AtomText(const char (&name)[size]) { std::copy_n(name, size, text); }
+};
+}
+
+// `getDictEntry(page, "Annots"_atom)`: the host's own names, each interned once.
+template <detail::AtomText name> Atom operator""_atom()
+{
+    static const Atom atom = internAtom(name.text);
+    return atom;
+}
 
 }

@@ -18,7 +18,8 @@ PDDoc newScratchDoc();
 void closeDoc(PDDoc document);
 void saveWithParams(PDDoc document, SaveParams* params);
 void saveDocWithParams(PDDoc document, const SaveCopyParams* params);
-// What an authorisation routine calls with the password it was told. True when the password fits.
+// What an authorisation routine answers with the password that it was told; it is asked again when
+// the password is wrong. False when the document isn't waiting for one.
 bool unlockDoc(PDDoc document, std::string_view password);
 CosDoc getCosDoc(PDDoc document);
 PDDoc docFromCosDoc(CosDoc document);
@@ -78,9 +79,9 @@ void notifyAnnotWillChange(PDAnnot annotation, Atom key);
 void notifyAnnotDidChange(PDAnnot annotation, Atom key, std::int32_t error);
 void registerAnnotHandler(AnnotHandler* handler);
 AnnotHandler* getAnnotHandlerByType(Atom subtype);
-// The form XObject that shows the annotation in a mode (0 normal, 1 pressed, 2 pointed at), from
-// its handler or its own AP entry; the null object when there is none.
-CosObj getAnnotAppearance(PDAnnot annotation, std::int32_t mode);
+// The form XObject that shows the annotation, from its handler or its own AP entry; the null object
+// when there is none.
+CosObj getAnnotAppearance(PDAnnot annotation);
 bool canCopyAnnot(PDPage page, PDAnnot annotation);
 PDAnnotCopy copyAnnot(PDPage page, PDAnnot annotation);
 bool canPasteAnnot(PDPage page, const FixedPoint* centre, PDAnnotCopy copy);
@@ -96,6 +97,8 @@ CosObj getActionCosObj(PDAction action);
 bool isActionValid(PDAction action);
 Atom getActionType(PDAction action);
 void registerActionHandler(ActionHandler* handler);
+// Ends every registered handler, before the plug-ins are unloaded.
+void destroyActionHandlers();
 bool canCopyAction(PDAction action);
 ActionClipboard copyAction(PDAction action);
 bool canPasteAction(PDDoc document, ActionClipboard copy);
@@ -111,6 +114,7 @@ void putNameTreeEntry(PDNameTree tree, CosObj name, CosObj value);
 void removeNameTreeEntry(PDNameTree tree, const char* name, std::int32_t length);
 void enumerateNameTree(
     PDNameTree tree, bool (*visit)(CosObj name, CosObj value, void* data), void* data);
+PDFileSpec findEmbeddedFile(PDDoc document, const HostNameRecord& name);
 bool isEmbeddedFileValid(PDFileSpec embeddedFile);
 
 // Fonts

@@ -47,6 +47,8 @@
 #include "pellumo/api/web_link_priv.h"
 #include "pellumo/api/zrvk_automation.h"
 
+#include <cstdlib>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace pellumo {
@@ -71,6 +73,8 @@ protected:
     static void SetUpTestSuite()
     {
         static const FreshUserFolders folders;
+        const auto fonts = std::filesystem::absolute("pellumo/testing/fonts.conf");
+        setenv("FONTCONFIG_FILE", fonts.c_str(), 0);
         startHost();
         connectTables();
     }

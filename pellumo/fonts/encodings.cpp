@@ -1,0 +1,93 @@
+#include "pellumo/fonts/encodings.h"
+
+#include <array>
+#include <charconv>
+#include <unordered_map>
+
+namespace pellumo::fonts {
+namespace {
+
+using GlyphNames = std::array<std::string_view, 256>;
+
+struct Encodings {
+    GlyphNames standard, macRoman, winAnsi, pdfDoc, symbol, zapfDingbats;
+    std::unordered_map<std::string_view, char32_t> characters;
+
+    Encodings()
+    {
+#define LATIN(name, character, standardCode, macCode, winCode, pdfCode, ...)                       \
+    add(#name, character, standardCode, macCode, winCode, pdfCode);
+#include "pellumo/fonts/latin_glyphs.inc"
+#undef LATIN
+#define SYMBOL(code, name, width) symbol[code] = #name;
+#define DINGBAT(code, name, width) zapfDingbats[code] = #name;
+#include "pellumo/fonts/symbol_glyphs.inc"
+#undef SYMBOL
+#undef DINGBAT
+        macRoman[0xCA] = "space";
+        winAnsi[0xA0] = "space";
+        winAnsi[0xAD] = "hyphen";
+        for (std::size_t code = 0x21; code < 256; ++code)
+            if (winAnsi[code].empty())
+                winAnsi[code] = "bullet";
+    }
+
+    void add(std::string_view name, char32_t character, int standardCode, int macCode, int winCode,
+        int pdfCode)
+    {
+        characters.emplace(name, character);
+        for (auto [encoding, code] : {std::pair{&standard, standardCode}, {&macRoman, macCode},
+                 {&winAnsi, winCode}, {&pdfDoc, pdfCode}})
+            if (code != 0)
+                (*encoding)[static_cast<std::size_t>(code)] = name;
+    }
+};
+
+const Encodings& encodings()
+{
+    static const Encodings all;
+    return all;
+}
+
+}
+
+std::string_view glyphName(BaseEncoding encoding, std::uint8_t code)
+{
+    const Encodings& all = encodings();
+    switch (encoding) {
+    case BaseEncoding::standard:
+        return all.standard[code];
+    case BaseEncoding::macRoman:
+        return all.macRoman[code];
+    case BaseEncoding::winAnsi:
+        return all.winAnsi[code];
+    case BaseEncoding::pdfDoc:
+        return all.pdfDoc[code];
+    case BaseEncoding::symbol:
+        return all.symbol[code];
+    case BaseEncoding::zapfDingbats:
+        return all.zapfDingbats[code];
+    }
+    return {};
+}
+
+char32_t glyphCharacter(std::string_view name)
+{
+    const auto& characters = encodings().characters;
+    if (const auto found = characters.find(name); found != characters.end())
+        return found->second;
+    std::uint32_t value = 0;
+    if (name.size() == 7 && name.starts_with("uni")) {
+        const char* const end = name.data() + name.size();
+        if (std::from_chars(name.data() + 3, end, value, 16).ptr == end)
+            return value;
+    }
+    return 0;
+}
+
+char32_t decode(BaseEncoding encoding, std::uint8_t code)
+{
+    return glyphCharacter(glyphName(encoding, code));
+}
+
+}

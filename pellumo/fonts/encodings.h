@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace pellumo::fonts {
+
+// The encodings of simple fonts that have names or belong to a font.
+enum class BaseEncoding { standard, macRoman, winAnsi, pdfDoc, symbol, zapfDingbats };
+
+// Empty for a code without a glyph.
+std::string_view glyphName(BaseEncoding encoding, std::uint8_t code);
+
+// The character that a glyph of this name shows: those of the Latin text fonts, and uniXXXX. 0 for
+// any other name.
+char32_t glyphCharacter(std::string_view name);
+
+// The character of a code; 0 when it has none.
+char32_t decode(BaseEncoding encoding, std::uint8_t code);
+
+}

@@ -1,0 +1,60 @@
+#include "pellumo/fonts/font_program.h"
+
+#include <hb-subset.h>
+#include <memory>
+
+namespace pellumo::fonts {
+namespace {
+
+template <auto destroy> struct Destroy {
+    void operator()(auto* object) const { destroy(object); }
+};
+using Blob = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
+using HarfBuzzFace = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
+using SubsetInput = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
+
+constexpr struct {
+    hb_codepoint_t first, last;
+} codePageCharacters[] = {
+    {0x0020, 0x024F}, // Latin
+    {0x02B0, 0x06FF}, // accents, Greek, Cyrillic, Hebrew, Arabic
+    {0x0E00, 0x0E7F}, // Thai
+    {0x1E00, 0x1EFF}, // Vietnamese
+    {0x2000, 0x206F}, // punctuation
+    {0x20A0, 0x20CF}, // currencies
+    {0x2100, 0x214F}, // letter-like
+};
+
+}
+
+std::string fontProgram(const InstalledFont& font, bool subset)
+{
+    const Blob file{hb_blob_create_from_file(font.path.c_str())};
+    const HarfBuzzFace face{hb_face_create(file.get(), static_cast<unsigned>(font.index))};
+    const SubsetInput input{hb_subset_input_create_or_fail()};
+    if (!input || hb_face_get_glyph_count(face.get()) == 0)
+        return {};
+    hb_set_t* characters = hb_subset_input_unicode_set(input.get());
+    if (subset) {
+        for (const auto& range : codePageCharacters)
+            hb_set_add_range(characters, range.first, range.last);
+    } else {
+        hb_set_invert(characters);
+        hb_set_invert(hb_subset_input_glyph_set(input.get()));
+    }
+    hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_GLYPH_NAMES);
+    // Layout tables serve nobody in a PDF file.
+    hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
+    for (hb_tag_t tag : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'),
+             HB_TAG('G', 'D', 'E', 'F'), HB_TAG('M', 'A', 'T', 'H')})
+        hb_set_add(dropped, tag);
+    const HarfBuzzFace result{hb_subset_or_fail(face.get(), input.get())};
+    if (!result)
+        return {};
+    const Blob program{hb_face_reference_blob(result.get())};
+    unsigned length = 0;
+    const char* bytes = hb_blob_get_data(program.get(), &length);
+    return {bytes, length};
+}
+
+}

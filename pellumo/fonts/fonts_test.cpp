@@ -1,0 +1,205 @@
+#include "pellumo/cos/testing.h"
+
+#include <gmock/gmock.h>
+
+#include <string_view>
+
+namespace pellumo {
+namespace {
+
+class FontsTest : public HostTest {
+protected:
+    ~FontsTest() override { PDModel.closeDoc(document); }
+
+    PDFont font(std::string_view text)
+    {
+        return PDModel.fontFromCosObj(cos::parseInto(PDModel.getCosDoc(document), text));
+    }
+
+    PDDoc document = CoreTool.newScratchDoc();
+};
+
+// In thousandths of the size.
+int widthOf(PDFont font, std::string_view codes)
+{
+    FontMeasurer* measurer = CoreTool.newFontMeasurer(font);
+    const char* bytes = codes.data();
+    const auto count = static_cast<std::int32_t>(codes.size());
+    const Fixed width = measurer->measure(measurer, &bytes, &count);
+    measurer->release(measurer);
+    return static_cast<int>((width * 1000LL + fixedOne / 2) / fixedOne);
+}
+
+std::string_view nameOf(Atom atom)
+{
+    const char* name = Core.getAtomString(atom);
+    return name ? name : "none";
+}
+
+SysFont installed(const char* name)
+{
+    SysFontAttrs wanted;
+    wanted.name = Core.atomFromString(name);
+    return PDSysFont.findFontByAttrs(&wanted, 1);
+}
+
+TEST_F(FontsTest, StandardFontsMeasureAsTheStandardSays)
+{
+    HostFontMetrics metrics;
+    std::int16_t widths[256];
+    ASSERT_TRUE(CoreTool.getBuiltInFontMetrics("Helvetica", &metrics, widths));
+    EXPECT_EQ(widths['A'], 667);
+    EXPECT_EQ(widths[0xA0], 556) << "Euro in PDFDocEncoding";
+    EXPECT_EQ(metrics.boundingBox, (FixedRect{-166, 931, 1000, -225}));
+    EXPECT_EQ(metrics.capHeight, 718);
+    EXPECT_EQ(static_cast<std::int16_t>(metrics.descent), -207);
+    EXPECT_FALSE(CoreTool.getBuiltInFontMetrics("Arial", &metrics, widths));
+    ASSERT_TRUE(CoreTool.getBuiltInFontMetrics("ZapfDingbats", &metrics, widths));
+    EXPECT_EQ(widths['4'], 846);
+}
+
+TEST_F(FontsTest, TextIsMeasuredInTheCodesOfTheFont)
+{
+    constexpr auto japanese
+        = "<< /Type /Font /Subtype /Type0 /BaseFont /X /Encoding /UniJIS-UTF16-H"
+          " /DescendantFonts [<< /Subtype /CIDFontType0 /DW 1000"
+          " /W [1 [278] 34 40 600 327 389 500] >>] >>";
+    for (auto [dictionary, codes, width] :
+        std::initializer_list<std::tuple<std::string_view, std::string_view, int>>{
+            {"<< /Subtype /Type1 /BaseFont /Helvetica >>", "AB", 667 + 667},
+            {"<< /Subtype /Type1 /BaseFont /Courier-Bold >>", "il", 1200},
+            {"<< /Subtype /Type1 /BaseFont /ABCDEF+Times-Roman /Encoding /WinAnsiEncoding >>",
+                "\x80", 500},
+            {"<< /Subtype /Type1 /BaseFont /Helvetica"
+             " /Encoding << /Differences [65 /space 300 /A /B] >> >>",
+                "AB", 278 + 667},
+            {"<< /Subtype /TrueType /BaseFont /X /FirstChar 65 /Widths [100 200.75]"
+             " /FontDescriptor << /MissingWidth 7 >> >>",
+                "ABC", 308},
+            {japanese, {"\0 \0A", 4}, 278 + 600},
+            {japanese, "\x65\xE5\xFF\x71\xD8\x40\xDC\x0B", 1000 + 500 + 1000},
+            {"<< /Subtype /Type0 /BaseFont /X /Encoding /Identity-H"
+             " /DescendantFonts [<< /W [5 [10 20]] >>] >>",
+                {"\0\5\0\6\0\7", 6}, 10 + 20 + 1000},
+            {"<< /Subtype /Type0 /BaseFont /X /Encoding /90ms-RKSJ-H"
+             " /DescendantFonts [<< /W [34 [600]] >>] >>",
+                "A\x93\xFA", 600 + 1000},
+        })
+        EXPECT_EQ(widthOf(font(dictionary), codes), width) << dictionary;
+}
+
+TEST_F(FontsTest, FontDictionariesAreRead)
+{
+    const PDFont korean
+        = font("<< /Subtype /Type0 /BaseFont /HYSMyeongJo /Encoding /KSCms-UHC-H"
+               " /DescendantFonts [<< /CIDSystemInfo << /Registry (Adobe)"
+               " /Ordering (Korea1) >> /FontDescriptor << /FontBBox [0 -148 1001 880]"
+               " /Descent -149.6 >> >>] >>");
+    EXPECT_EQ(nameOf(PDModel.getFontType(korean)), "Type0");
+    EXPECT_EQ(nameOf(PDModel.getFontCIDCollection(korean)), "Adobe-Korea1");
+    EXPECT_STREQ(PDModel.getFontEncodingName(korean), "KSCms-UHC-H");
+    EXPECT_EQ(CoreTool.getFontScript(korean), 3);
+    const HostFontMetrics metrics = PDModel.getFontMetrics(korean);
+    EXPECT_EQ(metrics.boundingBox.top, fixedFromInt(880));
+    EXPECT_EQ(metrics.boundingBox.bottom, fixedFromInt(-148));
+    EXPECT_EQ(static_cast<std::int16_t>(metrics.descent), -149);
+
+    const PDFont plain
+        = font("<< /Subtype /Type1 /BaseFont /Helvetica /Encoding /MacRomanEncoding >>");
+    EXPECT_EQ(PDModel.getFontEncodingIndex(plain), 0);
+    EXPECT_EQ(PDModel.getFontMetrics(plain).boundingBox.top, fixedFromInt(931));
+    EXPECT_EQ(nameOf(PDModel.getFontCIDCollection(plain)), "none");
+    EXPECT_EQ(CoreTool.getFontScript(plain), 0);
+    EXPECT_EQ(CoreTool.getFontScript(font("<< /Subtype /Type1 /BaseFont /Symbol >>")), -1);
+    EXPECT_EQ(font("<< /Type /Font >>"), nullptr);
+    EXPECT_EQ(font("[1]"), nullptr);
+}
+
+TEST_F(FontsTest, InstalledFontsAreFoundAndDescribed)
+{
+    int count = 0;
+    PDSysFont.enumerateFonts(
+        [](SysFont, void* data) { return ++*static_cast<int*>(data) < 3; }, &count);
+    EXPECT_EQ(count, 3);
+    EXPECT_EQ(installed("No Such Font"), nullptr);
+
+    const SysFont bold = installed("DejaVuSans-Bold");
+    ASSERT_TRUE(bold);
+    EXPECT_EQ(nameOf(PDSysFont.getFontName(bold)), "DejaVuSans-Bold");
+    EXPECT_EQ(nameOf(PDSysFont.getFontAttrs(bold).type), "TrueType");
+    EXPECT_EQ(PDSysFont.getFontAttrs(bold).permission, 0u);
+    FontStyleRecord style;
+    CoreTool.getSysFontStyle(bold, &style);
+    EXPECT_EQ(style.weight, 700);
+    EXPECT_EQ(nameOf(style.family), "DejaVu Sans");
+    EXPECT_EQ(nameOf(style.genericFamily), "sans-serif");
+    EXPECT_EQ(CoreTool.getSysFontStyleKind(bold), 1);
+    const HostText name = ASExtra.newText();
+    CoreTool.getSysFontLocalName(bold, name);
+    EXPECT_STREQ(ASExtra.getTextUnicode(name, 2), "DejaVu Sans");
+    ASExtra.destroyText(name);
+
+    const SysFont japanese = installed("NotoSansCJKjp-Regular");
+    ASSERT_TRUE(japanese);
+    EXPECT_EQ(nameOf(PDSysFont.getFontAttrs(japanese).ordering), "Japan1");
+    PlatformFontInfo* info = PDSysFont.getPlatformFontInfo(japanese);
+    EXPECT_EQ(info->textEncoding, 1);
+    PDSysFont.releasePlatformFontInfo(info);
+}
+
+TEST_F(FontsTest, InstalledFontsAreEmbedded)
+{
+    for (auto [name, file, isSmall] : {std::tuple{"DejaVuSans", "FontFile2", true},
+             {"NimbusRoman-Regular", "FontFile3", true}, {"DejaVuSans", "FontFile2", false}}) {
+        const ContentFont made = PDFEditWrite.newFontFromSysFont(
+            installed(name), nullptr, isSmall ? 0x181 : 0x81, nullptr);
+        EXPECT_FALSE(PDFEditRead.isFontEmbedded(made));
+        PDFEditWrite.finishFont(made);
+        ASSERT_TRUE(PDFEditRead.isFontEmbedded(made)) << name;
+        const CosObj copy
+            = Cos.copyObject(PDFEditRead.getFontCosObj(made), PDModel.getCosDoc(document), true);
+        PDFEditRead.releaseObject(made);
+
+        const CosObj descriptor = Cos.getDictEntry(copy, Core.atomFromString("FontDescriptor"));
+        const CosObj program = Cos.getDictEntry(descriptor, Core.atomFromString(file));
+        EXPECT_EQ(Cos.getStreamLength(program) < 200000, isSmall) << name;
+        const PDFont font = PDModel.fontFromCosObj(copy);
+        EXPECT_NE(nameOf(PDModel.getFontName(font)).find(name), std::string_view::npos);
+        EXPECT_EQ(widthOf(font, "A"), std::string_view{name} == "DejaVuSans" ? 684 : 722);
+        EXPECT_GT(PDModel.getFontMetrics(font).boundingBox.top, 0);
+
+        const ContentFont again = PDFEditWrite.newFontFromCosObj(copy);
+        EXPECT_EQ(PDSysFont.findFontForContentFont(again, 7), installed(name));
+        PDFEditRead.releaseObject(again);
+    }
+}
+
+TEST_F(FontsTest, FontsForChineseJapaneseAndKoreanTextAreNamedNotEmbedded)
+{
+    const SysFont japanese = installed("NotoSansCJKjp-Regular");
+    const auto encoding = [](const char* cmap) {
+        return PDFEditWrite.newEncodingFromCMap(Core.atomFromString(cmap));
+    };
+    const ContentEncoding unicode = encoding("UniJIS-UTF16-H"), chinese = encoding("UniGB-UTF16-H");
+    EXPECT_EQ(PDFEditWrite.getSysFontCreateFlags(japanese, unicode), 0u);
+    EXPECT_EQ(PDFEditWrite.getSysFontCreateFlags(japanese, chinese), 0xFFFFFFFF);
+    EXPECT_EQ(PDFEditWrite.newEncodingFromCMap(Atom::none), nullptr);
+
+    const ContentFont made
+        = PDFEditWrite.newFontFromSysFont(japanese, unicode, 0x80, PDModel.getCosDoc(document));
+    PDFEditWrite.finishFont(made);
+    EXPECT_FALSE(PDFEditRead.isFontEmbedded(made));
+    const PDFont font = PDModel.fontFromCosObj(PDFEditRead.getFontCosObj(made));
+    EXPECT_EQ(CoreTool.getFontScript(font), 32);
+    EXPECT_EQ(nameOf(PDModel.getFontCIDCollection(font)), "Adobe-Japan1");
+    EXPECT_EQ(widthOf(font, {"\0A\x65\xE5", 4}), 608 + 1000);
+    FontStyleRecord style;
+    CoreTool.getContentFontStyle(made, &style, 0);
+    EXPECT_EQ(style.scriptCode, 1);
+    for (const ContentObject object :
+        {ContentObject{made}, ContentObject{unicode}, ContentObject{chinese}})
+        PDFEditRead.releaseObject(object);
+}
+
+}
+}

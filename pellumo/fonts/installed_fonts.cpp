@@ -1,0 +1,199 @@
+#include "pellumo/fonts/installed_fonts.h"
+
+#include "pellumo/core/atoms.h"
+
+#include <algorithm>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_CID_H
+#include FT_TRUETYPE_TABLES_H
+#include <fontconfig/fontconfig.h>
+#include <set>
+#include <tuple>
+#include <unordered_map>
+#include <vector>
+
+namespace pellumo::fonts {
+namespace {
+
+FT_Library library()
+{
+    static const FT_Library shared = [] {
+        FT_Library made = nullptr;
+        FT_Init_FreeType(&made);
+        return made;
+    }();
+    return shared;
+}
+
+std::string stringOf(FcPattern* pattern, const char* object)
+{
+    FcChar8* value = nullptr;
+    FcPatternGetString(pattern, object, 0, &value);
+    return value ? reinterpret_cast<const char*>(value) : "";
+}
+
+int intOf(FcPattern* pattern, const char* object, int fallback)
+{
+    int value = fallback;
+    FcPatternGetInteger(pattern, object, 0, &value);
+    return value;
+}
+
+bool boolOf(FcPattern* pattern, const char* object)
+{
+    FcBool value = FcFalse;
+    FcPatternGetBool(pattern, object, 0, &value);
+    return value;
+}
+
+int stretchFromWidth(int width)
+{
+    constexpr int widths[] = {FC_WIDTH_ULTRACONDENSED, FC_WIDTH_EXTRACONDENSED, FC_WIDTH_CONDENSED,
+        FC_WIDTH_SEMICONDENSED, FC_WIDTH_NORMAL, FC_WIDTH_SEMIEXPANDED, FC_WIDTH_EXPANDED,
+        FC_WIDTH_EXTRAEXPANDED, FC_WIDTH_ULTRAEXPANDED};
+    const auto found = std::ranges::lower_bound(widths, width);
+    return found == std::end(widths) ? 9 : static_cast<int>(found - std::begin(widths)) + 1;
+}
+
+// Pan-CJK fonts come as one family for each region, and only the family's name tells which.
+std::string orderingOfFamily(std::string_view family)
+{
+    if (family.find("CJK") == family.npos)
+        return {};
+    for (auto [region, ordering] : {std::pair{" JP", "Japan1"}, {" KR", "Korea1"}, {" SC", "GB1"},
+             {" TC", "CNS1"}, {" HK", "CNS1"}})
+        if (family.ends_with(region))
+            return ordering;
+    return {};
+}
+
+std::vector<std::unique_ptr<InstalledFont>> readCatalogue()
+{
+    std::vector<std::unique_ptr<InstalledFont>> fonts;
+    FcPattern* everything = FcPatternCreate();
+    FcObjectSet* objects
+        = FcObjectSetBuild(FC_FILE, FC_INDEX, FC_POSTSCRIPT_NAME, FC_FAMILY, FC_FULLNAME, FC_WEIGHT,
+            FC_SLANT, FC_WIDTH, FC_SPACING, FC_SYMBOL, FC_FONTFORMAT, FC_VARIABLE, nullptr);
+    FcFontSet* found = FcFontList(nullptr, everything, objects);
+    std::set<std::string> names;
+    for (int i = 0; found && i < found->nfont; ++i) {
+        FcPattern* pattern = found->fonts[i];
+        const std::string format = stringOf(pattern, FC_FONTFORMAT);
+        const std::string name = stringOf(pattern, FC_POSTSCRIPT_NAME);
+        // Type 1 files are older twins of OpenType fonts that are installed beside them.
+        if ((format != "TrueType" && format != "CFF") || boolOf(pattern, FC_VARIABLE)
+            || name.empty() || !names.insert(name).second)
+            continue;
+        auto font = std::make_unique<InstalledFont>();
+        font->path = stringOf(pattern, FC_FILE);
+        font->index = intOf(pattern, FC_INDEX, 0);
+        font->name = internAtom(name);
+        font->family = stringOf(pattern, FC_FAMILY);
+        font->fullName = stringOf(pattern, FC_FULLNAME);
+        const int weight = FcWeightToOpenType(intOf(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR));
+        font->weight = std::clamp((weight + 50) / 100 * 100, 100, 900);
+        font->italic = intOf(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
+        font->monospaced = intOf(pattern, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
+        font->symbolic = boolOf(pattern, FC_SYMBOL);
+        font->stretch = stretchFromWidth(intOf(pattern, FC_WIDTH, FC_WIDTH_NORMAL));
+        font->ordering = orderingOfFamily(font->family);
+        fonts.push_back(std::move(font));
+    }
+    if (found)
+        FcFontSetDestroy(found);
+    FcObjectSetDestroy(objects);
+    FcPatternDestroy(everything);
+    std::ranges::sort(fonts, {}, [](const std::unique_ptr<InstalledFont>& font) {
+        return std::tuple{std::string_view{font->family}, font->weight, font->italic, font->name};
+    });
+    return fonts;
+}
+
+const std::vector<std::unique_ptr<InstalledFont>>& catalogue()
+{
+    static const auto& fonts = *new std::vector{readCatalogue()};
+    return fonts;
+}
+
+}
+
+void FaceCloser::operator()(FT_FaceRec_* face) const
+{
+    FT_Done_Face(face);
+}
+
+Face openFace(const std::string& path, int index)
+{
+    FT_Face face = nullptr;
+    return Face{FT_New_Face(library(), path.c_str(), index, &face) == 0 ? face : nullptr};
+}
+
+bool isCFFFont(FT_FaceRec_* face)
+{
+    FT_ULong length = 0;
+    return FT_Load_Sfnt_Table(face, FT_MAKE_TAG('C', 'F', 'F', ' '), 0, nullptr, &length) == 0;
+}
+
+const InstalledFont::Details& InstalledFont::details() const
+{
+    if (details_)
+        return *details_;
+    Details& details = details_.emplace();
+    SysFontAttrs& attrs = details.attributes;
+    attrs.name = name;
+    attrs.postScriptName = name;
+    if (!ordering.empty())
+        attrs.ordering = internAtom(ordering);
+    const Face face = openFace(path, index);
+    if (!face)
+        return details;
+    FT_Bool isCID = 0;
+    FT_Get_CID_Is_Internally_CID_Keyed(face.get(), &isCID);
+    const bool isCFF = isCFFFont(face.get());
+    attrs.type = !ordering.empty() ? "Type0"_atom : isCFF ? "Type1"_atom : "TrueType"_atom;
+    attrs.program = !isCFF ? FontProgram::trueType : isCID ? FontProgram::cidCff : FontProgram::cff;
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face.get(), FT_SFNT_OS2));
+    if (!os2)
+        return details;
+    constexpr unsigned restricted = 2, previewAndPrint = 4, noSubsetting = 0x100;
+    if ((os2->fsType & 0xF) == restricted)
+        attrs.permission |= SysFontAttrs::mayNotEmbed;
+    if ((os2->fsType & 0xF) == previewAndPrint)
+        attrs.permission |= SysFontAttrs::mayNotEmbedForEditing;
+    if (os2->fsType & noSubsetting)
+        attrs.flags |= SysFontAttrs::noSubset;
+    const int serifStyle = os2->panose[1]; // 2 to 10 have serifs, 11 to 15 have none
+    details.hasSerifs = serifStyle >= 2 ? serifStyle <= 10 : family.find("Serif") != family.npos;
+    return details;
+}
+
+const SysFontAttrs& InstalledFont::attributes() const
+{
+    return details().attributes;
+}
+
+bool InstalledFont::hasSerifs() const
+{
+    return details().hasSerifs;
+}
+
+std::span<const std::unique_ptr<InstalledFont>> installedFonts()
+{
+    return catalogue();
+}
+
+InstalledFont* findInstalledFont(std::string_view name)
+{
+    using Index = std::unordered_map<std::string_view, InstalledFont*>;
+    static const Index& byName = *new Index{[] {
+        Index fonts;
+        for (const auto& font : catalogue())
+            fonts.emplace(atomName(font->name), font.get());
+        return fonts;
+    }()};
+    const auto found = byName.find(name);
+    return found == byName.end() ? nullptr : found->second;
+}
+
+}

@@ -1,0 +1,29 @@
+#include "pellumo/model/reading.h"
+
+#include <algorithm>
+
+namespace pellumo::model {
+
+FixedRect rectOr(CosObj array, FixedRect fallback)
+{
+    Fixed numbers[4];
+    for (int i = 0; i < 4; ++i) {
+        const CosObj item = itemOf(array, i);
+        if (!isNumber(item))
+            return fallback;
+        numbers[i] = cos::getFixed(item);
+    }
+    const auto [left, right] = std::minmax(numbers[0], numbers[2]);
+    const auto [bottom, top] = std::minmax(numbers[1], numbers[3]);
+    return {left, top, right, bottom};
+}
+
+CosObj newRect(CosDoc document, const FixedRect& rect)
+{
+    CosObj array = cos::newArray(document, false, 4);
+    for (int index = 0; Fixed number : {rect.left, rect.bottom, rect.right, rect.top})
+        cos::putArrayItem(array, index++, cos::newFixed(document, false, number));
+    return array;
+}
+
+}
