@@ -1,0 +1,390 @@
+#include "pellumo/content/content_parser.h"
+
+#include "pellumo/content/tokens.h"
+#include "pellumo/fonts/font_dictionary.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+
+#include <map>
+#include <optional>
+
+namespace pellumo::content {
+
+using namespace model;
+
+namespace {
+
+// An element as the stream had it.
+struct ParsedElement final : Element {
+    std::string operators;
+    std::string staying;
+    Box extent;
+    CosObj xObject = nullptr;
+
+    std::string draw(Resources&) const override { return operators; }
+    std::string remainder() const override { return staying; }
+    Box box() const override { return extent; }
+    CosObj object() const override { return xObject; }
+};
+
+struct Font {
+    std::optional<fonts::WidthReader> widths;
+    double top = 1, bottom = -0.25; // at size 1
+};
+
+struct State {
+    Matrix matrix;
+    Box clip = Box::everything();
+    double lineWidth = 1;
+    const Font* font = nullptr;
+    double fontSize = 0, charSpacing = 0, wordSpacing = 0, scale = 1, leading = 0, rise = 0;
+};
+
+class Parser {
+public:
+    Parser(std::string_view content, CosObj resources)
+        : content_{content}
+        , resources_{resources}
+    {
+    }
+
+    ParsedContent parse()
+    {
+        for (;;) {
+            const Token token = readToken(content_, position_);
+            if (token.kind == Token::Kind::end)
+                break;
+            if (operands_.empty())
+                start_ = token.start;
+            if (isOperand(token)) {
+                operands_.push_back(token);
+                continue;
+            }
+            execute(token.text);
+            operands_.clear();
+        }
+        if (text_)
+            finishText();
+        for (; !saved_.empty(); saved_.pop_back())
+            result_.tail += "Q\n";
+        return std::move(result_);
+    }
+
+private:
+    static bool isOperand(const Token& token)
+    {
+        return token.kind != Token::Kind::keyword || token.text[0] == '/' || token.text == "<<"
+            || token.text == ">>" || token.text == "true" || token.text == "false"
+            || token.text == "null";
+    }
+
+    double number(std::size_t index) const
+    {
+        return index < operands_.size() ? operands_[index].number : 0;
+    }
+
+    // Operands count from the end, so that what stands before them by mistake does no harm.
+    double last(std::size_t fromEnd) const
+    {
+        return fromEnd <= operands_.size() ? number(operands_.size() - fromEnd) : 0;
+    }
+
+    Matrix matrixOperand() const { return {last(6), last(5), last(4), last(3), last(2), last(1)}; }
+
+    CosObj resource(Atom category) const
+    {
+        const std::string_view name
+            = operands_.empty() ? std::string_view{} : std::string_view{operands_.front().text};
+        if (!name.starts_with('/'))
+            return cos::getNullObject();
+        return entryOf(entryOf(resources_, category), internAtom(name.substr(1)));
+    }
+
+    void execute(const std::string& name)
+    {
+        if (name == "BI")
+            skipInlineImage();
+        const std::string_view written = content_.substr(start_, position_ - start_);
+        if (name == "BT") {
+            text_.emplace();
+            textMatrix_ = lineMatrix_ = {};
+        }
+        if (text_) {
+            textOperator(name, written);
+        } else if (isPathOperator(name)) {
+            pathOperator(name, written);
+        } else if (name == "Do" || name == "sh" || name == "BI") {
+            drawObject(name, written);
+        } else if (changeState(name)) {
+            result_.tail.append(written).append("\n");
+        }
+    }
+
+    void finishElement(ParsedElement* element)
+    {
+        element->extent.limitTo(state_.clip);
+        result_.slots.push_back({std::exchange(result_.tail, {}), element, state_.matrix});
+    }
+
+    // False when the operator has to go: it would restore a state that was never saved.
+    bool changeState(const std::string& name)
+    {
+        if (name == "q") {
+            saved_.push_back(state_);
+        } else if (name == "Q") {
+            if (saved_.empty())
+                return false;
+            state_ = saved_.back();
+            saved_.pop_back();
+        } else if (name == "cm") {
+            state_.matrix = matrixOperand() * state_.matrix;
+        } else if (name == "w") {
+            state_.lineWidth = last(1);
+        } else if (name == "Tf") {
+            state_.font = findFont();
+            state_.fontSize = last(1);
+        } else if (name == "Tc") {
+            state_.charSpacing = last(1);
+        } else if (name == "Tw") {
+            state_.wordSpacing = last(1);
+        } else if (name == "Tz") {
+            state_.scale = last(1) / 100;
+        } else if (name == "TL") {
+            state_.leading = last(1);
+        } else if (name == "Ts") {
+            state_.rise = last(1);
+        }
+        return true;
+    }
+
+    // Paths
+
+    static bool isPathOperator(std::string_view name)
+    {
+        for (std::string_view known : {"m", "l", "c", "v", "y", "h", "re", "W", "W*", "n", "S", "s",
+                 "f", "F", "f*", "B", "B*", "b", "b*"})
+            if (name == known)
+                return true;
+        return false;
+    }
+
+    void pathOperator(const std::string& name, std::string_view written)
+    {
+        if (name == "W" || name == "W*")
+            clipOperator_ = name;
+        if (name == "re") {
+            const Point corner{last(4), last(3)};
+            Box rect;
+            rect.add(corner);
+            rect.add(Point{corner.x + last(2), corner.y + last(1)});
+            pathBox_.add(rect.transformed(state_.matrix));
+        } else {
+            for (std::size_t i = 0; i + 1 < operands_.size(); i += 2)
+                pathBox_.add(state_.matrix.apply({number(i), number(i + 1)}));
+        }
+        constexpr std::string_view painting = "nSsfFBb";
+        if (painting.find(name[0]) == painting.npos) {
+            path_.append(written).append("\n");
+            return;
+        }
+        const std::string clipping = clipOperator_.empty() ? "" : path_ + "n\n";
+        if (name == "n") {
+            result_.tail += clipping;
+        } else {
+            auto* element = new ParsedElement;
+            element->operators = path_.append(written).append("\n");
+            element->staying = clipping;
+            element->extent = pathBox_;
+            if (name[0] != 'f' && name[0] != 'F')
+                widenByStroke(element->extent);
+            finishElement(element);
+        }
+        if (!clipOperator_.empty())
+            state_.clip.limitTo(pathBox_);
+        path_.clear();
+        clipOperator_.clear();
+        pathBox_ = {};
+    }
+
+    void widenByStroke(Box& box) const
+    {
+        if (box.isEmpty())
+            return;
+        const Box line = Box{0, 0, state_.lineWidth, state_.lineWidth}.transformed(state_.matrix);
+        const double half = std::max(line.right - line.left, line.top - line.bottom) / 2;
+        box = {box.left - half, box.bottom - half, box.right + half, box.top + half};
+    }
+
+    // Images, forms and shadings
+
+    void drawObject(const std::string& name, std::string_view written)
+    {
+        auto* element = new ParsedElement;
+        element->operators.append(written).append("\n");
+        Box unit{0, 0, 1, 1};
+        if (name == "sh")
+            element->extent = state_.clip;
+        else
+            element->extent = unit.transformed(state_.matrix);
+        if (name == "Do") {
+            element->xObject = resource("XObject"_atom);
+            if (nameOf(entryOf(element->xObject, "Subtype"_atom)) == "Form"_atom)
+                element->extent = formBox(element->xObject).transformed(state_.matrix);
+        }
+        finishElement(element);
+    }
+
+    static Box formBox(CosObj form)
+    {
+        const CosObj array = entryOf(form, "Matrix"_atom);
+        Matrix matrix;
+        double* const numbers[]
+            = {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.h, &matrix.v};
+        for (int i = 0; i < 6; ++i)
+            *numbers[i] = Box::toDouble(
+                fixedOr(itemOf(array, i), static_cast<Fixed>(*numbers[i]) * fixedOne));
+        return Box::fromFixed(rectOr(entryOf(form, "BBox"_atom), {})).transformed(matrix);
+    }
+
+    // Its data may hold anything; it ends at an EI between white space.
+    void skipInlineImage()
+    {
+        while (readToken(content_, position_).text != "ID" && position_ < content_.size()) { }
+        const auto isSpace = [&](std::size_t at) {
+            return at >= content_.size()
+                || std::string_view{" \r\n\t"}.find(content_[at]) != std::string_view::npos;
+        };
+        for (std::size_t end = content_.find("EI", position_); end != content_.npos;
+             end = content_.find("EI", end + 1)) {
+            if (isSpace(end - 1) && isSpace(end + 2)) {
+                position_ = end + 2;
+                return;
+            }
+        }
+        position_ = content_.size();
+    }
+
+    // Text
+
+    struct Text {
+        std::string operators;
+        std::string staying;
+        Box box;
+        bool draws = false;
+    };
+
+    void textOperator(const std::string& name, std::string_view written)
+    {
+        text_->operators.append(written).append("\n");
+        if (name == "ET")
+            return finishText();
+        if (name == "Td" || name == "TD") {
+            if (name == "TD")
+                state_.leading = -last(1);
+            nextLine(last(2), last(1));
+        } else if (name == "Tm") {
+            textMatrix_ = lineMatrix_ = matrixOperand();
+        } else if (name == "T*") {
+            nextLine(0, -state_.leading);
+        } else if (name == "Tj" || name == "TJ") {
+            showText();
+        } else if (name == "'" || name == "\"") {
+            nextLine(0, -state_.leading);
+            showText();
+        } else if (name != "BT" && changeState(name)) {
+            text_->staying.append(written).append("\n");
+        }
+    }
+
+    void nextLine(double x, double y)
+    {
+        lineMatrix_ = Matrix{1, 0, 0, 1, x, y} * lineMatrix_;
+        textMatrix_ = lineMatrix_;
+    }
+
+    void showText()
+    {
+        text_->draws = true;
+        double width = 0;
+        for (const Token& operand : operands_) {
+            if (operand.kind == Token::Kind::string)
+                width += widthOf(operand.text);
+            else if (operand.kind != Token::Kind::bracket)
+                width -= operand.number / 1000 * state_.fontSize * state_.scale;
+        }
+        const Font plain;
+        const Font& font = state_.font ? *state_.font : plain;
+        const Box glyphs{0, font.bottom * state_.fontSize + state_.rise, width,
+            font.top * state_.fontSize + state_.rise};
+        text_->box.add(glyphs.transformed(textMatrix_ * state_.matrix));
+        textMatrix_ = Matrix{1, 0, 0, 1, width, 0} * textMatrix_;
+    }
+
+    double widthOf(std::string_view bytes) const
+    {
+        if (!state_.font || !state_.font->widths)
+            return 0;
+        double width = Box::toDouble(state_.font->widths->widthOf(bytes)) * state_.fontSize;
+        for (const char byte : bytes)
+            width += state_.charSpacing + (byte == ' ' ? state_.wordSpacing : 0);
+        return width * state_.scale;
+    }
+
+    void finishText()
+    {
+        Text text = std::move(*text_);
+        text_.reset();
+        if (!text.draws) {
+            result_.tail += text.operators;
+            return;
+        }
+        auto* element = new ParsedElement;
+        element->operators = std::move(text.operators);
+        element->staying = std::move(text.staying);
+        element->extent = text.box;
+        finishElement(element);
+    }
+
+    const Font* findFont()
+    {
+        const CosObj dictionary = resource("Font"_atom);
+        const PDFont handle = fontFromCosObj(dictionary);
+        if (!handle)
+            return nullptr;
+        const auto [found, isNew] = fonts_.try_emplace(handle);
+        if (isNew) {
+            const HostFontMetrics metrics = getFontMetrics(handle);
+            found->second.widths.emplace(dictionary);
+            found->second.top = Box::toDouble(metrics.boundingBox.top) / 1000;
+            found->second.bottom = Box::toDouble(metrics.boundingBox.bottom) / 1000;
+        }
+        return &found->second;
+    }
+
+    std::string_view content_;
+    CosObj resources_;
+    std::size_t position_ = 0;
+    std::size_t start_ = 0; // of the operator's first operand
+    std::vector<Token> operands_;
+    ParsedContent result_;
+
+    State state_;
+    std::vector<State> saved_;
+    std::map<PDFont, Font> fonts_;
+
+    std::string path_;
+    std::string clipOperator_;
+    Box pathBox_;
+
+    std::optional<Text> text_;
+    Matrix textMatrix_, lineMatrix_;
+};
+
+}
+
+ParsedContent parseContent(std::string_view content, CosObj resources)
+{
+    return Parser{content, resources}.parse();
+}
+
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace pellumo::content {
+
+// PDFEditRead, PDFEditWrite and PagePDEContent.
+void installContentTables();
+
+}
