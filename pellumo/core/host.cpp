@@ -2,6 +2,7 @@
 
 #include "pellumo/core/core_table.h"
 #include "pellumo/cos/cos_table.h"
+#include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
@@ -17,6 +18,7 @@ void startHost()
         installSupportTables();
         installTextTables();
         installCosTable();
+        model::installTables();
         ui::installInterfaceTables();
         view::installPeluViewTable();
         installScriptTable();

@@ -1,6 +1,7 @@
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/pdfr_priv.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
@@ -91,6 +92,7 @@ namespace {
 void installCoreToolTable()
 {
     TableBuilder<CoreToolTable> table{0xB0000};
+    model::addModelEntries(table);
     addSupportEntries(table);
     SET(CoreTool, acquireHostTable);
     SET(CoreTool, checkFileHeader);

@@ -34,7 +34,7 @@ void drawAnnotation(PageView pageView, PDAnnot annotation, const DeviceRect& upd
         return;
     }
     PDDoc document = getPDFDocument(getPageViewDoc(pageView));
-    const CosObj appearance = model::getAnnotAppearance(annotation, 0);
+    const CosObj appearance = model::getAnnotAppearance(annotation);
     if (isAnnotOnScreen(document, annotation) && cos::getObjectType(appearance) != CosKind::null)
         drawAppearance(pageView, appearance, getAnnotRect(pageView, annotation));
 }

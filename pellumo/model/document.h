@@ -1,0 +1,63 @@
+#pragma once
+
+#include "pellumo/api/pd_model.h"
+#include "pellumo/core/tables.h"
+#include "pellumo/model/annot_order.h"
+#include "pellumo/model/page_tree.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+// What is behind the handles of documents and pages, for the files of this folder.
+
+struct PDPageRecord {
+    PDDoc document; // null once it is closed
+    CosObj dictionary; // reads as null once the page is deleted
+    int references = 0;
+};
+
+struct PDDocRecord {
+    CosDoc cosDocument = nullptr;
+    HostFile file = nullptr; // null for a document that was never in one
+    std::uint32_t flags = 0; // without docModified, which is the state of the objects
+    bool isLocked = false; // waits for its password
+    std::optional<std::string> password;
+    pellumo::model::PageTree pages;
+    std::map<CosObj, PDPage> heldPages;
+    std::unordered_map<CosObj, pellumo::model::AnnotOrder> annotOrders; // by page dictionary
+};
+
+namespace pellumo::model {
+
+// The numbers of the host's notifications that come from documents, with what they carry before the
+// client data.
+enum DocNotification : int {
+    willInsertPages = 15, // document, page before, source document
+    didInsertPages = 16, // document, page before, source document, its first page, last page, error
+    willDeletePages = 21, // document, first page, last page
+    didDeletePages = 22, // document, first page, last page, error
+    willChangePages = 23, // document
+    didChangePages = 24, // document, PageChange
+    willSaveDoc = 32, // document
+    didSaveDoc = 33, // document
+    willRemoveAnnot = 37, // page, index of the annotation
+    didAddAnnot = 39, // annotation, page
+    willChangeAnnot = 40, // annotation, key
+    didChangeAnnot = 41, // annotation, key
+    willWriteDoc = 56, // document, SaveParams
+    willCloseDoc = 59, // document
+    docGoesAway = 77, // document
+    didOpenDoc = 118, // document
+};
+
+// Sets the entry that saves a document. Everybody reaches it through the table.
+void installSaving(TableBuilder<PDModelTable>& table);
+
+// Stands after the annotation of that index: -1 puts it first, -2 last.
+void addPageAnnot(PDPage page, std::int32_t after, PDAnnot annotation);
+
+enum PageChange : std::int32_t { pagesInserted = 0, pagesDeleted = 1, pageLooksDifferent = 5 };
+
+}

@@ -1,0 +1,245 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/cos/files.h"
+#include "pellumo/model/document.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/support/support.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <utility>
+
+namespace pellumo::model {
+namespace {
+
+std::unordered_map<CosDoc, PDDoc>& openDocuments()
+{
+    static std::unordered_map<CosDoc, PDDoc> documents;
+    return documents;
+}
+
+std::string machinePath(FileSystem fileSystem, Path path)
+{
+    PlatformPath platformPath = nullptr;
+    if (const std::int32_t error
+        = support::acquirePlatformPath(fileSystem, path, "POSIXPath"_atom, &platformPath))
+        raiseError(error);
+    const std::string result = support::getPlatformPathString(platformPath);
+    support::releasePlatformPath(fileSystem, platformPath);
+    return result;
+}
+
+HostFile openToRead(FileSystem fileSystem, Path path)
+{
+    HostFile file = nullptr;
+    if (const std::int32_t error = support::openFile(fileSystem, path, fileOpenRead, &file))
+        raiseError(error);
+    return file;
+}
+
+PDDoc addDocument(std::unique_ptr<PDDocRecord> document)
+{
+    const PDDoc added = document.release();
+    openDocuments().emplace(added->cosDocument, added);
+    return added;
+}
+
+struct Target {
+    FileSystem fileSystem;
+    Path path;
+    bool isOwn = false; // the path was made here
+
+    Target(PDDoc document, const SaveParams& params)
+        : fileSystem{params.fileSystem}
+        , path{params.path}
+    {
+        if (path)
+            return;
+        if (!document->file)
+            raiseError(errBadParameter, "a new document can't be saved without a path");
+        fileSystem = support::getFileFileSystem(document->file);
+        path = support::getFilePath(document->file);
+        isOwn = true;
+    }
+    Target(const Target&) = delete;
+    ~Target()
+    {
+        if (isOwn)
+            support::releasePath(fileSystem, path);
+    }
+};
+
+// The implementation of PDModel's entry.
+void save(PDDoc document, SaveParams* params)
+{
+    const Target target{document, *params};
+    const std::string path = machinePath(target.fileSystem, target.path);
+    hostNotifications().send(willSaveDoc, document);
+    hostNotifications().send(willWriteDoc, document, params);
+    if (params->flags & SaveParams::copy) {
+        cos::saveCopy(document->cosDocument, path);
+    } else {
+        const bool isWhole
+            = (params->flags & SaveParams::full) && !(params->flags & SaveParams::incremental);
+        (isWhole ? cos::saveWhole : cos::saveIncrementally)(document->cosDocument, path);
+        // The old file is gone from its path, or the document has moved to another one.
+        const HostFile written = openToRead(target.fileSystem, target.path);
+        if (const HostFile old = std::exchange(document->file, written))
+            support::closeFile(old);
+        document->flags = 0;
+    }
+    hostNotifications().send(didSaveDoc, document);
+}
+
+}
+
+// Files are repaired as they are read, asked or not.
+PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
+{
+    auto document = std::make_unique<PDDocRecord>();
+    document->file = openToRead(fileSystem, path);
+    const auto askPassword = [&]() -> std::optional<std::string> {
+        document->isLocked = true;
+        document->password.reset();
+        const bool goesOn = authorize && authorize(document.get());
+        document->isLocked = false;
+        return goesOn ? std::exchange(document->password, {}) : std::nullopt;
+    };
+    const cos::OpenResult result
+        = cos::openFile(machinePath(fileSystem, path), document->cosDocument, askPassword);
+    if (result != cos::OpenResult::opened) {
+        support::closeFile(document->file);
+        raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
+    }
+    const PDDoc opened = addDocument(std::move(document));
+    hostNotifications().send(didOpenDoc, opened);
+    return opened;
+}
+
+bool unlockDoc(PDDoc document, std::string_view password)
+{
+    if (document->isLocked)
+        document->password = password;
+    return document->isLocked;
+}
+
+PDDoc newScratchDoc()
+{
+    auto document = std::make_unique<PDDocRecord>();
+    document->cosDocument = cos::newDocument();
+    return addDocument(std::move(document));
+}
+
+void closeDoc(PDDoc document)
+{
+    hostNotifications().send(willCloseDoc, document);
+    hostNotifications().send(docGoesAway, document);
+    openDocuments().erase(document->cosDocument);
+    for (const auto& [dictionary, page] : document->heldPages)
+        *page = {nullptr, cos::getNullObject(), page->references};
+    cos::closeDocument(document->cosDocument);
+    if (document->file)
+        support::closeFile(document->file);
+    delete document;
+}
+
+void installSaving(TableBuilder<PDModelTable>& table)
+{
+    table.set(PDModel.saveWithParams, save);
+}
+
+void saveWithParams(PDDoc document, SaveParams* params)
+{
+    using Entry = decltype(PDModel.saveWithParams);
+    const HostTable table = findTable(PDModelTable::name, 0);
+    reinterpret_cast<Entry::Routine>(table[Entry::number])(document, params);
+}
+
+void saveDocWithParams(PDDoc document, const SaveCopyParams* copy)
+{
+    SaveParams params;
+    params.flags = SaveParams::full | SaveParams::copy;
+    params.path = copy->path;
+    params.fileSystem = copy->fileSystem;
+    saveWithParams(document, &params);
+}
+
+CosDoc getCosDoc(PDDoc document)
+{
+    return document->cosDocument;
+}
+
+PDDoc docFromCosDoc(CosDoc document)
+{
+    const auto found = openDocuments().find(document);
+    return found == openDocuments().end() ? nullptr : found->second;
+}
+
+HostFile getDocFile(PDDoc document)
+{
+    return document->file;
+}
+
+// Nothing is still on its way: documents are opened when their files are whole.
+std::uint32_t getDocFileState(HostFile)
+{
+    return 0;
+}
+
+bool getFileInfoForPath(FileSystem fileSystem, Path path, FileInfo* info)
+{
+    return support::getFileInfo(fileSystem, path, info) == 0;
+}
+
+std::uint32_t getDocFlags(PDDoc document)
+{
+    const bool isModified = cos::isDocDirty(document->cosDocument);
+    return document->flags | (isModified ? std::uint32_t{docModified} : 0);
+}
+
+void setDocFlags(PDDoc document, std::uint32_t flags)
+{
+    if (flags & docModified)
+        cos::setDocDirty(document->cosDocument, true);
+    document->flags |= flags & ~docModified;
+}
+
+void clearDocFlags(PDDoc document, std::uint32_t flags)
+{
+    if (flags & docModified)
+        cos::setDocDirty(document->cosDocument, false);
+    document->flags &= ~flags;
+}
+
+void setDocInfo(PDDoc document, const char* key, const char* text, std::int32_t length)
+{
+    const CosDoc objects = document->cosDocument;
+    const CosObj trailer = cos::getTrailer(objects);
+    CosObj info = entryOf(trailer, "Info"_atom);
+    if (!isDictionary(info)) {
+        info = cos::newDictionary(objects, true, 4);
+        cos::putDictEntry(trailer, "Info"_atom, info);
+    }
+    if (text && length > 0)
+        cos::putDictEntryString(info, key, cos::newString(objects, false, text, length));
+    else
+        cos::removeDictEntry(info, internAtom(key));
+}
+
+// Documents are read whole, so that the form is there from the start.
+void prepareFormAccess(PDDoc) { }
+
+bool isCollectionValid(CosObj collection)
+{
+    return isDictionary(collection);
+}
+
+std::int32_t getHostEncoding()
+{
+    constexpr std::int32_t roman = 0;
+    return roman;
+}
+
+}

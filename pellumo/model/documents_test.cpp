@@ -1,0 +1,215 @@
+#include "pellumo/api/errors.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/files.h"
+#include "pellumo/model/testing.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace pellumo {
+namespace {
+
+class DocumentsTest : public ModelTest {
+protected:
+    void save(PDDoc document, std::uint16_t flags, const std::string& file = {})
+    {
+        const OwnedPath path = file.empty() ? nullptr : pathOf(file);
+        SaveParams params;
+        params.flags = flags;
+        params.path = path.get();
+        PDModel.saveWithParams(document, &params);
+    }
+
+    void changeTitle(PDDoc document, const char* title)
+    {
+        PDModel.setDocInfo(document, "Title", title, static_cast<std::int32_t>(std::strlen(title)));
+    }
+};
+
+std::string contentsOf(const std::string& file)
+{
+    std::ostringstream text;
+    text << std::ifstream{file}.rdbuf();
+    return text.str();
+}
+
+bool isSound(const std::string& file)
+{
+    return std::system(("qpdf --check " + file + " >/dev/null").c_str()) == 0;
+}
+
+TEST_F(DocumentsTest, AFormIsChangedAndSaved)
+{
+    const std::string file = newFile("form.pdf");
+    std::filesystem::copy("resources/test-forms/reportlab.pdf", file);
+    const std::string before = contentsOf(file);
+    const PDDoc document = openFile(file);
+    EXPECT_EQ(PDModel.docFromCosDoc(PDModel.getCosDoc(document)), document);
+    EXPECT_EQ(PDModel.getDocFlags(document), 0u);
+
+    const PDPage page = PDModel.acquirePage(document, 0);
+    PDModel.setAnnotFlags(PDModel.getPageAnnot(page, 0), 2);
+    PDModel.removePageAnnot(page, 1);
+    PDModel.releasePage(page);
+    PDModel.releasePage(PDModel.createPage(document, 0, {0, 72 << 16, 72 << 16, 0}));
+    changeTitle(document, "Changed");
+    EXPECT_EQ(PDModel.getDocFlags(document), docModified);
+
+    save(document, SaveParams::incremental);
+    EXPECT_EQ(PDModel.getDocFlags(document), 0u);
+    EXPECT_TRUE(isSound(file));
+    EXPECT_TRUE(contentsOf(file).starts_with(before));
+    EXPECT_EQ(PeluSupport.getFileSize(PDModel.getDocFile(document)), contentsOf(file).size());
+    save(document, SaveParams::full);
+    EXPECT_TRUE(isSound(file));
+    EXPECT_FALSE(contentsOf(file).starts_with(before));
+
+    const PDDoc again = openFile(file);
+    EXPECT_EQ(PDModel.getPageCount(again), 2);
+    const PDPage first = PDModel.acquirePage(again, 0);
+    EXPECT_EQ(PDModel.getPageAnnotCount(first), 4);
+    EXPECT_EQ(PDModel.getAnnotFlags(PDModel.getPageAnnot(first, 0)), 2u);
+    PDModel.releasePage(first);
+}
+
+TEST_F(DocumentsTest, ACopyLeavesTheDocumentAsItIs)
+{
+    const std::string file = newFile("form.pdf"), copy = newFile("copy.pdf");
+    std::filesystem::copy("resources/test-forms/libreoffice.pdf", file);
+    const PDDoc document = openFile(file);
+    changeTitle(document, "Only in the copy");
+    const OwnedPath path = pathOf(copy);
+    SaveCopyParams params;
+    params.path = path.get();
+    PDModel.saveDocWithParams(document, &params);
+    EXPECT_TRUE(isSound(copy));
+    EXPECT_EQ(PDModel.getDocFlags(document), docModified);
+    EXPECT_EQ(contentsOf(file), contentsOf("resources/test-forms/libreoffice.pdf"));
+
+    changeTitle(document, "");
+    save(document, SaveParams::incremental);
+    EXPECT_TRUE(contentsOf(file).starts_with(contentsOf("resources/test-forms/libreoffice.pdf")));
+    EXPECT_EQ(contentsOf(file).find("Only in the copy"), std::string::npos);
+}
+
+TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
+{
+    static std::string told;
+    told.clear();
+    const auto tell = [](int number, auto* listener) {
+        PeluView.registerNotification(number, nullptr, reinterpret_cast<void*>(listener), nullptr);
+    };
+    const auto willSave = +[](PDDoc, void*) { told += "will "; };
+    const auto willWrite = +[](PDDoc, SaveParams* params, void*) {
+        told += "write " + std::to_string(params->flags) + " ";
+    };
+    const auto didSave = +[](PDDoc, void*) { told += "did "; };
+    tell(32, willSave);
+    tell(56, willWrite);
+    tell(33, didSave);
+
+    using Save = void (*)(PDDoc, SaveParams*);
+    static Save replaced = nullptr;
+    const Save hook = [](PDDoc document, SaveParams* params) {
+        told += "hook ";
+        params->flags |= SaveParams::full;
+        replaced(document, params);
+    };
+    const int entry = decltype(PDModel.saveWithParams)::number;
+    const HostTable table = PDModelTable::routines;
+    const auto routine = reinterpret_cast<TableRoutine>(hook);
+    PeluSupport.replaceTableEntry(table, entry, routine, nullptr, 1);
+    replaced = reinterpret_cast<Save>(PeluSupport.getReplacedEntry(table, entry, routine));
+
+    const PDDoc document = newDocument(1);
+    const OwnedPath path = pathOf(newFile("new.pdf"));
+    SaveParams params;
+    params.path = path.get();
+    model::saveWithParams(document, &params);
+    EXPECT_EQ(told, "hook will write 1 did ");
+    EXPECT_TRUE(isSound(newFile("new.pdf")));
+
+    table[entry] = reinterpret_cast<TableRoutine>(replaced);
+    PeluView.unregisterNotification(32, nullptr, reinterpret_cast<void*>(willSave), nullptr);
+    PeluView.unregisterNotification(56, nullptr, reinterpret_cast<void*>(willWrite), nullptr);
+    PeluView.unregisterNotification(33, nullptr, reinterpret_cast<void*>(didSave), nullptr);
+}
+
+TEST_F(DocumentsTest, PasswordsAreAskedForUntilOneFits)
+{
+    const auto errorFor = [&](bool (*authorize)(PDDoc)) {
+        return catchError([&] { openFile("resources/test-forms/encrypted.pdf", authorize); });
+    };
+    EXPECT_EQ(errorFor(nullptr), errNotPermitted);
+    EXPECT_EQ(errorFor([](PDDoc) { return false; }), errNotPermitted);
+    static int attempts;
+    attempts = 0;
+    const PDDoc document = openFile("resources/test-forms/encrypted.pdf", [](PDDoc waiting) {
+        return model::unlockDoc(waiting, ++attempts < 3 ? "wrong" : "secret");
+    });
+    EXPECT_EQ(attempts, 3);
+    EXPECT_FALSE(model::unlockDoc(document, "secret"));
+    EXPECT_EQ(PDModel.getPageCount(document), 1);
+}
+
+TEST_F(DocumentsTest, FilesThatAreNoneRaise)
+{
+    EXPECT_EQ(catchError([&] { openForm("beyond-repair.pdf"); }), errUnreadableDoc);
+    EXPECT_EQ(catchError([&] { openForm("make.py"); }), errUnreadableDoc);
+    EXPECT_EQ(catchError([&] { openForm("missing.pdf"); }) & errFile, errFile);
+    EXPECT_EQ(catchError([&] { save(newDocument(1), SaveParams::full); }), errBadParameter);
+}
+
+TEST_F(DocumentsTest, EncryptionRestrictsThoseWithoutTheOwnersPassword)
+{
+    constexpr std::int32_t everything = -1, print = 1 << 2, modify = 1 << 3, copy = 1 << 4,
+                           annotate = 1 << 5, fill = 1 << 8, assemble = 1 << 10;
+    const std::string file = newFile("restricted.pdf");
+    std::system(
+        ("qpdf --encrypt '' owner 128 --use-aes=y -- resources/test-forms/plain.pdf " + file)
+            .c_str());
+    const PDDoc document = openFile(file);
+    const CosObj encryption
+        = cos::getDictEntry(cos::getTrailer(PDModel.getCosDoc(document)), internAtom("Encrypt"));
+    for (auto [rights, object, operation, isPermitted] :
+        std::initializer_list<std::tuple<std::int32_t, std::int32_t, std::int32_t, bool>>{
+            {everything, 7, 12, true},
+            {0, 7, 12, false},
+            {annotate, 7, 12, true},
+            {fill, 7, 12, true},
+            {fill, 8, 12, true},
+            {print, 8, 12, false},
+            {annotate, 7, 4, false},
+            {annotate | modify, 7, 4, true},
+            {fill, 7, 21, true},
+            {modify, 2, 3, true},
+            {assemble, 2, 3, true},
+            {copy, 2, 3, false},
+            {copy, 1, 5, true},
+            {everything, 1, 9, false},
+            {annotate, 6, 2, true},
+            {fill, 6, 2, false},
+        }) {
+        cos::putDictEntry(encryption, internAtom("P"),
+            cos::newInteger(PDModel.getCosDoc(document), false, rights));
+        EXPECT_EQ(
+            PDModel.checkDocPermission(document, object, operation, nullptr) == 0, isPermitted)
+            << rights << ": " << operation << " on " << object;
+    }
+    EXPECT_EQ(PDModel.checkDocPermission(newDocument(1), 1, 9, nullptr), 0);
+}
+
+TEST_F(DocumentsTest, FlagsArePutBack)
+{
+    const PDDoc document = openForm("plain.pdf");
+    PDModel.setDocFlags(document, 2);
+    Cos.newDictionary(PDModel.getCosDoc(document), false, 1);
+    EXPECT_EQ(PDModel.getDocFlags(document), 3u);
+    PDModel.clearDocFlags(document, docModified);
+    EXPECT_EQ(PDModel.getDocFlags(document), 2u);
+    PDModel.setDocFlags(document, docModified);
+    EXPECT_EQ(PDModel.getDocFlags(document), 3u);
+}
+
+}
+}

@@ -1,0 +1,57 @@
+#include "pellumo/api/pd_metadata.h"
+#include "pellumo/api/pds_read.h"
+#include "pellumo/api/pds_write.h"
+#include "pellumo/content/content_tables.h"
+#include "pellumo/fonts/sys_font_table.h"
+#include "pellumo/model/document.h"
+#include "pellumo/model/model.h"
+
+#define PELU_TABLE_TYPE PDModelTable
+#define PELU_ENTRIES "pellumo/api/entries/PDModel.def"
+#include "pellumo/core/table_builder.inc"
+#define PELU_TABLE_TYPE PDSReadTable
+#define PELU_ENTRIES "pellumo/api/entries/PDSRead.def"
+#include "pellumo/core/table_builder.inc"
+#define PELU_TABLE_TYPE PDSWriteTable
+#define PELU_ENTRIES "pellumo/api/entries/PDSWrite.def"
+#include "pellumo/core/table_builder.inc"
+#define PELU_TABLE_TYPE PDMetadataTable
+#define PELU_ENTRIES "pellumo/api/entries/PDMetadata.def"
+#include "pellumo/core/table_builder.inc"
+
+namespace pellumo::model {
+
+void installTables()
+{
+    TableBuilder<PDModelTable> table{0xA0000};
+#define ENTRY(number, result, entry, parameters) table.set(PDModel.entry, entry);
+#define NAMED(number, entry)
+#include "pellumo/api/entries/PDModel.def"
+#undef ENTRY
+#undef NAMED
+    installSaving(table);
+
+    fonts::installSysFontTable();
+    content::installContentTables();
+    TableBuilder<PDSReadTable>{0x60000};
+    TableBuilder<PDSWriteTable>{0x80000};
+    TableBuilder<PDMetadataTable>{0x60000};
+}
+
+void addModelEntries(TableBuilder<CoreToolTable>& table)
+{
+    table.set(CoreTool.getNullAnnot, getNullAnnot);
+    table.set(CoreTool.newScratchDoc, newScratchDoc);
+    table.set(CoreTool.findEmbeddedFile, findEmbeddedFile);
+    table.set(CoreTool.getDocFileState, getDocFileState);
+    table.set(CoreTool.getFontScript, getFontScript);
+    table.set(CoreTool.newFontMeasurer, newFontMeasurer);
+    table.set(CoreTool.prepareFont, prepareFont);
+    table.set(CoreTool.getBuiltInFontMetrics, getBuiltInFontMetrics);
+    table.set(CoreTool.getContentFontStyle, getContentFontStyle);
+    table.set(CoreTool.getSysFontStyle, getSysFontStyle);
+    table.set(CoreTool.getSysFontStyleKind, getSysFontStyleKind);
+    table.set(CoreTool.getSysFontLocalName, getSysFontLocalName);
+}
+
+}

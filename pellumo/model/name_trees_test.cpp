@@ -1,0 +1,103 @@
+#include "pellumo/model/testing.h"
+
+#include <algorithm>
+#include <random>
+
+namespace pellumo {
+namespace {
+
+class NameTreesTest : public ModelTest {
+protected:
+    CosObj parse(std::string_view text)
+    {
+        return cos::parseInto(PDModel.getCosDoc(document), text);
+    }
+
+    PDNameTree treeFrom(std::string_view text) { return reinterpret_cast<PDNameTree>(parse(text)); }
+
+    static std::string lookUp(PDNameTree tree, const std::string& name)
+    {
+        return cos::text(
+            PDModel.getNameTreeEntry(tree, name.data(), static_cast<std::int32_t>(name.size())));
+    }
+
+    static std::vector<std::string> namesOf(PDNameTree tree)
+    {
+        std::vector<std::string> names;
+        PDModel.enumerateNameTree(
+            tree,
+            [](CosObj name, CosObj, void* data) {
+                static_cast<std::vector<std::string>*>(data)->push_back(cos::text(name));
+                return true;
+            },
+            &names);
+        return names;
+    }
+
+    PDDoc document = newDocument(0);
+};
+
+TEST_F(NameTreesTest, GrowAndShrink)
+{
+    constexpr int count = 10000;
+    const Atom name = internAtom("JavaScript");
+    EXPECT_FALSE(PDModel.isNameTreeValid(PDModel.getNameTree(document, name)));
+    const PDNameTree tree = PDModel.createNameTree(document, name);
+    EXPECT_EQ(PDModel.createNameTree(document, name), tree);
+    std::vector<std::string> names;
+    for (int i = 0; i < count; ++i)
+        names.push_back("n" + std::to_string(i));
+    std::shuffle(names.begin(), names.end(), std::mt19937{1});
+    for (const std::string& each : names)
+        PDModel.putNameTreeEntry(tree, parse("(" + each + ")"), parse(each.substr(1)));
+    PDModel.putNameTreeEntry(tree, parse("(n77)"), parse("(changed)"));
+
+    const std::vector<std::string> listed = namesOf(tree);
+    EXPECT_EQ(listed.size(), std::size_t{count});
+    EXPECT_TRUE(std::ranges::is_sorted(listed, [](const std::string& a, const std::string& b) {
+        return a.substr(0, a.size() - 1) < b.substr(0, b.size() - 1);
+    }));
+    for (const std::string& each : names)
+        ASSERT_EQ(lookUp(tree, each), each == "n77" ? "(changed)" : each.substr(1));
+    EXPECT_EQ(lookUp(tree, "n"), "null");
+    EXPECT_EQ(lookUp(tree, "zzz"), "null");
+
+    for (const std::string& each : names)
+        if (each != "n5")
+            PDModel.removeNameTreeEntry(tree, each.data(), static_cast<std::int32_t>(each.size()));
+    EXPECT_EQ(namesOf(tree), std::vector<std::string>{"(n5)"});
+    PDModel.removeNameTreeEntry(tree, "n5", 2);
+    PDModel.putNameTreeEntry(tree, parse("(again)"), parse("1"));
+    EXPECT_EQ(lookUp(tree, "again"), "1");
+}
+
+TEST_F(NameTreesTest, OfOtherProgramsAreRead)
+{
+    const PDNameTree levels = treeFrom(
+        "<< /Kids [<< /Limits [(a) (c)] /Kids [<< /Limits [(a) (b)] /Names [(a) 1 (b) 2] >>"
+        " << /Limits [(c) (c)] /Names [(c) 3] >>] >> << /Limits [(e) (e)] /Names [(e) 5] >>] >>");
+    std::string found;
+    for (const char* name : {"a", "b", "c", "d", "e", "f"})
+        found += lookUp(levels, name) + " ";
+    EXPECT_EQ(found, "1 2 3 null 5 null ");
+    PDModel.putNameTreeEntry(levels, parse("(d)"), parse("4"));
+    EXPECT_EQ(namesOf(levels), (std::vector<std::string>{"(a)", "(b)", "(c)", "(d)", "(e)"}));
+
+    EXPECT_EQ(lookUp(treeFrom("<< /Names [(z) 1 (a) 2 (m) 3] >>"), "a"), "2") << "out of order";
+    EXPECT_EQ(lookUp(treeFrom("<< /Names [(z)] /Kids 5 >>"), "z"), "null");
+}
+
+TEST_F(NameTreesTest, HoldEmbeddedFiles)
+{
+    const PDNameTree files = PDModel.createNameTree(document, internAtom("EmbeddedFiles"));
+    PDModel.putNameTreeEntry(files, parse("(a.txt)"), parse("<< /EF << /F 9 >> >>"));
+    HostNameRecord name;
+    name.bytes = "a.txt";
+    name.length = 5;
+    EXPECT_TRUE(PDModel.isEmbeddedFileValid(CoreTool.findEmbeddedFile(document, name)));
+    name.length = 4;
+    EXPECT_FALSE(PDModel.isEmbeddedFileValid(CoreTool.findEmbeddedFile(document, name)));
+}
+
+}
+}

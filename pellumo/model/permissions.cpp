@@ -1,0 +1,85 @@
+#include "pellumo/cos/files.h"
+#include "pellumo/model/document.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+
+// What the encryption of a document allows to those who don't know its owner's password.
+
+namespace pellumo::model {
+namespace {
+
+// ISO 32000-1, table 22.
+enum AccessRight : std::int32_t {
+    printing = 1 << 2,
+    modifying = 1 << 3,
+    copying = 1 << 4,
+    annotating = 1 << 5,
+    fillingIn = 1 << 8,
+    assembling = 1 << 10,
+};
+
+enum Operation : std::int32_t {
+    create = 2,
+    remove = 3,
+    modify = 4,
+    copy = 5,
+    changeSecurity = 9,
+    printWell = 10,
+    print = 11,
+    fillIn = 12,
+    importData = 20,
+    exportData = 21,
+    spawnTemplate = 25,
+};
+
+bool isChange(std::int32_t operation)
+{
+    return operation == create || operation == remove || operation == modify;
+}
+
+bool isPermitted(std::int32_t rights, std::int32_t object, std::int32_t operation)
+{
+    const auto any = [&](std::int32_t wanted) { return (rights & wanted) != 0; };
+    if (operation == changeSecurity)
+        return false;
+    if (operation == copy)
+        return any(copying);
+    if (operation == printWell || operation == print)
+        return any(printing);
+    switch (object) {
+    case permissionDocument:
+        return !isChange(operation) || any(modifying);
+    case permissionPage:
+        return !isChange(operation) || any(modifying | assembling);
+    case permissionAnnotation:
+        return operation == exportData ? any(copying | annotating) : any(annotating);
+    case permissionForm:
+        if (isChange(operation))
+            return any(modifying) && any(annotating);
+        if (operation == exportData)
+            return any(copying | annotating | fillingIn);
+        if (operation == spawnTemplate)
+            return any(modifying | assembling);
+        return any(annotating | fillingIn);
+    case permissionSignature:
+        return isChange(operation) ? any(modifying) && any(annotating)
+                                   : any(annotating | fillingIn);
+    default:
+        return !isChange(operation) || any(modifying);
+    }
+}
+
+}
+
+std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_t operation, void*)
+{
+    constexpr std::int32_t granted = 0, refused = -1;
+    const CosDoc objects = document->cosDocument;
+    if (cos::isOpenedAsOwner(objects))
+        return granted;
+    const CosObj encryption = entryOf(cos::getTrailer(objects), "Encrypt"_atom);
+    const std::int32_t rights = integerOr(entryOf(encryption, "P"_atom), 0);
+    return isPermitted(rights, object, operation) ? granted : refused;
+}
+
+}
