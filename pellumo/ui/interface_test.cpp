@@ -24,6 +24,20 @@ TEST_F(InterfaceTest, TextsComeFromThePlugInsResources)
     text::destroyText(text);
 }
 
+TEST_F(InterfaceTest, WellKnownFoldersAreMadeOnRequest)
+{
+    FileSystem fileSystem = nullptr;
+    Path path = nullptr;
+    constexpr int ofUser = 0, dataFolder = 0, unknown = 99;
+    EXPECT_NE(PeluView.getFolderPath(ofUser, dataFolder, false, &fileSystem, &path), 0);
+    EXPECT_NE(PeluView.getFolderPath(ofUser, unknown, true, &fileSystem, &path), 0);
+    ASSERT_EQ(PeluView.getFolderPath(ofUser, dataFolder, true, &fileSystem, &path), 0);
+    FileInfo info;
+    EXPECT_EQ(PeluSupport.getFileInfo(fileSystem, path, &info), 0);
+    EXPECT_EQ(info.kind, 1);
+    PeluSupport.releasePath(fileSystem, path);
+}
+
 TEST_F(InterfaceTest, DeferredCallsComeOnceInTheNextTurn)
 {
     static std::string calls;
