@@ -1,6 +1,7 @@
 #include "pellumo/content/content_parser.h"
 
-#include "pellumo/content/tokens.h"
+#include "pellumo/cos/lexer.h"
+#include "pellumo/cos/numbers.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -44,6 +45,7 @@ class Parser {
 public:
     Parser(std::string_view content, CosObj resources)
         : content_{content}
+        , lexer_{content}
         , resources_{resources}
     {
     }
@@ -51,13 +53,14 @@ public:
     ParsedContent parse()
     {
         for (;;) {
-            const Token token = readToken(content_, position_);
-            if (token.kind == Token::Kind::end)
-                break;
+            lexer_.skipSpace();
             if (operands_.empty())
-                start_ = token.start;
+                start_ = lexer_.position();
+            const cos::Token token = lexer_.next();
+            if (token.kind == cos::Token::Kind::end)
+                break;
             if (isOperand(token)) {
-                operands_.push_back(token);
+                operands_.push_back({token, numberOf(token)});
                 continue;
             }
             execute(token.text);
@@ -71,11 +74,25 @@ public:
     }
 
 private:
-    static bool isOperand(const Token& token)
+    struct Operand {
+        cos::Token token;
+        double number;
+    };
+
+    static bool isOperand(const cos::Token& token)
     {
-        return token.kind != Token::Kind::keyword || token.text[0] == '/' || token.text == "<<"
-            || token.text == ">>" || token.text == "true" || token.text == "false"
-            || token.text == "null";
+        return token.kind != cos::Token::Kind::keyword || token.text == "true"
+            || token.text == "false" || token.text == "null";
+    }
+
+    static double numberOf(const cos::Token& token)
+    {
+        cos::Number number;
+        if (token.kind == cos::Token::Kind::integer)
+            return static_cast<double>(token.integer);
+        return token.kind == cos::Token::Kind::real && cos::parseNumber(token.text, number)
+            ? cos::toDouble(number)
+            : 0;
     }
 
     double number(std::size_t index) const
@@ -93,18 +110,17 @@ private:
 
     CosObj resource(Atom category) const
     {
-        const std::string_view name
-            = operands_.empty() ? std::string_view{} : std::string_view{operands_.front().text};
-        if (!name.starts_with('/'))
+        if (operands_.empty() || operands_.front().token.kind != cos::Token::Kind::name)
             return cos::getNullObject();
-        return entryOf(entryOf(resources_, category), internAtom(name.substr(1)));
+        const Atom name = internAtom(cos::decodeName(operands_.front().token.text));
+        return entryOf(entryOf(resources_, category), name);
     }
 
-    void execute(const std::string& name)
+    void execute(std::string_view name)
     {
         if (name == "BI")
             skipInlineImage();
-        const std::string_view written = content_.substr(start_, position_ - start_);
+        const std::string_view written = content_.substr(start_, lexer_.position() - start_);
         if (name == "BT") {
             text_.emplace();
             textMatrix_ = lineMatrix_ = {};
@@ -127,7 +143,7 @@ private:
     }
 
     // False when the operator has to go: it would restore a state that was never saved.
-    bool changeState(const std::string& name)
+    bool changeState(std::string_view name)
     {
         if (name == "q") {
             saved_.push_back(state_);
@@ -168,7 +184,7 @@ private:
         return false;
     }
 
-    void pathOperator(const std::string& name, std::string_view written)
+    void pathOperator(std::string_view name, std::string_view written)
     {
         if (name == "W" || name == "W*")
             clipOperator_ = name;
@@ -217,7 +233,7 @@ private:
 
     // Images, forms and shadings
 
-    void drawObject(const std::string& name, std::string_view written)
+    void drawObject(std::string_view name, std::string_view written)
     {
         auto* element = new ParsedElement;
         element->operators.append(written).append("\n");
@@ -249,19 +265,13 @@ private:
     // Its data may hold anything; it ends at an EI between white space.
     void skipInlineImage()
     {
-        while (readToken(content_, position_).text != "ID" && position_ < content_.size()) { }
-        const auto isSpace = [&](std::size_t at) {
-            return at >= content_.size()
-                || std::string_view{" \r\n\t"}.find(content_[at]) != std::string_view::npos;
-        };
-        for (std::size_t end = content_.find("EI", position_); end != content_.npos;
-             end = content_.find("EI", end + 1)) {
-            if (isSpace(end - 1) && isSpace(end + 2)) {
-                position_ = end + 2;
-                return;
-            }
-        }
-        position_ = content_.size();
+        while (!lexer_.next().isKeyword("ID") && lexer_.position() < content_.size()) { }
+        const auto isSpace
+            = [&](std::size_t at) { return at >= content_.size() || cos::isSpace(content_[at]); };
+        std::size_t end = content_.find("EI", lexer_.position());
+        while (end != content_.npos && !(isSpace(end - 1) && isSpace(end + 2)))
+            end = content_.find("EI", end + 1);
+        lexer_.setPosition(std::min(end, content_.size() - 2) + 2);
     }
 
     // Text
@@ -273,7 +283,7 @@ private:
         bool draws = false;
     };
 
-    void textOperator(const std::string& name, std::string_view written)
+    void textOperator(std::string_view name, std::string_view written)
     {
         text_->operators.append(written).append("\n");
         if (name == "ET")
@@ -306,11 +316,13 @@ private:
     {
         text_->draws = true;
         double width = 0;
-        for (const Token& operand : operands_) {
-            if (operand.kind == Token::Kind::string)
-                width += widthOf(operand.text);
-            else if (operand.kind != Token::Kind::bracket)
-                width -= operand.number / 1000 * state_.fontSize * state_.scale;
+        for (const auto& [token, number] : operands_) {
+            if (token.kind == cos::Token::Kind::string)
+                width += widthOf(cos::decodeString(token.text));
+            else if (token.kind == cos::Token::Kind::hexString)
+                width += widthOf(cos::decodeHexString(token.text));
+            else
+                width -= number / 1000 * state_.fontSize * state_.scale;
         }
         const Font plain;
         const Font& font = state_.font ? *state_.font : plain;
@@ -362,10 +374,10 @@ private:
     }
 
     std::string_view content_;
+    cos::Lexer lexer_;
     CosObj resources_;
-    std::size_t position_ = 0;
     std::size_t start_ = 0; // of the operator's first operand
-    std::vector<Token> operands_;
+    std::vector<Operand> operands_;
     ParsedContent result_;
 
     State state_;

@@ -1,8 +1,8 @@
-#include "pellumo/content/tokens.h"
+#include "pellumo/cos/lexer.h"
+#include "pellumo/cos/numbers.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
 
-#include <cctype>
 #include <string>
 
 // Content tokens out of a stream that can't go back.
@@ -51,11 +51,8 @@ public:
 private:
     static constexpr int endOfStream = -2, nothing = -1;
 
-    static bool isSpace(int c) { return c == 0 || std::isspace(c); }
-    static bool isDelimiter(int c)
-    {
-        return std::string_view{"()<>[]{}/%"}.find(static_cast<char>(c)) != std::string_view::npos;
-    }
+    static bool isSpace(int c) { return cos::isSpace(static_cast<char>(c)); }
+    static bool isDelimiter(int c) { return cos::isDelimiter(static_cast<char>(c)); }
 
     int peek()
     {
@@ -95,16 +92,47 @@ private:
 
 void readContentToken(ByteStream stream, ContentToken* token)
 {
-    using Kind = content::Token::Kind;
-    static content::Token read; // lends its text
+    using Kind = cos::Token::Kind;
+    static std::string text; // lent to the caller
     const std::string raw = StreamReader{stream, token->lookahead}.readRawToken();
-    std::size_t position = 0;
-    read = content::readToken(raw, position);
-    token->type = static_cast<ContentToken::Type>(read.kind);
-    token->number
-        = static_cast<std::int32_t>(read.kind == Kind::real ? read.number * fixedOne : read.number);
-    token->bytes = read.text.c_str();
-    token->length = static_cast<std::int32_t>(read.text.size());
+    const cos::Token read = cos::Lexer{raw}.next();
+    text = raw;
+    token->number = 0;
+    switch (read.kind) {
+    case Kind::end:
+        token->type = ContentToken::end;
+        break;
+    case Kind::integer:
+        token->type = ContentToken::integer;
+        token->number = static_cast<std::int32_t>(read.integer);
+        break;
+    case Kind::real: {
+        cos::Number number;
+        cos::parseNumber(read.text, number);
+        token->type = ContentToken::real;
+        token->number = support::floatToFixed(cos::toDouble(number));
+        break;
+    }
+    case Kind::string:
+        token->type = ContentToken::string;
+        text = cos::decodeString(read.text);
+        break;
+    case Kind::hexString:
+        token->type = ContentToken::string;
+        text = cos::decodeHexString(read.text);
+        break;
+    case Kind::arrayStart:
+    case Kind::arrayEnd:
+        token->type = ContentToken::bracket;
+        break;
+    case Kind::name:
+        text = "/" + cos::decodeName(read.text);
+        [[fallthrough]];
+    default:
+        token->type = ContentToken::keyword;
+    }
+    token->bytes = text.c_str();
+    token->length = static_cast<std::int32_t>(text.size());
 }
 
 }

@@ -75,6 +75,15 @@ bool parseNumber(std::string_view text, Number& number)
     return true;
 }
 
+double toDouble(const Number& number)
+{
+    if (const auto integer = std::get_if<std::int64_t>(&number))
+        return static_cast<double>(*integer);
+    if (const auto decimal = std::get_if<Decimal>(&number))
+        return decimal->digits / std::pow(10.0, decimal->places);
+    return std::get<double>(number);
+}
+
 std::string formatDecimal(Decimal value)
 {
     std::string digits = std::to_string(std::abs(std::int64_t{value.digits}));

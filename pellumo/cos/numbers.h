@@ -23,6 +23,8 @@ using Number = std::variant<std::int64_t, Decimal, double>;
 // False when the text is no number. Takes what producers get wrong too: "--5", "1.5-3", "+.2".
 bool parseNumber(std::string_view text, Number& number);
 
+double toDouble(const Number& number);
+
 // Without an exponent and always with a point, so that it reads back as what it was.
 std::string formatDecimal(Decimal value);
 std::string formatFixed(Fixed value); // the shortest that reads back as this number

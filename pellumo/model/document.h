@@ -19,6 +19,10 @@ struct PDPageRecord {
 };
 
 struct PDDocRecord {
+    PDDocRecord() = default;
+    PDDocRecord(const PDDocRecord&) = delete;
+    ~PDDocRecord();
+
     CosDoc cosDocument = nullptr;
     HostFile file = nullptr; // null for a document that was never in one
     std::uint32_t flags = 0; // without docModified, which is the state of the objects

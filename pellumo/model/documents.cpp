@@ -11,6 +11,12 @@
 #include <unordered_map>
 #include <utility>
 
+PDDocRecord::~PDDocRecord()
+{
+    if (file)
+        pellumo::support::closeFile(file);
+}
+
 namespace pellumo::model {
 namespace {
 
@@ -109,10 +115,8 @@ PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document
     };
     const cos::OpenResult result
         = cos::openFile(machinePath(fileSystem, path), document->cosDocument, askPassword);
-    if (result != cos::OpenResult::opened) {
-        support::closeFile(document->file);
+    if (result != cos::OpenResult::opened)
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
-    }
     const PDDoc opened = addDocument(std::move(document));
     hostNotifications().send(didOpenDoc, opened);
     return opened;
@@ -140,8 +144,6 @@ void closeDoc(PDDoc document)
     for (const auto& [dictionary, page] : document->heldPages)
         *page = {nullptr, cos::getNullObject(), page->references};
     cos::closeDocument(document->cosDocument);
-    if (document->file)
-        support::closeFile(document->file);
     delete document;
 }
 
