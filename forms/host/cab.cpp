@@ -254,7 +254,7 @@ void Cab::putPath(const CabKey& key, const Path& path)
     if (!prepareToPut(key))
         return;
     if (path.hasPath())
-        ASExtra.putCabPath(cabinet_, key.text(), path.fileSystem(), path.handle());
+        ASExtra.putCabPath(cabinet_, key.text(), path.fileSystem(), path.copyPath());
     else
         removeKey(key);
 }

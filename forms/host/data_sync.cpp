@@ -1,7 +1,7 @@
 #include "forms/host/data_sync.h"
 
-#include "forms/host/host_calls.h"
 #include "forms/util/atoms.h"
+#include "forms/util/host_callback.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 CDataSync::CDataSync(bool flag)
@@ -13,7 +13,7 @@ CDataSync::~CDataSync()
 {
     if (!subscribedTo_.empty())
         PeluViewUserInterface.unsubscribeDataChange(
-            "CDataSync"_atom, subscribedTo_.c_str(), makeCallback(receive), this);
+            "CDataSync"_atom, subscribedTo_.c_str(), hostCallback<receive>(), this);
 }
 
 void CDataSync::publish(const char* section, bool flag)
@@ -26,7 +26,7 @@ void CDataSync::registerChannel()
 {
     subscribedTo_ = getChannelName();
     PeluViewUserInterface.subscribeDataChange(
-        "CDataSync"_atom, subscribedTo_.c_str(), makeCallback(receive), flag_, this);
+        "CDataSync"_atom, subscribedTo_.c_str(), hostCallback<receive>(), flag_, this);
 }
 
 void CDataSync::receive(Atom, const char*, const char* section, std::uint32_t flag, void* sync)

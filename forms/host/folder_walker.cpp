@@ -8,9 +8,9 @@ namespace CAS {
 
 struct FolderWalker::Level {
     FileSystem fileSystem;
-    FolderItems items = nullptr;
     FileInfo info;
     ::Path item = nullptr;
+    FolderItems items; // behind what the first item fills
 
     Level(FileSystem fileSystem, ::Path folder)
         : fileSystem(fileSystem)
@@ -19,9 +19,9 @@ struct FolderWalker::Level {
     }
     Level(Level&& other) noexcept
         : fileSystem(other.fileSystem)
-        , items(std::exchange(other.items, nullptr))
         , info(other.info)
         , item(std::exchange(other.item, nullptr))
+        , items(std::exchange(other.items, nullptr))
     {
     }
     ~Level()

@@ -44,9 +44,3 @@ template <class Result, class... Parameters> auto makeCallback(Result (*routine)
     return reinterpret_cast<Result (*)(Parameters...)>(
         Core.createCallback(extensionID, reinterpret_cast<void*>(routine)));
 }
-
-// The same for entries that take routines of any shape.
-template <class Routine> void* makeProc(Routine* routine)
-{
-    return reinterpret_cast<void*>(makeCallback(routine));
-}

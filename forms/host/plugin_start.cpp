@@ -24,6 +24,7 @@
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/atoms.h"
+#include "forms/util/host_callback.h"
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
@@ -36,14 +37,15 @@ std::unique_ptr<FormsState> formsState;
 
 namespace {
 
-template <class Routine> void registerNotification(std::int32_t number, Routine* routine)
+template <auto routine> void registerNotification(std::int32_t number)
 {
-    PeluView.registerNotification(number, extensionID, makeProc(routine), nullptr);
+    PeluView.registerNotification(
+        number, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
 }
 
-void registerNamedNotification(const char* name, NamedNotificationProc routine)
+template <auto routine> void registerNamedNotification(const char* name)
 {
-    PeluView.registerNamedNotification(name, makeCallback(routine), nullptr);
+    PeluView.registerNamedNotification(name, hostCallback<routine>(), nullptr);
 }
 
 void markEvent(const char* name)
@@ -57,7 +59,7 @@ void OnFormsTrackerPanelShowing(void*, void*)
 {
     for (const char* name : {"Pform:Showing Tracker Panel", "Annots:Showing Tracker Panel"})
         PeluView.unregisterNamedNotification(
-            name, makeCallback(OnFormsTrackerPanelShowing), nullptr);
+            name, hostCallback<OnFormsTrackerPanelShowing>(), nullptr);
     GetFormWorkFlowMgr()->showTracker();
 }
 
@@ -65,10 +67,10 @@ void OnFormsTrackerPanelShowing(void*, void*)
 
 bool PluginImportAndRegister()
 {
-    registerNotification(26, OnViewDocReset);
+    registerNotification<OnViewDocReset>(26);
     if (!RegisterFieldsPanelNotifications())
         return false;
-    registerNotification(117, OnToolChanged);
+    registerNotification<OnToolChanged>(117);
     if (!InitPageTemplates())
         return false;
     // The host makes the plug-in's own tables when they are first asked for.
@@ -106,19 +108,19 @@ bool PluginInit()
     InitStateAppearanceCache();
     RegisterTextWidgetNotifications();
     CreateFormsMenuHolder();
-    registerNamedNotification("Annots:Showing Tracker Panel", OnTrackerPanelShowing);
-    registerNamedNotification("Annots:Destroying Tracker Panel", OnTrackerPanelDestroying);
+    registerNamedNotification<OnTrackerPanelShowing>("Annots:Showing Tracker Panel");
+    registerNamedNotification<OnTrackerPanelDestroying>("Annots:Destroying Tracker Panel");
     PeluView.setAppPref(62, 0);
     if (!RegisterXFADocumentHandlers())
         return false;
     if (!InitBarcodeKeyMaster())
         return false;
     RegisterBarcodeScriptGlue();
-    registerNamedNotification("Spell:Need Domain", OnSpellDomainRequest);
-    registerNamedNotification("Spell:Need All Domains", OnSpellDomainRequest);
-    registerNotification(1, OnHostNotification1);
-    registerNamedNotification("Pform:Showing Tracker Panel", OnFormsTrackerPanelShowing);
-    registerNamedNotification("Annots:Showing Tracker Panel", OnFormsTrackerPanelShowing);
+    registerNamedNotification<OnSpellDomainRequest>("Spell:Need Domain");
+    registerNamedNotification<OnSpellDomainRequest>("Spell:Need All Domains");
+    registerNotification<OnHostNotification1>(1);
+    registerNamedNotification<OnFormsTrackerPanelShowing>("Pform:Showing Tracker Panel");
+    registerNamedNotification<OnFormsTrackerPanelShowing>("Annots:Showing Tracker Panel");
     SetFormsReady(true);
     markEvent("EndFormsExtensionInit");
     return true;

@@ -1,7 +1,7 @@
 #include "forms/host/prefs_cab.h"
 
 #include "forms/host/data_sync.h"
-#include "forms/host/host_calls.h"
+#include "forms/util/host_callback.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -17,7 +17,7 @@ public:
     ~CPrefsCabSync() override
     {
         if (!waiting_.empty())
-            PeluViewUserInterface.cancelDeferredCall(makeCallback(flush), this);
+            PeluViewUserInterface.cancelDeferredCall(hostCallback<flush>(), this);
     }
 
     void noteChanged(const std::string& section)
@@ -27,7 +27,7 @@ public:
             return;
         waiting_.push_back(section);
         if (waiting_.size() == 1)
-            PeluViewUserInterface.deferCall(makeCallback(flush), this);
+            PeluViewUserInterface.deferCall(hostCallback<flush>(), this);
     }
 
 private:

@@ -1,7 +1,6 @@
 #include "forms/host/ui_strings.h"
 
 #include "forms/host/host_calls.h"
-#include "forms/host/text.h"
 #include "forms/ui/kit/resource_context.h"
 #include "forms/util/marked_string.h"
 #include "pellumo/api/as_extra.h"
@@ -68,4 +67,16 @@ char* LoadUIStringToBuffer(std::int32_t index, char* buffer, std::uint16_t size)
         return nullptr;
     CopyStringN(buffer, text.getBytes(CAS::TextFormat::userInterface).data(), size);
     return buffer;
+}
+
+CAS::Text MakeUIStringText(std::int32_t id)
+{
+    CAS::Text text = CAS::Text::fromTextHandle(nullptr);
+    if (id >= 1)
+        tryHost([&] {
+            CAS::Text loaded;
+            LoadUIStringByIndex(id, loaded.handle());
+            text = std::move(loaded);
+        });
+    return text;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/text.h"
 #include "forms/host/ui_string_ids.h"
 #include "pellumo/api/types.h"
 
@@ -13,3 +14,6 @@ void LoadUIStringByKey(const char* key, HostText text);
 void LoadUIStringGuarded(const char* key, HostText text);
 // In the encoding of the user interface, cut to fit. Null for an empty string or none.
 char* LoadUIStringToBuffer(std::int32_t index, char* buffer, std::uint16_t size);
+
+// The user-interface string of that number. No text for a number below 1 or when the host fails.
+CAS::Text MakeUIStringText(std::int32_t id);

@@ -17,8 +17,5 @@ bool AskWithDontShowAgain(
 bool AskWithDontShowAgainById(
     void* owner, std::int32_t messageId, const char* key, std::int32_t icon, bool beep);
 
-// The user-interface string of that number. No text for a number below 1 or when the host fails.
-CAS::Text MakeUIStringText(std::int32_t id);
-
 // Null when the document is not on screen.
 ViewDoc FindViewDocForDoc(PDDoc document);

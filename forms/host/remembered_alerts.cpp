@@ -1,4 +1,4 @@
-#include "forms/host/alerts.h"
+#include "forms/host/remembered_alerts.h"
 
 #include "forms/host/host_calls.h"
 #include "forms/host/ui_strings.h"
@@ -76,18 +76,6 @@ bool AskWithDontShowAgainById(
     void* owner, std::int32_t messageId, const char* key, std::int32_t icon, bool beep)
 {
     return AskWithDontShowAgain(owner, MakeUIStringText(messageId), key, icon, beep);
-}
-
-CAS::Text MakeUIStringText(std::int32_t id)
-{
-    CAS::Text text = CAS::Text::fromTextHandle(nullptr);
-    if (id >= 1)
-        tryHost([&] {
-            CAS::Text loaded;
-            LoadUIStringByIndex(id, loaded.handle());
-            text = std::move(loaded);
-        });
-    return text;
 }
 
 ViewDoc FindViewDocForDoc(PDDoc document)

@@ -1,0 +1,90 @@
+#include "forms/host/form_commands.h"
+
+#include "forms/host/host_calls.h"
+#include "forms/host/ui_strings.h"
+#include "forms/ui/dialogs/dialogs.h"
+#include "forms/util/alerts.h"
+#include "forms/util/annot_focus.h"
+#include "forms/util/host_callback.h"
+#include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/form_permissions.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/forms.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+namespace {
+
+// Null, after an alert, when the file can't be opened.
+PDDoc openDataSet(const CAS::Path& path)
+{
+    PDDoc document = nullptr;
+    const std::int32_t error = tryHost(
+        [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true); });
+    if (error == 0)
+        return document;
+    CAS::Text reason;
+    PeluSupport.getErrorText(error, reason.handle());
+    CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
+    message.replaceCString("%1", path.getNameAsText(CAS::PathName::fileName));
+    message.replaceCString("%2", reason);
+    ShowAlertText(nullptr, message);
+    return nullptr;
+}
+
+// Runs once, when the data set has had the time to appear.
+void ArrangeCompiledDataSet(void* document)
+{
+    PeluView.unregisterIdleProc(hostCallback<ArrangeCompiledDataSet>(), document);
+    if (const ViewDoc view = PeluView.findViewDoc(static_cast<PDDoc>(document)))
+        PeluView.selectWindow(PeluView.getViewDocWindow(view));
+}
+
+}
+
+void ClearFormCommand(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    if (!view)
+        return;
+    PeluView.clearSelection(view, true);
+    Forms.resetForm(PeluView.getPDFDocument(view), Cos.getNullObject(), true);
+}
+
+bool ClearFormEnabled(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr;
+    if (!state || !ClearFormAllowed(state, PeluView.getPDFDocument(view))
+        || !CanFillInForm(nullptr, view))
+        return false;
+    const std::uint32_t workflow = state->getWorkflowState();
+    return workflow != 2 && workflow != 5 && workflow != 6;
+}
+
+void CompileReturnedFormsCommand(void*)
+{
+    const ViewDoc active = PeluView.getActiveViewDoc();
+    if (active)
+        CommitFocusedListBox(active);
+    CompileDataChoice choice;
+    if (!RunCompileDataDialog(active, choice))
+        return;
+    const PDDoc dataSet = choice.openDataSet ? choice.openDataSet : openDataSet(choice.dataSet);
+    if (!dataSet)
+        return;
+
+    AddReturnedFormsToDataSet(dataSet, choice.forms, choice.name);
+    ViewDoc view = PeluView.findViewDoc(dataSet);
+    if (!view)
+        view = PeluView.openDocWindow(dataSet, nullptr);
+    const auto name = choice.name.getBytes(CAS::TextFormat::pdf);
+    HostNameRecord entry;
+    entry.bytes = name.data();
+    entry.length = static_cast<std::uint32_t>(name.size());
+    PeluViewUserInterface.showDataSetEntry(view, entry);
+    constexpr std::int32_t period = 500;
+    PeluView.registerIdleProc(hostCallback<ArrangeCompiledDataSet>(), dataSet, period);
+}
