@@ -7,7 +7,7 @@
 struct TextAttributes {
     Fixed characterSpacing = 0;
     Fixed wordSpacing = 0;
-    Fixed horizontalScaling = 0;
+    Fixed horizontalScaling = fixedFromInt(100); // percent
     Fixed leading = 0;
     Fixed rise = 0;
     Fixed fontSize = 0; // 0: as large as fits

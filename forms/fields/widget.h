@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/fields/border_style.h"
 #include "forms/fields/named_data.h"
 #include "forms/fields/text_attributes.h"
 #include "forms/util/color_spec.h"
@@ -8,27 +9,9 @@
 namespace CAS {
 class Text;
 }
-class AppearanceBuilder;
 class CAgg;
 class CPDField;
-
-struct BorderStyle {
-    enum Style : std::uint32_t {
-        solid = 0,
-        dashed = 1,
-        beveled = 2,
-        inset = 3,
-        underline = 4,
-        keepStyle = 5, // as an argument
-    };
-    static constexpr std::int32_t keepWidth = -1; // as an argument, like every negative width
-
-    std::uint32_t style = solid;
-    std::int32_t width = 1;
-
-    friend bool operator==(const BorderStyle&, const BorderStyle&) = default;
-};
-static_assert(sizeof(BorderStyle) == 8); // other plug-ins pass it as it stands
+class WidgetAppearanceContext;
 
 // One widget annotation of a form field. The annotation's dictionary holds nearly all of its state;
 // each change of a property is announced through the field as FieldAttributeDidChange.
@@ -112,7 +95,7 @@ public:
     void setAppearance(Atom key, Atom state, CosObj appearance);
     void setNormalAppearance(Atom state, CosObj appearance);
     CosObj getCurrentAppearance();
-    CosObj drawBackgroundAndBorder(AppearanceBuilder& builder, bool pressed, bool circular,
+    CosObj drawBackgroundAndBorder(WidgetAppearanceContext& appearance, bool pressed, bool circular,
         bool frame, bool noBackground, const ColorSpec* border, const ColorSpec* background);
 
     NamedData& namedData() { return namedData_; }

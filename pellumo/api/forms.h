@@ -7,9 +7,9 @@
 
 class AppearanceBuilder;
 class CPDField;
-struct BorderSpec;
+struct BorderStyle;
 struct ColorSpec;
-struct DefaultAppearance;
+struct TextAttributes;
 struct FormsNotificationRecord;
 struct UnicodeTextParams;
 enum class FormsNotification : std::int32_t;

@@ -5,7 +5,7 @@
 // What the forms plug-in offers to the host's own plug-ins. Asked for at version 0x10000.
 
 class CPDField;
-struct BorderSpec;
+struct BorderStyle;
 struct UnicodeTextParams;
 
 #define PELU_TABLE FormsPrivateHFT

@@ -7,11 +7,11 @@
 
 class PLTSLayoutContext;
 class PLTSPeluInteractiveContext;
-struct BarcodeRecord;
-struct EditParameters;
+struct XFABarcodeParams;
+struct TextEditParams;
 struct EditProcedures;
 struct TextStreamHolder;
-struct TextStyleRecord;
+struct TextEditAttrs;
 
 #define PELU_TABLE PeluTextServices
 #include "pellumo/api/declare_table.h"
