@@ -10,8 +10,7 @@
 // The routines behind the tables that other plug-ins call. A folder puts its own there in a
 // function that its exported_entries.h declares and that exported_tables.cpp calls:
 //
-//     exportEntry(Forms.getFieldValue, [](CPDField* field) { return field->getOwnEntry("V"_atom);
-//     });
+//     exportEntry(Forms.isFieldValid, [](CPDField* field) { return field != nullptr; });
 //
 // An entry that nobody sets raises errNotSupported and names itself.
 

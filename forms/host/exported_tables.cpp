@@ -49,7 +49,6 @@ TableRoutine formsPrivateRoutines[] = {
 #undef NAMED
 #undef ENTRY
 
-// Callers reach entries by their places.
 static_assert(std::size(formsRoutines) == 53 && std::size(xfaRoutines) == 58
     && std::size(textServicesRoutines) == 43 && std::size(formsPrivateRoutines) == 36);
 

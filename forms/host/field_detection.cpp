@@ -30,6 +30,13 @@ DocFormState* stateOf(ViewDoc view)
     return GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
 }
 
+// Not the fields of a form that is already on its way to other people.
+bool mayChangeFields(const DocFormState* state)
+{
+    const std::uint32_t workflow = state ? state->getWorkflowState() : 0;
+    return state && workflow != 2 && workflow != 4 && workflow != 5 && workflow != 6;
+}
+
 // False when the person doesn't want to, or it fails.
 bool saveChanges(ViewDoc view)
 {
@@ -48,12 +55,8 @@ bool saveChanges(ViewDoc view)
 
 bool CanRunFieldDetection(ViewDoc view)
 {
-    if (view) {
-        const DocFormState* state = stateOf(view);
-        const std::uint32_t workflow = state ? state->getWorkflowState() : 2;
-        if (workflow == 2 || workflow == 4 || workflow == 5 || workflow == 6)
-            return false;
-    }
+    if (view && !mayChangeFields(stateOf(view)))
+        return false;
     const HostCommand command;
     return command.item && PeluView.isMenuItemEnabled(command.item);
 }

@@ -4,6 +4,7 @@
 #include "forms/host/host_calls.h"
 #include "forms/host/host_tables.h"
 #include "forms/host/notifications.h"
+#include "forms/host/path.h"
 #include "forms/host/plugin.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/core/plugin_loader.h"
@@ -151,6 +152,18 @@ TEST_F(PluginLoadTest, RunsInTheHostAndServesOtherPlugins)
         Forms.addNotificationListener(FormsNotification::FieldWasAdded, nullptr, nullptr, nullptr),
         0xFFFFFFFF);
     EXPECT_NE(formsState, nullptr);
+
+    // Saving goes through the plug-in and on to the host.
+    const PDDoc document = CoreTool.newScratchDoc();
+    CAS::Path file;
+    file.makeTempFile(false);
+    SaveParams params;
+    params.flags = SaveParams::full;
+    params.path = file.handle();
+    PDModel.saveWithParams(document, &params);
+    EXPECT_TRUE(file.isFile());
+    file.removeFile();
+    PDModel.closeDoc(document);
 
     pellumo::unloadPlugins();
     EXPECT_EQ(formsState, nullptr);
