@@ -1,6 +1,7 @@
 #include "forms/util/file_dialogs.h"
 
 #include "forms/host/ui_string_ids.h"
+#include "forms/util/file_names.h"
 #include "forms/util/host_memory.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -36,7 +37,7 @@ std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, 
     CAS::Text name = CAS::Text::fromTextHandle(nullptr);
     if (initial.hasPath()) {
         folder = initial.parent();
-        name = initial.getNameAsText(CAS::PathName::fileName);
+        name = GetFileName(initial);
         record.initialFolder = folder.handle();
         record.initialName = name.handle();
     }

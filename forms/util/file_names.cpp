@@ -40,6 +40,8 @@ std::string GetPathSpecString(const CAS::Path& path, const CAS::Path& base)
 
 CAS::Path MakeDIPath(const CAS::Text& text, const CAS::Path& base, FileSystem fileSystem)
 {
+    if (!fileSystem && base.hasPath())
+        fileSystem = base.fileSystem();
     if (!fileSystem)
         fileSystem = PeluSupport.getFileSystemForPathForm("DIPathWithASText"_atom, text.handle());
     if (!fileSystem)
@@ -49,9 +51,18 @@ CAS::Path MakeDIPath(const CAS::Text& text, const CAS::Path& base, FileSystem fi
         fileSystem);
 }
 
+CAS::Text GetFileName(const CAS::Path& path)
+{
+    const CAS::Text whole = path.getNameAsText(CAS::PathName::posix);
+    const std::u16string_view units = whole.units();
+    CAS::Text name;
+    name.setFromUnicode(units.substr(units.rfind(u'/') + 1)); // 0 when there is none
+    return name;
+}
+
 CAS::Text ShortenFileNameForDisplay(const CAS::Path& path, std::size_t maxUnits)
 {
-    const CAS::Text fileName = path.getNameAsText(CAS::PathName::fileName);
+    const CAS::Text fileName = GetFileName(path);
     std::u16string name(fileName.units()), extension;
     if (const std::size_t dot = name.rfind(u'.'); dot != name.npos && dot > 0) {
         if (dot + 1 < name.size())

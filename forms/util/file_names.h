@@ -13,11 +13,13 @@ struct FileInfo;
 CAS::Text GetPathDisplayText(const CAS::Path& path, const CAS::Path& base = {});
 std::string GetPathSpecString(const CAS::Path& path, const CAS::Path& base = {});
 
-// A device-independent path, which may start at `base`. Without a file system one that can make a
-// path of the text is taken.
+// A device-independent path, which may start at `base`. Without a file system, that of the base or
+// else one that can make a path of the text is taken.
 CAS::Path MakeDIPath(
     const CAS::Text& text, const CAS::Path& base = {}, FileSystem fileSystem = nullptr);
 
+// The last part of the path, with its extension.
+CAS::Text GetFileName(const CAS::Path& path);
 // "Quarterly....pdf": the name cut to that many UTF-16 units, with its extension.
 CAS::Text ShortenFileNameForDisplay(const CAS::Path& path, std::size_t maxUnits);
 
