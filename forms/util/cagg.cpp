@@ -56,8 +56,9 @@ CAgg::CAgg(const CAgg& other) = default;
 CAgg::~CAgg() = default;
 
 CAgg::CAgg(CAgg&& other) noexcept
-    : payload_(std::exchange(other.payload_, {}))
+    : payload_(std::move(other.payload_))
 {
+    other.payload_.emplace<std::monostate>();
 }
 
 CAgg& CAgg::operator=(const CAgg& other)
@@ -67,6 +68,11 @@ CAgg& CAgg::operator=(const CAgg& other)
 
 CAgg& CAgg::operator=(CAgg&& other) noexcept
 {
+    if (getType() == Type::Empty) {
+        payload_ = std::move(other.payload_);
+        other.payload_.emplace<std::monostate>();
+        return *this;
+    }
     // The other one may live inside this value.
     const Payload old = std::exchange(payload_, std::exchange(other.payload_, {}));
     return *this;

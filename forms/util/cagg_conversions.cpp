@@ -665,7 +665,8 @@ struct CAgg::Conversion {
 
 void CAgg::convertTo(Type type, CosDoc document)
 {
-    convertToAnyOf({type}, document);
+    if (getType() != type || type == Type::CosObj || type == Type::CosObjShadow)
+        convertToAnyOf({type}, document);
 }
 
 void CAgg::convertToAnyOf(std::initializer_list<Type> types, CosDoc document)

@@ -16,9 +16,16 @@ struct FormString::Record {
     std::uint16_t language = 0;
     std::uint16_t country = 0;
     bool secret = false;
-    std::string storage{'\0'}; // the bytes and the first of the two zero bytes behind them
+    std::string storage; // the bytes; behind those of UTF-16 the first half of the zero unit
 
     Record() = default;
+    Record(std::string_view bytes, Kind kind)
+        : kind(kind)
+        , storage(bytes)
+    {
+        if (kind == utf16)
+            storage += '\0';
+    }
     Record(const Record& other)
         : kind(other.kind)
         , hash(other.hash)
@@ -27,6 +34,7 @@ struct FormString::Record {
         , storage(other.storage)
     {
     }
+    std::size_t length() const { return storage.size() - (kind == utf16 ? 1 : 0); }
     ~Record()
     {
         if (secret)
@@ -90,28 +98,31 @@ FormString::FormString(const char* bytes, Kind kind)
 }
 
 FormString::FormString(std::string_view bytes, Kind kind)
-    : record_(new Record)
 {
     const bool marked = bytes.starts_with(mark);
     if (kind == detect || (kind == utf16 && !marked))
         kind = marked ? utf16 : pdfDocEncoding;
-    if (kind != utf16) {
-        setBytes(bytes, kind);
-        return;
-    }
-    bytes.remove_suffix(bytes.size() % 2);
-    std::size_t text = mark.size();
-    if (bytes.size() >= 6 && unitAt(&bytes[2]) == 0x1B) {
-        text = 4;
-        if ((record_->language = letterPairAt(bytes, text))) {
-            text += 2;
-            if ((record_->country = letterPairAt(bytes, text)))
-                text += 2;
-        }
-        if (text + 2 <= bytes.size() && unitAt(&bytes[text]) == 0x1B)
-            text += 2;
-    }
-    setBytes(text == mark.size() ? bytes : std::string(mark).append(bytes.substr(text)), utf16);
+    if (kind == utf16)
+        bytes.remove_suffix(bytes.size() % 2);
+    if (kind == utf16 && bytes.size() >= 6 && unitAt(&bytes[2]) == 0x1B)
+        takeLanguage(bytes);
+    else
+        record_ = new Record(bytes, kind);
+}
+
+// The text begins with an escape character, letters for a language and perhaps for a country, and
+// another escape character.
+void FormString::takeLanguage(std::string_view bytes)
+{
+    std::size_t text = 4;
+    const std::uint16_t language = letterPairAt(bytes, text);
+    text += language ? 2 : 0;
+    const std::uint16_t country = language ? letterPairAt(bytes, text) : 0;
+    text += country ? 2 : 0;
+    if (text + 2 <= bytes.size() && unitAt(&bytes[text]) == 0x1B)
+        text += 2;
+    record_ = new Record(std::string(mark).append(bytes.substr(text)), utf16);
+    setLocale(language, country);
 }
 
 FormString::FormString(const FormString& other)
@@ -170,7 +181,7 @@ FormString::Kind FormString::kind() const
 
 std::string_view FormString::bytes() const
 {
-    return record_ ? std::string_view(record_->storage.data(), record_->storage.size() - 1)
+    return record_ ? std::string_view(record_->storage.data(), record_->length())
                    : std::string_view();
 }
 
@@ -197,18 +208,16 @@ std::uint32_t FormString::hash() const
 
 void FormString::setBytes(std::string_view bytes, Kind kind)
 {
-    std::string storage;
-    storage.reserve(bytes.size() + 1);
-    storage.append(bytes).push_back(0);
+    Record changed(bytes, kind); // they may be this string's own
     Record& record = edit();
     record.kind = kind;
-    record.storage.swap(storage);
+    record.storage.swap(changed.storage);
 }
 
 void FormString::appendBytes(std::string_view bytes)
 {
     Record& record = edit();
-    record.storage.insert(record.storage.size() - 1, bytes);
+    record.storage.insert(record.length(), bytes);
 }
 
 void FormString::setLocale(std::uint16_t language, std::uint16_t country)

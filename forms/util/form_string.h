@@ -63,7 +63,7 @@ public:
     explicit operator bool() const { return record_ != nullptr; }
 
     Kind kind() const; // never detect or pdfText; uiEncoding for null
-    // The bytes in use, with the mark of UTF-16 text. Two zero bytes follow them.
+    // The bytes in use, with the mark of UTF-16 text. A zero byte follows them, or a zero unit.
     std::string_view bytes() const;
     // ISO 639 and ISO 3166 codes, first letter in the high byte; 0 for none.
     std::uint16_t language() const;
@@ -86,6 +86,7 @@ public:
 
 private:
     struct Record;
+    void takeLanguage(std::string_view bytes);
     Record& edit();
     void release();
 

@@ -38,7 +38,8 @@ bool ExtractPathSegment(std::string_view& text, std::string& segment)
 // Whoever opens the file decodes the URL, so the escapes count as what they stand for.
 bool leavesItsFolder(std::string_view path)
 {
-    std::string decoded = "/" + UnescapeURL(path).value_or("") + "/";
+    std::string decoded = "/";
+    decoded.append(*UnescapeURL(path)).append("/");
     std::replace(decoded.begin(), decoded.end(), '\\', '/');
     return decoded.find("/../") != decoded.npos;
 }

@@ -60,7 +60,7 @@ bool parsePort(std::string_view digits, std::int32_t& port)
 {
     if (digits.empty())
         return true;
-    std::uint16_t number;
+    std::uint16_t number = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     port = number;
     return error == std::errc() && end == digits.data() + digits.size();
