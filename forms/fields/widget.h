@@ -78,7 +78,7 @@ public:
     void getBackgroundColor(ColorSpec& color);
     void setBackgroundColor(const ColorSpec& color);
     std::uint32_t getAlignment();
-    void setAlignment(std::uint32_t alignment);
+    virtual void setAlignment(std::uint32_t alignment);
     void setNativeZeroDigit(std::uint32_t codePoint);
     bool isRightToLeft();
     void setTriggerAction(int triggerIndex, const CAS::Text& script);

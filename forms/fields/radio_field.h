@@ -1,0 +1,36 @@
+#pragma once
+
+#include "forms/fields/check_box_base.h"
+
+class CRadioField : public CChkBxBasedField {
+public:
+    using CChkBxBasedField::CChkBxBasedField;
+
+    Atom getType() const override;
+    FormString getScriptTypeName() const override;
+    void getDefaultWidgetSize(Fixed& width, Fixed& height) override;
+    bool resetToDefault(bool checkPermissions) override;
+    void createWidget(PDAnnot annotation, std::uint32_t index) override;
+
+    // Of the widgets whose objects exist; a null value counts those that export nothing.
+    std::uint32_t countWidgetsWithExportValue(const FormString& value);
+};
+
+class CRadioWidget : public CChkBxBasedWidget {
+public:
+    // A widget without appearances gets the first number that no other button of the field has.
+    CRadioWidget(CRadioField& field, PDAnnot annotation, std::uint32_t index);
+
+    CPDField* getField() const override { return &field_; }
+    FormString getTooltip(FormString::Kind kind, bool withGroup = false) override;
+    void buildAppearance(const FormString& value, bool keepExisting) override;
+    CosObj getStateAppearance(std::uint16_t mode) override;
+    CosObj getHighlightAppearance(
+        const ColorSpec* border, const ColorSpec* fill, Atom key, Atom state) override;
+    char getStyleChar() override;
+    int getStyleIndex() override;
+    void toggle() override; // the button that is on stays on
+
+private:
+    CRadioField& field_;
+};
