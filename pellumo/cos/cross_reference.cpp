@@ -2,6 +2,7 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
+#include "pellumo/cos/lookups.h"
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/cos/objects.h"
 
@@ -12,22 +13,6 @@
 
 namespace pellumo::cos {
 namespace {
-
-constexpr std::int64_t maxObjectNumber = 8'388'607;
-
-std::optional<std::int64_t> integerEntry(CosObj dictionary, const char* key)
-{
-    const CosObj value = getDictEntry(dictionary, internAtom(key));
-    if (getObjectType(value) != CosKind::integer)
-        return std::nullopt;
-    return getInteger(value);
-}
-
-bool isOfType(CosObj dictionary, const char* type)
-{
-    const CosObj value = getDictEntry(dictionary, internAtom("Type"));
-    return getObjectType(value) == CosKind::name && getNameAtom(value) == internAtom(type);
-}
 
 // The trailer of the newest section holds; older ones only fill in what it lacks.
 void mergeTrailer(CosDocRecord& document, CosObj section)
@@ -77,7 +62,7 @@ std::vector<Landmark> findLandmarks(std::string_view file)
         std::size_t start = at;
         const auto generation = integerBefore(file, start);
         const auto number = generation ? integerBefore(file, start) : std::nullopt;
-        if (number && *number > 0 && *number <= maxObjectNumber && *generation <= 0xFFFF)
+        if (number && isObjectNumber(*number, file) && *generation <= 0xFFFF)
             landmarks.push_back({start, at + object.size(), false,
                 static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
     }
@@ -121,7 +106,7 @@ public:
 private:
     void add(std::int64_t number, const FileEntry& entry)
     {
-        if (number <= 0 || number > maxObjectNumber)
+        if (!isObjectNumber(number, file_))
             return;
         const auto index = static_cast<std::size_t>(number);
         if (index >= result_.entries.size())
@@ -185,7 +170,7 @@ private:
             || !parser.lexer().next().isKeyword("obj"))
             return nullptr;
         const CosObj dictionary = parser.parse().node();
-        if (!dictionary || !dictionaryOf(dictionary) || !isOfType(dictionary, "XRef"))
+        if (!dictionary || !dictionaryOf(dictionary) || !hasName(dictionary, "Type", "XRef"))
             return nullptr;
         const std::size_t data = parser.lexer().enterStream();
         const auto length = integerEntry(dictionary, "Length");
@@ -254,10 +239,18 @@ private:
 
 }
 
-std::size_t findStreamEnd(std::string_view file, std::size_t data, std::int64_t length)
+bool isObjectNumber(std::int64_t number, std::string_view file)
 {
-    if (length >= 0 && static_cast<std::size_t>(length) <= file.size() - data) {
-        const std::size_t end = data + static_cast<std::size_t>(length);
+    constexpr std::size_t most = 8'388'607;
+    return number > 0
+        && static_cast<std::size_t>(number) <= std::min(most, 100'000 + 8 * file.size());
+}
+
+std::size_t findStreamEnd(
+    std::string_view file, std::size_t data, std::optional<std::int64_t> length)
+{
+    if (length && *length >= 0 && static_cast<std::size_t>(*length) <= file.size() - data) {
+        const std::size_t end = data + static_cast<std::size_t>(*length);
         if (Lexer{file, end}.next().isKeyword("endstream"))
             return end;
     }
@@ -309,9 +302,9 @@ std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view fi
         const CosObj content = parser.parse().node();
         const bool isDictionary = content && dictionaryOf(content);
         if (const std::size_t data = isDictionary ? parser.lexer().enterStream() : 0) {
-            streamEnd = findStreamEnd(file, data, integerEntry(content, "Length").value_or(-1));
-            object.isObjectStream = isOfType(content, "ObjStm");
-            if (isOfType(content, "XRef"))
+            streamEnd = findStreamEnd(file, data, integerEntry(content, "Length"));
+            object.isObjectStream = hasName(content, "Type", "ObjStm");
+            if (hasName(content, "Type", "XRef"))
                 trailers.push_back(trailer);
         }
         objects.push_back(object);

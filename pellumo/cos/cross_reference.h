@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -19,6 +20,9 @@ struct FileEntry {
     std::size_t position = 0; // an offset, or the number of the object stream
 };
 
+// False for numbers that no file of this size can have earned: they would only cost memory.
+bool isObjectNumber(std::int64_t number, std::string_view file);
+
 // The merged cross-reference sections of a file, newest first.
 struct CrossReference {
     std::vector<FileEntry> entries; // by object number
@@ -28,7 +32,8 @@ struct CrossReference {
 };
 
 // Where the data of a stream ends: after `length` bytes, when that is true, else at its end mark.
-std::size_t findStreamEnd(std::string_view file, std::size_t data, std::int64_t length);
+std::size_t findStreamEnd(
+    std::string_view file, std::size_t data, std::optional<std::int64_t> length);
 
 // The offset that the end of the file names; 0 when it names none.
 std::size_t findCrossReference(std::string_view file);

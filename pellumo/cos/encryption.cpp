@@ -4,6 +4,7 @@
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
+#include <qpdf/QUtil.hh>
 
 #include <openssl/evp.h>
 #include <openssl/rand.h>
@@ -103,11 +104,21 @@ std::unique_ptr<Encryption> Encryption::open(const std::string& dictionary, cons
     const std::string& password, Failure& failure)
 {
     const std::string file = fileWith(dictionary, id);
-    QPDF qpdf;
-    qpdf.setSuppressWarnings(true);
-    qpdf.setAttemptRecovery(false);
-    try {
-        qpdf.processMemoryFile("encryption", file.data(), file.size(), password.c_str());
+    // Which bytes an accented letter has depends on who encrypted the document, and when.
+    for (const std::string& candidate : QUtil::possible_repaired_encodings(password)) {
+        QPDF qpdf;
+        qpdf.setSuppressWarnings(true);
+        qpdf.setAttemptRecovery(false);
+        try {
+            qpdf.processMemoryFile("encryption", file.data(), file.size(), candidate.c_str());
+        } catch (const QPDFExc& error) {
+            failure = error.getErrorCode() == qpdf_e_password ? Failure::wrongPassword
+                                                              : Failure::unsupported;
+            continue;
+        } catch (const std::exception&) {
+            failure = Failure::unsupported;
+            continue;
+        }
         auto encryption = std::make_unique<Encryption>();
         int revision, permissions, version;
         QPDF::encryption_method_e stream, string, attachment;
@@ -119,11 +130,6 @@ std::unique_ptr<Encryption> Encryption::open(const std::string& dictionary, cons
         encryption->isOwner_ = qpdf.ownerPasswordMatched();
         failure = Failure::none;
         return encryption;
-    } catch (const QPDFExc& error) {
-        failure = error.getErrorCode() == qpdf_e_password ? Failure::wrongPassword
-                                                          : Failure::unsupported;
-    } catch (const std::exception&) {
-        failure = Failure::unsupported;
     }
     return nullptr;
 }

@@ -38,8 +38,9 @@ void saveWhole(CosDoc document, const std::string& path);
 // save begins with.
 void saveCopy(CosDoc document, const std::string& path);
 
-// Like saveWhole, but what the document's file holds comes first, byte for byte, and the changed objects
-// follow: signatures over earlier revisions stay valid. A document without a file is saved whole.
+// Like saveWhole, but what the document's file holds comes first, byte for byte, and the changed
+// objects follow: signatures over earlier revisions stay valid. A document without a file is saved
+// whole.
 void saveIncrementally(CosDoc document, const std::string& path);
 
 // Whether anything was made or changed since the document was opened or saved, or what

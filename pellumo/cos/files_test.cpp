@@ -159,6 +159,7 @@ TEST_F(PdfFiles, OpenAfterDamage)
 {
     const std::string table = convert("reportlab.pdf", "");
     const std::string tableBytes = readWholeFile(table).value();
+    const int number = getObjectNumber(field(openFile(table), 0));
     const std::string streams
         = readWholeFile(convert("libreoffice.pdf", "--object-streams=generate")).value();
     const std::string locked
@@ -172,8 +173,12 @@ TEST_F(PdfFiles, OpenAfterDamage)
         return bytes.substr(0, bytes.size() - end);
     };
     // Every offset of the table is off by more than white space.
-    std::string shifted = replaced(tableBytes, "%PDF-1", "%PDF-1");
+    std::string shifted = tableBytes;
     shifted.insert(shifted.find("1 0 obj"), "% nothing to see here\n");
+    // Only the offset of the first field is wrong, which shows when it is asked for.
+    char offset[16];
+    std::snprintf(offset, sizeof offset, "%010zu",
+        tableBytes.find('\n' + std::to_string(number) + " 0 obj") + 1);
     for (const auto& [name, damaged, password] :
         std::initializer_list<std::tuple<const char*, std::string, const char*>>{
             {"no startxref", replaced(tableBytes, "startxref", "startxxxx"), ""},
@@ -181,6 +186,7 @@ TEST_F(PdfFiles, OpenAfterDamage)
             {"cut object streams", cut(streams, 60), ""},
             {"startxref of a stream", replaced(streams, "startxref\n", "startxref\n1"), ""},
             {"shifted offsets", shifted, ""},
+            {"one wrong offset", replaced(tableBytes, offset, "0000000020"), ""},
             {"junk before the header", "junk\n" + tableBytes, ""},
             {"encrypted", replaced(locked, "startxref\n", "startxref\n1"), "us"},
         }) {

@@ -2,6 +2,7 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/lookups.h"
 #include "pellumo/cos/objects.h"
 
 #define POINTERHOLDER_TRANSITION 4
@@ -48,12 +49,11 @@ std::vector<Filter> filtersOf(CosObj dictionary)
     return filters;
 }
 
-int parameter(const Filter& filter, const char* key, int absent)
+std::int64_t parameter(const Filter& filter, const char* key, std::int64_t absent)
 {
-    if (getObjectType(filter.parameters) != CosKind::dictionary)
-        return absent;
-    const CosObj value = getDictEntry(filter.parameters, internAtom(key));
-    return getObjectType(value) == CosKind::integer ? getInteger(value) : absent;
+    return getObjectType(filter.parameters) == CosKind::dictionary
+        ? integerEntry(filter.parameters, key).value_or(absent)
+        : absent;
 }
 
 std::string inflateBytes(const std::string& data)
@@ -122,7 +122,7 @@ bool decodeByLibrary(const Filter& filter, std::string& data)
         auto parameters = QPDFObjectHandle::newDictionary();
         for (const char* key :
             {"Predictor", "Colors", "BitsPerComponent", "Columns", "EarlyChange", "ColorTransform"})
-            if (const int value = parameter(filter, key, -1); value >= 0)
+            if (const std::int64_t value = parameter(filter, key, -1); value >= 0)
                 parameters.replaceKey(std::string{"/"} + key, QPDFObjectHandle::newInteger(value));
         auto stream = QPDFObjectHandle::newStream(&qpdf, data);
         auto dictionary = stream.getDict();
@@ -141,14 +141,14 @@ bool decode(const Filter& filter, std::string& data)
 {
     if (filter.name == "Crypt") // undone where the stream was read
         return true;
-    const int predictor = parameter(filter, "Predictor", 1);
+    const std::int64_t predictor = parameter(filter, "Predictor", 1);
     if ((filter.name != "FlateDecode" && filter.name != "Fl") || predictor == 2)
         return decodeByLibrary(filter, data);
     data = inflateBytes(data);
     if (predictor >= 10) {
-        const int colors = parameter(filter, "Colors", 1);
-        const int depth = parameter(filter, "BitsPerComponent", 8);
-        const int columns = parameter(filter, "Columns", 1);
+        const std::int64_t colors = parameter(filter, "Colors", 1);
+        const std::int64_t depth = parameter(filter, "BitsPerComponent", 8);
+        const std::int64_t columns = parameter(filter, "Columns", 1);
         if (colors < 1 || colors > 32 || depth < 1 || depth > 16 || columns < 1)
             return false;
         const std::size_t pixelBits = static_cast<std::size_t>(colors * depth);

@@ -16,21 +16,26 @@ public:
     {
     }
 
-    // False when the value has no end.
+    // False when the value has no end, or not the one that its start calls for.
     bool skipValue()
     {
-        int depth = 0;
+        std::vector<Token::Kind> ends; // of the open containers
         Token before[3]; // the last ones, newest first
         do {
             const Token token = lexer_.next();
             if (token.kind == Token::Kind::end || token.isKeyword("endobj"))
                 return false;
-            depth += token.kind == Token::Kind::arrayStart
-                || token.kind == Token::Kind::dictionaryStart;
-            depth
-                -= token.kind == Token::Kind::arrayEnd || token.kind == Token::Kind::dictionaryEnd;
+            if (token.kind == Token::Kind::arrayStart)
+                ends.push_back(Token::Kind::arrayEnd);
+            if (token.kind == Token::Kind::dictionaryStart)
+                ends.push_back(Token::Kind::dictionaryEnd);
+            if (token.kind == Token::Kind::arrayEnd || token.kind == Token::Kind::dictionaryEnd) {
+                if (ends.empty() || ends.back() != token.kind)
+                    return false;
+                ends.pop_back();
+            }
             const auto isLength = [&](const Token& name) {
-                return depth == 1 && name.kind == Token::Kind::name && name.text == "Length";
+                return ends.size() == 1 && name.kind == Token::Kind::name && name.text == "Length";
             };
             if (token.kind == Token::Kind::integer && isLength(before[0]))
                 length_ = Value::integer(0, static_cast<std::int32_t>(token.integer));
@@ -45,7 +50,7 @@ public:
             before[2] = before[1];
             before[1] = before[0];
             before[0] = token;
-        } while (depth > 0);
+        } while (!ends.empty());
         return true;
     }
 

@@ -2,6 +2,7 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
+#include "pellumo/cos/lookups.h"
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/objects.h"
@@ -10,18 +11,6 @@
 
 namespace pellumo::cos {
 namespace {
-
-bool hasName(CosObj dictionary, const char* key, const char* name)
-{
-    const CosObj value = getDictEntry(dictionary, internAtom(key));
-    return getObjectType(value) == CosKind::name && getNameAtom(value) == internAtom(name);
-}
-
-std::int64_t integerOr(CosObj dictionary, const char* key, std::int64_t absent)
-{
-    const CosObj value = getDictEntry(dictionary, internAtom(key));
-    return getObjectType(value) == CosKind::integer ? getInteger(value) : absent;
-}
 
 // Whether the data of the stream itself says that it isn't encrypted.
 bool hasIdentityFilter(CosObj stream)
@@ -60,9 +49,9 @@ OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
             return OpenResult::opened;
     }
     document.trailer = document.makeNode(Dictionary{}, 0);
-    return repair(document, ask) == OpenResult::opened && hasRoot(document)
-        ? OpenResult::opened
-        : OpenResult::unreadable;
+    if (const OpenResult result = repair(document, ask); result != OpenResult::opened)
+        return result;
+    return hasRoot(document) ? OpenResult::opened : OpenResult::unreadable;
 }
 
 bool PdfFile::readHeader()
@@ -135,6 +124,7 @@ OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
 OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
 {
     isRepaired_ = true;
+    std::erase_if(objectStreams_, [](const auto& stream) { return stream.second.members.empty(); });
     const std::vector<FoundObject> found = findObjects(document, body_);
     auto& entries = crossReference_.entries;
     entries.clear();
@@ -183,12 +173,9 @@ Value PdfFile::read(CosDocRecord& document, std::uint32_t number)
         return {};
     const FileEntry entry = crossReference_.entries[number];
     if (entry.kind == FileEntry::Kind::compressed) {
-        const ObjectStream& stream
-            = objectStream(document, static_cast<std::uint32_t>(entry.position));
-        for (std::size_t i = entry.index; i < stream.members.size(); ++i)
-            if (stream.members[i].first == number)
-                return ObjectParser{document, stream.text, stream.members[i].second}.parse();
-        return {};
+        const ObjectStream& stream = objectStream(document, entry.position);
+        const auto offset = stream.find(number, entry.index);
+        return offset ? ObjectParser{document, stream.text, *offset}.parse() : Value{};
     }
     Value result;
     if (entry.kind == FileEntry::Kind::plain && !readPlain(document, number, result)
@@ -225,11 +212,10 @@ bool PdfFile::readPlain(CosDocRecord& document, std::uint32_t number, Value& res
 // Turns a dictionary into the stream whose data start there.
 void PdfFile::makeStream(CosObj node, std::size_t data)
 {
-    const std::int64_t length = integerOr(node, "Length", -1);
     auto stream = std::make_unique<Stream>();
     stream->isInFile = true;
     stream->fileOffset = data;
-    stream->fileLength = findStreamEnd(body_, data, length) - data;
+    stream->fileLength = findStreamEnd(body_, data, integerEntry(node, "Length")) - data;
     stream->fileEncryption = encryptionOf(node);
     stream->dictionary = std::move(std::get<Dictionary>(node->content));
     node->content = std::move(stream);
@@ -252,11 +238,9 @@ ObjectText PdfFile::objectText(CosDocRecord& document, std::uint32_t number)
         return findObjectText(document, body_, entry.position, number);
     if (entry.kind != FileEntry::Kind::compressed)
         return {};
-    const ObjectStream& stream = objectStream(document, static_cast<std::uint32_t>(entry.position));
-    for (const auto& [member, offset] : stream.members)
-        if (member == number)
-            return findValueText(stream.text, offset);
-    return {};
+    const ObjectStream& stream = objectStream(document, entry.position);
+    const auto offset = stream.find(number, entry.index);
+    return offset ? findValueText(stream.text, *offset) : ObjectText{};
 }
 
 std::string PdfFile::streamBytes(CosObj node) const
@@ -266,32 +250,47 @@ std::string PdfFile::streamBytes(CosObj node) const
     if (stream.fileEncryption == Encryption::Method::none)
         return bytes;
     return encryption_->decrypt(stream.fileEncryption, std::move(bytes), node->number,
-        crossReference_.entries[node->number].generation);
+        node->document->objects[node->number].generation);
 }
 
-const PdfFile::ObjectStream& PdfFile::objectStream(CosDocRecord& document, std::uint32_t number)
+std::optional<std::size_t> PdfFile::ObjectStream::find(
+    std::uint32_t number, std::size_t index) const
 {
-    const auto [found, isNew] = objectStreams_.try_emplace(number);
-    ObjectStream& result = found->second;
-    if (!isNew)
-        return result;
-    const CosObj node = document.resolve(Value::reference(number, 0)).handle();
-    if (getObjectType(node) != CosKind::stream || !streamOf(node)->isInFile)
-        return result;
-    std::string text = streamBytes(node);
-    if (!decodeStreamData(node, text))
-        return result;
-    const std::int64_t first = integerOr(node, "First", 0);
-    Lexer lexer{text};
-    for (std::int64_t left = integerOr(node, "N", 0); left > 0; --left) {
-        const Token member = lexer.next(), offset = lexer.next();
-        if (member.kind != Token::Kind::integer || offset.kind != Token::Kind::integer)
-            break;
-        result.members.emplace_back(static_cast<std::uint32_t>(member.integer),
-            static_cast<std::size_t>(first + offset.integer));
+    if (index < members.size() && members[index].first == number)
+        return members[index].second;
+    for (const auto& [member, offset] : members)
+        if (member == number)
+            return offset;
+    return std::nullopt;
+}
+
+const PdfFile::ObjectStream& PdfFile::objectStream(CosDocRecord& document, std::size_t number)
+{
+    if (const auto found = objectStreams_.find(number); found != objectStreams_.end())
+        return found->second;
+    ObjectStream result;
+    const CosObj node
+        = document.resolve(Value::reference(static_cast<std::uint32_t>(number), 0)).handle();
+    if (getObjectType(node) == CosKind::stream && streamOf(node)->isInFile) {
+        result.text = streamBytes(node);
+        if (decodeStreamData(node, result.text))
+            result.readMembers(integerEntry(node, "N").value_or(0),
+                integerEntry(node, "First").value_or(0), body_);
     }
-    result.text = std::move(text);
-    return result;
+    return objectStreams_[number] = std::move(result);
+}
+
+void PdfFile::ObjectStream::readMembers(
+    std::int64_t count, std::int64_t first, std::string_view file)
+{
+    Lexer lexer{text};
+    for (; count > 0; --count) {
+        const Token number = lexer.next(), offset = lexer.next();
+        if (offset.kind != Token::Kind::integer || !isObjectNumber(number.integer, file))
+            return;
+        members.emplace_back(static_cast<std::uint32_t>(number.integer),
+            static_cast<std::size_t>(first) + static_cast<std::size_t>(offset.integer));
+    }
 }
 
 }

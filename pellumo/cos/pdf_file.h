@@ -6,6 +6,7 @@
 #include "pellumo/cos/object_text.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -46,6 +47,9 @@ public:
 
 private:
     struct ObjectStream {
+        void readMembers(std::int64_t count, std::int64_t first, std::string_view file);
+        std::optional<std::size_t> find(std::uint32_t number, std::size_t index) const;
+
         std::string text;
         std::vector<std::pair<std::uint32_t, std::size_t>> members; // numbers and offsets
     };
@@ -58,13 +62,13 @@ private:
     OpenResult repair(CosDocRecord& document, const AskPassword& ask);
     bool readPlain(CosDocRecord& document, std::uint32_t number, Value& result);
     void makeStream(CosObj node, std::size_t data);
-    const ObjectStream& objectStream(CosDocRecord& document, std::uint32_t number);
+    const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
 
     std::string bytes_;
     std::string_view body_; // from the header on: every offset counts from there
     PdfVersion version_;
     CrossReference crossReference_;
-    std::unordered_map<std::uint32_t, ObjectStream> objectStreams_;
+    std::unordered_map<std::size_t, ObjectStream> objectStreams_;
     std::unique_ptr<Encryption> encryption_;
     std::uint32_t encryptNumber_ = 0; // of the Encrypt dictionary, the one that isn't encrypted
     bool encryptsMetadata_ = true;

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+#include <optional>
+
+namespace pellumo::cos {
+
+// What readers of a dictionary or stream ask most.
+bool hasName(CosObj dictionary, const char* key, const char* name);
+std::optional<std::int64_t> integerEntry(CosObj dictionary, const char* key);
+
+}
