@@ -42,11 +42,11 @@ int showAlert(void* owner, const CAS::Text& message, AlertIcon icon,
     return answer;
 }
 
+}
+
 void ShowAlertWithType(void* owner, const CAS::Text& message, bool isWarning)
 {
     showAlert(owner, message, isWarning ? warningIcon : noteIcon, {IDS_OK_BUTTON});
-}
-
 }
 
 void ShowAlertText(void* owner, const CAS::Text& message)

@@ -9,6 +9,7 @@
 
 enum AlertIcon : std::int32_t { noteIcon = 1, warningIcon = 2, questionIcon = 4 };
 
+void ShowAlertWithType(void* owner, const CAS::Text& message, bool isWarning);
 void ShowAlertText(void* owner, const CAS::Text& message);
 void ShowAlertByCode(void* owner, std::int32_t code);
 void ShowWarningAlertByCode(void* owner, std::int32_t code);

@@ -29,7 +29,7 @@ bool CompareStringDictKeys::operator()(const FormString& a, const FormString& b)
     if (aIsNumeric != bIsNumeric)
         return aIsNumeric;
     if (!aIsNumeric)
-        return a.kind() != b.kind() ? a.kind() < b.kind() : CompareFormStringChars(a, b) < 0;
+        return a.kind() != b.kind() ? a.kind() < b.kind() : a.bytes() < b.bytes();
     const auto digits = [](const FormString& key) {
         std::string_view text = key.bytes();
         text.remove_prefix(std::min(text.find_first_not_of('0'), text.size()));

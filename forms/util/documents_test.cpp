@@ -9,7 +9,9 @@
 
 #include "forms/host/host_calls.h"
 #include "forms/scripts/field_scripts.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/view/view.h"
 
@@ -70,6 +72,34 @@ TEST_F(DocumentsTest, ShadowsMoveOutOfADocumentThatCloses)
     PDModel.closeDoc(document);
     EXPECT_EQ(textOf(Cos.getArrayItem(shadow.getObject(), 0)), "x");
     EXPECT_EQ(same.getObject(), shadow.getObject());
+}
+
+TEST_F(DocumentsTest, ShadowsOfObjectsThatCantMoveReadTheNullObject)
+{
+    const PDDoc document = CoreTool.newScratchDoc();
+    const CosObj object = Cos.newDictionary(PDModel.getCosDoc(document), true, 0);
+    const CosObjShadow shadow(object);
+    TableRoutine& copyObject = CosTable::routines[Cos.copyObject.number];
+    const TableRoutine working = copyObject;
+    copyObject = reinterpret_cast<TableRoutine>(
+        +[](CosObj, CosDoc, bool) -> CosObj { pellumo::raiseError(errOutOfMemory); });
+    PDModel.closeDoc(document);
+    copyObject = working;
+    EXPECT_TRUE(IsNull(shadow.getObject()));
+}
+
+TEST_F(DocumentsTest, PagesAreHeldByTheirValues)
+{
+    const PDDoc document = newDocument(2);
+    CAgg first = HeldPage::own(PDModel.acquirePage(document, 0));
+    const CAgg copy = first;
+    const CosObj dictionary = first.asCosObj(nullptr);
+    CAgg found = dictionary;
+    found.convertTo(CAgg::Type::Page);
+    EXPECT_EQ(found, copy);
+    EXPECT_EQ(CAgg(copy).asInt(), 0);
+    EXPECT_NE(copy, CAgg(HeldPage::own(PDModel.acquirePage(document, 1))));
+    EXPECT_NE(copy, CAgg(HeldPage()));
 }
 
 TEST_F(DocumentsTest, ObjectsAreComparedByValueEvenWhenEndless)

@@ -138,7 +138,7 @@ FormString& FormString::append(const FormString& other)
 
 FormString& FormString::appendCString(const char* text)
 {
-    if (text && !IsFormStringBlank(*this) && kind() != utf16)
+    if (text && !IsFormStringBlank(*this) && kind() != utf16 && !IsMarkedString(text))
         AppendFormString(*this, text);
     else if (text)
         append(FormString(text, detect));
