@@ -14,6 +14,8 @@
 namespace pellumo::cos {
 namespace {
 
+constexpr std::int64_t maxObjectNumber = 8'388'607;
+
 // The trailer of the newest section holds; older ones only fill in what it lacks.
 void mergeTrailer(CosDocRecord& document, CosObj section)
 {
@@ -24,6 +26,21 @@ void mergeTrailer(CosDocRecord& document, CosObj section)
         if (const Value value = entries.find(atom); !value.isNull() && trailer.find(atom).isNull())
             trailer.put(atom, value);
     }
+}
+
+// The integers of an array; none when there is no array or anything else is in it.
+std::vector<std::int64_t> integersOf(CosObj dictionary, const char* key)
+{
+    const CosObj array = getDictEntry(dictionary, internAtom(key));
+    std::vector<std::int64_t> integers;
+    if (getObjectType(array) == CosKind::array)
+        for (std::int32_t i = 0; i < getArrayLength(array); ++i) {
+            const CosObj item = getArrayItem(array, i);
+            if (getObjectType(item) != CosKind::integer)
+                return {};
+            integers.push_back(getInteger(item));
+        }
+    return integers;
 }
 
 // Where an object or a trailer starts in a damaged file.
@@ -85,10 +102,8 @@ public:
     bool readAll(std::size_t start)
     {
         std::set<std::size_t> seen;
-        std::optional<std::int64_t> next = start;
-        while (next) {
-            const auto position = static_cast<std::size_t>(*next);
-            if (*next < 0 || position >= file_.size() || !seen.insert(position).second)
+        for (std::size_t position = start; position != 0;) { // some name 0 for "none before"
+            if (position >= file_.size() || !seen.insert(position).second)
                 return false;
             Lexer lexer{file_, position};
             const bool isTable = lexer.next().isKeyword("xref");
@@ -98,7 +113,7 @@ public:
             if (!section)
                 return false;
             mergeTrailer(document_, section);
-            next = integerEntry(section, "Prev");
+            position = static_cast<std::size_t>(integerEntry(section, "Prev").value_or(0));
         }
         return true;
     }
@@ -124,7 +139,7 @@ private:
         for (; token.kind == Token::Kind::integer; token = lexer.next()) {
             std::int64_t number = token.integer;
             const Token count = lexer.next();
-            if (count.kind != Token::Kind::integer)
+            if (count.kind != Token::Kind::integer || number > maxObjectNumber)
                 return nullptr;
             for (std::int64_t left = count.integer; left > 0; --left, ++number) {
                 const Token offset = lexer.next();
@@ -177,59 +192,48 @@ private:
         if (!data || !length || *length < 0)
             return nullptr;
         std::string bytes{file_.substr(data, static_cast<std::size_t>(*length))};
-        if (!decodeStreamData(dictionary, bytes))
-            return nullptr;
+        return decodeStreamData(dictionary, bytes) && addStreamEntries(dictionary, bytes)
+            ? dictionary
+            : nullptr;
+    }
 
-        std::array<std::size_t, 3> widths{};
-        const CosObj widthArray = getDictEntry(dictionary, internAtom("W"));
-        if (getObjectType(widthArray) != CosKind::array)
-            return nullptr;
-        for (std::int32_t i = 0; i < 3; ++i) {
-            const CosObj width = getArrayItem(widthArray, i);
-            if (getObjectType(width) != CosKind::integer || getInteger(width) < 0
-                || getInteger(width) > 8)
-                return nullptr;
-            widths[i] = static_cast<std::size_t>(getInteger(width));
+    bool addStreamEntries(CosObj dictionary, const std::string& bytes)
+    {
+        const std::vector<std::int64_t> widths = integersOf(dictionary, "W");
+        if (widths.size() < 3)
+            return false;
+        std::size_t entryLength = 0;
+        for (const std::int64_t width : widths) {
+            if (width < 0 || width > 8)
+                return false;
+            entryLength += static_cast<std::size_t>(width);
         }
-        const std::size_t entryLength = widths[0] + widths[1] + widths[2];
-        if (entryLength == 0)
-            return nullptr;
-
-        std::vector<std::int64_t> ranges;
-        const CosObj index = getDictEntry(dictionary, internAtom("Index"));
-        if (getObjectType(index) == CosKind::array) {
-            for (std::int32_t i = 0; i < getArrayLength(index); ++i) {
-                const CosObj item = getArrayItem(index, i);
-                if (getObjectType(item) != CosKind::integer)
-                    return nullptr;
-                ranges.push_back(getInteger(item));
-            }
-        } else {
+        std::vector<std::int64_t> ranges = integersOf(dictionary, "Index");
+        if (ranges.empty())
             ranges = {0, integerEntry(dictionary, "Size").value_or(0)};
-        }
         std::size_t at = 0;
-        for (std::size_t i = 0; i + 1 < ranges.size(); i += 2)
+        for (std::size_t i = 0; i + 1 < ranges.size() && entryLength > 0; i += 2)
             for (std::int64_t k = 0; k < ranges[i + 1] && at + entryLength <= bytes.size();
                  ++k, at += entryLength)
                 addStreamEntry(ranges[i] + k, bytes.data() + at, widths);
-        return dictionary;
+        return entryLength > 0;
     }
 
     void addStreamEntry(
-        std::int64_t number, const char* bytes, const std::array<std::size_t, 3>& widths)
+        std::int64_t number, const char* bytes, const std::vector<std::int64_t>& widths)
     {
-        std::array<std::uint64_t, 3> fields{widths[0] ? 0u : 1u, 0, 0};
-        for (std::size_t i = 0; i < 3; ++i)
-            for (std::size_t k = 0; k < widths[i]; ++k)
+        std::array<std::uint64_t, 3> fields{widths[0] ? 0u : 1u, 0, 0}; // without a kind it is 1
+        for (std::size_t i = 0; i < fields.size(); ++i)
+            for (std::int64_t k = 0; k < widths[i]; ++k)
                 fields[i] = fields[i] << 8 | static_cast<unsigned char>(*bytes++);
+        const auto generation = static_cast<std::uint16_t>(fields[2]);
         if (fields[0] == 1)
-            add(number,
-                {FileEntry::Kind::plain, static_cast<std::uint16_t>(fields[2]), 0, fields[1]});
+            add(number, {FileEntry::Kind::plain, generation, 0, fields[1]});
         else if (fields[0] == 2)
             add(number,
                 {FileEntry::Kind::compressed, 0, static_cast<std::uint32_t>(fields[2]), fields[1]});
         else
-            add(number, {FileEntry::Kind::free, static_cast<std::uint16_t>(fields[2]), 0, 0});
+            add(number, {FileEntry::Kind::free, generation, 0, 0});
     }
 
     CosDocRecord& document_;
@@ -241,9 +245,8 @@ private:
 
 bool isObjectNumber(std::int64_t number, std::string_view file)
 {
-    constexpr std::size_t most = 8'388'607;
-    return number > 0
-        && static_cast<std::size_t>(number) <= std::min(most, 100'000 + 8 * file.size());
+    return number > 0 && number <= maxObjectNumber
+        && static_cast<std::size_t>(number) <= 100'000 + 8 * file.size();
 }
 
 std::size_t findStreamEnd(
@@ -251,7 +254,7 @@ std::size_t findStreamEnd(
 {
     if (length && *length >= 0 && static_cast<std::size_t>(*length) <= file.size() - data) {
         const std::size_t end = data + static_cast<std::size_t>(*length);
-        if (Lexer{file, end}.next().isKeyword("endstream"))
+        if (Lexer{file.substr(end, 32)}.next().isKeyword("endstream"))
             return end;
     }
     std::size_t end = std::min(file.find("endstream", data), file.size());

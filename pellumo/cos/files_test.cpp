@@ -1,7 +1,10 @@
 #include "pellumo/cos/files.h"
 
+#include "pellumo/cos/filters.h"
 #include "pellumo/cos/safe_file.h"
+#include "pellumo/cos/stream_data.h"
 #include "pellumo/cos/testing.h"
+#include "pellumo/support/support.h"
 
 #include <cerrno>
 #include <csignal>
@@ -71,6 +74,23 @@ protected:
     {
         return getArrayItem(getDictEntry(form(document), key("Fields")), index);
     }
+    static CosObj flateStream(CosDoc document, const std::string& data)
+    {
+        const CosObj attributes = newDictionary(document, false, 1);
+        putDictEntry(attributes, key("Filter"), newName(document, false, key("FlateDecode")));
+        const ByteStream source
+            = support::openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size()));
+        const CosObj stream
+            = newStream(document, true, source, 0, true, attributes, getNullObject(), -1);
+        support::closeStream(source);
+        return stream;
+    }
+    static std::string decoded(CosObj stream)
+    {
+        std::string data = storedBytes(stream);
+        EXPECT_TRUE(decodeStreamData(stream, data));
+        return data;
+    }
     static std::string bytes(CosObj string)
     {
         std::int32_t length = 0;
@@ -127,7 +147,7 @@ TEST_F(PdfFiles, AreSavedSoundlyOfEveryKind)
             const std::string untouched = text(field(document, 1));
             const std::string value = "new (value) \\ \r\n \xFE\xFF";
             putDictEntry(changed, key("V"), string(document, value));
-            const CosObj added = newDictionary(document, true, 1);
+            const CosObj added = flateStream(document, "data");
             putDictEntry(added, key("Text"), string(document, "added"));
             putDictEntry(changed, key("Added"), added);
             EXPECT_TRUE(isDocDirty(document));
@@ -148,7 +168,9 @@ TEST_F(PdfFiles, AreSavedSoundlyOfEveryKind)
             // Somebody else reads the same.
             const std::string plain = path("plain.pdf");
             run("qpdf --decrypt --password=" + std::string{password} + ' ' + saved + ' ' + plain);
-            EXPECT_EQ(bytes(getDictEntry(field(openFile(plain), 0), key("V"))), value);
+            const CosObj read = field(openFile(plain), 0);
+            EXPECT_EQ(bytes(getDictEntry(read, key("V"))), value);
+            EXPECT_EQ(decoded(getDictEntry(read, key("Added"))), "data");
             EXPECT_EQ(getDictEntry(getDictEntry(field(reopened, 0), key("Added")), key("More")),
                 field(reopened, 0));
         }
