@@ -8,3 +8,4 @@ bool InitBarcodeKeyMaster()
 }
 void ReleaseBarcodeKeyMaster() { }
 void RegisterBarcodeScriptGlue() { }
+void RequireViewerVersionForBarcodes(PDDoc, const char*) { }

@@ -1,9 +1,9 @@
 #include "forms/fields/annot_handler.h"
 #include "forms/fields/edit_clients.h"
-#include "forms/fields/exported_entries.h"
+#include "forms/fields/field.h"
+#include "forms/fields/field_types.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/text_widget.h"
-#include "forms/fields/tree_notifications.h"
 #include "forms/fields/trigger_actions.h"
 #include "forms/fields/widget.h"
 #include "pellumo/api/pelu_view.h"
@@ -16,7 +16,6 @@ void TermStateAppearanceCache() { }
 void InstallWidgetAnnotHandler() { }
 void RemoveWidgetAnnotHandler() { }
 void InstallFormActionHandlers() { }
-void RegisterFieldTreeNotifications() { }
 void InitFieldEditClients() { }
 EditClient* FindEditClientForType(Atom)
 {
@@ -27,7 +26,6 @@ bool EditClientEndEdit(EditClient*, PDAnnot annotation, PageView pageView)
     return pageView && PeluView.endAnnotEdit(pageView, annotation);
 }
 void RegisterTextWidgetNotifications() { }
-void ExportFieldEntries() { }
 bool InitPageTemplates()
 {
     return true;
@@ -37,3 +35,21 @@ bool PageTemplatesEnabled(void*)
 {
     return false;
 }
+
+// A field of any type is known by its name and its entries; what the types add isn't there yet.
+
+#define FIELD_OF_TYPE(newField)                                                                    \
+    std::unique_ptr<CPDField> newField(                                                            \
+        CPDFieldTree& tree, CosObj dictionary, const FormString& fullName)                         \
+    {                                                                                              \
+        return std::make_unique<CPDField>(tree, dictionary, fullName);                             \
+    }
+FIELD_OF_TYPE(NewTextField)
+FIELD_OF_TYPE(NewBarcodeField)
+FIELD_OF_TYPE(NewSignatureField)
+FIELD_OF_TYPE(NewButtonField)
+FIELD_OF_TYPE(NewRadioField)
+FIELD_OF_TYPE(NewCheckBoxField)
+FIELD_OF_TYPE(NewComboField)
+FIELD_OF_TYPE(NewListBoxField)
+#undef FIELD_OF_TYPE

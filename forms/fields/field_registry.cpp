@@ -1,0 +1,64 @@
+#include "forms/fields/field.h"
+#include "forms/fields/field_tree.h"
+#include "forms/host/host_calls.h"
+#include "forms/scripts/doc_script_state.h"
+#include "forms/util/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <memory>
+#include <unordered_map>
+
+namespace {
+
+std::unordered_map<PDDoc, std::unique_ptr<CPDFieldTree>>& trees()
+{
+    static std::unordered_map<PDDoc, std::unique_ptr<CPDFieldTree>> all;
+    return all;
+}
+
+void onDocumentGoes(PDDoc document, void*)
+{
+    if (const auto entry = trees().find(document); entry != trees().end()) {
+        // Whoever asks while the fields go finds the tree disabled, not another one.
+        entry->second->disable();
+        entry->second.reset();
+        trees().erase(document);
+    }
+    ReleaseDocScriptState(document, false);
+}
+
+}
+
+CPDFieldTree* GetAllFields(PDDoc document, bool create)
+{
+    static const bool listening = [] {
+        constexpr std::int32_t documentGoes = 77;
+        PeluView.registerNotification(documentGoes, extensionID, makeProc(onDocumentGoes), nullptr);
+        return true;
+    }();
+    static_cast<void>(listening);
+
+    if (const auto entry = trees().find(document); entry != trees().end())
+        return entry->second && !entry->second->isDisabled() ? entry->second.get() : nullptr;
+    if (!create || !document)
+        return nullptr;
+    auto tree = std::make_unique<CPDFieldTree>(document);
+    return trees().emplace(document, std::move(tree)).first->second.get();
+}
+
+CPDField* GetFieldFromAnnot(PDAnnot annotation, PDDoc document)
+{
+    CosObj dictionary = PDModel.getAnnotCosObj(annotation);
+    if (!IsDict(dictionary))
+        return nullptr;
+    if (!document)
+        document = PDModel.docFromCosDoc(Cos.getObjectDoc(dictionary));
+    return GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, true);
+}
+
+CWidget* GetWidgetFromAnnot(PDAnnot annotation, PDDoc document)
+{
+    CPDField* field = GetFieldFromAnnot(annotation, document);
+    return field ? field->findWidgetIndex(annotation) : nullptr;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+
+// A field's type goes by several names: `FT` with the flags in files, and here one atom for each
+// type: "Tx", "Button", "CheckBox", "RadioButton", "ComboBox", "ListBox", "Sig", "Barcode". The
+// fields that the e-signature service places are text fields, told apart by their names: "ZqSig",
+// "ZqSigBlock", "ZqInitial", "ZqTitle", "ZqCompany", "ZqName", "ZqEmail", "ZqDate".
+
+// Atom::none when neither the dictionary nor a parent has a type.
+Atom GetFieldTypeOfDict(CosObj dictionary);
+
+// The same type, but "Tx" for the fields of the e-signature service.
+Atom WithoutServiceTypes(Atom type);
+
+// The name that `FT` has for the type.
+Atom FieldTypeToFT(Atom type);
+
+// The flags that a new field of the type starts with; of `flags` it keeps those that any type has.
+std::uint32_t FlagsForNewField(Atom type, std::uint32_t flags = 0);

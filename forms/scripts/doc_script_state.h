@@ -1,0 +1,35 @@
+#pragma once
+
+#include "forms/fields/calc_order_list.h"
+#include "pellumo/api/types.h"
+
+#include <optional>
+
+class CPDField;
+
+// What the script layer keeps of one document.
+struct DocScriptState {
+    // Read from the form when it is first asked for; from then on the form's own array waits for
+    // ReleaseDocScriptState.
+    std::optional<CalcOrderList> calcOrder;
+    bool calculate = true; // as the Doc object's switches of these names say
+    bool delay = false;
+};
+
+// Without `create` null for a document that has none yet.
+DocScriptState* GetDocScriptState(PDDoc document, bool create);
+CalcOrderList& GetCalcOrderList(PDDoc document);
+
+void AddFieldToCalcOrder(
+    CPDField* field); // at the end, if it has a calculation and isn't there yet
+void RemoveFieldFromCalcOrder(CPDField* field);
+
+// With `writeBack` the form gets the calculation order.
+void ReleaseDocScriptState(PDDoc document, bool writeBack);
+void FreeAllDocScriptStates();
+
+// After pages came in from `source`: what was added to the order since `before` was kept is put in
+// the order that the source calculates it in, and the rest of it is dropped. The names in
+// `document` may start with a prefix that those of the source don't have.
+void MergeCalcOrderAfterInsert(
+    PDDoc source, PDDoc document, CalcOrderList before, const FormString& prefix = {});
