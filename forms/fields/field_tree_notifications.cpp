@@ -12,6 +12,7 @@
 #include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <optional>
@@ -147,9 +148,9 @@ void onPagesWillBeDeleted(PDDoc document, std::int32_t first, std::int32_t last,
         return;
     for (std::int32_t index = first; index <= last; ++index)
         tryHost([&] {
-            const HeldPage page{document, index};
-            for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i)
-                if (PDAnnot annotation = PDModel.getPageAnnot(page, i); isWidget(annotation))
+            const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
+            for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page.get()); ++i)
+                if (PDAnnot annotation = PDModel.getPageAnnot(page.get(), i); isWidget(annotation))
                     tree->removeWidgetAnnot(annotation, true);
         });
 }
@@ -195,8 +196,8 @@ void MergePageWidgets(PDDoc document, std::int32_t firstPage, std::int32_t lastP
     for (std::int32_t index = firstPage; index <= lastPage; ++index) {
         progress.report(index - firstPage);
         tryHost([&] {
-            const HeldPage page{document, index};
-            merged |= mergeWidgetsOf(page, *tree, keepCalculations, collision);
+            const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
+            merged |= mergeWidgetsOf(page.get(), *tree, keepCalculations, collision);
         });
     }
     if (merged && needAppearances)

@@ -61,8 +61,8 @@ bool CPDFieldTree::deleteFieldAnnots(CPDField* field)
         const int pageIndex = widget ? widget->getPageIndex() : -1;
         if (pageIndex < 0)
             return false;
-        const HeldPage page{document_, pageIndex};
-        removeFromPage(page, widget->getAnnot());
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, pageIndex));
+        removeFromPage(page.get(), widget->getAnnot());
     }
     return true;
 }
@@ -119,13 +119,13 @@ CPDField* CPDFieldTree::pasteField(const CAgg& fieldProperties, const CAgg& widg
     const CAgg* place = widgetProperties.find("AnnotIndex"_atom);
     constexpr std::int32_t last = -2;
 
-    const HeldPage page{document_, CAgg{*pageIndex}.asInt()};
-    PDAnnot annotation = PDModel.createPageAnnot(
-        page, place ? CAgg{*place}.asInt() - 1 : last, "Widget"_atom, CAgg{*rect}.asFixedRect());
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, CAgg{*pageIndex}.asInt()));
+    PDAnnot annotation = PDModel.createPageAnnot(page.get(),
+        place ? CAgg{*place}.asInt() - 1 : last, "Widget"_atom, CAgg{*rect}.asFixedRect());
     CPDField* field
         = addWidgetToField(CAgg{*name}.asFormString(), CAgg{*type}.asAtom(), annotation);
     if (!field) {
-        removeFromPage(page, annotation);
+        removeFromPage(page.get(), annotation);
         return nullptr;
     }
     field = field->setProperties(fieldProperties, nullptr);
