@@ -1,7 +1,7 @@
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
-#include "forms/host/host_calls.h"
 #include "forms/scripts/doc_script_state.h"
+#include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -32,12 +32,12 @@ void onDocumentGoes(PDDoc document, void*)
 
 CPDFieldTree* GetAllFields(PDDoc document, bool create)
 {
-    static const bool listening = [] {
+    [[maybe_unused]] static const bool listening = [] {
         constexpr std::int32_t documentGoes = 77;
-        PeluView.registerNotification(documentGoes, extensionID, makeProc(onDocumentGoes), nullptr);
+        PeluView.registerNotification(documentGoes, extensionID,
+            reinterpret_cast<void*>(hostCallback<onDocumentGoes>()), nullptr);
         return true;
     }();
-    static_cast<void>(listening);
 
     if (const auto entry = trees().find(document); entry != trees().end())
         return entry->second && !entry->second->isDisabled() ? entry->second.get() : nullptr;

@@ -3,9 +3,9 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
-#include "forms/host/alerts.h"
+#include "forms/host/remembered_alerts.h"
 #include "forms/host/host_calls.h"
-#include "forms/host/ui_string_ids.h"
+#include "forms/host/ui_strings.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/ui/authoring/authoring.h"
 #include "forms/util/held_page.h"
@@ -181,6 +181,12 @@ bool mergeWidgetsOf(PDPage page, CPDFieldTree& tree, bool keepCalculations, bool
     return merged;
 }
 
+template <auto handler> void listen(std::int32_t number)
+{
+    PeluView.registerNotification(
+        number, extensionID, reinterpret_cast<void*>(hostCallback<handler>()), nullptr);
+}
+
 }
 
 void MergePageWidgets(PDDoc document, std::int32_t firstPage, std::int32_t lastPage,
@@ -218,12 +224,9 @@ void SetDocFieldLockProp(PDDoc document, std::uint16_t value)
 
 void RegisterFieldTreeNotifications()
 {
-    const auto listen = [](std::int32_t number, auto* handler) {
-        PeluView.registerNotification(number, extensionID, makeProc(handler), nullptr);
-    };
-    listen(39, onAnnotOnPage);
-    listen(37, onAnnotWillLeavePage);
-    listen(15, onPagesWillBeInserted);
-    listen(16, onPagesInserted);
-    listen(21, onPagesWillBeDeleted);
+    listen<onAnnotOnPage>(39);
+    listen<onAnnotWillLeavePage>(37);
+    listen<onPagesWillBeInserted>(15);
+    listen<onPagesInserted>(16);
+    listen<onPagesWillBeDeleted>(21);
 }
