@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "pellumo/api/types.h"
 
 struct BorderStyle {
     enum Style : std::uint32_t {
@@ -19,3 +19,7 @@ struct BorderStyle {
     friend bool operator==(const BorderStyle&, const BorderStyle&) = default;
 };
 static_assert(sizeof(BorderStyle) == 8); // other plug-ins pass it as it stands
+
+// The names that files have for them; solid for what is none.
+Atom BorderStyleToName(std::uint32_t style);
+std::uint32_t BorderStyleFromName(Atom name);

@@ -11,8 +11,6 @@
 // The fields of documents are not known yet.
 
 void InitFieldActions() { }
-void InitStateAppearanceCache() { }
-void TermStateAppearanceCache() { }
 void InstallWidgetAnnotHandler() { }
 void RemoveWidgetAnnotHandler() { }
 void InstallFormActionHandlers() { }

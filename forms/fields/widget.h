@@ -16,8 +16,8 @@ class WidgetAppearanceContext;
 // One widget annotation of a form field. The annotation's dictionary holds nearly all of its state;
 // each change of a property is announced through the field as FieldAttributeDidChange.
 //
-// The field owns its widgets. They may die under any call that runs scripts: hold the widget's id
-// across such a call and ask FindWidgetById again.
+// The field owns its widgets. They may die under any call that runs scripts: who goes on with one
+// afterwards asks a WidgetGuard first.
 class CWidget {
 public:
     CWidget(PDAnnot annotation, std::uint32_t index);
@@ -56,7 +56,8 @@ public:
     virtual CosObj getHighlightAppearance(
         const ColorSpec* border, const ColorSpec* fill, Atom key, Atom state);
     virtual CosObj getAppearanceEntry(Atom key, Atom state);
-    virtual CosObj buildFrameAppearance(std::uint16_t kind);
+    // Background and border without any text, or with `borderOnly` what is drawn over the text.
+    virtual CosObj buildFrameAppearance(bool borderOnly);
     virtual bool fitAppearanceToRect();
     virtual void releaseAppearance(CosObj appearance);
 
@@ -95,8 +96,17 @@ public:
     void setAppearance(Atom key, Atom state, CosObj appearance);
     void setNormalAppearance(Atom state, CosObj appearance);
     CosObj getCurrentAppearance();
-    CosObj drawBackgroundAndBorder(WidgetAppearanceContext& appearance, bool pressed, bool circular,
-        bool frame, bool noBackground, const ColorSpec* border, const ColorSpec* background);
+
+    struct FrameLook {
+        bool pressed = false;
+        bool circular = false;
+        bool noBackground = false;
+        const ColorSpec* border = nullptr; // in place of the widget's own
+        const ColorSpec* background = nullptr;
+    };
+    // Nothing is drawn for a widget that doesn't say how: the look is then in the appearance that
+    // its author made, which is answered when it can be built upon. Else the null object.
+    CosObj drawBackgroundAndBorder(WidgetAppearanceContext& appearance, const FrameLook& look);
 
     NamedData& namedData() { return namedData_; }
     void setNamedData(const FormString& name, std::uint64_t value, NamedData::Destroy destroy)
@@ -123,8 +133,13 @@ protected:
         CosObj appearance; // the null object when there is none
     };
     Highlight highlight_;
+    void forgetHighlight();
 
 private:
+    ColorSpec getMKColor(Atom key);
+    void setMKColor(Atom key, const ColorSpec& color);
+    void putDefaultAppearance(const TextAttributes& attributes, std::string_view text);
+
     PDAnnot annotation_;
     std::uint32_t index_;
     std::uint32_t layoutId_ = 0;
@@ -136,9 +151,16 @@ private:
 CWidget* FindWidgetById(std::uint32_t id); // null when it is gone
 bool IsLiveWidget(const CWidget* widget); // may be asked of a dangling pointer
 
+// Tells whether a widget is still there after calls that may have deleted it.
+class WidgetGuard {
+public:
+    explicit WidgetGuard(const CWidget& widget);
+    explicit operator bool() const;
+
+private:
+    const CWidget* widget_;
+    std::uint64_t serial_; // another widget may have come to stand in the same place
+};
+
 // Prepares the new widget of a barcode field; nothing for other types.
 void AddWidgetToBarcodeField(CosObj widgetDict, Atom fieldType);
-
-// Appearances made for display states, by document; emptied when the document or its pages change.
-void InitStateAppearanceCache();
-void TermStateAppearanceCache();

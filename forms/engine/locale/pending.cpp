@@ -1,0 +1,10 @@
+#include "forms/engine/locale/locale_id.h"
+
+// No locale is known yet.
+
+xqLocaleId::xqLocaleId(const xqString&) { }
+
+bool IsRightToLeftLocale(xqLocaleId)
+{
+    return false;
+}
