@@ -2,10 +2,14 @@
 
 #include "forms/util/host_callback.h"
 
-static bool addEntry(HostCab, const char* key, CabType type, void* entries)
+namespace {
+
+bool addEntry(HostCab, const char* key, CabType type, void* entries)
 {
     static_cast<std::vector<CabEntry>*>(entries)->push_back({key, type});
     return true;
+}
+
 }
 
 std::vector<CabEntry> ListCabEntries(HostCab cabinet)

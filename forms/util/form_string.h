@@ -170,8 +170,8 @@ std::vector<FormString> SplitFormString(
 
 // Encodings
 
-// Characters that a single-byte kind can't hold become bullets.
-void ConvertFormString(FormString& s, FormString::Kind kind);
+// Characters that a single-byte kind can't hold become bullets; the result is then false.
+bool ConvertFormString(FormString& s, FormString::Kind kind);
 std::int32_t KindToHostEncoding(FormString::Kind kind);
 FormString::Kind HostEncodingToKind(std::int32_t encoding);
 FormString::Kind GuessFormStringKind(const FormString& s);

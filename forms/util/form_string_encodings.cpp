@@ -108,27 +108,26 @@ std::string ReplaceUnencodableChars(std::string_view units, std::int32_t encodin
         + ReplaceUnencodableChars(units.substr(middle), encoding);
 }
 
-void ConvertThroughUTF16(FormString& s, FormString::Kind kind)
+bool ConvertThroughUTF16(FormString& s, FormString::Kind kind)
 {
     const std::int32_t encoding = KindToHostEncoding(kind);
-    ConvertFormString(s, FormString::utf16);
-    std::u16string units = fromBigEndian(s.bytes().substr(2));
+    std::u16string units = GetFormStringUnits(s);
     // Older hosts read the Euro sign of some scripts as U+FF9B.
     if (encoding == pdfDocHostEncoding)
         std::replace(units.begin(), units.end(), u'\uFF9B', u'\u20AC');
+    const std::string text = toBigEndian(units);
+    const std::string encodable = ReplaceUnencodableChars(text, encoding);
     bool lossy;
-    s.setBytes(
-        DecodeFromUTF16(ReplaceUnencodableChars(toBigEndian(units), encoding), encoding, lossy),
-        kind);
+    s.setBytes(DecodeFromUTF16(encodable, encoding, lossy), kind);
+    return encodable == text;
 }
 
+// The text stays UTF-16 when PDFDocEncoding lacks one of its characters.
 void ConvertToPDFText(FormString& s)
 {
     if (s.kind() == FormString::pdfDocEncoding)
         return;
     ConvertFormString(s, FormString::utf16);
-    if (s.kind() != FormString::utf16)
-        return;
     bool lossy;
     const std::string bytes = DecodeFromUTF16(s.bytes().substr(2), pdfDocHostEncoding, lossy);
     if (!lossy)
@@ -137,25 +136,27 @@ void ConvertToPDFText(FormString& s)
 
 }
 
-void ConvertFormString(FormString& s, FormString::Kind kind)
+bool ConvertFormString(FormString& s, FormString::Kind kind)
 {
     if (!s || s.kind() == kind)
-        return;
+        return true;
     if (kind == FormString::bestFit)
         return ConvertFormString(s, GuessFormStringKind(s));
     if (IsFormStringEmpty(s)) {
-        if (kind == FormString::utf16)
-            return s.setBytes("\xFE\xFF", kind);
-        return s.setBytes("", kind == FormString::pdfText ? FormString::pdfDocEncoding : kind);
+        const bool isPDFText = kind == FormString::pdfText;
+        s.setBytes(kind == FormString::utf16 ? "\xFE\xFF" : "",
+            isPDFText ? FormString::pdfDocEncoding : kind);
+        return true;
     }
     if (!haveCoreTool())
-        return;
+        return false;
     if (kind == FormString::utf16)
         s.setBytes("\xFE\xFF" + EncodeToUTF16(s.bytes(), KindToHostEncoding(s.kind())), kind);
     else if (kind == FormString::pdfText)
         ConvertToPDFText(s);
     else
-        ConvertThroughUTF16(s, kind);
+        return ConvertThroughUTF16(s, kind);
+    return true;
 }
 
 FormString CloneFormStringAs(const FormString& s, FormString::Kind kind)

@@ -180,6 +180,10 @@ TEST_F(FormStringTest, ConversionLosesOnlyWhatTheTargetLacks)
     EXPECT_EQ(convert(u"", FormString::pdfText).bytes(), "");
     EXPECT_EQ(CloneFormStringAs(plain(""), FormString::utf16).bytes(), "\xFE\xFF");
 
+    FormString mixed = unicode(u"A\u4E2D");
+    EXPECT_FALSE(ConvertFormString(mixed, FormString::pdfDocEncoding)) << "it says so";
+    EXPECT_TRUE(ConvertFormString(mixed, FormString::roman));
+
     const std::u16string japanese = u"\u65E5\u672C\u8A9E abc";
     const FormString bytes = convert(japanese, FormString::japanese);
     EXPECT_EQ(bytes.kind(), FormString::japanese);
