@@ -1,7 +1,9 @@
 #include "pellumo/cos/numbers.h"
 
 #include "pellumo/cos/value.h"
+#include "pellumo/support/support.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -19,16 +21,6 @@ template <class Real> std::string format(Real value)
     return result;
 }
 
-}
-
-Fixed fixedFromDouble(double value)
-{
-    const double scaled = std::round(value * fixedOne);
-    if (scaled >= std::numeric_limits<Fixed>::max())
-        return std::numeric_limits<Fixed>::max();
-    if (scaled <= std::numeric_limits<Fixed>::min())
-        return std::numeric_limits<Fixed>::min();
-    return static_cast<Fixed>(scaled);
 }
 
 bool parseNumber(std::string_view text, Number& number)
@@ -86,13 +78,14 @@ double toDouble(const Number& number)
 
 std::string formatDecimal(Decimal value)
 {
-    std::string digits = std::to_string(std::abs(std::int64_t{value.digits}));
-    if (digits.size() <= value.places)
-        digits.insert(0, value.places + 1 - digits.size(), '0');
-    digits.insert(digits.size() - value.places, ".");
-    if (value.places == 0)
-        digits += '0';
-    return value.digits < 0 ? '-' + digits : digits;
+    const std::string digits = std::to_string(std::abs(std::int64_t{value.digits}));
+    const std::size_t whole = digits.size() - std::min<std::size_t>(value.places, digits.size());
+    std::string text = value.digits < 0 ? "-" : "";
+    text += whole == 0 ? "0" : digits.substr(0, whole);
+    text += '.';
+    text.append(value.places - (digits.size() - whole), '0');
+    text += digits.substr(whole);
+    return value.places == 0 ? text + '0' : text;
 }
 
 std::string formatFixed(Fixed value)
@@ -101,7 +94,7 @@ std::string formatFixed(Fixed value)
     double scale = 10;
     for (unsigned places = 1;; ++places, scale *= 10) {
         const double rounded = std::round(real * scale);
-        if (fixedFromDouble(rounded / scale) == value) {
+        if (support::floatToFixed(rounded / scale) == value) {
             char text[32];
             const auto end = std::to_chars(
                 text, text + sizeof text, rounded / scale, std::chars_format::fixed, places);

@@ -9,9 +9,6 @@
 
 namespace pellumo::cos {
 
-// The nearest fixed number; what is too large ends at the limits.
-Fixed fixedFromDouble(double value);
-
 // A number as a file writes it. What fits is kept digit by digit, so that writing it back changes
 // nothing.
 struct Decimal {

@@ -88,13 +88,13 @@ Value stored(CosObj container, CosObj object)
     const Value value = container->document->resolve(Value{object});
     const CosObj node = value.node();
     if (!node)
-        return value;
+        return value.in(container->document->serial);
     if (node->document != container->document)
         raiseError(errBadParameter, "an object of another document can't be stored");
     if (node->number)
         return Value::reference(node->number, node->document->objects[node->number].generation);
-    // Only a direct object can close a loop that no writer would ever leave.
-    if ((arrayOf(node) || dictionaryOf(node)) && isInside(container, node))
+    // Between direct objects, a loop would be one that no writer ever leaves.
+    if (!container->number && isInside(container, node))
         raiseError(errBadParameter, "an object can't be stored inside itself");
     return value;
 }
@@ -310,17 +310,17 @@ std::int32_t getInteger(CosObj object)
 Fixed getFixed(CosObj object)
 {
     if (const auto real = contentOf<double>(object))
-        return fixedFromDouble(*real);
+        return support::floatToFixed(*real);
     if (const auto wide = contentOf<std::int64_t>(object))
-        return fixedFromDouble(static_cast<double>(*wide));
+        return support::floatToFixed(static_cast<double>(*wide));
     const Value value = valueOf(object);
     switch (value.tag()) {
     case Value::Tag::integer:
-        return fixedFromDouble(value.number());
+        return support::floatToFixed(value.number());
     case Value::Tag::fixed:
         return value.number();
     case Value::Tag::decimal:
-        return fixedFromDouble(value.number() / std::pow(10.0, value.places()));
+        return support::floatToFixed(value.number() / std::pow(10.0, value.places()));
     default:
         raiseError(errBadParameter);
     }

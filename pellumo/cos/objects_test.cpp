@@ -197,6 +197,8 @@ TEST_F(CosObjects, CantBeStoredWhereTheyCantBeWritten)
     const CosObj foreign = newDictionary(other, true, 0);
     EXPECT_EQ(catchError([&] { putDictEntry(outer, key("Foreign"), foreign); }), errBadParameter);
     EXPECT_EQ(text(outer), "<</Inner []>>");
+    putDictEntry(outer, key("Number"), newInteger(other, false, 1)); // a scalar is a mere value
+    EXPECT_EQ(getObjectDoc(getDictEntry(outer, key("Number"))), document);
 
     const CosObj loop = dictionary(true); // through a reference it is fine
     putDictEntry(loop, key("Self"), loop);
