@@ -16,6 +16,7 @@
 #include "pellumo/view/view.h"
 
 #include <cstring>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -34,8 +35,19 @@ protected:
         const PDDoc document = CoreTool.newScratchDoc();
         for (int i = 0; i < pageCount; ++i)
             PDModel.releasePage(PDModel.createPage(document, i - 1, size));
-        views_.push_back(PeluView.openDocWindow(document, nullptr));
-        return views_.back();
+        return keep(PeluView.openDocWindow(document, nullptr));
+    }
+    ViewDoc keep(ViewDoc view)
+    {
+        views_.push_back(view);
+        return view;
+    }
+    static CAS::Path formPath()
+    {
+        CAS::Path path;
+        const auto file = std::filesystem::absolute("resources/test-forms/plain.pdf");
+        path.fromString(file.c_str(), CAS::PathSyntax::platform);
+        return path;
     }
     static constexpr FixedRect size{0, 100 * fixedOne, 100 * fixedOne, 0};
 
@@ -226,4 +238,17 @@ TEST_F(DocumentsTest, TheTextUpdateScriptIsAddedOnce)
     InstallTextUpdateScript(view);
     EXPECT_EQ(script(), first);
     EXPECT_TRUE(OpenWebURL(nullptr, CAS::Text::fromBytes("http://x"), true)) << "opens nothing";
+}
+
+TEST_F(DocumentsTest, DocumentsAreFoundOnScreenByTheirFile)
+{
+    const CAS::Path path = formPath();
+    const PDDoc document = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
+    show(1);
+    const ViewDoc view = keep(PeluView.openDocWindow(document, nullptr));
+    ViewOfDocFile shown{.path = path};
+    FindViewForDocFile(shown);
+    EXPECT_EQ(shown.document, document);
+    EXPECT_EQ(shown.view, view);
+    EXPECT_FALSE(IsPortfolio(document));
 }
