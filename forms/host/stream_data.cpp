@@ -16,12 +16,14 @@ std::string ReadStreamData(CosObj stream, std::size_t limit)
         }
     };
     const Open open{Cos.openStreamData(stream, CosData::decoded)};
-    std::string data;
-    if (!open.stream)
-        return data;
+    return ReadWholeStream(open.stream, limit);
+}
 
+std::string ReadWholeStream(ByteStream stream, std::size_t limit)
+{
+    std::string data;
     char piece[16384];
-    while (const auto count = PeluSupport.readStream(piece, 1, sizeof piece, open.stream)) {
+    while (const auto count = stream ? PeluSupport.readStream(piece, 1, sizeof piece, stream) : 0) {
         if (count > limit - data.size())
             raiseHostError(errOutOfMemory);
         data.append(piece, count);

@@ -10,3 +10,5 @@ inline constexpr std::size_t maxStreamData = std::size_t{256} << 20;
 
 // The decoded data of a PDF stream. Raises errOutOfMemory when there is more of it than `limit`.
 std::string ReadStreamData(CosObj stream, std::size_t limit = maxStreamData);
+// The same with the rest of a stream; nothing of a null one.
+std::string ReadWholeStream(ByteStream stream, std::size_t limit = maxStreamData);

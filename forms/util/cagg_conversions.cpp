@@ -1,11 +1,11 @@
 #include "forms/util/cagg.h"
 
+#include "forms/host/stream_data.h"
 #include "forms/host/text.h"
 #include "forms/util/atoms.h"
 #include "forms/util/host_callback.h"
 #include "forms/util/numbers.h"
 #include "forms/util/pdf_date.h"
-#include "forms/util/stream_bytes.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"

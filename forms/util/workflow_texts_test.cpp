@@ -3,7 +3,6 @@
 #include "forms/util/identifiers.h"
 #include "forms/util/number_suffix.h"
 #include "forms/util/preferences.h"
-#include "forms/util/stream_bytes.h"
 #include "forms/util/string_keyed_map.h"
 
 #include "forms/host/ui_string_ids.h"
