@@ -2,12 +2,11 @@
 
 #include "forms/host/stream_data.h"
 #include "forms/host/text.h"
-#include "forms/util/atoms.h"
 #include "forms/util/host_callback.h"
 #include "forms/util/numbers.h"
 #include "forms/util/pdf_date.h"
+#include "forms/util/pdf_objects.h"
 #include "pellumo/api/core.h"
-#include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -188,15 +187,12 @@ struct CAgg::Conversion {
                 return toDouble(Cos.getFixed(value));
             return kind == CosKind::integer ? CAgg(double(Cos.getInteger(value))) : defaultValue();
         }
-        if (wants(Type::Color)) {
-            ColorSpec color;
-            color.setFromCosArray(value);
-            return color;
-        }
+        if (wants(Type::Color))
+            return GetColorArray(value);
         if (wants(Type::Date))
             return from(NewFormStringFromCosObj(value));
         if (wants(Type::FixedPoint) || wants(Type::FixedRect) || wants(Type::DoubleRect)
-            || wants(Type::FixedMatrix) || wants(Type::FixedQuad))
+            || wants(Type::FixedMatrix) || wants(Type::FixedQuad) || wants(Type::Int4))
             return from(CopyOnWrite(elementsOf(value)));
         if (wants(Type::AtomDict))
             return entriesOf(value);
@@ -208,10 +204,6 @@ struct CAgg::Conversion {
             return PDModel.docFromCosDoc(Cos.getObjectDoc(value));
         if (wants(Type::CosDoc))
             return Cos.getObjectDoc(value);
-        if (wants(Type::Int4) && kind == CosKind::array && Cos.getArrayLength(value) >= 4) {
-            const auto item = [&](int i) { return Cos.getInteger(Cos.getArrayItem(value, i)); };
-            return Int4{.f1 = item(0), .f2 = item(2), .f3 = item(1), .f4 = item(3)};
-        }
         if (wants(Type::Atom) && kind == CosKind::name)
             return Cos.getNameAtom(value);
         return defaultValue();
@@ -226,7 +218,7 @@ struct CAgg::Conversion {
     static AtomDict entriesOf(CosObj dictionary)
     {
         AtomDict entries;
-        if (Cos.getObjectType(dictionary) == CosKind::dictionary)
+        if (IsDict(dictionary))
             Cos.enumerateEntries(dictionary, hostCallback<AddCosDictEntryToAtomDict>(), &entries);
         return entries;
     }
@@ -234,7 +226,7 @@ struct CAgg::Conversion {
     static Array elementsOf(CosObj array)
     {
         Array elements;
-        if (Cos.getObjectType(array) == CosKind::array) {
+        if (IsArray(array)) {
             elements.reserve(Cos.getArrayLength(array));
             for (std::int32_t i = 0; i < Cos.getArrayLength(array); ++i)
                 elements.push_back(Cos.getArrayItem(array, i));
@@ -263,9 +255,7 @@ struct CAgg::Conversion {
         if (wantsObject())
             return object(inDocument(dictionary));
         if (wants(Type::Page))
-            return Cos.getObjectType(dictionary) == CosKind::dictionary
-                ? pageOf(Cos.getDictEntry(dictionary, "P"_atom))
-                : HeldPage();
+            return IsDict(dictionary) ? pageOf(Cos.getDictEntry(dictionary, "P"_atom)) : HeldPage();
         if (wants(Type::CosDoc))
             return Cos.getObjectDoc(dictionary);
         if (wants(Type::Doc))
@@ -385,8 +375,11 @@ struct CAgg::Conversion {
             return truncate(value);
         if (wants(Type::Bool))
             return value != 0.0;
-        if (wants(Type::Date))
-            return TimeRecFromSeconds(truncate(value));
+        if (wants(Type::Date)) {
+            constexpr double year10000 = 253402300800;
+            return TimeRecFromSeconds(
+                std::abs(value) < year10000 ? static_cast<std::int64_t>(value) : truncate(value));
+        }
         if (wantsObject() && document)
             return object(numberObject(value));
         return defaultValue();
