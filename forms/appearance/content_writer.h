@@ -1,9 +1,9 @@
 #pragma once
 
+#include "forms/util/atoms.h"
 #include "forms/util/color_spec.h"
 #include "forms/util/form_string.h"
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +19,11 @@ struct ContentResource {
     Atom alias = Atom::none;
     CosObj object = nullptr; // null: the form's font or pattern of that name
 };
+
+// A new stream with that data. Short data isn't compressed unless the caller wants it so.
+CosObj NewContentStream(CosDoc document, std::string_view content, bool compressed = false);
+// Its dictionary is then that of a form XObject, but for the resources.
+void MakeFormXObject(CosObj stream, const FixedRect& box, const FixedMatrix& matrix);
 
 // Writes the content of an appearance, operator by operator, and makes a form XObject of it.
 //
@@ -39,6 +44,8 @@ public:
     const std::string& getContent() const { return content_; }
     void setContent(std::string_view content) { content_ = content; }
     void appendRaw(std::string_view operators) { content_ += operators; }
+    // The same for operators that may have set other colours and another font.
+    void appendForeign(std::string_view operators);
 
     // What the form covers: all that was drawn, until somebody sets it.
     void setBBox(const FixedRect& box);
@@ -160,8 +167,6 @@ public:
 private:
     struct GraphicsState {
         FixedMatrix matrix;
-        FixedPoint current;
-        FixedPoint subpathStart;
         Fixed flatness = 0;
         std::int32_t lineCap = 0;
         std::int32_t lineJoin = 0;
@@ -180,7 +185,7 @@ private:
         FixedMatrix textMatrix;
         Fixed fillAlpha = fixedOne;
         Fixed strokeAlpha = fixedOne;
-        Atom blendMode = Atom::none; // that is Normal
+        Atom blendMode = "Normal"_atom;
     };
     struct ExtGState {
         Fixed fillAlpha;
@@ -190,6 +195,15 @@ private:
 
     GraphicsState& state() { return states_.back(); }
     const GraphicsState& state() const { return states_.back(); }
+
+    void writeNumber(Fixed number, const char* contentOperator);
+    void writeOperator(const char* contentOperator);
+    template <class AppendString> void writeShifted(Fixed shift, AppendString append);
+    void appendCodes(const FormString& text, PDFont font);
+    void growBBox(Fixed x, Fixed y, bool widen);
+    void collectTextServicesResources();
+    PLTSLayoutContext* requireTextServices() const;
+    template <class Draw> void insertContent(Draw draw);
 
     std::string content_;
     std::vector<GraphicsState> states_{1};

@@ -100,3 +100,10 @@ Atom MapFontAliasToBaseName(Atom alias)
     StandardFont* font = findStandardFont(&StandardFont::alias, alias);
     return font ? Atom{font->baseFont} : alias;
 }
+
+const char* GetFontAliasLanguage(Atom name)
+{
+    const bool isKnown = findStandardFont(&StandardFont::alias, name)
+        || findStandardFont(&StandardFont::baseFont, name);
+    return isKnown ? "ENU" : nullptr;
+}

@@ -16,6 +16,9 @@ CosObj AddDRFont(CosObj resources, Atom name);
 // "Helvetica" to "Helv" and back; a name that isn't known stays as it is.
 Atom MapFontNameAlias(Atom baseFont);
 Atom MapFontAliasToBaseName(Atom alias);
+// Of the characters that a standard font shows, by either of its names: "ENU", "JPN", "CHT", "CHS"
+// or "KOR". Null for any other font.
+const char* GetFontAliasLanguage(Atom name);
 
 // The encoding that the fonts of the form share, such as "PDFDocEncoding"; the null object for a
 // name that isn't known.

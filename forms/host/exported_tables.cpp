@@ -6,6 +6,7 @@
 #include "forms/host/host_calls.h"
 #include "forms/host/notifications.h"
 #include "forms/host/xfa_entries.h"
+#include "forms/ui/textedit/exported_entries.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -56,6 +57,7 @@ void exportEntries()
 {
     ExportFieldEntries();
     ExportAppearanceEntries();
+    ExportTextEditEntries();
 
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);

@@ -1,6 +1,23 @@
 #include "forms/ui/textedit/text_edit.h"
 
+#include "forms/appearance/content_writer.h"
+#include "forms/appearance/default_resources.h"
+#include "forms/appearance/plain_text.h"
+#include "forms/appearance/text_edit_attrs.h"
+#include "forms/appearance/text_measuring.h"
+#include "forms/host/cab.h"
+#include "forms/host/exported_entries.h"
+#include "forms/host/text.h"
+#include "forms/ui/textedit/exported_entries.h"
 #include "forms/util/atoms.h"
+#include "forms/util/ui_language.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
 
 void RegisterTextEditPanels() { }
 void ReleaseTextEditSelectionServer() { }
@@ -8,4 +25,288 @@ void EndTextEditSelectionMode(ViewDoc) { }
 Atom GetTextSelectionType()
 {
     return "PeluTextEditSelection"_atom;
+}
+
+// Lays text out in one font, which is that of the style. Rich text loses its formatting, paragraphs
+// their margins, and justified lines stay ragged.
+class PLTSLayoutContext {
+public:
+    PLTSLayoutContext(CosDoc document, bool xfaDocument)
+        : document_(document)
+        , xfaDocument_(xfaDocument)
+    {
+    }
+
+    void setStyle(const TextEditAttrs& style);
+    void setAssumedFont(Atom font, Fixed size) { assumedFont_ = std::pair{font, size}; }
+    void fill(HostText text, Fixed width, Fixed height, bool multiline);
+    void fitSize(Fixed minSize, Fixed maxSize);
+    Fixed getSize() const { return style_.fontSize; }
+    FixedRect getExtent() const;
+    HostText draw(const FixedRect& rect, bool multiline);
+    void* takeResources(std::uint32_t& count);
+
+private:
+    Fixed lineHeight() const
+    {
+        return PeluSupport.fixedMultiply(style_.fontSize, style_.fontHeight);
+    }
+    Fixed descent() const { return PeluSupport.fixedMultiply(style_.fontSize, style_.fontDescent); }
+    Fixed widthOf(const FormString& line) const
+    {
+        return PeluSupport.fixedMultiply(style_.fontSize, MeasureTextWidth(line, font_, false));
+    }
+    void breakLines();
+    Fixed firstBaseline(const FixedRect& rect) const;
+    void drawLines(ContentWriter& writer, const FixedRect& rect) const;
+    void drawComb(ContentWriter& writer, const FixedRect& rect) const;
+
+    CosDoc document_;
+    bool xfaDocument_;
+    TextEditAttrs style_; // with the metrics of its font
+    Atom fontResource_ = Atom::none;
+    CosObj fontDictionary_ = nullptr;
+    PDFont font_ = nullptr;
+    std::optional<std::pair<Atom, Fixed>> assumedFont_;
+
+    FormString text_;
+    Fixed width_ = 0, height_ = 0;
+    bool multiline_ = false;
+    std::vector<FormString> lines_;
+    std::vector<ContentResource> resources_;
+};
+
+void PLTSLayoutContext::setStyle(const TextEditAttrs& style)
+{
+    style_ = style;
+    const CosObj resources = GetZazoFormDefaultResources(document_);
+    fontResource_ = MapFontNameAlias(CAS::Text::fromTextHandle(style.fontName.handle()).toAtom());
+    fontDictionary_ = GetOrAddDRFont(resources, fontResource_);
+    font_ = PDModel.fontFromCosObj(fontDictionary_);
+    if (!font_) {
+        fontResource_ = "Helv"_atom;
+        fontDictionary_ = GetOrAddDRFont(resources, fontResource_);
+        font_ = PDModel.fontFromCosObj(fontDictionary_);
+    }
+    if (style_.hasLineMetrics)
+        return;
+    const HostFontMetrics metrics = PDModel.getFontMetrics(font_);
+    const auto perUnit
+        = [](Fixed value) { return PeluSupport.fixedDivide(value, fixedFromInt(1000)); };
+    style_.fontHeight = perUnit(metrics.boundingBox.top - metrics.boundingBox.bottom);
+    style_.fontDescent = perUnit(fixedFromInt(static_cast<std::int16_t>(metrics.descent)));
+}
+
+void PLTSLayoutContext::fill(HostText text, Fixed width, Fixed height, bool multiline)
+{
+    std::u16string units{CAS::Text::fromTextHandle(text).units()};
+    const std::uint32_t zero = style_.nativeZeroDigit;
+    for (char16_t& unit : units)
+        if (style_.passwordChar != 0)
+            unit = static_cast<char16_t>(style_.passwordChar);
+        else if (zero > u'0' && !xfaDocument_ && unit >= u'0' && unit <= u'9')
+            unit = static_cast<char16_t>(unit - u'0' + zero);
+    CAS::Text shown;
+    shown.setFromUnicode(units);
+    text_ = FormStringFromText(shown.handle());
+    width_ = width;
+    height_ = height;
+    multiline_ = multiline;
+    breakLines();
+}
+
+void PLTSLayoutContext::breakLines()
+{
+    lines_.clear();
+    if (multiline_ && style_.fontSize > 0)
+        BreakTextIntoLines(text_, font_, PeluSupport.fixedDivide(width_, style_.fontSize), lines_);
+    else
+        lines_.push_back(text_);
+}
+
+void PLTSLayoutContext::fitSize(Fixed minSize, Fixed maxSize)
+{
+    if (minSize == 0)
+        minSize = fixedFromInt(4);
+    if (maxSize == 0)
+        maxSize = multiline_ ? GetDefaultTextSizeForUILanguage() : fixedFromInt(144);
+    Fixed size = 0;
+    if (multiline_) {
+        size = FitTextSize(text_, font_, width_, height_, true, minSize, maxSize, fixedOne / 2);
+    } else {
+        const Fixed textWidth = MeasureTextWidth(text_, font_, true);
+        size = PeluSupport.fixedDivide(height_, style_.fontHeight);
+        if (style_.combCells > 0)
+            size = std::min(size, width_ / style_.combCells / 10 * 7);
+        else if (textWidth > 0)
+            size = std::min(size, PeluSupport.fixedDivide(width_, textWidth));
+    }
+    style_.fontSize = std::clamp(size, minSize, std::max(minSize, maxSize));
+    breakLines();
+}
+
+// From the upper left corner of the text.
+FixedRect PLTSLayoutContext::getExtent() const
+{
+    Fixed width = 0;
+    for (const FormString& line : lines_)
+        width = std::max(width, widthOf(line));
+    return {0, static_cast<Fixed>(lines_.size()) * lineHeight(), width, 0};
+}
+
+// One line stands in the middle of its field, descenders included, and in a field that is too low
+// on its lower edge. Several lines begin a full line below the upper edge.
+Fixed PLTSLayoutContext::firstBaseline(const FixedRect& rect) const
+{
+    const Fixed textHeight = static_cast<Fixed>(lines_.size()) * lineHeight();
+    const Fixed rest = rect.top - rect.bottom - textHeight;
+    const Fixed lowest = rect.bottom - descent();
+    if (style_.hasLineMetrics && style_.multiline == 1)
+        return lines_.size() == 1 ? std::max(rect.top - lineHeight(), lowest)
+                                  : rect.top - lineHeight();
+    Fixed top = rect.top;
+    if (style_.vAlign == TextEditAttrs::middle)
+        top -= rest / 2;
+    else if (style_.vAlign == TextEditAttrs::bottom)
+        top -= rest;
+    const Fixed baseline = top - lineHeight() - descent();
+    return lines_.size() == 1 && rest < 0 ? std::max(baseline, lowest) : baseline;
+}
+
+void PLTSLayoutContext::drawLines(ContentWriter& writer, const FixedRect& rect) const
+{
+    FixedPoint origin;
+    Fixed baseline = firstBaseline(rect);
+    for (const FormString& line : lines_) {
+        Fixed x = rect.left;
+        if (style_.hAlign == TextEditAttrs::centre)
+            x += (rect.right - rect.left - widthOf(line)) / 2;
+        else if (style_.hAlign == TextEditAttrs::right)
+            x = rect.right - widthOf(line);
+        writer.moveText(x - origin.x, baseline - origin.y);
+        writer.showText(line, font_);
+        origin = {x, baseline};
+        baseline -= lineHeight();
+    }
+}
+
+// Every character in the middle of its cell.
+void PLTSLayoutContext::drawComb(ContentWriter& writer, const FixedRect& rect) const
+{
+    const int count = std::min(GetFormStringCharCount(text_), style_.combCells);
+    const int free = style_.combCells - count;
+    const int first = style_.hAlign == TextEditAttrs::combCentre ? free / 2
+        : style_.hAlign == TextEditAttrs::combRight              ? free
+                                                                 : 0;
+    const Fixed cell = (rect.right - rect.left) / style_.combCells;
+    const Fixed baseline = firstBaseline(rect);
+    FixedPoint origin;
+    for (int i = 0; i < count; ++i) {
+        FormString character{"", FormString::utf16};
+        SubFormString(character, text_, i, 1);
+        const Fixed x = rect.left + (first + i) * cell + (cell - widthOf(character)) / 2;
+        writer.moveText(x - origin.x, baseline - origin.y);
+        writer.showText(character, font_);
+        origin = {x, baseline};
+    }
+}
+
+HostText PLTSLayoutContext::draw(const FixedRect& rect, bool multiline)
+{
+    if (std::exchange(multiline_, multiline) != multiline)
+        breakLines();
+    ContentWriter writer;
+    if (assumedFont_)
+        writer.noteFontState(assumedFont_->first, assumedFont_->second);
+    else
+        writer.beginText();
+    // What colour is set already isn't known here.
+    writer.setFillColor({ColorSpec::transparent});
+    writer.setFillColor(style_.color);
+    writer.setFont(fontResource_, style_.fontSize);
+    writer.setCharSpacing(style_.charSpacing);
+    if (style_.combCells > 0)
+        drawComb(writer, rect);
+    else
+        drawLines(writer, rect);
+    writer.endText();
+    resources_.push_back({"Font"_atom, Atom::none, fontResource_, fontDictionary_});
+    const std::string& content = writer.getContent();
+    return ASExtra.newTextFromPlainStringN(
+        content.data(), static_cast<std::int32_t>(content.size()));
+}
+
+void* PLTSLayoutContext::takeResources(std::uint32_t& count)
+{
+    if (resources_.empty())
+        return nullptr;
+    constexpr std::size_t recordSize = 12; // packed
+    count = static_cast<std::uint32_t>(resources_.size());
+    auto* records = static_cast<char*>(AllocOrRaise(count * recordSize));
+    char* next = records;
+    for (const ContentResource& resource : std::exchange(resources_, {})) {
+        std::memcpy(next, &resource.category, 2);
+        std::memcpy(next + 2, &resource.alias, 2);
+        std::memcpy(next + 4, &resource.object, 8);
+        next += recordSize;
+    }
+    return records;
+}
+
+void ExportTextEditEntries()
+{
+    using Context = PLTSLayoutContext;
+    exportEntry(PeluTextServices.newLayoutContext, [](CosDoc document, bool xfaDocument, bool) {
+        return new Context{document, xfaDocument};
+    });
+    exportEntry(PeluTextServices.destroyLayoutContext, [](Context* context) { delete context; });
+    exportEntry(PeluTextServices.measureText,
+        [](Context* context, HostText text, const TextEditAttrs* style, Fixed* width,
+            Fixed* height) {
+            context->setStyle(*style);
+            context->fill(text, *width, *height, false);
+            const FixedRect extent = context->getExtent();
+            *width = extent.right;
+            *height = extent.top;
+        });
+    exportEntry(PeluTextServices.getTextExtent,
+        [](Context* context, FixedRect* out, std::uint32_t, bool) { *out = context->getExtent(); });
+    exportEntry(PeluTextServices.fitTextSize,
+        [](Context* context, HostText text, const TextEditAttrs* style, Fixed* width, Fixed* height,
+            bool multiline, Fixed minSize, Fixed maxSize) {
+            if (style)
+                context->setStyle(*style);
+            context->fill(text, *width, *height, multiline);
+            context->fitSize(minSize, maxSize);
+            return context->getSize();
+        });
+    exportEntry(PeluTextServices.setAssumedFont,
+        [](Context* context, Atom font, Fixed size) { context->setAssumedFont(font, size); });
+    exportEntry(PeluTextServices.drawLaidOutText,
+        [](Context* context, const FixedRect* rect, bool multiline) {
+            return context->draw(*rect, multiline);
+        });
+    exportEntry(PeluTextServices.drawText,
+        [](Context* context, HostText text, const TextEditAttrs* style, const FixedRect* rect,
+            bool multiline) {
+            context->setStyle(*style);
+            context->fill(text, rect->right - rect->left, rect->top - rect->bottom, multiline);
+            return context->draw(*rect, multiline);
+        });
+    exportEntry(PeluTextServices.drawXHTMLText,
+        [](Context* context, HostText text, const TextEditAttrs* style, const FixedRect* rect,
+            bool multiline) {
+            const CAS::Cab spans = CAS::Cab::own(CoreTool.richTextToSpans(text, nullptr));
+            const CAS::Text plain = CAS::Text::own(CoreTool.spansToPlainText(spans.handle()));
+            context->setStyle(*style);
+            context->fill(
+                plain.handle(), rect->right - rect->left, rect->top - rect->bottom, multiline);
+            return context->draw(*rect, multiline);
+        });
+    exportEntry(PeluTextServices.setLayoutStyle,
+        [](Context* context, const TextEditAttrs* style, bool) { context->setStyle(*style); });
+    exportEntry(PeluTextServices.getLayoutResources,
+        [](Context* context, std::uint32_t* count) { return context->takeResources(*count); });
+    exportEntry(PeluTextServices.isBarcodeTypeName, [](HostText) { return false; });
+    exportEntry(PeluTextServices.setFontCreationFlag, [](Context*) {});
 }
