@@ -1,11 +1,18 @@
 #include "forms/appearance/default_appearance.h"
 
+#include "forms/appearance/content_op_parser.h"
+#include "forms/appearance/content_scanner.h"
 #include "forms/appearance/default_resources.h"
+#include "forms/appearance/pdf_text.h"
 #include "forms/fields/text_attributes.h"
-#include "pellumo/api/core.h"
+#include "forms/host/host_calls.h"
+#include "forms/util/atoms.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -23,32 +30,45 @@ void writeNumber(std::string& text, Fixed value, const char* textOperator)
     text.append(numberText(value)).append(" ").append(textOperator).append(" ");
 }
 
-void writeName(std::string& text, std::string_view name)
+// No colour becomes white.
+void writeColor(std::string& text, const ColorSpec& color, bool fill)
 {
-    static constexpr char hexDigits[] = "0123456789ABCDEF";
-    text += '/';
-    for (const char c : name) {
-        const auto byte = static_cast<unsigned char>(c);
-        if (byte <= 0x20 || byte >= 0x7F)
+    text += ColorToOperatorText(
+        color.isSpace(ColorSpec::transparent) ? ColorSpec{ColorSpec::cmyk} : color, fill);
+}
+
+// `choose` picks one of the operands of each Tf, name and size, or none.
+template <class Choose>
+std::string replaceInFontOperators(
+    std::string_view text, std::string_view replacement, Choose choose)
+{
+    std::string result;
+    std::size_t copied = 0;
+    std::string_view name, size;
+    for (ContentScanner scanner{text}; scanner.next();
+         name = std::exchange(size, scanner.token())) {
+        const std::string_view chosen
+            = scanner.token() == "Tf" && !name.empty() ? choose(name, size) : std::string_view{};
+        if (chosen.empty())
             continue;
-        if (std::string_view{"%()<>[]{}/#"}.find(c) == std::string_view::npos)
-            text += c;
-        else
-            text.append({'#', hexDigits[byte >> 4], hexDigits[byte & 15]});
+        const auto start = static_cast<std::size_t>(chosen.data() - text.data());
+        result.append(text, copied, start - copied).append(replacement);
+        copied = start + chosen.size();
     }
+    return result.append(text, copied);
 }
 
-void writeColor(std::string& text, const ColorSpec& color, bool stroke)
+}
+
+void ParseDefaultAppearance(CosObj string, TextAttributes& attributes)
 {
-    const int count = color.space == ColorSpec::gray ? 1 : color.space == ColorSpec::rgb ? 3 : 4;
-    for (int i = 0; i < count; ++i)
-        text.append(numberText(color.components[i])).append(" ");
-    text.append(count == 1 ? (stroke ? "G" : "g")
-            : count == 3   ? (stroke ? "RG" : "rg")
-                           : (stroke ? "K" : "k"));
-    text += ' ';
-}
-
+    attributes = {};
+    attributes.font = "Helvetica"_atom;
+    if (Cos.getObjectType(string) != CosKind::string)
+        raiseHostError(errBadParameter);
+    ContentOpParser{}.parseInto(string, attributes);
+    if (attributes.fontResource == Atom::none)
+        raiseHostError(errNoDAFont);
 }
 
 void NormalizeDAColors(TextAttributes& attributes)
@@ -73,7 +93,7 @@ bool WriteDefaultAppearance(TextAttributes& attributes, std::string& text)
     if (attributes.fontResource == Atom::none)
         attributes.fontResource = MapFontNameAlias(attributes.font);
 
-    writeName(text, Core.getAtomString(attributes.fontResource));
+    AppendPDFName(text, attributes.fontResource);
     text += ' ';
     writeNumber(text, attributes.fontSize, "Tf");
     if (attributes.characterSpacing)
@@ -88,9 +108,28 @@ bool WriteDefaultAppearance(TextAttributes& attributes, std::string& text)
         writeNumber(text, attributes.rise, "Ts");
     if (attributes.renderingMode != 0) {
         text.append(std::to_string(attributes.renderingMode)).append(" Tr ");
-        writeColor(text, attributes.strokeColor, true);
+        writeColor(text, attributes.strokeColor, false);
     }
     if (attributes.renderingMode != 1)
-        writeColor(text, attributes.fillColor, false);
+        writeColor(text, attributes.fillColor, true);
     return true;
+}
+
+std::string SetDAFontSize(std::string_view text, Fixed size)
+{
+    char digits[31];
+    PeluSupport.fixedToString(size, digits, sizeof digits, 4);
+    return replaceInFontOperators(text, digits, [](std::string_view, std::string_view operand) {
+        const bool isZero = operand.find_first_not_of("+-0.") == operand.npos;
+        return isZero ? operand : std::string_view{};
+    });
+}
+
+std::string RenameDAFont(std::string_view text, Atom from, Atom to)
+{
+    std::string name;
+    AppendPDFName(name, to);
+    return replaceInFontOperators(text, name, [&](std::string_view operand, std::string_view) {
+        return ReadPDFName(operand) == from ? operand : std::string_view{};
+    });
 }

@@ -3,13 +3,15 @@
 #include "pellumo/api/types.h"
 
 #include <string>
+#include <string_view>
 
 struct TextAttributes;
 
 // Default appearances: the strings that say how the text of a field looks.
 
-// Raises errBadParameter when the object is no string and errNoDAFont when the string names no
-// font. The record's font is found from its resource afterwards.
+// Raises errBadParameter when the object is no string, errNoDAFont when the string names no font,
+// and the errors of ContentOpParser. Only the font's resource is read; its base font is Helvetica
+// until the caller asks MapFontAliasToBaseName.
 void ParseDefaultAppearance(CosObj string, TextAttributes& attributes);
 inline constexpr int errNoDAFont = 0x20020003;
 
@@ -19,3 +21,8 @@ bool WriteDefaultAppearance(TextAttributes& attributes, std::string& text);
 
 // Forgets the colour that the rendering mode doesn't use and writes black as gray.
 void NormalizeDAColors(TextAttributes& attributes);
+
+// The string with this size in the place of an automatic one.
+std::string SetDAFontSize(std::string_view text, Fixed size);
+// The string with another font where it names the old one.
+std::string RenameDAFont(std::string_view text, Atom from, Atom to);
