@@ -8,3 +8,5 @@ void ReleaseFormFontCache();
 bool IsFontProgramEmbedded(CosObj font);
 void RemoveEmbeddedFontProgram(CosObj font);
 bool FontEmbeddingAllowed(CosObj font); // as the font's licence says
+// Whether the installed font that matches the dictionary may be embedded without limits.
+bool HasUnrestrictedSysFontMatch(CosObj font);

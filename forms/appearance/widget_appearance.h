@@ -68,7 +68,7 @@ public:
     void drawFrame(const FixedRect* rect, const WidgetFrame& frame);
     void drawRoundFrame(const FixedRect* rect, const WidgetFrame& frame);
     void fillBackground(Fixed opacity, const ColorSpec* color, bool save); // white without a colour
-    enum class CirclePaint { fill, stroke, closeStroke, clip };
+    enum class CirclePaint { fill, stroke, closeStroke };
     void drawCircle(Fixed x, Fixed y, Fixed radius, const ColorSpec* color, CirclePaint paint);
     void drawCross(const FixedRect& rect, const ColorSpec& color);
 
@@ -132,6 +132,11 @@ private:
 
     void drawText(const FixedRect& insets, const TextEditAttrs& attrs, const FormString& text,
         bool multiline, FixedRect* extent);
+    void drawPlainCaption(
+        const FixedRect& area, const TextAttributes& attributes, const FormString& caption);
+    void layOutIconAndCaption(const FixedRect& area, const IconFit& fit, Fixed gap,
+        std::uint32_t place, CosObj icon, const TextAttributes& attributes,
+        const FormString& caption);
     void writeDAText(CosObj string, std::optional<Fixed> size);
     void addFontsToDefaultResources();
 
@@ -155,7 +160,10 @@ CosObj ReplaceAppearanceFrame(WidgetAppearanceContext& appearance, CosObj existi
 
 // The size from minimum to maximum, in steps, at which the text fits in the font of the attributes.
 Fixed FitFontSize(CosDoc document, const TextAttributes& attributes, const FormString& text,
-    Fixed width, Fixed height, bool multiline, Fixed minSize, Fixed maxSize, Fixed step);
+    Fixed width, Fixed height, bool multiline, Fixed minSize, Fixed maxSize, Fixed step = 0);
+
+// The attributes as the text services take them, top aligned and without line metrics.
+TextEditAttrs TextAttrsFromDA(const TextAttributes& attributes);
 
 bool IsIdentityHFont(CosObj fontDictionary); // also when that can't be told
 bool IsCJKFont(Atom fontName);
