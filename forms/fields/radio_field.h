@@ -8,7 +8,6 @@ public:
 
     Atom getType() const override;
     FormString getScriptTypeName() const override;
-    void getDefaultWidgetSize(Fixed& width, Fixed& height) override;
     bool resetToDefault(bool checkPermissions) override;
     void createWidget(PDAnnot annotation, std::uint32_t index) override;
 
@@ -23,14 +22,12 @@ public:
 
     CPDField* getField() const override { return &field_; }
     FormString getTooltip(FormString::Kind kind, bool withGroup = false) override;
-    void buildAppearance(const FormString& value, bool keepExisting) override;
-    CosObj getStateAppearance(std::uint16_t mode) override;
-    CosObj getHighlightAppearance(
-        const ColorSpec* border, const ColorSpec* fill, Atom key, Atom state) override;
     char getStyleChar() override;
     int getStyleIndex() override;
     void toggle() override; // the button that is on stays on
 
 private:
+    bool isRound() override { return getStyleChar() == 'l'; }
+
     CRadioField& field_;
 };
