@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// Encodings that the fonts of a form share: "PDFDocEncoding" and the Windows code pages "WinCP1250"
+// to "WinCP1253". Each stands in the form's default resources once. Names that aren't known give
+// the null object.
+
+CosObj LookupDREncoding(CosObj resources, Atom name);
+CosObj AddDREncoding(CosObj resources, Atom name); // also when the host fails
+CosObj GetOrAddDREncoding(CosObj resources, Atom name);
+
+// The maps from codes to Unicode, by which other programs find the text. PDFDocEncoding needs none.
+CosObj LookupDRToUnicode(CosObj resources, Atom name);
+CosObj AddDRToUnicode(CosObj resources, Atom name);
+CosObj GetOrAddDRToUnicode(CosObj resources, Atom name);
+
+// The glyph names by code, null where they are those of WinAnsiEncoding. Null for a name that isn't
+// a code page.
+const char* const* GetCodePageGlyphNames(Atom name);
