@@ -4,12 +4,15 @@
 #include "forms/fields/widget.h"
 #include "forms/util/form_string.h"
 #include "forms/xfa/dom/node.h"
+#include "pellumo/api/access.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
 class CAgg;
 class CPDFieldTree;
+class FieldGuard;
 
 // Bits of a field's `Ff`.
 enum FieldFlag : std::uint32_t {
@@ -40,7 +43,7 @@ enum FieldFlag : std::uint32_t {
 //
 // Every change of a value goes through setValue: listeners may refuse or replace it, then it is
 // written, announced, and the document is calculated. Any of them may run scripts that delete this
-// very field.
+// very field: who goes on with it afterwards asks a FieldGuard first.
 class CPDField {
 public:
     CPDField(CPDFieldTree& tree, CosObj dictionary, FormString fullName);
@@ -49,10 +52,13 @@ public:
     CPDField& operator=(const CPDField&) = delete;
 
     virtual void widgetAdded();
-    // The field that holds the widgets afterwards: one of the new name, made when there was none.
-    // With an annotation only that widget moves.
+    // Moves the widgets, or with an annotation that one alone, to the field of the new name, which
+    // is made when there is none. The field that holds them afterwards: this one when the name
+    // can't be had.
     virtual CPDField* rename(const FormString& newName, PDAnnot widget, bool undoable);
     virtual void getProperties(CAgg& properties);
+    // The field that has them afterwards, since a name among them renames it; null when scripts
+    // deleted it.
     virtual CPDField* setProperties(const CAgg& properties, PDAnnot widget);
     virtual Atom getType() const; // Atom::none for a group
     virtual FormString getScriptTypeName() const;
@@ -108,13 +114,20 @@ public:
     std::uint32_t getChildCount();
     CPDField* getChild(std::uint32_t index);
     void getChildren(std::vector<CPDField*>& children, bool sorted); // appends
-    CPDField* getParent();
+    CPDField* getParent(); // null for the form itself
     bool isSelfOrAncestorOf(const CPDField& other) const;
     void getNameParts(std::vector<FormString>& parts) const; // appends
+
+    // Calls the routine for this field or, when it is a group, for each field with widgets below
+    // it. Fields that are deleted meanwhile are left out.
+    void forEachTerminal(const std::function<void(CPDField&)>& routine);
+    void forEachWidget(const std::function<void(CWidget&)>& routine);
 
     // Widgets. Their objects are made when they are first asked for.
     bool hasWidgets() const { return !widgets_.empty(); }
     std::uint32_t getWidgetCount() const { return static_cast<std::uint32_t>(widgets_.size()); }
+    // The null object past the end. Asked for the count, it first puts the kids of nameless
+    // dictionaries in the place of those, which some programs hang between a field and its widgets.
     CosObj getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index);
     CWidget* getWidget(std::uint32_t index, bool create = true); // null past the end
     // The widget of this annotation (not its index). One that no slot has is a damaged form, which
@@ -138,6 +151,7 @@ public:
     void setWidgetsTextStyle(const TextAttributes& attributes, std::uint32_t mask);
     // While deferred, nothing is drawn; the end of it draws at once.
     void setAppearanceDeferred(bool deferred);
+    bool isAppearanceDeferred() const { return appearanceDeferred_; }
 
     std::uint32_t getNativeZeroDigit();
     void setNativeZeroDigit(std::uint32_t codePoint);
@@ -154,17 +168,24 @@ public:
     XFANode getXFANode(bool create);
     void bindXFANode(const XFANode& node);
 
-    void* getAccessibleObject();
+    AccessibleObject getAccessibleObject(); // null when the host has no accessibility
     void setDriverTag(std::int32_t tag) { driverTag_ = tag; }
 
     // Set once the form no longer has the field; the object lives on until the tree lets go of it.
     bool isRemoved() const { return removed_; }
 
 protected:
+    CosObj readEntry(Atom key) const; // the null object for the form itself
+
     std::vector<std::unique_ptr<CWidget>> widgets_; // empty where nobody asked yet
 
 private:
     friend class CPDFieldTree; // re-indexes a field whose dictionary changes, marks it removed
+    friend class FieldGuard;
+
+    CPDField* moveWidgets(const FormString& newName, const std::vector<PDAnnot>& annotations,
+        const CPDField* target, bool undoable);
+    void unlinkXFANode();
 
     CPDFieldTree& tree_;
     CosObj dictionary_;
@@ -174,8 +195,36 @@ private:
     bool removed_ = false;
     NamedData namedData_;
     XFANode xfaNode_;
-    void* accessibleObject_ = nullptr;
+    AccessibleObject accessibleObject_ = nullptr;
     std::int32_t driverTag_ = -1;
+    FieldGuard* guards_ = nullptr; // the newest
+};
+
+// Tells whether a field is still there after calls that may have deleted it. Guards of one field
+// end in the reverse order of their making, as automatic variables do.
+class FieldGuard {
+public:
+    explicit FieldGuard(CPDField& field)
+        : field_(&field)
+        , older_(field.guards_)
+    {
+        field.guards_ = this;
+    }
+    ~FieldGuard()
+    {
+        if (field_)
+            field_->guards_ = older_;
+    }
+    FieldGuard(const FieldGuard&) = delete;
+    FieldGuard& operator=(const FieldGuard&) = delete;
+
+    explicit operator bool() const { return field_ && !field_->isRemoved(); }
+
+private:
+    friend class CPDField;
+
+    CPDField* field_;
+    FieldGuard* older_;
 };
 
 // "." in the kind of the name that it joins.

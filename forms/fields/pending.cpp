@@ -1,19 +1,13 @@
-#include "forms/fields/annot_handler.h"
 #include "forms/fields/edit_clients.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_types.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/text_widget.h"
-#include "forms/fields/trigger_actions.h"
 #include "forms/fields/widget.h"
 #include "pellumo/api/pelu_view.h"
 
 // The fields of documents are not known yet.
 
-void InitFieldActions() { }
-void InstallWidgetAnnotHandler() { }
-void RemoveWidgetAnnotHandler() { }
-void InstallFormActionHandlers() { }
 void InitFieldEditClients() { }
 EditClient* FindEditClientForType(Atom)
 {
@@ -42,9 +36,7 @@ bool PageTemplatesEnabled(void*)
     {                                                                                              \
         return std::make_unique<CPDField>(tree, dictionary, fullName);                             \
     }
-FIELD_OF_TYPE(NewTextField)
 FIELD_OF_TYPE(NewBarcodeField)
-FIELD_OF_TYPE(NewSignatureField)
 FIELD_OF_TYPE(NewButtonField)
 FIELD_OF_TYPE(NewRadioField)
 FIELD_OF_TYPE(NewCheckBoxField)

@@ -36,5 +36,8 @@ public:
     void releaseAppearance(CosObj appearance) override;
 
 private:
+    CosObj drawFrame(CosDoc document, const ColorSpec* border, const ColorSpec* background);
+    CosObj makeSignedAppearance();
+
     CSigField& field_;
 };

@@ -9,7 +9,7 @@
 // as plain `V`, and the style that the formatting starts from as `DS`.
 class CTextField : public CPDField {
 public:
-    CTextField(CPDFieldTree& tree, CosObj dictionary, FormString fullName);
+    using CPDField::CPDField;
 
     void getProperties(CAgg& properties) override;
     CPDField* setProperties(const CAgg& properties, PDAnnot widget) override;
@@ -21,7 +21,6 @@ public:
     // For a rich text field, its rich value with the plain one. Where that is the null object, it
     // is made from the rich value, which may be plain text itself. Other fields take the first.
     bool setValue(CosObj value, CosObj plainValue);
-    FormString getValueKey(FormString::Kind kind) override;
     bool setValueFromText(HostText text) override;
     void setDVKey(CosObj value) override;
     void getDefaultWidgetSize(Fixed& width, Fixed& height) override;
@@ -59,10 +58,13 @@ public:
     bool setRichValueFromText(HostText text); // false also for fields without rich text
     void setRichText(bool on);
 
-    CAS::Cab getDefaultStyle(); // empty when there is none
+    // The default style as text attributes; an empty cabinet when there is none.
+    CAS::Cab getDefaultStyle();
     void setDefaultStyleString(const CAS::Text& style);
-    void setDefaultStyleFromCab(const CAS::Cab& style); // and the look of the first widget
     void updateDefaultStyle(CWidget* widget = nullptr); // from the look of this widget or the first
+    void setDefaultStyleFromCab(const CAS::Cab& style); // and the look of the first widget from it
+    // Under way: the widget is not to pass its new look on to the default style.
+    static bool isSettingDefaultStyle() { return settingDefaultStyle_; }
 
     // Whether an XFA form shows the field as a barcode, and of which type.
     bool getXFABarcodeType(CAS::Text* type = nullptr);
@@ -70,7 +72,7 @@ public:
 
 private:
     bool isRichText() { return getFlags() & flagRichText; }
-    void normaliseLineBreaks(CAS::Text& text);
+    void normaliseLineBreaks(FormString& text);
     void syncRichValue();
 
     std::shared_ptr<bool> acceptsFile_ = std::make_shared<bool>(false);
@@ -78,6 +80,7 @@ private:
     // The spans of `RV` as long as it is this object.
     std::unique_ptr<CAgg> spans_;
     CosObj spansSource_ = nullptr;
+    static inline bool settingDefaultStyle_ = false;
 };
 
 // The plain value `V`, also of a rich text field.

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <functional>
 #include <vector>
 
 // Actions of fields and widgets: what A, Dest and AA hold, chained through Next.
@@ -21,10 +22,12 @@ enum TriggerIndex {
 };
 inline constexpr int firstAdditionalTrigger = triggerMouseDown;
 inline constexpr int lastWidgetTrigger = triggerBlur;
+inline constexpr int firstFieldTrigger = triggerKeystroke;
 inline constexpr int lastFieldTrigger = triggerFormat;
 
 // The key of each trigger: U D E X Fo Bl K V C F.
 Atom TriggerAtom(int index);
+bool IsFieldTrigger(Atom trigger); // no trigger of a widget
 
 // Puts the plug-in's own show/hide action in front of the host's.
 void InitFieldActions();
@@ -34,10 +37,10 @@ PDAction GetTriggerAction(CosObj dictionary, Atom trigger, bool isWidget);
 PDAction GetAnnotTriggerAction(PDAnnot annotation, Atom trigger);
 void SetTriggerAction(CosObj dictionary, Atom trigger, PDAction action, bool isWidget);
 
-// Calls the routine for each action of the chain, depth first, until it answers false. A loop
-// raises.
-using ActionRoutine = bool (*)(PDAction action, void* clientData);
-bool WalkActionChain(PDAction action, ActionRoutine routine, void* clientData);
+// Calls the routine for each action of the chain, depth first, until it answers false; for one that
+// several others lead to only once. A loop raises errParentLoop, too deep a nesting errBadForm.
+using ActionRoutine = std::function<bool(PDAction action)>;
+bool WalkActionChain(PDAction action, const ActionRoutine& routine);
 
 // The actions of one trigger as a list that can be edited and written back.
 class ActionList {

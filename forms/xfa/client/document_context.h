@@ -39,6 +39,9 @@ XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
 XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
+// The value of a form field as XHTML; false when it is no rich text.
+bool GetXFAFieldRichValue(const XFANode& field, xqString& richText);
+
 // Whether the document carries an XFA form at all.
 bool HasXFAForm(PDDoc document);
 

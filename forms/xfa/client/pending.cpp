@@ -51,6 +51,10 @@ XFANode FindXFAFieldNode(piDocumentContext*, const xqString&)
 {
     return {};
 }
+bool GetXFAFieldRichValue(const XFANode&, xqString&)
+{
+    return false;
+}
 bool HasXFAForm(PDDoc)
 {
     return false;

@@ -11,6 +11,7 @@ class XFANodeImpl;
 
 // The number of an element or attribute name of XFA.
 using XFATag = std::uint32_t;
+enum : XFATag { tagBarcode = 28, tagUi = 345, tagType = 417 };
 // An enumerated value: ((type + 1) << 16) | index.
 using XFAEnumValue = std::uint32_t;
 

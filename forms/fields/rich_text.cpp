@@ -1,0 +1,30 @@
+#include "forms/fields/rich_text.h"
+
+#include "forms/host/text.h"
+#include "pellumo/api/core_tool.h"
+
+CAgg SpansFromRichText(const FormString& richText, const CAS::Cab& defaultStyle)
+{
+    const CAS::Text text = FormStringToText(richText);
+    CAgg spans;
+    spans.setFromCab(
+        CAS::Cab::own(CoreTool.richTextToSpans(text.handle(), defaultStyle.handle())).handle());
+    for (CAgg& span : spans.asArray())
+        span.convertTo(CAgg::Type::AtomDict);
+    return spans;
+}
+
+FormString RichTextFromSpans(const CAgg& spans, const CAS::Cab& defaultStyle)
+{
+    constexpr std::int32_t asWholeDocument = 1;
+    const CAS::Cab cabinet = spans.toCab();
+    const CAS::Text text = CAS::Text::own(
+        CoreTool.spansToRichText(cabinet.handle(), defaultStyle.handle(), asWholeDocument));
+    return FormStringFromText(text.handle());
+}
+
+FormString PlainTextFromSpans(const CAgg& spans)
+{
+    const CAS::Cab cabinet = spans.toCab();
+    return FormStringFromText(CAS::Text::own(CoreTool.spansToPlainText(cabinet.handle())).handle());
+}

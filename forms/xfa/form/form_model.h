@@ -1,0 +1,9 @@
+#pragma once
+
+#include "forms/xfa/dom/node.h"
+
+// Puts a form field or exclusion group back to its default value.
+void ResetXFAFieldNode(const XFANode& node);
+
+// Whether the configuration of the node's model has switched a feature on.
+bool IsXFAFeatureFlagSet(const XFANode& node, std::uint64_t flag);

@@ -1,0 +1,9 @@
+#include "forms/xfa/form/form_model.h"
+
+// No document has an XFA form yet.
+
+void ResetXFAFieldNode(const XFANode&) { }
+bool IsXFAFeatureFlagSet(const XFANode&, std::uint64_t)
+{
+    return false;
+}
