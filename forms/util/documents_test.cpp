@@ -252,3 +252,14 @@ TEST_F(DocumentsTest, DocumentsAreFoundOnScreenByTheirFile)
     EXPECT_EQ(shown.view, view);
     EXPECT_FALSE(IsPortfolio(document));
 }
+
+TEST_F(DocumentsTest, TheScriptBeforeSavingIsReplaced)
+{
+    const PDDoc document = newDocument(0);
+    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
+    for (const char* script : {"first()", "second()"}) {
+        SetDocWillSaveScript(document, CAS::Text::fromBytes(script));
+        const CosObj action = Cos.getDictEntry(Cos.getDictEntry(catalog, "AA"_atom), "WS"_atom);
+        EXPECT_EQ(GetJavaScriptText(PDModel.actionFromCosObj(action)).utf8(), script);
+    }
+}
