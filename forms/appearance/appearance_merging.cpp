@@ -51,6 +51,8 @@ FixedMatrix matrixToForm(const WidgetAppearanceContext& appearance, CosObj form)
 {
     const FixedMatrix toWidget = appearance.getRotationMatrix();
     const FixedRect bounds = GetFormXObjectBounds(form);
+    if (widthOf(bounds) == 0 || heightOf(bounds) == 0)
+        return {};
     FixedRect widget;
     PeluSupport.transformRect(&widget, &toWidget, &appearance.getBox());
     const Fixed x = PeluSupport.fixedDivide(widthOf(widget), widthOf(bounds));
@@ -65,12 +67,12 @@ FixedMatrix matrixToForm(const WidgetAppearanceContext& appearance, CosObj form)
     return result;
 }
 
-bool isNearly(const FixedMatrix& matrix, const FixedMatrix& other)
+// Whether it would move nothing that anybody sees.
+bool isNearlyIdentity(const FixedMatrix& m)
 {
-    constexpr Fixed tolerance = fixedOne / 100;
-    const auto isNear = [](Fixed a, Fixed b) { return std::abs(std::int64_t{a} - b) < tolerance; };
-    return isNear(matrix.a, other.a) && isNear(matrix.b, other.b) && isNear(matrix.c, other.c)
-        && isNear(matrix.d, other.d) && isNear(matrix.h, other.h) && isNear(matrix.v, other.v);
+    const auto isSmall = [](Fixed value) { return std::abs(value) < fixedOne / 100; };
+    return isSmall(m.a - fixedOne) && isSmall(m.b) && isSmall(m.c) && isSmall(m.d - fixedOne)
+        && isSmall(m.h) && isSmall(m.v);
 }
 
 // The block with its text drawn through the matrix.
@@ -107,33 +109,34 @@ CosObj fontOfDocument(CosDoc document, Atom name, CosObj font)
         : Cos.copyObject(font, document, true);
 }
 
+bool copyFont(CosObj name, CosObj font, void* fonts)
+{
+    const auto target = static_cast<CosObj>(fonts);
+    const Atom key = Cos.getNameAtom(name);
+    Cos.putDictEntry(target, key, fontOfDocument(Cos.getObjectDoc(target), key, font));
+    return true;
+}
+
+bool copyResourceCategory(CosObj name, CosObj category, void* resources)
+{
+    const auto target = static_cast<CosObj>(resources);
+    const CosDoc document = Cos.getObjectDoc(target);
+    const Atom key = Cos.getNameAtom(name);
+    if (key == "Font"_atom && IsDict(category))
+        Cos.enumerateEntries(category, hostCallback<copyFont>(), GetOrCreateDictEntry(target, key));
+    else
+        Cos.putDictEntry(target, key,
+            Cos.copyObject(category, document, Cos.getObjectDoc(category) != document));
+    return true;
+}
+
 // The resources of the appearance for a new one in that document.
 CosObj copyResources(CosDoc document, CosObj existing)
 {
     const CosObj copy = Cos.newDictionary(document, false, 3);
     const CosObj resources = Cos.getDictEntry(existing, "Resources"_atom);
-    if (!IsDict(resources))
-        return copy;
-    Cos.enumerateEntries(resources, hostCallback<[](CosObj key, CosObj value, void* target) {
-        const auto copy = static_cast<CosObj>(target);
-        const CosDoc document = Cos.getObjectDoc(copy);
-        if (Cos.getNameAtom(key) != "Font"_atom || !IsDict(value)) {
-            Cos.putDictEntry(copy, Cos.getNameAtom(key),
-                Cos.isIndirect(value)
-                    ? ofDocument(document, value)
-                    : Cos.copyObject(value, document, Cos.getObjectDoc(value) != document));
-            return true;
-        }
-        Cos.enumerateEntries(value, hostCallback<[](CosObj name, CosObj font, void* fonts) {
-            const auto target = static_cast<CosObj>(fonts);
-            const Atom key = Cos.getNameAtom(name);
-            Cos.putDictEntry(target, key, fontOfDocument(Cos.getObjectDoc(target), key, font));
-            return true;
-        }>(),
-            GetOrCreateDictEntry(copy, "Font"_atom));
-        return true;
-    }>(),
-        copy);
+    if (IsDict(resources))
+        Cos.enumerateEntries(resources, hostCallback<copyResourceCategory>(), copy);
     return copy;
 }
 
@@ -185,7 +188,7 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
     CosObj merged = nullptr;
     const std::int32_t error = tryHost([&] {
         const FixedMatrix toForm = matrixToForm(appearance, existing);
-        const bool fits = isNearly(toForm, {});
+        const bool fits = isNearlyIdentity(toForm);
         const std::string text
             = fits ? std::string{drawn->whole}.append("\n") : transformed(*drawn, toForm);
 
@@ -224,7 +227,8 @@ CosObj ReplaceAppearanceFrame(WidgetAppearanceContext& appearance, CosObj existi
     CosObj merged = nullptr;
     const std::int32_t error = tryHost([&] {
         FixedMatrix fromForm = matrixToForm(appearance, existing);
-        const bool fits = isNearly(fromForm, {}) || !PeluSupport.invertMatrix(&fromForm, &fromForm);
+        const bool fits
+            = isNearlyIdentity(fromForm) || !PeluSupport.invertMatrix(&fromForm, &fromForm);
         const CosDoc document = appearance.getDocument();
         const std::string& frame = appearance.getWriter().getContent();
         merged = NewContentStream(

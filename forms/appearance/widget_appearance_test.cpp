@@ -244,7 +244,7 @@ TEST_F(WidgetAppearanceTest, ANewFrameKeepsTheText)
     const FixedRect rect = rectOf(10, 10, 100, 20);
     const CosObj old
         = newForm("0 g 300 500 100 20 re f /Tx BMC 0 g 300 500 50 20 re f EMC 0 g 350 500 9 9 re f",
-            "[300 500 400 520]", "[1 0 0 1 0 0]", "<< /Font << /F << /Type /Font >> >> >>");
+            "[300 500 400 520]", "[1 0 0 1 0 0]", "<< /Font << /F << /Subtype /Type1 /BaseFont /Courier >> >> >>");
     WidgetAppearanceContext context{&rect, 0, cosDocument};
     context.fillBackground(fixedOne, &white, false);
     const CosObj merged = ReplaceAppearanceFrame(context, old);
@@ -337,6 +337,61 @@ TEST_F(WidgetAppearanceTest, TheMarkOfAnOverflowStandsInTheCorner)
     EXPECT_NEAR(mark.top, 10.92, 0.3);
     EXPECT_NEAR(mark.right, 99.08, 0.3);
     EXPECT_LT(page.at(5, 5), 50);
+}
+
+// Fails at the n-th entry that is put into a dictionary.
+class FailingCos {
+public:
+    explicit FailingCos(int n)
+    {
+        callsLeft = n;
+        original = CosTable::routines;
+        routines_.assign(original, original + 56);
+        routines_[Cos.putDictEntry.number]
+            = reinterpret_cast<TableRoutine>(+[](CosObj dictionary, Atom key, CosObj value) {
+                  if (callsLeft-- == 0)
+                      raiseHostError(errOutOfMemory);
+                  using Put = decltype(Cos.putDictEntry)::Routine;
+                  reinterpret_cast<Put>(original[Cos.putDictEntry.number])(dictionary, key, value);
+              });
+        CosTable::routines = routines_.data();
+    }
+    ~FailingCos() { CosTable::routines = original; }
+
+    bool hasFailed() const { return callsLeft < 0; }
+
+private:
+    static inline HostTable original = nullptr;
+    static inline int callsLeft = 0;
+    std::vector<TableRoutine> routines_;
+};
+
+TEST_F(WidgetAppearanceTest, AHostThatFailsGivesNoHalfAppearance)
+{
+    const FixedRect rect = rectOf(0, 0, 100, 20);
+    const TextAttributes attributes = attributesOf("/Helv 12 Tf 0 g");
+    const TextEditAttrs attrs = textAttrs("/Helv 12 Tf 0 g", TextEditAttrs::left);
+    const CosObj old = newForm("/Tx BMC EMC", "[0 0 100 20]", "[1 0 0 1 0 0]");
+    const CosObj resources = GetZazoFormDefaultResources(cosDocument);
+    for (const bool merges : {false, true}) {
+        bool hasFailed = true;
+        for (int n = 0; hasFailed; ++n) {
+            WidgetAppearanceContext appearance{&rect, 0, cosDocument};
+            appearance.beginVariableText();
+            appearance.drawSingleLineText({}, attrs, text("H"));
+            appearance.endVariableText();
+            CosObj form = nullptr;
+            {
+                const FailingCos cos{n};
+                form = merges ? ReplaceVariableText(appearance, old, attributes, resources)
+                              : appearance.finish();
+                hasFailed = cos.hasFailed();
+            }
+            ASSERT_TRUE(
+                hasFailed ? IsNull(form) : IsDict(Cos.getDictEntry(form, "Resources"_atom)));
+            ASSERT_LT(n, 100);
+        }
+    }
 }
 
 }
