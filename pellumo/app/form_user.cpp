@@ -13,6 +13,7 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <ostream>
 
 namespace pellumo {
@@ -23,7 +24,10 @@ constexpr std::int32_t aSecond = 60; // in ticks
 std::string messageOf(std::int32_t code)
 {
     char buffer[256];
-    return support::getErrorString(code, buffer, sizeof buffer);
+    if (const char* message = support::getErrorString(code, buffer, sizeof buffer))
+        return message;
+    std::snprintf(buffer, sizeof buffer, "host error 0x%08X", static_cast<unsigned>(code));
+    return buffer;
 }
 
 std::string inQuotes(const std::string& text)
@@ -72,11 +76,23 @@ bool isRest(const std::string& part, const std::string& whole)
     return next == part.end();
 }
 
-Path pathOf(const std::filesystem::path& file)
-{
-    return support::createPath(support::getDefaultFileSystem(), internAtom("POSIXPath"),
-        std::filesystem::absolute(file).c_str(), nullptr);
-}
+class OwnPath {
+public:
+    explicit OwnPath(const std::filesystem::path& file)
+        : path_{support::createPath(fileSystem(), internAtom("POSIXPath"),
+            std::filesystem::absolute(file).c_str(), nullptr)}
+    {
+    }
+    ~OwnPath() { support::releasePath(fileSystem(), path_); }
+    OwnPath(const OwnPath&) = delete;
+    OwnPath& operator=(const OwnPath&) = delete;
+
+    static FileSystem fileSystem() { return support::getDefaultFileSystem(); }
+    Path get() const { return path_; }
+
+private:
+    Path path_;
+};
 
 CPDField* findField(ViewDoc document, const std::string& name)
 {
@@ -106,6 +122,7 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
         view::pressKey(pageView, key, modifiers);
 }
 
+// The host asks again after each wrong password, until there is no answer.
 struct PasswordQuestion {
     std::optional<std::string> (*ask)() = nullptr;
     bool asked = false;
@@ -116,7 +133,7 @@ bool unlock(PDDoc document)
 {
     question.asked = true;
     const std::optional<std::string> password = question.ask();
-    question.answered = password.has_value();
+    question.answered |= password.has_value();
     return password && model::unlockDoc(document, *password);
 }
 
@@ -127,9 +144,8 @@ FormUser::FormUser(const std::string& file, std::optional<std::string> (*passwor
     question = {password};
     PDDoc document = nullptr;
     const std::int32_t code = catchError([&] {
-        Path path = pathOf(file);
-        document = model::openDoc(path, nullptr, unlock, true);
-        support::releasePath(nullptr, path);
+        const OwnPath path{file};
+        document = model::openDoc(path.get(), path.fileSystem(), unlock, true);
     });
     if (!document && question.asked)
         throw Refusal{file + (question.answered ? ": wrong password" : ": needs a password")};
@@ -152,16 +168,20 @@ void FormUser::run(const Command& command, std::ostream& output)
     const auto& [word, arguments] = command;
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
-    if (word == "fields")
-        listFields(output);
-    else if (word == "type")
-        type(arguments[0], arguments[1]);
-    else if (word == "press")
-        press(arguments[0]);
-    else if (word == "save")
-        save(arguments[0]);
-    else
-        choose(arguments[0], arguments[1], word == "add");
+    const std::int32_t code = catchError([&] {
+        if (word == "fields")
+            listFields(output);
+        else if (word == "type")
+            type(arguments[0], arguments[1]);
+        else if (word == "press")
+            press(arguments[0]);
+        else if (word == "save")
+            save(arguments[0]);
+        else
+            choose(arguments[0], arguments[1], word == "add");
+    });
+    if (code)
+        throw Refusal{word + ": " + messageOf(code)};
     view::runIdle(aSecond);
     if (view::isViewDocDead(document_))
         throw Refusal{"the form has closed its document"};
@@ -291,10 +311,9 @@ void FormUser::save(const std::string& file)
     const std::filesystem::path target = std::filesystem::absolute(file);
     const std::filesystem::path temporary
         = target.parent_path() / ("." + target.filename().string() + ".part");
-    Path path = pathOf(temporary);
+    const OwnPath path{temporary};
     const std::int32_t code
-        = view::saveTo(document_, support::getDefaultFileSystem(), path, SaveParams::copy);
-    support::releasePath(support::getDefaultFileSystem(), path);
+        = view::saveTo(document_, path.fileSystem(), path.get(), SaveParams::copy);
     saved_.push_back({temporary, target});
     if (code)
         throw Refusal{file + ": " + messageOf(code)};

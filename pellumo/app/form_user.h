@@ -23,7 +23,8 @@ struct Refusal : std::runtime_error {
 // the page view and the plug-in's handlers; what he reads comes from the plug-in's "Forms" table.
 class FormUser {
 public:
-    // Asks `password` when the file wants one. Throws Refusal.
+    // Asks `password` when the file wants one, and again while it is wrong, until there is no
+    // answer. Throws Refusal.
     FormUser(const std::string& file, std::optional<std::string> (*password)());
     ~FormUser();
     FormUser(const FormUser&) = delete;

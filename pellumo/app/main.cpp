@@ -13,6 +13,7 @@
 #include <optional>
 #include <termios.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -20,12 +21,16 @@ using namespace pellumo;
 
 std::optional<std::string> givenPassword;
 
-// Asks at the terminal, without showing what is typed.
+// The password from the command line counts once; without one the person has three tries at the
+// terminal, where it is not shown.
 std::optional<std::string> askPassword()
 {
-    if (givenPassword)
-        return givenPassword;
-    std::FILE* terminal = std::fopen("/dev/tty", "r+");
+    static int tries = 3;
+    if (givenPassword) {
+        tries = 0;
+        return std::exchange(givenPassword, std::nullopt);
+    }
+    std::FILE* terminal = tries-- > 0 ? std::fopen("/dev/tty", "r+") : nullptr;
     if (!terminal)
         return std::nullopt;
     termios shown{};

@@ -2,18 +2,58 @@
 # Drives the program as a person would: program_test.sh PROGRAM
 set -uo pipefail
 program=$1
+sample=resources/sample.pdf
+work=$(mktemp -d)
+trap 'rm -rf "$work"' EXIT
 failures=0
 
-# expect STATUS COMMAND...
-expect()
+fail()
 {
-    local status=$1
-    shift
-    "$@" >/dev/null 2>&1
-    local got=$?
-    [ "$got" -eq "$status" ] || { echo "$*: exit $got instead of $status"; failures=$((failures + 1)); }
+    echo "FAILED: $*"
+    sed 's/^/    /' "$work/out" "$work/err"
+    failures=$((failures + 1))
 }
 
-expect 2 "$program" --nonsense
+# expect STATUS PATTERN ARGUMENT...: the pattern is looked for in what the program prints: on standard
+# output when it succeeds, else on standard error, which then has one line.
+expect()
+{
+    local status=$1 pattern=$2
+    shift 2
+    "$program" "$@" >"$work/out" 2>"$work/err" </dev/null
+    local got=$?
+    local told=err
+    [ "$status" -eq 0 ] && told=out
+    [ "$got" -eq "$status" ] || fail "$*: exit $got instead of $status"
+    [ -z "$pattern" ] || grep -q -- "$pattern" "$work/$told" || fail "$*: does not say '$pattern'"
+    [ "$status" -ne 1 ] || [ "$(wc -l <"$work/err")" -eq 1 ] || fail "$*: not one line"
+}
 
-exit "$failures"
+# Wrong usage.
+expect 0 '^usage: ' --help
+expect 2 '^usage: ' --nonsense
+expect 2 '^usage: ' "$sample" dance
+expect 2 'needs more words' "$sample" type name
+printf 'fields\ntype name "Jane\n' | "$program" "$sample" >"$work/out" 2>"$work/err"
+[ $? -eq 2 ] && grep -q 'line 2: a quote is left open' "$work/err" || fail 'an open quote'
+
+# Files that cannot be opened.
+echo 'no PDF at all' >"$work/broken.pdf"
+expect 1 "$work/none.pdf: " "$work/none.pdf" fields
+expect 1 "$work/broken.pdf: " "$work/broken.pdf" fields
+expect 1 "$work: " "$work" fields
+
+# Passwords.
+qpdf --encrypt secret owner 256 -- "$sample" "$work/locked.pdf"
+expect 1 'needs a password' "$work/locked.pdf" fields
+expect 1 'wrong password' --password guess "$work/locked.pdf" fields
+expect 0 '' --password secret "$work/locked.pdf" save "$work/copy.pdf"
+[ "$(qpdf --show-npages --password=secret "$work/copy.pdf")" = 1 ] || fail 'the copy of a locked file'
+
+# A call that fails writes no file, whatever came before.
+"$program" "$sample" save "$work/refused.pdf" type nobody x >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && [ ! -e "$work/refused.pdf" ] || fail 'a file was written'
+expect 1 "$work/no/folder.pdf: " "$sample" save "$work/no/folder.pdf"
+[ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
+
+exit $((failures > 0))

@@ -22,6 +22,8 @@ std::map<std::int32_t, std::string>& messages()
         {errBadForm, "The form's fields are not in a proper order."},
         {errMissingLibrary, "A library that is needed is missing."},
         {errNotSupported, "This operation is not supported."},
+        {errNotPermitted, "The security of the document does not allow this."},
+        {errUnreadableDoc, "The file is damaged, or it is no PDF document."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},
         {errFilePosition, "The file ends before this position."},

@@ -4,6 +4,7 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/graphics/rects.h"
 #include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
@@ -207,6 +208,14 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
     for (const Placed& one : placed)
         annotations.push_back(one.annotation);
     return annotations;
+}
+
+std::int32_t getTabOrderAnnots(PageView pageView, std::int32_t page, PDAnnot** annotations)
+{
+    const std::vector<PDAnnot> order = tabOrder(pageView, page);
+    *annotations = static_cast<PDAnnot*>(support::allocMemory(order.size() * sizeof(PDAnnot)));
+    std::copy(order.begin(), order.end(), *annotations);
+    return static_cast<std::int32_t>(order.size());
 }
 
 }

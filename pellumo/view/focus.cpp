@@ -121,8 +121,10 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRequest* re
     // What ran just now may have moved the focus elsewhere or deleted the annotation.
     if (pageView->focus || !model::isAnnotValid(annotation))
         return isFocusAnnot(pageView, annotation);
-    if (const std::int32_t page = annotPage(pageView, annotation); page >= 0)
-        setPageViewPageNum(pageView, page);
+    const std::int32_t page = annotPage(pageView, annotation);
+    if (page < 0)
+        return false;
+    setPageViewPageNum(pageView, page);
     pageView->focus = annotation;
     perform(pageView, annotation, ViewAnnotHandler::takeFocus, request);
     return isFocusAnnot(pageView, annotation);

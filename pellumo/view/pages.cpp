@@ -161,8 +161,8 @@ std::int32_t getFirstShownPage(PageView pageView)
 
 std::int32_t getLastShownPage(PageView pageView)
 {
-    if (!find(pageView))
-        return 0;
+    if (!find(pageView) || frames(*pageView).empty())
+        return -1; // behind the first: nothing is shown
     const auto& pages = frames(*pageView);
     const auto behind = std::partition_point(pages.begin(), pages.end(),
         [&](const PageFrame& page) { return page.rect.top < pageView->aperture.bottom; });

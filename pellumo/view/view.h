@@ -50,6 +50,7 @@ FixedRect deviceRectToPage(PageView pageView, const DeviceRect& rect);
 DeviceRect getAnnotRect(PageView pageView, PDAnnot annotation);
 PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y);
 void scrollAnnotIntoView(PageView pageView, PDAnnot annotation);
+std::int32_t getTabOrderAnnots(PageView pageView, std::int32_t page, PDAnnot** annotations);
 void registerAnnotHandler(ViewAnnotHandler* handler);
 void unregisterAnnotHandler(ViewAnnotHandler* handler);
 

@@ -12,10 +12,12 @@ namespace pellumo::view {
 
 void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table);
 void registerOwnActions();
+void followDocumentChanges();
 
 void installPeluViewTable()
 {
     registerOwnActions();
+    followDocumentChanges();
     TableBuilder<PeluViewTable> table{0x800B0000};
     ui::addInterfaceEntries(table);
     SET(PeluView, activateFocusAnnot);
@@ -109,6 +111,7 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
 {
     addDrawingEntries(table);
     SET(PeluViewUserInterface, addPageViewCallback);
+    SET(PeluViewUserInterface, getTabOrderAnnots);
     SET(PeluViewUserInterface, removePageViewCallback);
     table.set(PeluViewUserInterface.getPointerPosition, getMousePosition);
     table.set(PeluViewUserInterface.unregisterPageViewClickHandler, unregisterClickProc);

@@ -1,0 +1,81 @@
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/model.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+
+// What page views do when their document changes under them.
+
+namespace pellumo::view {
+namespace {
+
+enum DocNotification : int {
+    willDeletePages = 21,
+    didChangePages = 24,
+    willRemoveAnnot = 37,
+    didAddAnnot = 39,
+    didChangeAnnot = 41,
+};
+
+template <class Visit> void forPageViews(PDDoc document, Visit&& visit)
+{
+    if (ViewDoc shown = findViewDoc(document))
+        for (const auto& pageView : shown->pageViews)
+            visit(*pageView);
+}
+
+void loseFocusOnPages(PDDoc document, std::int32_t first, std::int32_t last, void*)
+{
+    forPageViews(document, [&](PageViewRecord& pageView) {
+        const std::int32_t page = pageView.focus ? annotPage(&pageView, pageView.focus) : -1;
+        if (page >= first && page <= last)
+            clearFocusAnnot(&pageView);
+    });
+}
+
+void forgetAnnot(PDPage page, std::int32_t index, void*)
+{
+    PDAnnot annotation = model::getPageAnnot(page, index);
+    forPageViews(model::getPageDoc(page), [&](PageViewRecord& pageView) {
+        if (pageView.underPointer == annotation)
+            pageView.underPointer = nullptr;
+        if (isFocusAnnot(&pageView, annotation))
+            clearFocusAnnot(&pageView);
+    });
+}
+
+void layOutPages(PDDoc document, std::int32_t, void*)
+{
+    forPageViews(document, [&](PageViewRecord& pageView) {
+        forgetPages(pageView);
+        pageView.page
+            = std::clamp(pageView.page, 0, std::max(model::getPageCount(document) - 1, 0));
+        invalidateRect(&pageView, nullptr);
+    });
+}
+
+template <class Detail> void redraw(PDAnnot annotation, Detail, void*)
+{
+    const CosDoc objects = cos::getObjectDoc(model::getAnnotCosObj(annotation));
+    forPageViews(model::docFromCosDoc(objects),
+        [](PageViewRecord& pageView) { invalidateRect(&pageView, nullptr); });
+}
+
+}
+
+void followDocumentChanges()
+{
+    const auto listen = [](DocNotification number, auto routine) {
+        hostNotifications().add(number, nullptr, reinterpret_cast<void*>(routine), nullptr);
+    };
+    listen(willDeletePages, loseFocusOnPages);
+    listen(didChangePages, layOutPages);
+    listen(willRemoveAnnot, forgetAnnot);
+    listen(didAddAnnot, redraw<PDPage>);
+    listen(didChangeAnnot, redraw<Atom>);
+}
+
+}
