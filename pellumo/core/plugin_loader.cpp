@@ -4,6 +4,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/model/model.h"
 #include "pellumo/view/view.h"
 #include "system/bundle.h"
 
@@ -93,7 +94,7 @@ std::string loadPlugin(PluginMainProc entryPoint)
 
 std::string loadPlugin(const std::filesystem::path& module)
 {
-    void* library = dlopen(module.c_str(), RTLD_NOW | RTLD_LOCAL);
+    void* library = dlopen(module.c_str(), RTLD_LAZY | RTLD_LOCAL);
     if (!library)
         return dlerror();
     void* entryPoint = dlsym(library, "PeluPluginMain");
@@ -110,6 +111,7 @@ void unloadPlugins()
             catchError([&] { unload(); });
         plugins.pop_back();
     }
+    model::destroyActionHandlers(); // plug-ins gave them away for good
 }
 
 }
