@@ -46,8 +46,11 @@ CalcOrderList ReadCalcOrder(PDDoc document)
         CPDFieldTree* tree = GetAllFields(document, true);
         const std::int32_t count = Cos.getArrayLength(order);
         for (std::int32_t i = 0; i < count; ++i)
-            list.insertField(CalcOrderList::atEnd,
-                GetOrCreateFieldForDict(tree, Cos.getArrayItem(order, i), true));
+            // The list is written back: one damaged field must not cost those behind it.
+            tryHost([&] {
+                list.insertField(CalcOrderList::atEnd,
+                    GetOrCreateFieldForDict(tree, Cos.getArrayItem(order, i), true));
+            });
     });
     return list;
 }

@@ -72,6 +72,7 @@ CPDField* CPDFieldTree::adoptWidgetAnnot(PDAnnot widget, bool keepCalculation, b
     CosObj dictionary = PDModel.getAnnotCosObj(widget);
     const Atom type = GetFieldTypeOfDict(dictionary);
     const FormString fullName = computeFullName(dictionary);
+    pendingError_ = 0; // a widget without a name is no damage to this form
     if (!fullName || type == Atom::none)
         return nullptr;
     const bool isSigned = type == "Sig"_atom && !IsNull(GetInheritedEntry(dictionary, "V"_atom));

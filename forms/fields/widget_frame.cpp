@@ -84,8 +84,8 @@ CosObj CWidget::buildFrameAppearance(bool borderOnly)
         return appearance.finish();
     TextAttributes attributes;
     getTextAttributes(attributes);
-    CosObj result = ReplaceVariableText(appearance, existing, attributes,
-        Cos.getDictEntry(GetFormDict(document), "DR"_atom));
+    CosObj result = ReplaceVariableText(
+        appearance, existing, attributes, Cos.getDictEntry(GetFormDict(document), "DR"_atom));
     if (Cos.getObjectType(result) == CosKind::stream)
         Cos.putDictEntry(result, "Subtype"_atom, Cos.newName(document, false, "Form"_atom));
     return result;
