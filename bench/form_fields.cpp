@@ -14,9 +14,13 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <numeric>
+#include <random>
 #include <string>
+#include <vector>
 
 using namespace pellumo;
 
@@ -36,8 +40,7 @@ void startViewer()
 
 std::string nameOf(int field)
 {
-    return "page" + std::to_string(field / fieldsOnPage) + ".field"
-        + std::to_string(field % fieldsOnPage);
+    return "field" + std::to_string(field);
 }
 
 CosObj string(CosDoc document, const std::string& text)
@@ -56,7 +59,7 @@ void append(CosObj array, CosObj item)
     cos::insertArrayItem(array, cos::getArrayLength(array), item);
 }
 
-// A group of text fields for each page, written as a typical producer does.
+// Text fields, written as a typical producer does.
 PDDoc newForm(int fieldCount)
 {
     const PDDoc document = model::newScratchDoc();
@@ -65,14 +68,10 @@ PDDoc newForm(int fieldCount)
     const auto name
         = [&](const char* text) { return cos::newNameFromString(objects, false, text); };
     const CosObj form = put(cos::getDocRoot(objects), "AcroForm", dictionary(true));
-    const CosObj groups = put(form, "Fields", cos::newArray(objects, true, 0));
-    CosObj group = nullptr, kids = nullptr, annotations = nullptr;
+    const CosObj fields = put(form, "Fields", cos::newArray(objects, true, fieldCount));
+    CosObj annotations = nullptr;
     for (int i = 0; i < fieldCount; ++i) {
         if (i % fieldsOnPage == 0) {
-            group = dictionary(true);
-            append(groups, group);
-            put(group, "T", string(objects, "page" + std::to_string(i / fieldsOnPage)));
-            kids = put(group, "Kids", cos::newArray(objects, false, fieldsOnPage));
             const PDPage page = model::createPage(
                 document, i / fieldsOnPage - 1, {0, fixedFromInt(842), fixedFromInt(595), 0});
             annotations = put(
@@ -80,13 +79,12 @@ PDDoc newForm(int fieldCount)
             model::releasePage(page);
         }
         const CosObj field = dictionary(true);
-        append(kids, field);
+        append(fields, field);
         append(annotations, field);
-        put(field, "Parent", group);
         put(field, "Type", name("Annot"));
         put(field, "Subtype", name("Widget"));
         put(field, "FT", name("Tx"));
-        put(field, "T", string(objects, "field" + std::to_string(i % fieldsOnPage)));
+        put(field, "T", string(objects, nameOf(i)));
         put(field, "V", string(objects, "value " + std::to_string(i)));
         put(field, "DA", string(objects, "/Helv 10 Tf 0 g"));
         const CosObj rect = put(field, "Rect", cos::newArray(objects, false, 4));
@@ -131,17 +129,20 @@ void listFieldsWithQpdf(benchmark::State& state)
 }
 BENCHMARK(listFieldsWithQpdf)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Does something with each field of a new form, by its name.
+// Does something with each field of a new form, by its name and in no order.
 template <class Work> void forEachName(benchmark::State& state, const Work& work)
 {
     startViewer();
     const auto count = static_cast<int>(state.range(0));
+    std::vector<int> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    std::shuffle(order.begin(), order.end(), std::mt19937{});
     for (auto _ : state) {
         state.PauseTiming();
         const PDDoc document = newForm(count);
         state.ResumeTiming();
-        for (int i = 0; i < count; ++i)
-            work(document, nameOf(i));
+        for (const int field : order)
+            work(document, nameOf(field));
         state.PauseTiming();
         model::closeDoc(document);
         state.ResumeTiming();

@@ -1,6 +1,7 @@
 #include "forms/fields/field_tree.h"
 
 #include "forms/barcode/barcode.h"
+#include "forms/fields/barcode_field.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_type_names.h"
 #include "forms/fields/trigger_actions.h"
@@ -170,7 +171,8 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
             Cos.putDictEntry(dictionary, "Ff"_atom,
                 Cos.newInteger(
                     Cos.getObjectDoc(dictionary), false, static_cast<std::int32_t>(flags)));
-        AddWidgetToBarcodeField(dictionary, type);
+        if (type == "Barcode"_atom)
+            InitBarcodeWidgetPMD(dictionary);
         CosObj top
             = buildNamePath(getSiblings(dictionary), std::span{names}.subspan(known), dictionary);
         if (loaded_ && top != dictionary)

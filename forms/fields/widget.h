@@ -161,6 +161,3 @@ private:
     const CWidget* widget_;
     std::uint64_t serial_; // another widget may have come to stand in the same place
 };
-
-// Prepares the new widget of a barcode field; nothing for other types.
-void AddWidgetToBarcodeField(CosObj widgetDict, Atom fieldType);

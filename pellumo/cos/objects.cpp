@@ -82,21 +82,27 @@ bool isInside(CosObj node, CosObj container)
     return found;
 }
 
-// The word under which `container` keeps the object.
-Value stored(CosObj container, CosObj object)
+// The word under which a container of the document keeps the object.
+Value wordOf(CosDoc document, CosObj object)
 {
-    const Value value = container->document->resolve(Value{object});
+    const Value value = document->resolve(Value{object});
     const CosObj node = value.node();
     if (!node)
-        return value.in(container->document->serial);
-    if (node->document != container->document)
+        return value.in(document->serial);
+    if (node->document != document)
         raiseError(errBadParameter, "an object of another document can't be stored");
-    if (node->number)
-        return Value::reference(node->number, node->document->objects[node->number].generation);
+    return node->number
+        ? Value::reference(node->number, document->objects[node->number].generation)
+        : value;
+}
+
+Value stored(CosObj container, CosObj object)
+{
+    const Value word = wordOf(container->document, object);
     // Between direct objects, a loop would be one that no writer ever leaves.
-    if (!container->number && isInside(container, node))
+    if (word.node() && !container->number && isInside(container, word.node()))
         raiseError(errBadParameter, "an object can't be stored inside itself");
-    return value;
+    return word;
 }
 
 // Far above what documents hold, far below what the memory does.
@@ -457,10 +463,10 @@ void removeArrayItemAt(CosObj array, std::int32_t index)
 
 void removeArrayObject(CosObj array, CosObj object)
 {
-    const std::int32_t length = getArrayLength(array);
-    for (std::int32_t i = 0; i < length; ++i)
-        if (objectsEqual(getArrayItem(array, i), object))
-            return removeArrayItemAt(array, i);
+    const Array& items = arrayIn(array);
+    const auto found = std::find(items.begin(), items.end(), wordOf(array->document, object));
+    if (found != items.end())
+        removeArrayItemAt(array, static_cast<std::int32_t>(found - items.begin()));
 }
 
 bool enumerateEntries(CosObj container, CosEntryVisitor visitor, void* clientData)
