@@ -1,5 +1,7 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/script/script.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/view_fixture.h"
 
@@ -126,6 +128,19 @@ TEST_F(DocumentsTest, ActionsRunAsAChainEachOnce)
     cos::putDictEntry(last, internAtom("Next"), first); // and round again
     PeluView.performAction(shown, model::actionFromCosObj(first));
     EXPECT_EQ(done, "abcde");
+}
+
+TEST_F(DocumentsTest, ScriptsOfActionsRunInTheirDocument)
+{
+    open({{}});
+    CosDoc cosDoc = model::getCosDoc(document);
+    PDAction action = model::newAction(document, internAtom("JavaScript"));
+    const std::string script = "this.answer = 6 * 7;";
+    cos::putDictEntry(model::getActionCosObj(action), internAtom("JS"),
+        cos::newString(cosDoc, false, script.data(), static_cast<std::int32_t>(script.size())));
+    PeluView.performAction(shown, action);
+    ScriptContext context = script::getObjectContext(script::getDocObject(document));
+    EXPECT_EQ(script::toText(context, script::evaluate(context, "answer")), "42");
 }
 
 }
