@@ -50,9 +50,21 @@ expect 1 'wrong password' --password guess "$work/locked.pdf" fields
 expect 0 '' --password secret "$work/locked.pdf" save "$work/copy.pdf"
 [ "$(qpdf --show-npages --password=secret "$work/copy.pdf")" = 1 ] || fail 'the copy of a locked file'
 
-# A call that fails writes no file, whatever came before.
-"$program" "$sample" save "$work/refused.pdf" type nobody x >"$work/out" 2>"$work/err"
-[ $? -eq 1 ] && [ ! -e "$work/refused.pdf" ] || fail 'a file was written'
+# What the form holds, and what it refuses. A call that fails writes no file, whatever came before.
+expect 0 '^country	dropdown	Australia$'
+expect 0 '^name	text	' --password secret "$work/copy.pdf" fields
+refuse()
+{
+    local pattern=$1
+    shift
+    expect 1 "$pattern" "$sample" save "$work/refused.pdf" "$@"
+    [ ! -e "$work/refused.pdf" ] || fail "$*: a file was written"
+}
+refuse "no field 'nobody'" type nobody x
+refuse 'nothing to press' press name
+refuse 'the states red, green, blue' press colour:pink
+refuse 'no item' choose country Atlantis
+refuse 'one item only' add country Japan
 expect 1 "$work/no/folder.pdf: " "$sample" save "$work/no/folder.pdf"
 [ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
 
