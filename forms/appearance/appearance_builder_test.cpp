@@ -21,10 +21,8 @@ protected:
     {
         AppearanceTest::SetUpTestSuite();
         ExportAppearanceEntries();
-        static std::vector<TableRoutine> entries;
-        static std::vector<TableRoutine> privateEntries;
-        connect<FormsTable>(entries, 53);
-        connect<FormsPrivateHFTTable>(privateEntries, 36);
+        connectOwnTable<FormsTable>(53);
+        connectOwnTable<FormsPrivateHFTTable>(36);
     }
 
     ~AppearanceBuilderTest() override { Forms.destroyAppearanceBuilder(builder); }

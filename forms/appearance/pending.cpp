@@ -1,6 +1,7 @@
 #include "forms/appearance/font_text_encoding.h"
 #include "forms/appearance/form_fonts.h"
 #include "forms/appearance/text_measuring.h"
+#include "forms/appearance/xfa_field_text.h"
 
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
@@ -81,4 +82,19 @@ int CountTextLines(const FormString& text, PDFont font, Fixed width, int limit)
 {
     std::vector<FormString> lines;
     return BreakTextIntoLines(text, font, width, lines, limit);
+}
+
+// No document has an XFA form.
+void GetXFAFieldTextAttrs(PDDoc, const XFANode&, TextEditAttrs&, bool) { }
+bool GetXFAWidgetInsets(PDDoc, const XFANode&, std::uint32_t, FixedRect&)
+{
+    return false;
+}
+XFABoxModel FindWidgetBoxModel(PDDoc, std::uint32_t)
+{
+    return {};
+}
+void CopyLaidOutRichText(
+    const xqTextPosn&, const xqTextPosn&, TextEditAttrs&, FormString&, bool, PDDoc)
+{
 }

@@ -70,22 +70,27 @@ private:
     std::string pixels_;
 };
 
+// Calls the plug-in's own entries without loading it.
+template <class Table> void connectOwnTable(int entryCount)
+{
+    static std::vector<TableRoutine> entries;
+    entries.assign(1, nullptr); // they are numbered from 1
+    entries.insert(
+        entries.end(), exportedRoutines<Table>(), exportedRoutines<Table>() + entryCount);
+    Table::routines = entries.data();
+}
+inline void connectTextServices()
+{
+    ExportTextEditEntries();
+    connectOwnTable<PeluTextServicesTable>(43);
+}
+
 class AppearanceTest : public pellumo::ModelTest {
 protected:
     static void SetUpTestSuite()
     {
         ModelTest::SetUpTestSuite();
-        ExportTextEditEntries();
-        static std::vector<TableRoutine> textServices;
-        connect<PeluTextServicesTable>(textServices, 43);
-    }
-
-    // Calls the plug-in's own entries without loading it.
-    template <class Table> static void connect(std::vector<TableRoutine>& entries, int count)
-    {
-        entries.assign(1, nullptr); // they are numbered from 1
-        entries.insert(entries.end(), exportedRoutines<Table>(), exportedRoutines<Table>() + count);
-        Table::routines = entries.data();
+        connectTextServices();
     }
 
     static constexpr FixedRect rectOf(int left, int bottom, int width, int height)

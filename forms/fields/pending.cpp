@@ -2,7 +2,6 @@
 #include "forms/fields/field.h"
 #include "forms/fields/field_types.h"
 #include "forms/fields/page_templates.h"
-#include "forms/fields/text_widget.h"
 #include "forms/fields/widget.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -17,7 +16,6 @@ bool EditClientEndEdit(EditClient*, PDAnnot annotation, PageView pageView)
 {
     return pageView && PeluView.endAnnotEdit(pageView, annotation);
 }
-void RegisterTextWidgetNotifications() { }
 bool InitPageTemplates()
 {
     return true;

@@ -9,15 +9,21 @@ public:
     Atom getType() const override;
     FormString getScriptTypeName() const override;
     bool resetToDefault(bool checkPermissions) override;
+    void removeWidget(std::uint32_t index) override;
     void createWidget(PDAnnot annotation, std::uint32_t index) override;
 
     // Of the widgets whose objects exist; a null value counts those that export nothing.
     std::uint32_t countWidgetsWithExportValue(const FormString& value);
+    // "Choice1", "Choice2" and so on, in the user's language: the first that no widget exports.
+    FormString nameNewButton();
+
+private:
+    std::uint32_t firstFreeNumber_ = 1; // those below it are taken
 };
 
 class CRadioWidget : public CChkBxBasedWidget {
 public:
-    // A widget without appearances gets the first number that no other button of the field has.
+    // A widget without an appearance for being on gets a name of its own.
     CRadioWidget(CRadioField& field, PDAnnot annotation, std::uint32_t index);
 
     CPDField* getField() const override { return &field_; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/appearance/testing.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
 #include "forms/host/host_calls.h"
@@ -40,6 +41,11 @@ private:
 
 class FieldsTest : public pellumo::ModelTest {
 protected:
+    static void SetUpTestSuite()
+    {
+        ModelTest::SetUpTestSuite();
+        connectTextServices(); // widgets draw their texts
+    }
     void SetUp() override { CreateNotificationSlots(); }
     void TearDown() override { DestroyNotificationSlots(); }
 

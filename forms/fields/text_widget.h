@@ -13,11 +13,10 @@ public:
     CTextWidget(CTextField& field, PDAnnot annotation, std::uint32_t index);
 
     CPDField* getField() const override;
-    void getProperties(CAgg& properties, std::uint64_t forSubclasses) override;
+    void getProperties(CAgg& properties, std::uint64_t forSubclasses = 0) override;
     void setProperties(const CAgg& properties) override;
     void setAnnotFlags(std::uint32_t bits, std::uint32_t operation) override;
     void setAlignment(std::uint32_t alignment) override;
-    void getTextAttributes(TextAttributes& attributes) override;
     void setTextAttributes(const TextAttributes& attributes, std::uint32_t mask) override;
     void buildAppearance(const FormString& value, bool keepExisting) override;
     // Mode 2 leaves out background and border.
@@ -44,6 +43,18 @@ private:
         CosObj appearance = nullptr;
         CosObj base = nullptr;
     };
+
+    struct DrawnText {
+        CosObj appearance; // the null object when there was nothing to draw
+        bool overflows;
+    };
+    // A null value is the field's own. To measure it, it is drawn outside the document.
+    DrawnText drawTextAppearance(FormString value, bool measure, bool omitBackground);
+    // Puts the text in the place of the value that the XFA form shows, where there is one.
+    void getXFADisplayText(FormString& value, bool rich);
+    CosObj buildStateAppearance(std::uint16_t mode, bool overflows);
+    CosObj drawOverflowIndicator(CosObj form, Fixed size);
+    void forgetOverflowAppearance();
 
     CTextField& field_;
     Overflow overflow_;

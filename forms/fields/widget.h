@@ -13,6 +13,13 @@ class CAgg;
 class CPDField;
 class WidgetAppearanceContext;
 
+// Bits of an annotation's `F`.
+enum AnnotFlag : std::uint32_t {
+    annotHidden = 0x2,
+    annotPrint = 0x4,
+    annotNoView = 0x20,
+};
+
 // One widget annotation of a form field. The annotation's dictionary holds nearly all of its state;
 // each change of a property is announced through the field as FieldAttributeDidChange.
 //
@@ -81,6 +88,7 @@ public:
     std::uint32_t getAlignment();
     virtual void setAlignment(std::uint32_t alignment);
     void setNativeZeroDigit(std::uint32_t codePoint);
+    std::int32_t getCombCells() const; // for the most characters that the field takes; 0 for any
     bool isRightToLeft();
     void setTriggerAction(int triggerIndex, const CAS::Text& script);
     void setAnnotName(const FormString& name);
@@ -124,13 +132,19 @@ public:
     void setDriverTag(std::int32_t tag) { driverTag_ = tag; }
 
 protected:
-    // What the highlighted appearance was made for, and that appearance.
+    // An appearance in other colours, and what it was made for.
     struct Highlight {
         ColorSpec border{ColorSpec::transparent};
         ColorSpec fill{ColorSpec::transparent};
         Atom key = Atom::none;
         Atom state = Atom::none;
-        CosObj appearance; // the null object when there is none
+        CosObj appearance = nullptr; // when there is none
+
+        bool isFor(const Highlight& wanted) const
+        {
+            return appearance && border == wanted.border && fill == wanted.fill && key == wanted.key
+                && state == wanted.state;
+        }
     };
     Highlight highlight_;
     void forgetHighlight();

@@ -13,17 +13,17 @@ namespace {
 
 constexpr Fixed highlightOpacity = 0xAAAA;
 
-// Dividers beyond these would lie on each other.
+// Cells beyond these would lie on each other.
 constexpr std::int32_t maxCombCells = 1000;
 
-std::int32_t getCombCells(CosObj annotation)
+}
+
+std::int32_t CWidget::getCombCells() const
 {
-    CosObj length = GetInheritedEntry(annotation, "MaxLen"_atom);
+    CosObj length = GetInheritedEntry(getAnnotDict(), "MaxLen"_atom);
     return Cos.getObjectType(length) == CosKind::integer
         ? std::clamp(Cos.getInteger(length), 0, maxCombCells)
         : 0;
-}
-
 }
 
 CosObj CWidget::drawBackgroundAndBorder(WidgetAppearanceContext& appearance, const FrameLook& look)
@@ -62,7 +62,7 @@ CosObj CWidget::drawBackgroundAndBorder(WidgetAppearanceContext& appearance, con
     } else {
         frame.comb = getField()->getFlags() & flagComb;
         if (frame.comb)
-            frame.combCells = getCombCells(getAnnotDict());
+            frame.combCells = getCombCells();
         else
             frame.pushes = getHighlightMode() == "P"_atom;
         appearance.drawFrame(nullptr, frame);

@@ -20,6 +20,10 @@ public:
     std::string_view view() const { return text_; }
     std::size_t length() const { return text_.size(); } // in bytes
     bool isEmpty() const { return text_.empty(); }
+    // Below 0, 0 or above 0. The case of ASCII letters is ignored.
+    int compareNoCase(const char* other) const;
+    // The text in the character set of that name; in UTF-8 when there is none.
+    std::string toEncodedArrayByName(const xqString& characterSet) const;
     xqString& append(const xqString& other)
     {
         text_ += other.text_;

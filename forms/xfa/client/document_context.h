@@ -6,6 +6,7 @@
 
 class CPDField;
 class FormString;
+class XFABarcodeResolver;
 
 namespace CAS {
 class Text;
@@ -17,6 +18,8 @@ public:
     bool needsDynamicRender(bool orCatalogSaysSo) const;
     bool usesZazoFormLayout() const; // the form is mirrored into fields of the document
     bool isInteractiveForm() const;
+    bool isInteractiveFormsProfile() const; // of the template
+    const XFABarcodeResolver* getBarcodeResolver() const; // may be null
     bool refreshRenderingHelper();
     bool rerenderWithHelper();
     void setRenderingHelperEnabled(bool enabled);
@@ -41,6 +44,9 @@ XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
 // The value of a form field as XHTML; false when it is no rich text.
 bool GetXFAFieldRichValue(const XFANode& field, xqString& richText);
+
+// The program that made the document, as its metadata say.
+xqString GetDocumentCreatorTool(const piDocumentContext& context);
 
 // Whether the document carries an XFA form at all.
 bool HasXFAForm(PDDoc document);

@@ -14,6 +14,18 @@ bool piDocumentContext::isInteractiveForm() const
 {
     return false;
 }
+bool piDocumentContext::isInteractiveFormsProfile() const
+{
+    return false;
+}
+const XFABarcodeResolver* piDocumentContext::getBarcodeResolver() const
+{
+    return nullptr;
+}
+xqString GetDocumentCreatorTool(const piDocumentContext&)
+{
+    return {};
+}
 bool piDocumentContext::refreshRenderingHelper()
 {
     return false;

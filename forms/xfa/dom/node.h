@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/xq_string.h"
+#include "pellumo/api/types.h"
 
 #include <cstdint>
 #include <memory>
@@ -19,6 +20,8 @@ using XFAEnumValue = std::uint32_t;
 enum XFAClassId : std::uint32_t {
     classFormField = 21506,
     classFormExclGroup = 21508,
+    classExclGroup = 31813, // of the template and the form alike
+    classField = 31814,
 };
 
 // One element of an XFA packet, by a counted handle. An empty handle is no node; every question to
@@ -49,6 +52,8 @@ public:
     xqString getAttribute(XFATag attribute) const; // the schema's default when it is not there
     void setAttribute(XFATag attribute, const xqString& value);
     XFAEnumValue getEnum(XFATag attribute) const;
+    Fixed getMeasurement(XFATag attribute) const; // in points
+    std::vector<XFATag> getAllowedAttributes() const; // by the schema
     xqString resolveLocale() const; // the name of the locale that holds here
     xqString getText() const;
 

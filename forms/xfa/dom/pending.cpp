@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/tags.h"
 
 // No document has an XFA form yet, so every handle is empty.
 
@@ -64,3 +65,15 @@ CPDField* XFANode::getBoundField() const
     return nullptr;
 }
 void XFANode::setBoundField(CPDField*) { }
+Fixed XFANode::getMeasurement(XFATag) const
+{
+    return 0;
+}
+std::vector<XFATag> XFANode::getAllowedAttributes() const
+{
+    return {};
+}
+xqString GetXFATagString(XFATag)
+{
+    return {};
+}

@@ -1,3 +1,4 @@
+#include "forms/xfa/template/barcode_resolver.h"
 #include "forms/xfa/template/field_values.h"
 
 // No document has an XFA form yet.
@@ -9,4 +10,12 @@ xqString GetXFAFieldTextValue(const XFANode&)
 xqString GetXFAFieldRawValue(const XFANode&)
 {
     return {};
+}
+xqString GetXFAFieldFormattedValue(const XFANode&)
+{
+    return {};
+}
+xqString XFABarcodeResolver::encodeData(const xqString& text, XFAEnumValue) const
+{
+    return text;
 }

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "forms/xfa/dom/node.h"
+
+xqString GetXFATagString(XFATag tag);
+
+// The numbers of XFA's element and attribute names, under those names.
+namespace XFATags {
+
+// Elements alone
+inline constexpr XFATag assist = 24;
+inline constexpr XFATag barcode = 28;
+inline constexpr XFATag boolean = 36;
+inline constexpr XFATag button = 38;
+inline constexpr XFATag caption = 46;
+inline constexpr XFATag certificate = 48;
+inline constexpr XFATag checkButton = 51;
+inline constexpr XFATag choiceList = 52;
+inline constexpr XFATag date = 88;
+inline constexpr XFATag dateTime = 91;
+inline constexpr XFATag dateTimeEdit = 92;
+inline constexpr XFATag decimal = 97;
+inline constexpr XFATag encrypt = 119;
+inline constexpr XFATag exData = 134;
+inline constexpr XFATag extras = 141;
+inline constexpr XFATag float_ = 147;
+inline constexpr XFATag image = 163;
+inline constexpr XFATag imageEdit = 164;
+inline constexpr XFATag integer = 174;
+inline constexpr XFATag numericEdit = 219;
+inline constexpr XFATag passwordEdit = 246;
+inline constexpr XFATag picture = 255;
+inline constexpr XFATag signature = 295;
+inline constexpr XFATag speak = 302;
+inline constexpr XFATag textEdit = 329;
+inline constexpr XFATag time = 331;
+inline constexpr XFATag toolTip = 334;
+inline constexpr XFATag ui = 345;
+
+// Elements and attributes
+inline constexpr XFATag bind = 379;
+inline constexpr XFATag presence = 406;
+inline constexpr XFATag text = 413;
+inline constexpr XFATag type = 417;
+inline constexpr XFATag validate = 419;
+inline constexpr XFATag value = 420;
+
+// Attributes alone
+inline constexpr XFATag access = 424;
+inline constexpr XFATag charEncoding = 459;
+inline constexpr XFATag checksum = 461;
+inline constexpr XFATag dataColumnCount = 478;
+inline constexpr XFATag dataLength = 480;
+inline constexpr XFATag dataPrep = 483;
+inline constexpr XFATag dataRowCount = 484;
+inline constexpr XFATag disable = 497;
+inline constexpr XFATag endChar = 505;
+inline constexpr XFATag errorCorrectionLevel = 507;
+inline constexpr XFATag h = 527;
+inline constexpr XFATag match = 569;
+inline constexpr XFATag moduleHeight = 584;
+inline constexpr XFATag moduleWidth = 586;
+inline constexpr XFATag multiLine = 588;
+inline constexpr XFATag nullTest = 593;
+inline constexpr XFATag open = 598;
+inline constexpr XFATag priority = 626;
+inline constexpr XFATag startChar = 671;
+inline constexpr XFATag textLocation = 690;
+inline constexpr XFATag wideNarrowRatio = 721;
+
+}

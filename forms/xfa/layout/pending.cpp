@@ -1,0 +1,16 @@
+#include "forms/xfa/layout/box_model.h"
+
+// No form is laid out yet, so every handle is empty.
+
+bool XFABoxModel::hasText() const
+{
+    return false;
+}
+xqString XFABoxModel::getFormattedText(const char*) const
+{
+    return {};
+}
+bool XFABoxModel::getTextRange(xqTextPosn&, xqTextPosn&) const
+{
+    return false;
+}
