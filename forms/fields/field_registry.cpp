@@ -11,10 +11,11 @@
 
 namespace {
 
+// Never freed: at the end of the process the host is gone before its documents' trees would be.
 std::unordered_map<PDDoc, std::unique_ptr<CPDFieldTree>>& trees()
 {
-    static std::unordered_map<PDDoc, std::unique_ptr<CPDFieldTree>> all;
-    return all;
+    static auto* all = new std::unordered_map<PDDoc, std::unique_ptr<CPDFieldTree>>;
+    return *all;
 }
 
 void onDocumentGoes(PDDoc document, void*)

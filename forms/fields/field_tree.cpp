@@ -20,13 +20,9 @@ namespace {
 
 std::int32_t badFieldsError()
 {
-    static const std::int32_t code = [] {
-        CAS::Text message;
-        LoadUIStringByIndex(IDS_BADPDF_FIELDS, message.handle());
-        constexpr std::int32_t severity = 4;
-        const std::string bytes = message.getBytesCopy(CAS::TextFormat::userInterface);
-        return PeluSupport.registerErrorString(severity, bytes.c_str());
-    }();
+    constexpr std::int32_t severity = 4;
+    static const std::int32_t code = PeluSupport.registerErrorString(severity,
+        MakeUIStringText(IDS_BADPDF_FIELDS).getBytesCopy(CAS::TextFormat::platform).c_str());
     return code;
 }
 

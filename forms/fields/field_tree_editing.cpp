@@ -146,6 +146,8 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
     if (field) {
         if (field->getType() != type || !field->hasWidgets())
             return nullptr;
+        if (OwnsWidget(*field, dictionary))
+            return field;
         if (field->getWidgetAnnotDict(nullptr, 0) == field->getDict())
             splitFieldFromWidget(field);
         append(GetOrCreateArrayEntry(field->getDict(), "Kids"_atom), dictionary);
@@ -186,7 +188,7 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
         RequireViewerVersionForBarcodes(document_, "6.02");
     field->widgetAdded();
     broadcast(FormsNotification::FieldWasAdded, field, widget);
-    return field;
+    return GetOrCreateFieldForDict(this, dictionary, true); // a listener may have deleted it
 }
 
 void CPDFieldTree::splitFieldFromWidget(CPDField* field)

@@ -4,6 +4,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
 #include "pellumo/ui/utf8.h"
 
 namespace pellumo {
@@ -64,6 +65,25 @@ std::string toText(CosObj object)
     return characters;
 }
 
+}
+
+CPDField* findField(PDDoc document, const std::string& fullName)
+{
+    HostText text = text::newTextFromString(fullName.c_str(), 2);
+    std::int32_t length = 0;
+    char* bytes = text::copyTextPlainString(text, &length);
+    CPDField* field = Forms.getFieldByName(document, bytes);
+    support::freeMemory(bytes);
+    text::destroyText(text);
+    return field;
+}
+
+std::string fullNameOf(CPDField* field)
+{
+    HostText text = text::newTextFromPlainString(Forms.getFieldName(field));
+    std::string characters = ui::toUTF8(text);
+    text::destroyText(text);
+    return characters;
 }
 
 FieldType typeOf(CPDField* field)

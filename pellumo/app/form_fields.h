@@ -11,6 +11,10 @@ namespace pellumo {
 
 enum class FieldType { text, checkBox, radioButtons, button, list, dropDown, signature, unknown };
 
+// Full names are in UTF-8 here. Null when no field has the name.
+CPDField* findField(PDDoc document, const std::string& fullName);
+std::string fullNameOf(CPDField* field);
+
 // What the dictionaries of a field say of it.
 FieldType typeOf(CPDField* field);
 const char* nameOf(FieldType type);

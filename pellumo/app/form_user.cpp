@@ -5,6 +5,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
@@ -94,9 +95,9 @@ private:
     Path path_;
 };
 
-CPDField* findField(ViewDoc document, const std::string& name)
+CPDField* requireField(ViewDoc document, const std::string& name)
 {
-    CPDField* field = Forms.getFieldByName(view::getPDFDocument(document), name.c_str());
+    CPDField* field = findField(view::getPDFDocument(document), name);
     if (!field)
         throw Refusal{"there is no field " + inQuotes(name)};
     return field;
@@ -190,23 +191,32 @@ void FormUser::run(const Command& command, std::ostream& output)
 void FormUser::listFields(std::ostream& output)
 {
     std::vector<CPDField*> fields;
-    Forms.enumFields(
-        view::getPDFDocument(document_), false, false,
-        [](CPDField* field, void* all) {
-            static_cast<std::vector<CPDField*>*>(all)->push_back(field);
-            return true;
-        },
-        &fields);
+    const auto readFields = [&] {
+        constexpr bool withWidgetsOnly = true;
+        Forms.enumFields(
+            view::getPDFDocument(document_), withWidgetsOnly, false,
+            [](CPDField* field, void* all) {
+                static_cast<std::vector<CPDField*>*>(all)->push_back(field);
+                return true;
+            },
+            &fields);
+    };
+    // Damage is reported once; after that there is what can be read.
+    if (const std::int32_t damage = catchError(readFields)) {
+        fields.clear();
+        readFields();
+        ui::reportError(damage);
+    }
     for (CPDField* field : fields) {
         const std::string value = valueOf(field);
-        output << onOneLine(Forms.getFieldName(field)) << '\t' << nameOf(typeOf(field)) << '\t'
+        output << onOneLine(fullNameOf(field)) << '\t' << nameOf(typeOf(field)) << '\t'
                << (isPassword(field) && !value.empty() ? "********" : onOneLine(value)) << '\n';
     }
 }
 
 void FormUser::type(const std::string& name, const std::string& text)
 {
-    CPDField* field = findField(document_, name);
+    CPDField* field = requireField(document_, name);
     refuseReadOnly(field, name);
     PageView pageView = view::getPageView(document_);
     const std::string before = valueOf(field);
@@ -230,12 +240,12 @@ void FormUser::press(const std::string& target)
     // Names may hold colons themselves.
     std::string name = target;
     std::string wanted;
-    if (const auto colon = target.rfind(':'); colon != std::string::npos
-        && !Forms.getFieldByName(view::getPDFDocument(document_), target.c_str())) {
+    if (const auto colon = target.rfind(':');
+        colon != std::string::npos && !findField(view::getPDFDocument(document_), target)) {
         name = target.substr(0, colon);
         wanted = target.substr(colon + 1);
     }
-    CPDField* field = findField(document_, name);
+    CPDField* field = requireField(document_, name);
     refuseReadOnly(field, name);
     const FieldType type = typeOf(field);
     if (type != FieldType::button && type != FieldType::checkBox && type != FieldType::radioButtons)
@@ -264,7 +274,7 @@ void FormUser::press(const std::string& target)
 
 void FormUser::choose(const std::string& name, const std::string& item, bool beside)
 {
-    CPDField* field = findField(document_, name);
+    CPDField* field = requireField(document_, name);
     refuseReadOnly(field, name);
     const FieldType type = typeOf(field);
     if (type != FieldType::list && type != FieldType::dropDown)

@@ -43,6 +43,12 @@ expect 1 "$work/none.pdf: " "$work/none.pdf" fields
 expect 1 "$work/broken.pdf: " "$work/broken.pdf" fields
 expect 1 "$work: " "$work" fields
 
+# Forms as they come: names in any script, damaged fields beside good ones, and a form in a circle.
+forms=resources/test-forms
+expect 0 '^person.имя	text	Анна Ковалёва$' "$forms/reportlab.pdf" fields
+expect 0 '^typed	text	two$' "$forms/no-type.pdf" fields
+expect 1 'not in a proper order' "$forms/loop.pdf" fields
+
 # Passwords.
 qpdf --encrypt secret owner 256 -- "$sample" "$work/locked.pdf"
 expect 1 'needs a password' "$work/locked.pdf" fields

@@ -18,6 +18,7 @@ std::map<std::int32_t, std::string>& messages()
     static auto& table = *new std::map<std::int32_t, std::string>{
         {errGeneral, "An internal error occurred."},
         {errOutOfMemory, "Out of memory."},
+        {4, "The form's fields are not in a proper order."}, // a field that is its own parent
         {errBadParameter, "Bad parameter."},
         {errBadForm, "The form's fields are not in a proper order."},
         {errMissingLibrary, "A library that is needed is missing."},
