@@ -1,3 +1,4 @@
+#include "forms/util/annot_focus.h"
 #include "forms/util/annot_views.h"
 #include "forms/util/cagg.h"
 #include "forms/util/documents.h"
@@ -13,6 +14,7 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/testing.h"
+#include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 
 #include <cstring>
@@ -251,6 +253,27 @@ TEST_F(DocumentsTest, DocumentsAreFoundOnScreenByTheirFile)
     EXPECT_EQ(shown.document, document);
     EXPECT_EQ(shown.view, view);
     EXPECT_FALSE(IsPortfolio(document));
+}
+
+TEST_F(DocumentsTest, AnAnnotationComesIntoViewOnceTheHostIsIdle)
+{
+    const CAS::Path path = formPath();
+    const PDDoc document = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
+    const ViewDoc view = keep(PeluView.openDocWindow(document, nullptr));
+    const PageView pageView = PeluView.getPageView(view);
+    PDModel.releasePage(PDModel.createPage(document, -1, size)); // the fields are on the next one
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(document, 1));
+    PeluView.setPageViewPageNum(pageView, 0);
+
+    ScheduleShowAnnot(view, PDModel.getPageAnnot(page.get(), 0));
+    CancelShowAnnot(view);
+    pellumo::view::runIdle();
+    EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 0);
+    for (int i = 0; i < 2; ++i)
+        ScheduleShowAnnot(view, PDModel.getPageAnnot(page.get(), i));
+    pellumo::view::runIdle();
+    EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 1);
+    EXPECT_TRUE(AllSignaturesValid(document));
 }
 
 TEST_F(DocumentsTest, TheScriptBeforeSavingIsReplaced)
