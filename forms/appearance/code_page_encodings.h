@@ -2,6 +2,8 @@
 
 #include "pellumo/api/types.h"
 
+#include <array>
+
 // Encodings that the fonts of a form share: "PDFDocEncoding" and the Windows code pages "WinCP1250"
 // to "WinCP1253". Each stands in the form's default resources once. Names that aren't known give
 // the null object.
@@ -15,6 +17,7 @@ CosObj LookupDRToUnicode(CosObj resources, Atom name);
 CosObj AddDRToUnicode(CosObj resources, Atom name);
 CosObj GetOrAddDRToUnicode(CosObj resources, Atom name);
 
-// The glyph names by code, null where they are those of WinAnsiEncoding. Null for a name that isn't
-// a code page.
-const char* const* GetCodePageGlyphNames(Atom name);
+// By code; null where the code shows what it does in WinAnsiEncoding, as all of them do for a name
+// that is no code page.
+using GlyphNames = std::array<const char*, 256>;
+GlyphNames GetCodePageGlyphNames(Atom name);

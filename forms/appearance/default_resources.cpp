@@ -1,59 +1,137 @@
 #include "forms/appearance/default_resources.h"
 
+#include "forms/appearance/cjk_font_dictionary.h"
+#include "forms/appearance/system_fonts.h"
+#include "forms/host/cursors.h"
+#include "forms/host/host_calls.h"
 #include "forms/util/pdf_objects.h"
-#include "pellumo/api/core.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 
-#include <algorithm>
-#include <iterator>
+#include <string_view>
 
 namespace {
 
-struct StandardFont {
-    CachedAtom baseFont;
-    CachedAtom alias;
-    bool isSymbolic = false; // such a font has an encoding of its own
+constexpr std::int32_t errNoEncoding = 0x030055; // in the low 24 bits
+
+// What newFontFromSysFont is asked for.
+enum CreateFlags : std::uint32_t {
+    embedded = 0x81,
+    subset = 0x100,
+    notEmbedded = 0x84,
+    noFlags = 0xFFFFFFFF,
 };
 
-StandardFont standardFonts[] = {
-    {{"Courier"}, {"Cour"}},
-    {{"Courier-Oblique"}, {"CoOb"}},
-    {{"Courier-Bold"}, {"CoBo"}},
-    {{"Courier-BoldOblique"}, {"CoBO"}},
-    {{"Helvetica"}, {"Helv"}},
-    {{"Helvetica-Oblique"}, {"HeOb"}},
-    {{"Helvetica-Bold"}, {"HeBo"}},
-    {{"Helvetica-BoldOblique"}, {"HeBO"}},
-    {{"Times-Roman"}, {"TiRo"}},
-    {{"Times-Italic"}, {"TiIt"}},
-    {{"Times-Bold"}, {"TiBo"}},
-    {{"Times-BoldItalic"}, {"TiBI"}},
-    {{"Symbol"}, {"Symb"}, true},
-    {{"ZapfDingbats"}, {"ZaDb"}, true},
-};
-
-StandardFont* findStandardFont(CachedAtom StandardFont::*name, Atom wanted)
+std::string_view textOf(Atom name)
 {
-    const auto font = std::find_if(std::begin(standardFonts), std::end(standardFonts),
-        [&](StandardFont& candidate) { return candidate.*name == wanted; });
-    return font == std::end(standardFonts) ? nullptr : font;
+    const char* text = Core.getAtomString(name);
+    return text ? text : "";
 }
 
-CosObj newStandardFont(CosObj resources, StandardFont& font)
+void putName(CosObj dictionary, Atom key, Atom name)
 {
-    CosDoc document = Cos.getObjectDoc(resources);
-    CosObj dictionary = Cos.newDictionary(document, true, 6);
-    const auto put = [&](Atom key, Atom name) {
-        Cos.putDictEntry(dictionary, key, Cos.newName(document, false, name));
-    };
-    put("Type"_atom, "Font"_atom);
-    put("Name"_atom, font.alias);
-    put("BaseFont"_atom, font.baseFont);
-    put("Subtype"_atom, "Type1"_atom);
-    if (!font.isSymbolic)
+    Cos.putDictEntry(dictionary, key, Cos.newName(Cos.getObjectDoc(dictionary), false, name));
+}
+
+CosObj newAliasFont(CosObj resources, Atom alias, Atom baseFont)
+{
+    const FontKind kind = GetFontAliasKind(alias);
+    const CosObj font = Cos.newDictionary(Cos.getObjectDoc(resources), true, 6);
+    putName(font, "Type"_atom, "Font"_atom);
+    putName(font, "Name"_atom, alias);
+    putName(font, "BaseFont"_atom, baseFont);
+    if (kind != FontKind::latin && kind != FontKind::symbol) {
+        AddCJKFontEntries(font, kind, baseFont);
+        return font;
+    }
+    putName(font, "Subtype"_atom, "Type1"_atom);
+    if (kind == FontKind::latin)
         Cos.putDictEntry(
-            dictionary, "Encoding"_atom, GetOrAddDREncoding(resources, "PDFDocEncoding"_atom));
-    return dictionary;
+            font, "Encoding"_atom, GetOrAddDREncoding(resources, "PDFDocEncoding"_atom));
+    return font;
+}
+
+// "WinCP1251+DejaVuSans": a code page, and the font to encode for it.
+struct SysFontName {
+    Atom font;
+    Atom codePage = Atom::none;
+};
+
+SysFontName readSysFontName(Atom name)
+{
+    const std::string_view text = textOf(name);
+    const std::size_t plus = text.rfind('+');
+    if (!text.starts_with("WinCP") || plus == text.npos)
+        return {name};
+    return {Core.atomFromString(std::string{text.substr(plus + 1)}.c_str()),
+        Core.atomFromString(std::string{text.substr(0, plus)}.c_str())};
+}
+
+void setCodePage(CosObj font, CosObj resources, Atom codePage)
+{
+    const CosObj encoding = GetOrAddDREncoding(resources, codePage);
+    const CosObj toUnicode = GetOrAddDRToUnicode(resources, codePage);
+    if (!IsNull(toUnicode)) {
+        constexpr std::int32_t italic = 64;
+        const CosObj flags = Cos.getDictEntry(font, "Flags"_atom);
+        const std::int32_t value
+            = Cos.getObjectType(flags) == CosKind::integer ? Cos.getInteger(flags) : 0;
+        Cos.putDictEntry(
+            font, "Flags"_atom, Cos.newInteger(Cos.getObjectDoc(font), false, value & ~italic));
+        Cos.putDictEntry(font, "ToUnicode"_atom, toUnicode);
+    }
+    if (!IsNull(encoding))
+        Cos.putDictEntry(font, "Encoding"_atom, encoding);
+}
+
+CosObj newInstalledFont(CosObj resources, Atom name, bool byAttributeName, bool noSubset)
+{
+    const SysFontName wanted = readSysFontName(name);
+    const SysFont installed = FindSysFont({wanted.font, byAttributeName});
+    if (!installed)
+        return Cos.getNullObject();
+    const CosObj font = NewFontDictFromSysFont(installed, Cos.getObjectDoc(resources), true,
+        !noSubset, GetCodePageGlyphNames(wanted.codePage));
+    if (IsNull(font))
+        return font;
+    CoreTool.prepareFont(PDModel.fontFromCosObj(font));
+    putName(font, "Name"_atom, name);
+    FontStyleRecord style;
+    CoreTool.getSysFontStyle(installed, &style);
+    ApplyFontStyleRecord(font, style);
+    // The codes of a composite font are none of a code page.
+    if (wanted.codePage != Atom::none && Cos.dictHasKey(font, "Widths"_atom))
+        tryHost([&] { setCodePage(font, resources, wanted.codePage); });
+    return font;
+}
+
+bool isLanguageError(std::int32_t error)
+{
+    return (error & 0xFFFFFF) == 0x030053 || (error & 0xFFFF) == 0x50 || (error & 0xFFFF) == 0x51
+        || (error & 0xFFFF) == 0x52;
+}
+
+std::int32_t languageErrorOf(Atom ordering, std::int32_t otherwise)
+{
+    const std::string_view name = textOf(ordering);
+    return name.starts_with("Japan") ? errNoJapanese
+        : name.starts_with("CNS")    ? errNoTraditionalChinese
+        : name.starts_with("GB")     ? errNoSimplifiedChinese
+        : name.starts_with("Korea")  ? errNoKorean
+                                     : otherwise;
+}
+
+// The null object when the host fails.
+CosObj copyOfNewFont(SysFont font, ContentEncoding encoding, std::uint32_t flags, CosDoc document)
+{
+    CosObj copy = nullptr;
+    const std::int32_t error = tryHost([&] {
+        const HeldContent<ContentFont> made{
+            PDFEditWrite.newFontFromSysFont(font, encoding, flags, nullptr)};
+        PDFEditWrite.finishFont(made.get());
+        copy = Cos.copyObject(PDFEditRead.getFontCosObj(made.get()), document, true);
+    });
+    return error ? Cos.getNullObject() : copy;
 }
 
 }
@@ -79,31 +157,53 @@ CosObj GetOrAddDRFont(CosObj resources, Atom name)
     return IsDict(font) ? font : AddDRFont(resources, name);
 }
 
-CosObj AddDRFont(CosObj resources, Atom name)
+CosObj AddDRFont(CosObj resources, Atom name, bool byAttributeName, bool noSubset)
 {
-    StandardFont* standard = findStandardFont(&StandardFont::alias, name);
-    if (!standard)
-        return Cos.getNullObject();
-    CosObj font = newStandardFont(resources, *standard);
-    Cos.putDictEntry(GetOrCreateDictEntry(resources, "Font"_atom), name, font);
-    return font;
+    const CosObj fonts = GetOrCreateDictEntry(resources, "Font"_atom);
+    const Atom baseFont = MapFontAliasToBaseName(name);
+    CosObj font = nullptr;
+    const std::int32_t error = tryHost([&] {
+        font = baseFont != name ? newAliasFont(resources, name, baseFont)
+            : PeluSupport.isTableAvailable(PDSysFontTable::routines)
+                && PeluSupport.isTableAvailable(PDFEditWriteTable::routines)
+                && PeluSupport.isTableAvailable(PDFEditReadTable::routines)
+            ? newInstalledFont(resources, name, byAttributeName, noSubset)
+            : Cos.getNullObject();
+        if (!IsNull(font))
+            Cos.putDictEntry(fonts, name, font);
+    });
+    if (error && baseFont == name && isLanguageError(error))
+        raiseHostError(error);
+    return error ? Cos.getNullObject() : font;
 }
 
-Atom MapFontNameAlias(Atom baseFont)
+CosObj NewFontDictFromSysFont(
+    SysFont font, CosDoc document, bool embed, bool allowSubset, const GlyphNames& glyphs)
 {
-    StandardFont* font = findStandardFont(&StandardFont::baseFont, baseFont);
-    return font ? Atom{font->alias} : baseFont;
-}
+    const WaitCursor wait;
+    const SysFontAttrs attrs = PDSysFont.getFontAttrs(font);
+    const bool isCID = attrs.ordering != Atom::none;
+    HeldContent<ContentEncoding> encoding;
+    std::uint32_t createFlags = noFlags;
+    if (isCID) {
+        const std::int32_t error = tryHost([&] {
+            encoding = GetUTF16CMapForOrdering(attrs.ordering);
+            createFlags = PDFEditWrite.getSysFontCreateFlags(font, encoding.get());
+        });
+        if ((error & 0xFFFFFF) == errNoEncoding)
+            raiseHostError(languageErrorOf(attrs.ordering, error));
+    } else if (std::ranges::any_of(glyphs, [](const char* glyph) { return glyph != nullptr; })) {
+        encoding.reset(PDFEditWrite.newEncoding("WinAnsiEncoding"_atom, glyphs.data()));
+    }
 
-Atom MapFontAliasToBaseName(Atom alias)
-{
-    StandardFont* font = findStandardFont(&StandardFont::alias, alias);
-    return font ? Atom{font->baseFont} : alias;
-}
-
-const char* GetFontAliasLanguage(Atom name)
-{
-    const bool isKnown = findStandardFont(&StandardFont::alias, name)
-        || findStandardFont(&StandardFont::baseFont, name);
-    return isKnown ? "ENU" : nullptr;
+    CosObj dictionary = Cos.getNullObject();
+    if (!isCID && embed && CanEmbedSysFont(font, EmbeddingUse::editing)) {
+        const bool asSubset = allowSubset && CanSubsetSysFont(font);
+        dictionary = copyOfNewFont(
+            font, encoding.get(), embedded | (asSubset ? subset : CreateFlags{}), document);
+    }
+    if (IsNull(dictionary))
+        dictionary = copyOfNewFont(font, createFlags == noFlags && isCID ? nullptr : encoding.get(),
+            createFlags == noFlags ? notEmbedded : createFlags | notEmbedded, document);
+    return dictionary;
 }

@@ -4,6 +4,7 @@
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -13,6 +14,40 @@ void InsetFixedRect(FixedRect& rect, Fixed dx, Fixed dy)
     rect.right -= dx;
     rect.top -= dy;
     rect.bottom += dy;
+}
+
+bool IntersectFixedRect(FixedRect& result, const FixedRect& a, const FixedRect& b)
+{
+    result = {std::max(a.left, b.left), std::min(a.top, b.top), std::min(a.right, b.right),
+        std::max(a.bottom, b.bottom)};
+    return result.left <= result.right && result.bottom <= result.top;
+}
+
+bool FitRectInside(FixedRect* result, const FixedRect& container, const FixedRect& rect)
+{
+    FixedRect moved = rect;
+    const Fixed dy = rect.top > container.top ? container.top - rect.top
+        : rect.bottom < container.bottom      ? container.bottom - rect.bottom
+                                              : 0;
+    const Fixed dx = rect.left < container.left ? container.left - rect.left
+        : rect.right > container.right          ? container.right - rect.right
+                                                : 0;
+    moved.top += dy;
+    moved.bottom += dy;
+    moved.left += dx;
+    moved.right += dx;
+    if (result)
+        *result = moved;
+    return moved.left >= container.left && moved.right <= container.right
+        && moved.bottom >= container.bottom && moved.top <= container.top;
+}
+
+void ScaleFixedMatrix(FixedMatrix& matrix, Fixed sx, Fixed sy)
+{
+    for (Fixed* x : {&matrix.a, &matrix.c, &matrix.h})
+        *x = PeluSupport.fixedMultiply(*x, sx);
+    for (Fixed* y : {&matrix.b, &matrix.d, &matrix.v})
+        *y = PeluSupport.fixedMultiply(*y, sy);
 }
 
 void TranslateFixedMatrix(FixedMatrix& matrix, Fixed dx, Fixed dy)

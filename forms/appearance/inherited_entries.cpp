@@ -48,14 +48,14 @@ CosObj makeIndirectObject(CosDoc document, CosObj object)
 
 }
 
-CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm)
+CosObj FindInheritedEntryOwner(CosObj dictionary, Atom key, bool orFromForm)
 {
     // The second walker goes up at half the speed: the first one meets it again only in a loop.
     CosObj slow = dictionary;
     bool slowMoves = false;
     for (CosObj current = dictionary; IsDict(current);) {
-        if (CosObj value = Cos.getDictEntry(current, key); !IsNull(value))
-            return value;
+        if (!IsNull(Cos.getDictEntry(current, key)))
+            return current;
         current = Cos.getDictEntry(current, "Parent"_atom);
         if (slowMoves)
             slow = Cos.getDictEntry(slow, "Parent"_atom);
@@ -64,9 +64,16 @@ CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm)
             raiseHostError(errParentLoop);
     }
     if (orFromForm)
-        if (CosObj form = GetFormDict(Cos.getObjectDoc(dictionary)); IsDict(form))
-            return Cos.getDictEntry(form, key);
+        if (CosObj form = GetFormDict(Cos.getObjectDoc(dictionary));
+            IsDict(form) && !IsNull(Cos.getDictEntry(form, key)))
+            return form;
     return Cos.getNullObject();
+}
+
+CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm)
+{
+    const CosObj owner = FindInheritedEntryOwner(dictionary, key, orFromForm);
+    return IsNull(owner) ? owner : Cos.getDictEntry(owner, key);
 }
 
 void CopyDictEntry(CosObj source, Atom key, CosObj destination, bool move, bool inherited)

@@ -7,6 +7,8 @@
 // errParentLoop when the parents go round in a circle.
 CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm = false);
 inline constexpr int errParentLoop = 4;
+// The dictionary that has that entry.
+CosObj FindInheritedEntryOwner(CosObj dictionary, Atom key, bool orFromForm = false);
 
 // Puts the source's entry into the destination, or removes it there when the source has none. The
 // documents may differ. `inherited` also looks for the entry in the parents of the source.

@@ -1,34 +1,12 @@
 #include "forms/appearance/font_text_encoding.h"
-#include "forms/appearance/form_fonts.h"
 #include "forms/appearance/text_measuring.h"
 #include "forms/appearance/xfa_field_text.h"
 
 #include "pellumo/api/core_tool.h"
-#include "pellumo/api/pd_model.h"
 
+#include <algorithm>
+#include <string>
 #include <string_view>
-
-void ReleaseFormFontCache() { }
-
-// Nothing is known of a font's licence.
-bool FontEmbeddingAllowed(CosObj)
-{
-    return false;
-}
-bool HasUnrestrictedSysFontMatch(CosObj)
-{
-    return false;
-}
-
-// Fonts are taken to be encoded in PDFDocEncoding or by a Unicode CMap.
-void ConvertFormStringForFont(FormString& text, PDFont font)
-{
-    const char* name = font ? PDModel.getFontEncodingName(font) : nullptr;
-    const std::string_view encoding = name ? name : "";
-    const bool isUnicode
-        = encoding.find("UCS2") != encoding.npos || encoding.find("UTF16") != encoding.npos;
-    ConvertFormString(text, isUnicode ? FormString::utf16 : FormString::pdfDocEncoding);
-}
 
 Fixed MeasureTextWidth(const FormString& text, PDFont font, bool withTrailingBlanks)
 {

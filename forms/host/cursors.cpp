@@ -29,3 +29,14 @@ void ReleaseCursorTable()
 {
     cursors.fill(nullptr);
 }
+
+WaitCursor::WaitCursor()
+    : previous_{PeluView.getCursor()}
+{
+    PeluView.setCursor(GetCursorByIndex(0));
+}
+
+WaitCursor::~WaitCursor()
+{
+    PeluView.setCursor(previous_);
+}

@@ -6,3 +6,15 @@
 // 6 the plug-in's own.
 Cursor GetCursorByIndex(std::uint32_t index);
 void ReleaseCursorTable();
+
+// Shows the waiting cursor for as long as it lives.
+class WaitCursor {
+public:
+    WaitCursor();
+    ~WaitCursor();
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+
+private:
+    Cursor previous_;
+};

@@ -1,5 +1,5 @@
 #include "forms/actions/form_actions.h"
-#include "forms/appearance/form_fonts.h"
+#include "forms/appearance/font_aliases.h"
 #include "forms/barcode/barcode.h"
 #include "forms/engine/xml/xml_engine.h"
 #include "forms/fields/annot_handler.h"
@@ -129,7 +129,7 @@ bool PluginInit()
 bool PluginUnload()
 {
     if (formsState) {
-        ReleaseFormFontCache();
+        ReleaseFontAliasTable();
         ReleaseCursorTable();
         UnregisterFieldsPanelViewNotifications();
         UnregisterWidgetEventHandler();

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/default_resources.h"
 #include "forms/appearance/form_fonts.h"
+#include "forms/appearance/system_fonts.h"
 #include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
@@ -35,7 +36,7 @@ bool copyFont(CosObj name, CosObj font, void* scratchFonts)
 {
     const auto target = static_cast<CosObj>(scratchFonts);
     const CosObj copy = Cos.copyObject(font, Cos.getObjectDoc(target), true);
-    if (IsFontProgramEmbedded(copy) && !FontEmbeddingAllowed(copy))
+    if (IsFontProgramEmbedded(copy) && !HasUnrestrictedSysFontMatch(copy))
         RemoveEmbeddedFontProgram(copy);
     Cos.putDictEntry(target, Cos.getNameAtom(name), copy);
     return true;

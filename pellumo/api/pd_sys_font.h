@@ -16,7 +16,7 @@ enum class FontProgram : std::uint32_t {
 };
 
 struct SysFontAttrs {
-    enum Flags : std::uint32_t { noSubset = 4 };
+    enum Flags : std::uint32_t { symbolic = 4 }; // as in font descriptors
     enum Permission : std::uint32_t {
         mayNotEmbed = 1,
         mayNotEmbedForEditing = 2, // only for viewing and printing

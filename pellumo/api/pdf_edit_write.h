@@ -58,5 +58,26 @@ struct IndexedSpaceData {
 };
 static_assert(sizeof(IndexedSpaceData) == 40);
 
+// A glyph in its place on the page, and the code points that it stands for.
+struct ShownGlyph {
+    std::uint16_t glyph = 0;
+    std::int32_t first = 0;
+    std::int32_t count = 0;
+    float x = 0;
+    float y = 0;
+};
+
+// Glyphs whose text nobody can tell from the font.
+struct ActualTextSpan {
+    std::int32_t firstGlyph = 0; // in the list of shown glyphs
+    std::int32_t glyphCount = 0;
+    std::int32_t firstCodePoint = 0;
+    std::int32_t codePointCount = 0;
+};
+struct ActualTextSpans {
+    std::int32_t count = 0;
+    ActualTextSpan* spans = nullptr;
+};
+
 #define PELU_TABLE PDFEditWrite
 #include "pellumo/api/declare_table.h"

@@ -59,7 +59,10 @@ void installContentTables()
     writing.set(PDFEditWrite.newImageFromCosObj, newImageFromCosObj);
     writing.set(PDFEditWrite.newFontFromCosObj, fonts::newFontFromCosObj);
     writing.set(PDFEditWrite.newFontFromSysFont, fonts::newFontFromSysFont);
+    writing.set(PDFEditWrite.getActualTextSpans, fonts::getActualTextSpans);
+    writing.set(PDFEditWrite.releaseActualTextSpans, fonts::releaseActualTextSpans);
     writing.set(PDFEditWrite.finishFont, fonts::finishFont);
+    writing.set(PDFEditWrite.newEncoding, fonts::newEncoding);
     writing.set(PDFEditWrite.newEncodingFromCMap, fonts::newEncodingFromCMap);
     writing.set(PDFEditWrite.getSysFontCreateFlags, fonts::getSysFontCreateFlags);
 

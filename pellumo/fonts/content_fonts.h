@@ -1,7 +1,10 @@
 #pragma once
 
 #include "pellumo/api/pdf_edit_write.h"
+#include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/installed_fonts.h"
+
+#include <set>
 
 namespace pellumo::fonts {
 
@@ -11,26 +14,34 @@ struct PdfFont final : ContentFontRecord {
 
     CosObj dictionary = nullptr;
     CosDoc ownDocument = nullptr; // closed with the font
-    // Whose program goes into the dictionary when the font is finished; else null.
-    const InstalledFont* toEmbed = nullptr;
-    bool isSubset = false;
+
+    // What finishFont has to do for a font that is installed.
+    const InstalledFont* toFinish = nullptr;
+    bool isEmbedded = false;
+    std::set<char32_t> characters; // of a subset; empty for the whole font
+    bool hasGlyphCodes = false;
+    GlyphTexts shownGlyphs;
 };
 
-// A named CMap.
-struct CMapEncoding final : ContentEncodingRecord {
-    Atom name = Atom::none;
+struct FontEncoding final : ContentEncodingRecord {
+    Atom cmap = Atom::none; // a named CMap, or else
+    SimpleEncoding simple;
 };
 
 // What the creation flags of newFontFromSysFont ask for. The other bits change nothing here.
-enum SysFontFlags : std::uint32_t { embed = 1, subset = 0x100 };
+enum SysFontFlags : std::uint32_t { embed = 1, embedShownGlyphs = 2, subset = 0x100 };
 
 // The routines behind PDFEditRead and PDFEditWrite.
 ContentFont newFontFromCosObj(CosObj font);
 ContentFont newFontFromSysFont(
     SysFont font, ContentEncoding encoding, std::uint32_t flags, CosDoc document);
+ActualTextSpans* getActualTextSpans(
+    ContentFont font, const ShownGlyph* glyphs, std::int32_t count, const char32_t* codePoints);
+void releaseActualTextSpans(ActualTextSpans* spans);
 void finishFont(ContentFont font);
 CosObj getFontCosObj(ContentFont font);
 bool isFontEmbedded(ContentFont font);
+ContentEncoding newEncoding(Atom base, const char* const* glyphs);
 ContentEncoding newEncodingFromCMap(Atom name);
 std::uint32_t getSysFontCreateFlags(SysFont font, ContentEncoding encoding);
 

@@ -24,12 +24,25 @@ struct Encodings {
 #include "pellumo/fonts/symbol_glyphs.inc"
 #undef SYMBOL
 #undef DINGBAT
+        // Where a name is in both lists, the one above knows better what Latin text means by it.
+#define GLYPHS(first, names) addNames(first, names);
+#include "pellumo/api/glyph_names.inc"
+#undef GLYPHS
         macRoman[0xCA] = "space";
         winAnsi[0xA0] = "space";
         winAnsi[0xAD] = "hyphen";
         for (std::size_t code = 0x21; code < 256; ++code)
             if (winAnsi[code].empty())
                 winAnsi[code] = "bullet";
+    }
+
+    void addNames(char32_t character, std::string_view names)
+    {
+        for (std::size_t end = 0; end != names.npos; ++character) {
+            end = names.find(' ');
+            characters.emplace(names.substr(0, end), character);
+            names.remove_prefix(end == names.npos ? names.size() : end + 1);
+        }
     }
 
     void add(std::string_view name, char32_t character, int standardCode, int macCode, int winCode,

@@ -11,8 +11,8 @@ enum class BaseEncoding { standard, macRoman, winAnsi, pdfDoc, symbol, zapfDingb
 // Empty for a code without a glyph.
 std::string_view glyphName(BaseEncoding encoding, std::uint8_t code);
 
-// The character that a glyph of this name shows: those of the Latin text fonts, and uniXXXX. 0 for
-// any other name.
+// The character that a glyph of this name shows, by the names that fonts commonly use and by the
+// form uniXXXX. 0 for any other name.
 char32_t glyphCharacter(std::string_view name);
 
 // The character of a code; 0 when it has none.

@@ -13,21 +13,9 @@ using Blob = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
 using HarfBuzzFace = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
 using SubsetInput = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
 
-constexpr struct {
-    hb_codepoint_t first, last;
-} codePageCharacters[] = {
-    {0x0020, 0x024F}, // Latin
-    {0x02B0, 0x06FF}, // accents, Greek, Cyrillic, Hebrew, Arabic
-    {0x0E00, 0x0E7F}, // Thai
-    {0x1E00, 0x1EFF}, // Vietnamese
-    {0x2000, 0x206F}, // punctuation
-    {0x20A0, 0x20CF}, // currencies
-    {0x2100, 0x214F}, // letter-like
-};
-
 }
 
-std::string fontProgram(const InstalledFont& font, bool subset)
+std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
 {
     const Blob file{hb_blob_create_from_file(font.path.c_str())};
     const HarfBuzzFace face{hb_face_create(file.get(), static_cast<unsigned>(font.index))};
@@ -35,14 +23,18 @@ std::string fontProgram(const InstalledFont& font, bool subset)
     if (!input || hb_face_get_glyph_count(face.get()) == 0)
         return {};
     hb_set_t* characters = hb_subset_input_unicode_set(input.get());
-    if (subset) {
-        for (const auto& range : codePageCharacters)
-            hb_set_add_range(characters, range.first, range.last);
-    } else {
+    hb_set_t* glyphs = hb_subset_input_glyph_set(input.get());
+    for (const char32_t character : kept.characters)
+        hb_set_add(characters, character);
+    for (const std::uint32_t glyph : kept.glyphs)
+        hb_set_add(glyphs, glyph);
+    if (kept.characters.empty() && kept.glyphs.empty()) {
         hb_set_invert(characters);
-        hb_set_invert(hb_subset_input_glyph_set(input.get()));
+        hb_set_invert(glyphs);
     }
-    hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_GLYPH_NAMES);
+    hb_subset_input_set_flags(input.get(),
+        HB_SUBSET_FLAGS_GLYPH_NAMES
+            | (kept.glyphs.empty() ? HB_SUBSET_FLAGS_DEFAULT : HB_SUBSET_FLAGS_RETAIN_GIDS));
     // Layout tables serve nobody in a PDF file.
     hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
     for (hb_tag_t tag : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'),

@@ -2,13 +2,19 @@
 
 #include "pellumo/fonts/installed_fonts.h"
 
+#include <cstdint>
+#include <set>
 #include <string>
 
 namespace pellumo::fonts {
 
-// The font file, a single font of a collection included; with `subset` only the glyphs for the
-// characters of the Windows code pages, in which form fields are filled. Empty when it can't be
-// read.
-std::string fontProgram(const InstalledFont& font, bool subset);
+// What stays of a font file when it is embedded. All of it, when nothing is named here.
+struct KeptGlyphs {
+    std::set<char32_t> characters;
+    std::set<std::uint32_t> glyphs; // all keep their numbers
+};
+
+// The font file, a single font of a collection included. Empty when it can't be read.
+std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept);
 
 }

@@ -145,6 +145,8 @@ const InstalledFont::Details& InstalledFont::details() const
     attrs.postScriptName = name;
     if (!ordering.empty())
         attrs.ordering = internAtom(ordering);
+    if (symbolic)
+        attrs.flags |= SysFontAttrs::symbolic;
     const Face face = openFace(path, index);
     if (!face)
         return details;
@@ -161,8 +163,7 @@ const InstalledFont::Details& InstalledFont::details() const
         attrs.permission |= SysFontAttrs::mayNotEmbed;
     if ((os2->fsType & 0xF) == previewAndPrint)
         attrs.permission |= SysFontAttrs::mayNotEmbedForEditing;
-    if (os2->fsType & noSubsetting)
-        attrs.flags |= SysFontAttrs::noSubset;
+    details.mayBeSubset = (os2->fsType & noSubsetting) == 0;
     const int serifStyle = os2->panose[1]; // 2 to 10 have serifs, 11 to 15 have none
     details.hasSerifs = serifStyle >= 2 ? serifStyle <= 10 : family.find("Serif") != family.npos;
     return details;
@@ -176,6 +177,11 @@ const SysFontAttrs& InstalledFont::attributes() const
 bool InstalledFont::hasSerifs() const
 {
     return details().hasSerifs;
+}
+
+bool InstalledFont::mayBeSubset() const
+{
+    return details().mayBeSubset;
 }
 
 std::span<const std::unique_ptr<InstalledFont>> installedFonts()

@@ -42,11 +42,13 @@ struct InstalledFont final : SysFontRecord {
     // From the font file, which is read when this is first asked for.
     const SysFontAttrs& attributes() const;
     bool hasSerifs() const;
+    bool mayBeSubset() const; // as its licence says
 
 private:
     struct Details {
         SysFontAttrs attributes;
         bool hasSerifs = false;
+        bool mayBeSubset = true;
     };
     const Details& details() const;
     mutable std::optional<Details> details_;

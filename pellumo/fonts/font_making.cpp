@@ -1,0 +1,366 @@
+#include "pellumo/fonts/font_making.h"
+
+#include "pellumo/core/errors.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/encodings.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_TRUETYPE_TABLES_H
+
+#include <cstdio>
+
+namespace pellumo::fonts {
+
+using namespace model;
+
+namespace {
+
+// Who keeps the character collections of CJK fonts.
+constexpr std::string_view collectionRegistry = "Adobe";
+
+class DictionaryWriter {
+public:
+    DictionaryWriter(CosDoc document, bool indirect)
+        : document_{document}
+        , dictionary_{cos::newDictionary(document, indirect, 8)}
+    {
+    }
+
+    DictionaryWriter& name(const char* key, std::string_view value)
+    {
+        return object(key, cos::newName(document_, false, internAtom(value)));
+    }
+    DictionaryWriter& number(const char* key, std::int32_t value)
+    {
+        return object(key, cos::newInteger(document_, false, value));
+    }
+    DictionaryWriter& string(const char* key, std::string_view value)
+    {
+        return object(key,
+            cos::newString(
+                document_, false, value.data(), static_cast<std::int32_t>(value.size())));
+    }
+    DictionaryWriter& object(const char* key, CosObj value)
+    {
+        cos::putDictEntryString(dictionary_, key, value);
+        return *this;
+    }
+    CosObj get() const { return dictionary_; }
+
+private:
+    CosDoc document_;
+    CosObj dictionary_;
+};
+
+void append(CosObj array, CosObj value)
+{
+    cos::insertArrayItem(array, cos::getArrayLength(array), value);
+}
+
+// Measures an installed font in thousandths of the em.
+class FaceMetrics {
+public:
+    explicit FaceMetrics(const InstalledFont& font)
+        : face_{openFace(font.path, font.index)}
+    {
+        if (!face_ || face_->units_per_EM == 0)
+            raiseError(errGeneral, ("can't read " + font.path).c_str());
+        if (font.symbolic && face_->num_charmaps > 0)
+            FT_Set_Charmap(face_.get(), face_->charmaps[0]);
+    }
+
+    std::int32_t scaled(long units) const
+    {
+        return static_cast<std::int32_t>(units * 1000 / face_->units_per_EM);
+    }
+
+    std::int32_t widthOfGlyph(FT_UInt glyph) const
+    {
+        FT_Fixed advance = 0;
+        return FT_Get_Advance(face_.get(), glyph, FT_LOAD_NO_SCALE, &advance) == 0 ? scaled(advance)
+                                                                                   : 0;
+    }
+
+    std::int32_t widthOf(char32_t character) const
+    {
+        return widthOfGlyph(FT_Get_Char_Index(face_.get(), character));
+    }
+
+    // The codes of a symbol font are either characters themselves or stand in a private area.
+    std::int32_t widthOfSymbol(std::uint8_t code) const
+    {
+        constexpr char32_t symbolArea = 0xF000;
+        const FT_UInt glyph = FT_Get_Char_Index(face_.get(), symbolArea + code);
+        return glyph ? widthOfGlyph(glyph) : widthOf(code);
+    }
+
+    bool isTrueType() const { return !isCFFFont(face_.get()); }
+    FT_FaceRec_* face() const { return face_.get(); }
+    const TT_OS2* os2() const
+    {
+        return static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face_.get(), FT_SFNT_OS2));
+    }
+
+private:
+    Face face_;
+};
+
+CosObj newDescriptor(CosDoc document, const InstalledFont& font, const FaceMetrics& metrics)
+{
+    enum : std::int32_t { fixedPitch = 1, serif = 2, symbolic = 4, nonsymbolic = 32, italic = 64 };
+    const FT_BBox& box = metrics.face()->bbox;
+    const TT_OS2* os2 = metrics.os2();
+    const std::int32_t flags = (font.monospaced ? fixedPitch : 0) + (font.hasSerifs() ? serif : 0)
+        + (font.symbolic ? symbolic : nonsymbolic) + (font.italic ? italic : 0);
+    CosObj boxArray = cos::newArray(document, false, 4);
+    for (long edge : {box.xMin, box.yMin, box.xMax, box.yMax})
+        append(boxArray, cos::newInteger(document, false, metrics.scaled(edge)));
+    return DictionaryWriter{document, true}
+        .name("Type", "FontDescriptor")
+        .name("FontName", atomName(font.name))
+        .number("Flags", flags)
+        .object("FontBBox", boxArray)
+        .number("ItalicAngle", font.italic ? -12 : 0)
+        .number("Ascent", metrics.scaled(metrics.face()->ascender))
+        .number("Descent", metrics.scaled(metrics.face()->descender))
+        .number("CapHeight", metrics.scaled(os2 && os2->version > 1 ? os2->sCapHeight : 0))
+        .number("StemV", font.weight / 5)
+        .get();
+}
+
+constexpr const char* nameOfEncoding(BaseEncoding encoding)
+{
+    return encoding == BaseEncoding::macRoman ? "MacRomanEncoding"
+        : encoding == BaseEncoding::standard  ? "StandardEncoding"
+                                              : "WinAnsiEncoding";
+}
+
+// A name, or a dictionary when there are differences.
+CosObj newEncodingObject(CosDoc document, const SimpleEncoding& encoding)
+{
+    const CosObj base = cos::newName(document, false, internAtom(nameOfEncoding(encoding.base)));
+    CosObj differences = cos::newArray(document, false, 16);
+    std::size_t next = 0;
+    for (std::size_t code = 0; code < encoding.differences.size(); ++code) {
+        if (encoding.differences[code].empty())
+            continue;
+        if (code != next || code == 0)
+            append(differences, cos::newInteger(document, false, static_cast<std::int32_t>(code)));
+        append(differences, cos::newName(document, false, internAtom(encoding.differences[code])));
+        next = code + 1;
+    }
+    if (next == 0)
+        return base;
+    return DictionaryWriter{document, false}
+        .name("Type", "Encoding")
+        .object("BaseEncoding", base)
+        .object("Differences", differences)
+        .get();
+}
+
+// [first [width ...] ...] for the runs of CIDs that aren't as wide as the default.
+class CidWidths {
+public:
+    explicit CidWidths(CosDoc document)
+        : document_{document}
+        , array_{cos::newArray(document, false, 2)}
+    {
+    }
+
+    // In ascending order.
+    void add(std::int32_t cid, std::int32_t width)
+    {
+        if (width == 1000)
+            return;
+        if (!run_ || cid != next_) {
+            run_ = cos::newArray(document_, false, 8);
+            append(array_, cos::newInteger(document_, false, cid));
+            append(array_, run_);
+        }
+        append(run_, cos::newInteger(document_, false, width));
+        next_ = cid + 1;
+    }
+    CosObj get() const { return array_; }
+
+private:
+    CosDoc document_;
+    CosObj array_;
+    CosObj run_ = nullptr;
+    std::int32_t next_ = 0;
+};
+
+CosObj newCompositeFont(CosDoc document, const InstalledFont& font, const FaceMetrics& metrics,
+    std::string_view cmap, std::string_view ordering, const CidWidths& widths)
+{
+    const bool hasGlyphCodes = ordering == "Identity";
+    const bool isTrueType = metrics.isTrueType() && hasGlyphCodes;
+    DictionaryWriter descendant{document, true};
+    descendant.name("Type", "Font")
+        .name("Subtype", isTrueType ? "CIDFontType2" : "CIDFontType0")
+        .name("BaseFont", atomName(font.name))
+        .object("CIDSystemInfo",
+            DictionaryWriter{document, false}
+                .string("Registry", collectionRegistry)
+                .string("Ordering", ordering)
+                .number("Supplement", 0)
+                .get())
+        .number("DW", 1000)
+        .object("W", widths.get())
+        .object("FontDescriptor", newDescriptor(document, font, metrics));
+    if (isTrueType)
+        descendant.name("CIDToGIDMap", "Identity");
+    CosObj descendants = cos::newArray(document, false, 1);
+    append(descendants, descendant.get());
+    return DictionaryWriter{document, true}
+        .name("Type", "Font")
+        .name("Subtype", "Type0")
+        .name("BaseFont", std::string{atomName(font.name)}.append("-").append(cmap))
+        .name("Encoding", cmap)
+        .object("DescendantFonts", descendants)
+        .get();
+}
+
+CosObj newCompressedStream(CosDoc document, std::string_view data, DictionaryWriter&& attributes)
+{
+    const ByteStream bytes
+        = support::openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size()));
+    const CosObj stream = cos::newStream(document, true, bytes, 0, true,
+        attributes.name("Filter", "FlateDecode").get(), nullptr, -1);
+    support::closeStream(bytes);
+    return stream;
+}
+
+std::string hexOfText(std::u32string_view text)
+{
+    constexpr std::int16_t bigEndian = 0;
+    std::string digits;
+    std::u16string units;
+    for (const char32_t character : text) {
+        if (character >= 0x10000) {
+            units += static_cast<char16_t>(0xD7C0 + (character >> 10));
+            units += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
+        } else {
+            units += static_cast<char16_t>(character);
+        }
+    }
+    for (const char unit : encodeUnicode(units, bigEndian)) {
+        char pair[3];
+        std::snprintf(pair, sizeof pair, "%02X", static_cast<unsigned char>(unit));
+        digits += pair;
+    }
+    return digits;
+}
+
+std::string toUnicodeCMap(const GlyphTexts& texts)
+{
+    constexpr std::size_t longestBlock = 100; // more lines in one are no CMap
+    std::string cmap
+        = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+          "/CIDSystemInfo << /Registry (Pellumo) /Ordering (UCS) /Supplement 0 >> def\n"
+          "/CMapName /GlyphText def\n/CMapType 2 def\n"
+          "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
+    std::size_t left = texts.size(), inBlock = 0;
+    for (const auto& [glyph, text] : texts) {
+        if (inBlock == 0) {
+            inBlock = std::min(left, longestBlock);
+            left -= inBlock;
+            cmap += std::to_string(inBlock) + " beginbfchar\n";
+        }
+        char code[8];
+        std::snprintf(code, sizeof code, "<%04X>", glyph);
+        cmap.append(code).append(" <").append(hexOfText(text)).append(">\n");
+        if (--inBlock == 0)
+            cmap += "endbfchar\n";
+    }
+    return cmap + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+}
+
+}
+
+std::string_view SimpleEncoding::glyph(std::uint8_t code) const
+{
+    return differences[code].empty() ? glyphName(base, code) : std::string_view{differences[code]};
+}
+
+char32_t SimpleEncoding::character(std::uint8_t code) const
+{
+    return glyphCharacter(glyph(code));
+}
+
+CosObj newSimpleFont(CosDoc document, const InstalledFont& font, const SimpleEncoding& encoding)
+{
+    constexpr int firstCode = 32;
+    const FaceMetrics metrics{font};
+    CosObj widths = cos::newArray(document, true, 256 - firstCode);
+    for (int code = firstCode; code < 256; ++code) {
+        const auto byte = static_cast<std::uint8_t>(code);
+        const std::int32_t width = font.symbolic ? metrics.widthOfSymbol(byte)
+                                                 : metrics.widthOf(encoding.character(byte));
+        append(widths, cos::newInteger(document, false, width));
+    }
+    DictionaryWriter dictionary{document, true};
+    dictionary.name("Type", "Font")
+        .name("Subtype", metrics.isTrueType() ? "TrueType" : "Type1")
+        .name("BaseFont", atomName(font.name))
+        .number("FirstChar", firstCode)
+        .number("LastChar", 255)
+        .object("Widths", widths)
+        .object("FontDescriptor", newDescriptor(document, font, metrics));
+    if (!font.symbolic)
+        dictionary.object("Encoding", newEncodingObject(document, encoding));
+    return dictionary.get();
+}
+
+CosObj newCollectionFont(CosDoc document, const InstalledFont& font, std::string_view cmap)
+{
+    const FaceMetrics metrics{font};
+    CidWidths widths{document};
+    for (std::int32_t cid = 1; cid <= 95; ++cid) // the ASCII characters, in every collection
+        widths.add(cid, metrics.widthOf(static_cast<char32_t>(cid + 0x1F)));
+    return newCompositeFont(document, font, metrics, cmap, font.ordering, widths);
+}
+
+CosObj newGlyphFont(CosDoc document, const InstalledFont& font, std::string_view cmap)
+{
+    return newCompositeFont(
+        document, font, FaceMetrics{font}, cmap, "Identity", CidWidths{document});
+}
+
+GlyphTexts textsOfGlyphs(const InstalledFont& font)
+{
+    GlyphTexts texts;
+    const FaceMetrics metrics{font};
+    FT_UInt glyph = 0;
+    for (FT_ULong character = FT_Get_First_Char(metrics.face(), &glyph); glyph != 0;
+         character = FT_Get_Next_Char(metrics.face(), character, &glyph))
+        texts.try_emplace(static_cast<std::uint16_t>(glyph), 1, static_cast<char32_t>(character));
+    return texts;
+}
+
+void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const GlyphTexts& texts)
+{
+    const FaceMetrics metrics{font};
+    const CosDoc document = cos::getObjectDoc(fontDictionary);
+    CidWidths widths{document};
+    for (const auto& [glyph, text] : texts)
+        widths.add(glyph, metrics.widthOfGlyph(glyph));
+    cos::putDictEntry(
+        itemOf(entryOf(fontDictionary, "DescendantFonts"_atom), 0), "W"_atom, widths.get());
+    cos::putDictEntry(fontDictionary, "ToUnicode"_atom,
+        newCompressedStream(document, toUnicodeCMap(texts), DictionaryWriter{document, false}));
+}
+
+CosObj newProgramStream(CosDoc document, std::string_view program, bool isTrueType)
+{
+    DictionaryWriter attributes{document, false};
+    if (isTrueType)
+        attributes.number("Length1", static_cast<std::int32_t>(program.size()));
+    else
+        attributes.name("Subtype", "OpenType");
+    return newCompressedStream(document, program, std::move(attributes));
+}
+
+}

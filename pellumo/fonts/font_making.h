@@ -1,0 +1,42 @@
+#pragma once
+
+#include "pellumo/fonts/encodings.h"
+#include "pellumo/fonts/installed_fonts.h"
+
+#include <array>
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace pellumo::fonts {
+
+// The encoding of a simple font: a named one, with other glyphs for some codes.
+struct SimpleEncoding {
+    BaseEncoding base = BaseEncoding::winAnsi;
+    std::array<std::string, 256> differences; // empty where a code stays as it is
+
+    std::string_view glyph(std::uint8_t code) const;
+    char32_t character(std::uint8_t code) const; // 0 when the code has none
+};
+
+// Dictionaries of fonts that are installed, without the program.
+
+// One byte a character. A symbol font keeps its own encoding.
+CosObj newSimpleFont(CosDoc document, const InstalledFont& font, const SimpleEncoding& encoding);
+// Two or more bytes a character, by a Unicode CMap of the font's character collection.
+CosObj newCollectionFont(CosDoc document, const InstalledFont& font, std::string_view cmap);
+// Two bytes a glyph, which are its number in the font. It has no widths yet.
+CosObj newGlyphFont(CosDoc document, const InstalledFont& font, std::string_view cmap);
+
+// Which text the glyphs of a font stand for.
+using GlyphTexts = std::map<std::uint16_t, std::u32string>;
+
+// All glyphs by which the font shows characters, each with the first of them.
+GlyphTexts textsOfGlyphs(const InstalledFont& font);
+// Gives a glyph font the widths of these glyphs, and their text for programs that look for it.
+void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const GlyphTexts& texts);
+
+// The program as a stream object of the document, with the entries that its kind takes.
+CosObj newProgramStream(CosDoc document, std::string_view program, bool isTrueType);
+
+}
