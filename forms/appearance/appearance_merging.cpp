@@ -5,7 +5,6 @@
 #include "forms/appearance/form_fonts.h"
 #include "forms/appearance/geometry.h"
 #include "forms/appearance/pdf_text.h"
-#include "forms/appearance/system_fonts.h"
 #include "forms/host/host_calls.h"
 #include "forms/host/stream_data.h"
 #include "forms/util/host_callback.h"

@@ -156,6 +156,13 @@ bool IsFontProgramEmbedded(CosObj font)
     return programs.type1 || programs.trueType;
 }
 
+bool HasUnrestrictedSysFontMatch(CosObj font)
+{
+    const HeldContent<ContentFont> contentFont{PDFEditWrite.newFontFromCosObj(font)};
+    const SysFont match = PDSysFont.findFontForContentFont(contentFont.get(), 7);
+    return match && PDSysFont.getFontAttrs(match).permission == 0;
+}
+
 void RemoveEmbeddedFontProgram(CosObj font)
 {
     const CosObj descriptor = descriptorOf(font);

@@ -15,6 +15,8 @@ bool RenameEmbeddedDRFont(CosDoc document, Atom name, Atom* newName = nullptr, b
 // Of font dictionaries; composite fonts stay as they are.
 bool IsFontProgramEmbedded(CosObj font);
 void RemoveEmbeddedFontProgram(CosObj font);
+// Whether the installed font that the dictionary names may be embedded without limits.
+bool HasUnrestrictedSysFontMatch(CosObj font);
 
 // Prefixes tell apart the fonts that had one name: "AAAFMT-Helv".
 

@@ -112,13 +112,6 @@ SysFont FindEmbeddableSysFont(Atom name, EmbeddingUse use)
     return second && CanEmbedSysFont(second, use) ? second : first;
 }
 
-bool HasUnrestrictedSysFontMatch(CosObj font)
-{
-    const HeldContent<ContentFont> contentFont{PDFEditWrite.newFontFromCosObj(font)};
-    const SysFont match = PDSysFont.findFontForContentFont(contentFont.get(), 7);
-    return match && PDSysFont.getFontAttrs(match).permission == 0;
-}
-
 HeldContent<ContentFont> NewContentFontFromSysFont(
     SysFont font, bool identity, bool embed, CosDoc document, bool allowSubset)
 {

@@ -36,9 +36,6 @@ struct SysFontMatch {
 };
 SysFont FindSysFont(const SysFontMatch& wanted);
 
-// Whether the installed font that a font dictionary names may be embedded without limits.
-bool HasUnrestrictedSysFontMatch(CosObj font);
-
 // A font for page contents; null when it can't be made. With `identity` its codes are glyphs of the
 // font, which must then be free to embed. Its objects stand in the document, or in one of the
 // host's when there is none.

@@ -2,7 +2,6 @@
 
 #include "forms/appearance/default_resources.h"
 #include "forms/appearance/form_fonts.h"
-#include "forms/appearance/system_fonts.h"
 #include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
