@@ -38,11 +38,10 @@ private:
 
 constexpr std::uint32_t rightToLeftOption = 1; // of MEOptions
 
-FormString textEntry(CosObj dictionary, Atom key, FormString::Kind kind)
+FormString textOf(CosObj entry, FormString::Kind kind)
 {
     FormString text("", FormString::pdfDocEncoding);
-    if (CosObj entry = Cos.getDictEntry(dictionary, key);
-        Cos.getObjectType(entry) == CosKind::string)
+    if (Cos.getObjectType(entry) == CosKind::string)
         text = NewFormStringFromCosObj(entry);
     if (kind != FormString::pdfText)
         ConvertFormString(text, kind);
@@ -146,7 +145,7 @@ void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
 
 FormString CPDField::getTooltip(FormString::Kind kind)
 {
-    return textEntry(dictionary_, "TU"_atom, kind);
+    return textOf(readEntry("TU"_atom), kind);
 }
 
 void CPDField::setTooltip(const FormString& text)
@@ -157,7 +156,7 @@ void CPDField::setTooltip(const FormString& text)
 
 FormString CPDField::getMappingName(FormString::Kind kind)
 {
-    return textEntry(dictionary_, "TM"_atom, kind);
+    return textOf(readEntry("TM"_atom), kind);
 }
 
 void CPDField::setMappingName(const FormString& text)

@@ -48,6 +48,8 @@ CosObj NewTextObject(CosDoc document, const FormString& text)
 
 bool ShowsDecimalComma(CPDField& field)
 {
+    if (IsNull(field.getDict()) || !Cos.dictHasKey(field.getDict(), "AA"_atom))
+        return false;
     const FieldScripts scripts = LoadFieldScripts(&field);
     return scripts.category == "Number"_atom
         && ParseNumberFormatScript(scripts).separatorStyle >= 2;

@@ -109,6 +109,7 @@ TEST_F(FieldValueTest, OtherProgramsReadWhatWasSaved)
 {
     for (const auto& [file, name] : std::initializer_list<std::pair<const char*, const char*>>{
              {"test-forms/reportlab.pdf", "person.name"},
+             {"test-forms/libreoffice.pdf", "remarks"},
              {"test-forms/object-streams.pdf", "first"},
              {"sample.pdf", "notes"},
          }) {

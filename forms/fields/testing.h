@@ -52,7 +52,11 @@ protected:
     // A form with these fields, each written as in a file. Widgets lie on the one page.
     CPDFieldTree& newForm(std::initializer_list<std::string> fields)
     {
-        document = newDocument(1);
+        return fillForm(newDocument(1), fields);
+    }
+    CPDFieldTree& fillForm(PDDoc empty, std::initializer_list<std::string> fields)
+    {
+        document = empty;
         tree = GetAllFields(document, true);
         for (const std::string& field : fields)
             addTo(GetOrCreateArrayEntry(tree->getFormDict(), "Fields"_atom), field);

@@ -1,6 +1,8 @@
 #include "forms/fields/trigger_actions.h"
 
 #include "forms/fields/testing.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/view/view.h"
 
 #include <string>
 
@@ -107,4 +109,25 @@ TEST_F(TriggerActionsTest, EditedListsAreWrittenBack)
     list.remove(0);
     list.write(widget, true);
     EXPECT_FALSE(Cos.dictHasKey(widget, "A"_atom));
+}
+
+TEST_F(TriggerActionsTest, FieldsAreHiddenAndShownByTheirNames)
+{
+    InitFieldActions();
+    PDDoc shown = CoreTool.newScratchDoc();
+    PDModel.releasePage(PDModel.createPage(shown, -1, {0, fixedOne, fixedOne, 0}));
+    fillForm(shown,
+        {"<< /T (a) /FT /Tx /Subtype /Widget /F 32 >>", "<< /T (b) /FT /Tx /Subtype /Widget >>"});
+    ViewDoc view = PeluView.openDocWindow(document, nullptr);
+    const auto perform = [&](const char* action) {
+        CosObj object = parse(action);
+        PDModel.clearDocFlags(document, docModified);
+        PeluView.performAction(view, PDModel.actionFromCosObj(object));
+        EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+        return std::pair(
+            find("a")->getWidget(0)->getAnnotFlags(), find("b")->getWidget(0)->getAnnotFlags());
+    };
+    EXPECT_EQ(perform("<< /S /Hide /T [(a) (b) (none) 5] >>"), std::pair(0x26u, 6u));
+    EXPECT_EQ(perform("<< /S /Hide /T (a) /H false >>"), std::pair(4u, 6u));
+    pellumo::view::closeDoc(view);
 }

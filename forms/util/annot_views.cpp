@@ -162,3 +162,14 @@ void InvalidateAnnotInAllViews(ViewDoc document, PDAnnot annotation)
             InvalidateAnnotOnPage(pageView, annotation, pageIndex);
     }
 }
+
+int GetRotationRelativeToPage(PDAnnot annotation, int degrees, int pageIndex)
+{
+    const std::int32_t error = tryHost([&] {
+        const PDDoc document
+            = PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getAnnotCosObj(annotation)));
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, pageIndex));
+        degrees = ((degrees - PDModel.getPageRotate(page.get())) % 360 + 360) % 360;
+    });
+    return error || degrees % 90 != 0 ? 0 : degrees;
+}

@@ -21,3 +21,6 @@ void InvalidateAnnot(PageView pageView, PDAnnot annotation);
 void InvalidateAnnotOnPage(PageView pageView, PDAnnot annotation, int pageIndex);
 void InvalidateWidgets(ViewDoc document);
 void InvalidateAnnotInAllViews(ViewDoc document, PDAnnot annotation);
+
+// How a widget that is turned by so many degrees stands on its page: 0, 90, 180 or 270.
+int GetRotationRelativeToPage(PDAnnot annotation, int degrees, int pageIndex);
