@@ -10,11 +10,11 @@
 
 namespace {
 
-CSSAlignment alignmentOf(std::uint16_t quadding)
+CSSStyleData::Alignment alignmentOf(std::uint16_t quadding)
 {
-    return quadding == 1 ? CSSAlignment::center
-        : quadding == 2  ? CSSAlignment::right
-                         : CSSAlignment::left;
+    return quadding == 1 ? CSSStyleData::center
+        : quadding == 2  ? CSSStyleData::right
+                         : CSSStyleData::left;
 }
 
 bool isEmbeddedSimpleFont(CosObj font)
@@ -25,9 +25,9 @@ bool isEmbeddedSimpleFont(CosObj font)
     return !isComposite && IsFontProgramEmbedded(font);
 }
 
-std::uint16_t quaddingOf(CSSAlignment alignment)
+std::uint16_t quaddingOf(CSSStyleData::Alignment alignment)
 {
-    return alignment == CSSAlignment::center ? 1 : alignment == CSSAlignment::right ? 2 : 0;
+    return alignment == CSSStyleData::center ? 1 : alignment == CSSStyleData::right ? 2 : 0;
 }
 
 }
@@ -66,8 +66,10 @@ void CTextField::updateDefaultStyle(CWidget* widget)
     const CAS::Cab present = getDefaultStyle();
     CSSStyleData style{resources};
     style.assignFromFont(LookupDRFont(resources, attributes.fontResource));
-    style.setTextStyle(alignmentOf(attributes.quadding), present.getBool("underline", false),
-        present.getBool("strikethrough", false), -1, attributes.fillColor);
+    style.alignment = alignmentOf(attributes.quadding);
+    style.underline = present.getBool("underline", false);
+    style.lineThrough = present.getBool("strikethrough", false);
+    style.color = attributes.fillColor;
     setDefaultStyleString(style.toCSSText(attributes.fontSize));
 }
 
@@ -81,15 +83,15 @@ void CTextField::setDefaultStyleFromCab(const CAS::Cab& cabinet)
     CosObj resources = GetZazoFormDefaultResources(Cos.getObjectDoc(getDict()));
     CSSStyleData style{resources};
     style.assignFromStyle(CRichTextStyle{attributesOfText});
-    CSSFontData* fonts[] = {&style};
+    CSSFontData* const fonts[] = {&style};
     ResolveCSSFonts(resources, fonts);
 
     TextAttributes attributes;
     widget->getTextAttributes(attributes);
     attributes.fontResource = style.getResourceName();
-    attributes.fontSize = style.getSize();
-    attributes.fillColor = style.getColor();
-    attributes.quadding = quaddingOf(style.getAlignment());
+    attributes.fontSize = style.size;
+    attributes.fillColor = style.color;
+    attributes.quadding = quaddingOf(style.alignment);
     const FieldGuard guard{*this};
     {
         struct Setting {

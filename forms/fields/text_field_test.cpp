@@ -116,3 +116,21 @@ TEST_F(TextFieldTest, ThePlainValueWinsOverAnotherRichOne)
     EXPECT_NE(value.find(">new<"), std::string::npos) << value;
     EXPECT_EQ(commits, 1);
 }
+
+TEST_F(TextFieldTest, RichTextStartsFromTheLookOfTheWidget)
+{
+    CTextField& text = field("/V (abc) /Rect [0 0 99 20] /DA (/Helv 10 Tf 1 0 0 rg) /Q 1");
+    text.setRichText(true);
+    EXPECT_EQ(entry("DS"), "font: Helvetica,sans-serif 10.0pt; text-align:center; color:#FF0000 ");
+    EXPECT_NE(entry("RV").find(">abc<"), std::string::npos);
+
+    CAS::Cab style = CAS::Cab::create();
+    style.putDouble("textSize", 14);
+    style.putInt("fontWeight", 700);
+    text.setDefaultStyleFromCab(style);
+    EXPECT_EQ(entry("DS"), "font: bold Helvetica 14.0pt; text-align:left; color:#000000 ");
+    EXPECT_EQ(entry("DA"), "/HeBo 14 Tf 0 g");
+
+    text.setRichText(false);
+    EXPECT_EQ(entry("V") + entry("RV") + entry("DS"), "abc");
+}
