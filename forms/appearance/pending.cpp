@@ -64,6 +64,11 @@ int CountTextLines(const FormString& text, PDFont font, Fixed width, int limit)
 
 // No document has an XFA form.
 void GetXFAFieldTextAttrs(PDDoc, const XFANode&, TextEditAttrs&, bool) { }
+void GetXFACaptionTextAttrs(PDDoc, const XFANode&, TextEditAttrs&) { }
+FixedRect GetXFAMarginInsets(const XFANode&)
+{
+    return {};
+}
 bool GetXFAWidgetInsets(PDDoc, const XFANode&, std::uint32_t, FixedRect&)
 {
     return false;

@@ -12,6 +12,9 @@
 void GetXFAFieldTextAttrs(
     PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont);
 
+void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs);
+
+FixedRect GetXFAMarginInsets(const XFANode& node); // of its margin element
 // The distances of the text from the sides of the widget. False when they don't come from the
 // layout.
 bool GetXFAWidgetInsets(

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
+#include <type_traits>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -18,6 +20,20 @@ public:
         parameters_.emplace_back(std::move(name), std::move(value));
     }
     const std::vector<std::pair<std::string, Value>>& parameters() const { return parameters_; }
+    double getNumber(std::string_view name, double fallback) const
+    {
+        for (const auto& [known, parameter] : parameters_)
+            if (known == name)
+                return std::visit(
+                    [=](const auto& value) {
+                        if constexpr (std::is_arithmetic_v<std::decay_t<decltype(value)>>)
+                            return static_cast<double>(value);
+                        else
+                            return fallback;
+                    },
+                    parameter);
+        return fallback;
+    }
 
 private:
     std::vector<std::pair<std::string, Value>> parameters_;

@@ -2,6 +2,11 @@
 
 #include "forms/appearance/content_writer.h"
 #include "forms/barcode/pmd_barcode.h"
+#include "forms/barcode/symbol_encoder.h"
+#include "forms/host/text.h"
+#include "forms/host/ui_string_ids.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
 
 // Barcode fields hold their value, but no symbol is drawn yet.
 
@@ -21,4 +26,20 @@ void PMDBarcode::drawIntoAppearance(
     writer.setFillGray(fixedOne * 3 / 4);
     writer.fill();
     writer.restoreState();
+}
+
+CosObj PMDBarcode::renderWidgetAppearance(PDAnnot annotation, HostText, int, CAS::Text* error)
+{
+    if (error)
+        error->setFromScriptCode(IDS_ERLBL_MISSENCODER);
+    const FixedRect rect = PDModel.getAnnotRect(annotation);
+    ContentWriter writer;
+    writer.setBBox({0, rect.top - rect.bottom, rect.right - rect.left, 0});
+    drawIntoAppearance(nullptr, writer, {}, nullptr);
+    return writer.makeFormXObject(Cos.getObjectDoc(PDModel.getAnnotCosObj(annotation)), 0);
+}
+
+EncodedSymbol EncodeSymbol(const PMPGenParamSet&, std::string_view)
+{
+    throw PaperMetaData::Exception{PaperMetaData::Exception::noEncoder};
 }

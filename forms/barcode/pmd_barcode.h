@@ -1,12 +1,16 @@
 #pragma once
 
 #include "forms/appearance/text_edit_attrs.h"
+#include "forms/barcode/gen_param_set.h"
 
 #include <cstddef>
 #include <vector>
 
 class ContentWriter;
-class PMPGenParamSet;
+
+namespace CAS {
+class Text;
+}
 
 // What a barcode shows and how, in points. The text services take the record as it stands.
 struct XFABarcodeParams {
@@ -41,6 +45,13 @@ public:
     // A gray box takes the place of a symbol that can't be made.
     void drawIntoAppearance(CosDoc document, ContentWriter& writer, const XFABarcodeParams& params,
         const PMPGenParamSet* options);
+    // The value as the symbol that the widget's PMD dictionary describes. `error` says why there is
+    // a gray box in its place, and is empty when there is none.
+    CosObj renderWidgetAppearance(
+        PDAnnot annotation, HostText value, int rotation, CAS::Text* error = nullptr);
+
+    // What the widget's PMD dictionary says, for the encoder. Raises noPMD when there is none.
+    static PMPGenParamSet readDictParameters(CosObj annotation);
 };
 
 // Whether an encoder makes the symbol. The names of linear barcodes answer false.

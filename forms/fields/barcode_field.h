@@ -32,7 +32,7 @@ public:
     void removeCertificate();
 
     // The value as it goes into the symbol: compressed and encrypted as the field asks for.
-    std::string prepareData(bool inverted);
+    std::string prepareData();
 };
 
 // The widget keeps what its symbol looks like in the annotation's PMD dictionary.
@@ -59,6 +59,8 @@ public:
     CAS::Text getEncodingError(const FormString& value);
 };
 
+// Those that PMD has for every symbology.
+bool IsReservedBarcodeKey(Atom key);
 // Gives a new widget the entries that say how its symbol looks.
 void InitBarcodeWidgetPMD(CosObj annotation);
 // The symbol is as large as the widget.

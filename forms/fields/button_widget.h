@@ -29,6 +29,8 @@ public:
     static constexpr Fixed keepFraction = 0x7FFFFFFF; // of an alignment
 
 private:
+    class FaceDrawing;
+
     CButtonField& field_;
 };
 

@@ -3,6 +3,11 @@
 #include "forms/fields/button_widget_base.h"
 #include "forms/fields/field.h"
 
+#include <functional>
+#include <vector>
+
+class CChkBxBasedWidget;
+
 // In a radio field's `Ff`: buttons of one state turn on together.
 inline constexpr std::uint32_t flagRadiosInUnison = 0x2000000;
 
@@ -25,7 +30,7 @@ public:
     // The value, whatever the key: what is exported where the name is a number, or the name of the
     // state; "Off" when nothing is on.
     CosObj getEntry(Atom key) override;
-    // Takes the same for any key.
+    // Takes a state or what is exported, the same for any key.
     bool setValue(CosObj value, Atom key) override;
     FormString getValueKey(FormString::Kind kind) override;
     CosObj getDVKey() override;
@@ -47,7 +52,7 @@ public:
 
     // Gives the field an `Opt` array or takes it away, as its export values call for, and brings
     // names of states, appearances, value and default value in line.
-    void normalizeStates();
+    void normalizeStates() { normalizeStates(findChosen()); }
     // Every widget shows whether it is on. A group passes it on to its fields.
     void refreshAppearanceStates();
 
@@ -57,19 +62,47 @@ public:
     Atom findOptIndexState(const FormString& exportValue);
     bool hasOptText(const CAS::Text& exportValue);
     Atom onStateForWidget(std::uint32_t index, const FormString& exportValue);
-    void setExportValue(const FormString& value, std::uint32_t index);
+    void setExportValue(const FormString& value, std::uint32_t index); // in `Opt`
 
     // For one widget, or for all with an index below 0. A group passes it on to its fields.
     void setWidgetExportValue(const FormString& value, int index);
     void setStyleIndex(int index); // for all widgets
 
-protected:
-    bool isInUnison() { return getFlags() & flagRadiosInUnison; }
+    CChkBxBasedWidget* getButton(std::uint32_t index); // null past the end
+    // The state that a value names; other programs write a string as well. Atom::none for nothing.
+    Atom stateOf(CosObj value);
+    CosObj newState(Atom state); // as a value; the null object for Atom::none
+    // Announces a value, by what it exports, and lets `write` store it unless a listener refuses.
+    bool changeValue(const FormString& exportValue, const std::function<void()>& write);
 
 private:
-    CosObj resolveValue(CosObj value);
-    CosObj resolveUnlessXFAOff(CosObj value);
+    friend class CChkBxBasedWidget;
 
+    // The widgets that the value and the default value turn on, while states get other names.
+    struct Chosen {
+        Atom state = Atom::none;
+        std::vector<std::uint32_t> widgets;
+    };
+    struct ChosenStates {
+        Chosen value;
+        Chosen byDefault;
+    };
+    ChosenStates findChosen();
+    Atom renamedState(const Chosen& chosen, bool hadOpt);
+    void normalizeStates(const ChosenStates& chosen);
+    bool needsOpt();
+    bool rewriteExportValues(CosObj formerOpt);
+
+    Atom stateForText(const FormString& text);
+    CosObj resolveValue(CosObj value);
+    CosObj orXFAOffValue(CosObj value);
+
+    // A field whose widgets are under way to another name is put in order at the end.
+    struct Move {
+        const CPDField* from;
+        const FormString& newName;
+    };
+    static inline const Move* move_ = nullptr;
     bool normalizing_ = false;
 };
 
@@ -107,6 +140,8 @@ public:
 
     FormString getExportValue();
     void setExportValue(const FormString& value);
+    // Whether that value of the field, `V` or `DV`, names the widget's state.
+    bool hasStateOf(Atom key);
     Atom getOnState() const { return onState_; }
     void renameAppearanceStates(); // to the state's present name
     void refreshAppearanceState();
@@ -122,22 +157,19 @@ protected:
     struct StateLook {
         bool on = true;
         bool pressed = false;
+        bool neutral = false; // the mark is faded
         bool markOnly = false; // without background and border
         const ColorSpec* border = nullptr; // in place of the widget's own
         const ColorSpec* background = nullptr;
     };
     CosObj drawState(CosDoc document, const StateLook& look);
+    virtual void drawMark(WidgetAppearanceContext& appearance, const StateLook& look);
     // Whether frame and mark are circles.
     virtual bool isRound() { return false; }
-    virtual void drawMark(WidgetAppearanceContext& appearance, bool pressed);
 
     Atom onState_ = Atom::none; // when the name needs more than one byte a character
 };
 
-// Whether the widget is on: its field's value is the name of its state.
+// Whether the widget is on, and whether it is after a reset.
 bool IsWidgetStateCurrentValue(CChkBxBasedWidget& widget);
 bool IsWidgetStateDefaultValue(CChkBxBasedWidget& widget);
-
-// Names of states are text in one byte a character, on Japanese hosts in the host's encoding.
-bool IsHostScriptJapanese();
-FormString::Kind HostNameStringKind();

@@ -37,7 +37,7 @@ public:
     void forgetTriState() { triState_.reset(); }
 
 private:
-    void drawMark(WidgetAppearanceContext& appearance, bool pressed) override;
+    void drawMark(WidgetAppearanceContext& appearance, const StateLook& look) override;
     void toggleXFA(const XFANode& node);
     void forgetNeutralAppearance();
 

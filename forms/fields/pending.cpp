@@ -34,10 +34,7 @@ bool PageTemplatesEnabled(void*)
     {                                                                                              \
         return std::make_unique<CPDField>(tree, dictionary, fullName);                             \
     }
-FIELD_OF_TYPE(NewBarcodeField)
-FIELD_OF_TYPE(NewButtonField)
 FIELD_OF_TYPE(NewRadioField)
-FIELD_OF_TYPE(NewCheckBoxField)
 FIELD_OF_TYPE(NewComboField)
 FIELD_OF_TYPE(NewListBoxField)
 #undef FIELD_OF_TYPE

@@ -121,6 +121,11 @@ bool CosObjectsEquivalent(CosObj a, CosObj b)
     return Comparison().equivalent(a, b);
 }
 
+CosObj NewStringObject(CosDoc document, std::string_view bytes)
+{
+    return Cos.newString(document, false, bytes.data(), static_cast<std::int32_t>(bytes.size()));
+}
+
 CosObj MakeCosStringOrStream(CosDoc document, std::string_view bytes, std::size_t threshold)
 {
     if (bytes.empty())

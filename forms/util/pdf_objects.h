@@ -39,6 +39,7 @@ int FindArrayItemIndex(CosObj array, CosObj object); // -1 when it isn't there
 // text, arrays item by item; two dictionaries are never equivalent.
 bool CosObjectsEquivalent(CosObj a, CosObj b);
 
+CosObj NewStringObject(CosDoc document, std::string_view bytes); // direct
 // The null object for no bytes, a direct string up to the threshold, beyond it a compressed stream.
 CosObj MakeCosStringOrStream(CosDoc document, std::string_view bytes, std::size_t threshold);
 

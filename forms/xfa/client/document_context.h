@@ -45,11 +45,17 @@ XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 // The value of a form field as XHTML; false when it is no rich text.
 bool GetXFAFieldRichValue(const XFANode& field, xqString& richText);
 
+// Gives a form field or exclusion group the value that its field of the document has; false when it
+// didn't take it.
+bool SetXFAFieldValueFromField(
+    piDocumentContext& context, CPDField& field, const XFANode& node, const xqString& value);
+
 // The program that made the document, as its metadata say.
 xqString GetDocumentCreatorTool(const piDocumentContext& context);
 
 // Whether the document carries an XFA form at all.
 bool HasXFAForm(PDDoc document);
+bool HasXFACompatibilityFlag1(PDDoc document); // of its form model
 
 void RegisterFieldMappingHandlers();
 bool RegisterXFADocumentHandlers(); // false ends the plug-in's start

@@ -71,6 +71,14 @@ bool HasXFAForm(PDDoc)
 {
     return false;
 }
+bool HasXFACompatibilityFlag1(PDDoc)
+{
+    return false;
+}
+bool SetXFAFieldValueFromField(piDocumentContext&, CPDField&, const XFANode&, const xqString&)
+{
+    return false;
+}
 void RegisterFieldMappingHandlers() { }
 bool RegisterXFADocumentHandlers()
 {

@@ -47,6 +47,7 @@ inline constexpr XFATag value = 420;
 
 // Attributes alone
 inline constexpr XFATag access = 424;
+inline constexpr XFATag allowNeutral = 433;
 inline constexpr XFATag charEncoding = 459;
 inline constexpr XFATag checksum = 461;
 inline constexpr XFATag dataColumnCount = 478;

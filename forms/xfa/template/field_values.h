@@ -6,3 +6,13 @@
 xqString GetXFAFieldTextValue(const XFANode& field);
 xqString GetXFAFieldRawValue(const XFANode& field);
 xqString GetXFAFieldFormattedValue(const XFANode& field); // as it is displayed
+
+// What a check box stands for while it is off and while it is neither on nor off. False for a field
+// that has no such value.
+bool GetXFAOffItemValue(const XFANode& field, xqString& value);
+bool GetXFANeutralItemValue(const XFANode& field, xqString& value);
+
+XFANode GetXFAFieldItems(const XFANode& field); // what may be chosen or shown; empty without any
+
+// Fields within the text are left out or, with `withFields`, stand there as their values.
+xqString GetXFAExDataPlainText(const XFANode& exData, bool withFields);

@@ -19,3 +19,19 @@ xqString XFABarcodeResolver::encodeData(const xqString& text, XFAEnumValue) cons
 {
     return text;
 }
+bool GetXFAOffItemValue(const XFANode&, xqString&)
+{
+    return false;
+}
+bool GetXFANeutralItemValue(const XFANode&, xqString&)
+{
+    return false;
+}
+XFANode GetXFAFieldItems(const XFANode&)
+{
+    return {};
+}
+xqString GetXFAExDataPlainText(const XFANode&, bool)
+{
+    return {};
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+#include <string_view>
+
+// What a field's data go through before a symbol is made of them.
+
+namespace DataPrepCommon {
+
+struct Exception {
+    enum Code { preparationFailed = 2, cannotEncrypt = 3 };
+    Code code;
+};
+
+}
+
+// Where the certificate comes from that data are encrypted for. It is read once, when it is needed.
+class KeyMaster {
+public:
+    virtual ~KeyMaster() = default;
+    const std::string& getKey()
+    {
+        if (!loaded_)
+            key_ = load();
+        loaded_ = true;
+        return key_;
+    }
+
+private:
+    virtual std::string load() = 0;
+
+    std::string key_;
+    bool loaded_ = false;
+};
+
+class RawMemKeyMaster : public KeyMaster {
+public:
+    explicit RawMemKeyMaster(std::string_view certificate) // must outlive the object
+        : certificate_(certificate)
+    {
+    }
+
+private:
+    std::string load() override { return std::string{certificate_}; }
+
+    std::string_view certificate_;
+};
+
+// Data for whom there is a certificate can't be encrypted here: that raises cannotEncrypt.
+std::string PrepareBarcodeData(std::string_view data, bool compress, KeyMaster* certificate);
+std::string PrepareBarcodeText(HostText text, bool compress, KeyMaster* certificate);

@@ -1,0 +1,51 @@
+#include "forms/barcode/pmd_barcode.h"
+#include "forms/barcode/symbol_encoder.h"
+#include "forms/util/host_callback.h"
+#include "forms/util/pdf_objects.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+bool addParameter(CosObj key, CosObj value, void* parameters)
+{
+    const auto set = [&](PMPGenParamSet::Value parameter) {
+        static_cast<PMPGenParamSet*>(parameters)
+            ->set(Core.getAtomString(Cos.getNameAtom(key)), std::move(parameter));
+    };
+    switch (Cos.getObjectType(value)) {
+    case CosKind::integer:
+        set(static_cast<std::uint32_t>(Cos.getInteger(value)));
+        break;
+    case CosKind::fixed:
+        set(double{PeluSupport.fixedToFloat(Cos.getFixed(value))});
+        break;
+    case CosKind::boolean:
+        set(std::int32_t{Cos.getBoolean(value)});
+        break;
+    case CosKind::name:
+        set(std::string{Core.getAtomString(Cos.getNameAtom(value))});
+        break;
+    case CosKind::string: {
+        std::int32_t length = 0;
+        const char* bytes = Cos.getStringBytes(value, &length);
+        set(std::string(bytes, length));
+        break;
+    }
+    default:
+        break;
+    }
+    return true;
+}
+
+}
+
+PMPGenParamSet PMDBarcode::readDictParameters(CosObj annotation)
+{
+    CosObj description = Cos.getDictEntry(annotation, "PMD"_atom);
+    if (!IsDict(description))
+        throw PaperMetaData::Exception{PaperMetaData::Exception::noPMD};
+    PMPGenParamSet parameters;
+    parameters.set("Type", std::string{"PaperMetaData"});
+    Cos.enumerateEntries(description, hostCallback<addParameter>(), &parameters);
+    return parameters;
+}

@@ -1,0 +1,124 @@
+#include "forms/fields/button_field.h"
+
+#include "forms/fields/button_widget.h"
+#include "forms/fields/field_types.h"
+#include "forms/fields/icon_fit.h"
+#include "forms/util/host_callback.h"
+#include "forms/util/pdf_objects.h"
+
+namespace {
+
+// A push button has no value.
+FormString noText(FormString::Kind kind)
+{
+    FormString text("", FormString::pdfDocEncoding);
+    if (kind != FormString::pdfText)
+        ConvertFormString(text, kind);
+    return text;
+}
+
+template <class Change> void forEachButton(CButtonField& field, const Change& change)
+{
+    field.forEachWidget([&](CWidget& widget) {
+        if (auto* button = dynamic_cast<CButtonWidget*>(&widget))
+            change(*button);
+    });
+}
+
+}
+
+std::unique_ptr<CPDField> NewButtonField(
+    CPDFieldTree& tree, CosObj dictionary, const FormString& fullName)
+{
+    return std::make_unique<CButtonField>(tree, dictionary, fullName);
+}
+
+Atom CButtonField::getType() const
+{
+    return "Button"_atom;
+}
+
+FormString CButtonField::getScriptTypeName() const
+{
+    return FormString("button", FormString::pdfDocEncoding);
+}
+
+void CButtonField::setFlags(std::uint32_t operation, std::uint32_t bits)
+{
+    if (operation == replaceFlags || operation == addFlags)
+        bits &= ~std::uint32_t{flagRequired};
+    CPDField::setFlags(operation, bits);
+}
+
+CosObj CButtonField::getEntry(Atom)
+{
+    return Cos.getNullObject();
+}
+
+FormString CButtonField::getValueKey(FormString::Kind kind)
+{
+    return noText(kind);
+}
+
+FormString CButtonField::getDVText(FormString::Kind kind)
+{
+    return noText(kind);
+}
+
+void CButtonField::getDefaultWidgetSize(Fixed& width, Fixed& height)
+{
+    width = fixedFromInt(72);
+    height = fixedFromInt(20);
+}
+
+void CButtonField::createWidget(PDAnnot annotation, std::uint32_t index)
+{
+    widgets_[index] = std::make_unique<CButtonWidget>(*this, annotation, index);
+}
+
+void CButtonField::setCaption(Atom key, const FormString& caption)
+{
+    forEachButton(*this, [&](CButtonWidget& widget) { widget.setMKString(key, caption); });
+}
+
+bool CButtonField::setIcon(CosObj icon, Atom key)
+{
+    // Whoever asks a group learns only that there are buttons.
+    bool changed = false;
+    forEachButton(*this, [&](CButtonWidget& widget) {
+        const bool changes = !IsNull(icon) || !IsNull(widget.getIcon(key));
+        changed |= changes || widget.getField() != this;
+        if (changes)
+            widget.setIcon(icon, key);
+    });
+    return changed;
+}
+
+void CButtonField::setCaptionPosition(std::uint32_t position)
+{
+    forEachButton(*this, [&](CButtonWidget& widget) { widget.setCaptionPosition(position); });
+}
+
+void CButtonField::setIconFit(const IconFit& fit)
+{
+    forEachButton(*this, [&](CButtonWidget& widget) { widget.setIconFit(fit); });
+}
+
+CosObj FindFormImageXObject(CosObj form)
+{
+    const auto entryOf = [](CosObj parent, Atom key) {
+        return IsNull(parent) ? parent : Cos.getDictEntry(parent, key);
+    };
+    CosObj image = Cos.getNullObject();
+    if (CosObj objects = entryOf(entryOf(form, "Resources"_atom), "XObject"_atom); IsDict(objects))
+        Cos.enumerateEntries(objects, hostCallback<[](CosObj, CosObj value, void* found) {
+            const auto subtype = Cos.getObjectType(value) == CosKind::stream
+                ? GetDictValueOfType(value, "Subtype"_atom, CosKind::name)
+                : std::nullopt;
+            if (subtype && Cos.getNameAtom(*subtype) == "Image"_atom)
+                *static_cast<CosObj*>(found) = value;
+            return false; // an icon that is an image holds nothing else
+        }>(),
+            &image);
+    return image;
+}
