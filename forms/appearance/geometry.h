@@ -18,8 +18,8 @@ inline Fixed heightOf(const FixedRect& rect)
 void InsetFixedRect(FixedRect& rect, Fixed dx, Fixed dy);
 // Whether they meet, be it at an edge. The result is inside out when they don't.
 bool IntersectFixedRect(FixedRect& result, const FixedRect& a, const FixedRect& b);
-// Moves the rectangle into the container: to its top and left edges when it is too large. Whether it
-// lies inside then. The result may be null.
+// Moves the rectangle into the container: to its top and left edges when it is too large. Whether
+// it lies inside then. The result may be null.
 bool FitRectInside(FixedRect* result, const FixedRect& container, const FixedRect& rect);
 
 // What the matrix does happens first, then the change.

@@ -36,15 +36,12 @@ void embedProgram(CosObj font, const InstalledFont& installed, const KeptGlyphs&
     const std::string program = fontProgram(installed, kept);
     if (program.empty())
         raiseError(errGeneral, ("can't embed " + installed.path).c_str());
-    const bool isTrueType = installed.attributes().program == FontProgram::trueType;
-    const CosObj descriptor = fontDescriptor(font);
-    cos::putDictEntry(descriptor, isTrueType ? "FontFile2"_atom : "FontFile3"_atom,
-        newProgramStream(cos::getObjectDoc(font), program, isTrueType));
+    putProgram(font, program, installed.attributes().program == FontProgram::trueType);
     if (kept.characters.empty() && kept.glyphs.empty())
         return;
     const std::string tag = subsetTag(program);
     prefixName(font, "BaseFont"_atom, tag);
-    prefixName(descriptor, "FontName"_atom, tag);
+    prefixName(fontDescriptor(font), "FontName"_atom, tag);
     if (const CosObj descendant = descendantFont(font); !isNull(descendant))
         prefixName(descendant, "BaseFont"_atom, tag);
 }
@@ -55,6 +52,11 @@ std::set<char32_t> charactersOf(const SimpleEncoding& encoding)
     for (int code = 0; code < 256; ++code)
         characters.insert(encoding.character(static_cast<std::uint8_t>(code)));
     characters.erase(0);
+    // Some names mean a Greek letter to one program and a sign that looks like it to another.
+    for (const auto& [letter, sign] :
+        {std::pair{U'\u0394', U'\u2206'}, {U'\u03A9', U'\u2126'}, {U'\u03BC', U'\u00B5'}})
+        if (characters.contains(letter) || characters.contains(sign))
+            characters.insert({letter, sign});
     return characters;
 }
 

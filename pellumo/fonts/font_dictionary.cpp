@@ -129,9 +129,10 @@ WidthReader::WidthReader(CosObj font)
         raiseError(errBadParameter, "a font dictionary was expected");
     if (nameOf(entryOf(font, "Subtype"_atom)) == "Type0"_atom) {
         const std::string_view cmap = textOf(nameOf(entryOf(font, "Encoding"_atom)));
-        codes_ = contains(cmap, "UCS2") || contains(cmap, "UTF16") ? CodeSpace::utf16
-            : cmap.empty() || cmap.starts_with("Identity")         ? CodeSpace::cid
-                                                                   : CodeSpace::legacyCjk;
+        codeSpace_ = &CodeSpace::named(cmap);
+        codes_ = contains(cmap, "UCS2") || contains(cmap, "UTF16") ? CodeKind::unicode
+            : cmap.empty() || cmap.starts_with("Identity")         ? CodeKind::cid
+                                                                   : CodeKind::legacyCjk;
         const CosObj descendant = descendantFont(font);
         defaultWidth_ = fixedOr(entryOf(descendant, "DW"_atom), fixedFromInt(1000));
         readCidWidths(entryOf(descendant, "W"_atom));
@@ -204,31 +205,33 @@ Fixed WidthReader::widthOfCode(std::uint8_t code) const
     return fixedOr(itemOf(widths, index), defaultWidth_);
 }
 
+Fixed WidthReader::widthOfOne(std::string_view code) const
+{
+    std::uint32_t value = 0;
+    for (const char byte : code)
+        value = value << 8 | static_cast<std::uint8_t>(byte);
+    switch (codes_) {
+    case CodeKind::singleByte:
+        return widthOfCode(static_cast<std::uint8_t>(value));
+    case CodeKind::cid:
+        return widthOfCid(static_cast<std::int32_t>(value));
+    case CodeKind::unicode:
+        return widthOfCid(cidOfCharacter(value));
+    case CodeKind::legacyCjk:
+        break;
+    }
+    constexpr std::uint32_t katakana = 0xFF61 - 0xA1; // from the half-width ones of Shift-JIS
+    return code.size() > 1 ? defaultWidth_
+                           : widthOfCid(cidOfCharacter(value < 0x80 ? value : value + katakana));
+}
+
 Fixed WidthReader::widthOf(std::string_view bytes) const
 {
     std::int64_t thousandths = 0;
-    const auto at = [&](std::size_t i) { return static_cast<std::uint8_t>(bytes[i]); };
-    const auto pairAt = [&](std::size_t i) { return at(i) << 8 | at(i + 1); };
-    if (codes_ == CodeSpace::singleByte) {
-        for (std::size_t i = 0; i < bytes.size(); ++i)
-            thousandths += widthOfCode(at(i));
-        return static_cast<Fixed>(thousandths / 1000);
-    }
-    for (std::size_t i = 0; i < bytes.size();) {
-        if (codes_ == CodeSpace::legacyCjk && at(i) < 0x80) {
-            thousandths += widthOfCid(cidOfCharacter(at(i++)));
-            continue;
-        }
-        if (i + 1 >= bytes.size())
-            break;
-        const int code = pairAt(i);
-        i += 2;
-        if (codes_ == CodeSpace::utf16 && (code & 0xFC00) == 0xD800)
-            i += 2; // one character; none of them is narrow
-        thousandths += codes_ == CodeSpace::cid ? widthOfCid(code)
-            : codes_ == CodeSpace::utf16
-            ? widthOfCid(cidOfCharacter(static_cast<std::uint32_t>(code)))
-            : defaultWidth_;
+    while (!bytes.empty()) {
+        const std::size_t length = codeSpace_ ? codeSpace_->lengthOfCode(bytes) : 1;
+        thousandths += widthOfOne(bytes.substr(0, length));
+        bytes.remove_prefix(length);
     }
     return static_cast<Fixed>(thousandths / 1000);
 }

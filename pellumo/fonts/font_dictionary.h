@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/fonts/code_space.h"
 #include "pellumo/fonts/standard_fonts.h"
 
 #include <cstdint>
@@ -45,18 +46,20 @@ public:
     Fixed widthOfCode(std::uint8_t code) const;
 
 private:
-    enum class CodeSpace { singleByte, cid, utf16, legacyCjk };
+    enum class CodeKind { singleByte, cid, unicode, legacyCjk };
     struct Range {
         std::int32_t first, last;
         Fixed width;
     };
 
     void readGlyphNames();
+    Fixed widthOfOne(std::string_view code) const;
     Fixed widthOfCid(std::int32_t cid) const;
     void readCidWidths(CosObj array);
 
     CosObj font_;
-    CodeSpace codes_ = CodeSpace::singleByte;
+    CodeKind codes_ = CodeKind::singleByte;
+    const CodeSpace* codeSpace_ = nullptr; // of a composite font
     Fixed defaultWidth_ = 0;
     std::vector<Range> ranges_; // by their first
     // For a simple font without widths of its own.

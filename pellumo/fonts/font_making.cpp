@@ -1,6 +1,7 @@
 #include "pellumo/fonts/font_making.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
@@ -347,20 +348,23 @@ void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const Glyp
     CidWidths widths{document};
     for (const auto& [glyph, text] : texts)
         widths.add(glyph, metrics.widthOfGlyph(glyph));
-    cos::putDictEntry(
-        itemOf(entryOf(fontDictionary, "DescendantFonts"_atom), 0), "W"_atom, widths.get());
+    cos::putDictEntry(descendantFont(fontDictionary), "W"_atom, widths.get());
     cos::putDictEntry(fontDictionary, "ToUnicode"_atom,
         newCompressedStream(document, toUnicodeCMap(texts), DictionaryWriter{document, false}));
 }
 
-CosObj newProgramStream(CosDoc document, std::string_view program, bool isTrueType)
+void putProgram(CosObj fontDictionary, std::string_view program, bool isTrueType)
 {
+    const CosDoc document = cos::getObjectDoc(fontDictionary);
     DictionaryWriter attributes{document, false};
     if (isTrueType)
         attributes.number("Length1", static_cast<std::int32_t>(program.size()));
     else
-        attributes.name("Subtype", "OpenType");
-    return newCompressedStream(document, program, std::move(attributes));
+        attributes.name(
+            "Subtype", isNull(descendantFont(fontDictionary)) ? "Type1C" : "CIDFontType0C");
+    cos::putDictEntry(fontDescriptor(fontDictionary),
+        isTrueType ? "FontFile2"_atom : "FontFile3"_atom,
+        newCompressedStream(document, program, std::move(attributes)));
 }
 
 }

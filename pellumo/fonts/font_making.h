@@ -36,7 +36,7 @@ GlyphTexts textsOfGlyphs(const InstalledFont& font);
 // Gives a glyph font the widths of these glyphs, and their text for programs that look for it.
 void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const GlyphTexts& texts);
 
-// The program as a stream object of the document, with the entries that its kind takes.
-CosObj newProgramStream(CosDoc document, std::string_view program, bool isTrueType);
+// Puts the program where the descriptor of the font has it.
+void putProgram(CosObj fontDictionary, std::string_view program, bool isTrueType);
 
 }

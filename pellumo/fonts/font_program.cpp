@@ -32,9 +32,12 @@ std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
         hb_set_invert(characters);
         hb_set_invert(glyphs);
     }
+    // A CID-keyed program goes on knowing its glyphs by their CIDs, which are their old numbers.
+    const FontProgram kind = font.attributes().program;
+    const bool needsOldNumbers = !kept.glyphs.empty() && kind != FontProgram::cidCff;
     hb_subset_input_set_flags(input.get(),
         HB_SUBSET_FLAGS_GLYPH_NAMES
-            | (kept.glyphs.empty() ? HB_SUBSET_FLAGS_DEFAULT : HB_SUBSET_FLAGS_RETAIN_GIDS));
+            | (needsOldNumbers ? HB_SUBSET_FLAGS_RETAIN_GIDS : HB_SUBSET_FLAGS_DEFAULT));
     // Layout tables serve nobody in a PDF file.
     hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
     for (hb_tag_t tag : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'),
@@ -43,7 +46,9 @@ std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
     const HarfBuzzFace result{hb_subset_or_fail(face.get(), input.get())};
     if (!result)
         return {};
-    const Blob program{hb_face_reference_blob(result.get())};
+    const Blob program{kind == FontProgram::trueType
+            ? hb_face_reference_blob(result.get())
+            : hb_face_reference_table(result.get(), HB_TAG('C', 'F', 'F', ' '))};
     unsigned length = 0;
     const char* bytes = hb_blob_get_data(program.get(), &length);
     return {bytes, length};

@@ -14,7 +14,7 @@ struct KeptGlyphs {
     std::set<std::uint32_t> glyphs; // all keep their numbers
 };
 
-// The font file, a single font of a collection included. Empty when it can't be read.
+// A TrueType file, or the bare CFF program of a font that has one. Empty when it can't be read.
 std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept);
 
 }

@@ -83,7 +83,7 @@ TEST_F(FontsTest, TextIsMeasuredInTheCodesOfTheFont)
                 {"\0\5\0\6\0\7", 6}, 10 + 20 + 1000},
             {"<< /Subtype /Type0 /BaseFont /X /Encoding /90ms-RKSJ-H"
              " /DescendantFonts [<< /W [34 [600]] >>] >>",
-                "A\x93\xFA", 600 + 1000},
+                "A\x93\xFA\xB1", 600 + 1000 + 1000},
         })
         EXPECT_EQ(widthOf(font(dictionary), codes), width) << dictionary;
 }
