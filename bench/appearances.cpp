@@ -1,17 +1,15 @@
 // Drawing the appearances of 10,000 text fields anew, and libqpdf writing the file that they make.
 // The first has to be no slower than the second.
 
-#include "forms/appearance/default_appearance.h"
-#include "forms/appearance/default_resources.h"
-#include "forms/appearance/field_text.h"
-#include "forms/appearance/widget_appearance.h"
-#include "forms/host/exported_entries.h"
-#include "forms/ui/textedit/exported_entries.h"
+#include "forms/fields/field.h"
+#include "forms/fields/field_tree.h"
+#include "forms/host/plugin.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/core/host.h"
+#include "pellumo/core/plugin_loader.h"
 #include "pellumo/cos/files.h"
-#include "pellumo/testing/host_test.h"
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
@@ -19,66 +17,61 @@
 
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
 namespace {
 
 constexpr int fieldCount = 10'000;
 
+// Fields of one line, each third of automatic size, each third on the right.
 class Form {
 public:
     Form()
     {
-        pellumo::startHost();
-        pellumo::connectTables();
-        ExportTextEditEntries();
-        static std::vector<TableRoutine> textServices{nullptr};
-        textServices.insert(textServices.end(), exportedRoutines<PeluTextServicesTable>(),
-            exportedRoutines<PeluTextServicesTable>() + 43);
-        PeluTextServicesTable::routines = textServices.data();
-
+        [[maybe_unused]] static const bool started = [] {
+            pellumo::startHost();
+            if (!pellumo::loadPlugin(PeluPluginMain).empty())
+                std::abort();
+            return true;
+        }();
         document_ = CoreTool.newScratchDoc();
+        const CosDoc cosDocument = PDModel.getCosDoc(document_);
         const PDPage page
             = PDModel.createPage(document_, -1, {0, 800 * fixedOne, 600 * fixedOne, 0});
-        const CosDoc cosDocument = PDModel.getCosDoc(document_);
+        tree_ = GetAllFields(document_, true);
+        const CosObj fields = GetOrCreateArrayEntry(tree_->getFormDict(), "Fields"_atom);
         for (int i = 0; i < fieldCount; ++i) {
-            const std::string_view appearance
-                = i % 3 == 0 ? "/Helv 0 Tf 0 g" : "/TiRo 10 Tf 0 0 0.5 rg";
             const PDAnnot widget = PDModel.createPageAnnot(
                 page, -2, "Widget"_atom, {0, fixedFromInt(20), fixedFromInt(120), 0});
-            widgets_.push_back(PDModel.getAnnotCosObj(widget));
-            Cos.putDictEntry(widgets_.back(), "DA"_atom,
-                Cos.newString(cosDocument, false, appearance.data(), appearance.size()));
+            const CosObj field = PDModel.getAnnotCosObj(widget);
+            const auto putString = [&](Atom key, const std::string& text) {
+                Cos.putDictEntry(field, key,
+                    Cos.newString(
+                        cosDocument, false, text.data(), static_cast<std::int32_t>(text.size())));
+            };
+            Cos.putDictEntry(field, "FT"_atom, Cos.newName(cosDocument, false, "Tx"_atom));
+            Cos.putDictEntry(
+                field, "Q"_atom, Cos.newInteger(cosDocument, false, i % 3 == 1 ? 2 : 0));
+            putString("T"_atom, "field" + std::to_string(i));
+            putString("V"_atom, "value " + std::to_string(i));
+            putString("DA"_atom, i % 3 == 0 ? "/Helv 0 Tf 0 g" : "/TiRo 10 Tf 0 0 0.5 rg");
+            const CosObj look = GetOrCreateDictEntry(field, "MK"_atom);
+            PutColorArray(look, "BC"_atom, {});
+            Cos.insertArrayItem(fields, i, field);
         }
         PDModel.releasePage(page);
+        tree_->load();
     }
     ~Form() { PDModel.closeDoc(document_); }
 
-    // As the widget of a text field does it.
-    void drawAll(int round)
+    void drawAll()
     {
-        for (std::size_t i = 0; i < widgets_.size(); ++i) {
-            const CosObj widget = widgets_[i];
-            const CosDoc document = PDModel.getCosDoc(document_);
-            const FixedRect rect = GetRectEntry(widget, "Rect"_atom);
-            TextAttributes attributes;
-            ParseDefaultAppearance(Cos.getDictEntry(widget, "DA"_atom), attributes);
-            attributes.font = MapFontAliasToBaseName(attributes.fontResource);
-            TextEditAttrs text = TextAttrsFromDA(attributes);
-            text.vAlign = TextEditAttrs::middle;
-            text.hAlign = i % 3 == 1 ? TextEditAttrs::right : TextEditAttrs::left;
-            text.hasLineMetrics = GetDAFontLineMetrics(document, attributes.font, text);
-
-            WidgetAppearanceContext appearance{&rect, 0, document};
-            appearance.drawFrame(nullptr, {.borderColor = {}});
-            appearance.beginVariableText();
-            FixedRect inner = rect;
-            appearance.clipToBox(inner, fixedOne);
-            appearance.drawSingleLineText({2 * fixedOne, fixedOne, 2 * fixedOne, fixedOne}, text,
-                FormString{"value " + std::to_string(i + round), FormString::pdfDocEncoding});
-            appearance.restoreState();
-            appearance.endVariableText();
-            Cos.putDictEntry(
-                GetOrCreateDictEntry(widget, "AP"_atom), "N"_atom, appearance.finish());
-        }
+        tree_->forEachField(true, [](CPDField* field) {
+            field->regenerateAppearances({}, false);
+            return true;
+        });
     }
 
     void save(const std::string& path)
@@ -88,15 +81,14 @@ public:
 
 private:
     PDDoc document_;
-    std::vector<CosObj> widgets_;
+    CPDFieldTree* tree_;
 };
 
 void regenerate(benchmark::State& state)
 {
     Form form;
-    int round = 0;
     for (auto _ : state)
-        form.drawAll(++round);
+        form.drawAll();
     state.SetItemsProcessed(state.iterations() * fieldCount);
 }
 BENCHMARK(regenerate)->Unit(benchmark::kMillisecond);
@@ -106,13 +98,14 @@ void writeWithQpdf(benchmark::State& state)
     const std::string path = std::filesystem::temp_directory_path() / "pellumo-appearances.pdf";
     {
         Form form;
-        form.drawAll(0);
+        form.drawAll();
         form.save(path);
     }
     for (auto _ : state) {
         state.PauseTiming();
         QPDF qpdf;
         qpdf.processFile(path.c_str());
+        qpdf.getAllObjects(); // so that reading doesn't count
         const std::string target = path + ".written";
         state.ResumeTiming();
         QPDFWriter writer{qpdf, target.c_str()};

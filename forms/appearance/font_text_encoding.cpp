@@ -1,6 +1,7 @@
 #include "forms/appearance/font_text_encoding.h"
 
 #include "forms/appearance/glyph_names.h"
+#include "forms/appearance/measured_font.h"
 #include "forms/host/host_calls.h"
 #include "forms/util/marked_string.h"
 #include "forms/util/pdf_objects.h"
@@ -302,7 +303,7 @@ std::string EncodeCharForFont(const FontTextEncoding& encoding, char16_t unit, c
 
 void ConvertFormStringForFont(FormString& text, PDFont font)
 {
-    const FontTextEncoding encoding = GetFontTextEncoding(font);
+    const FontTextEncoding& encoding = MeasuredFont::get(font).encoding();
     if (encoding.byteMap) {
         applyByteMap(text, *encoding.byteMap);
     } else if (encoding.codeMap) {

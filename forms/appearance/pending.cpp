@@ -1,8 +1,6 @@
-#include "forms/appearance/font_text_encoding.h"
+#include "forms/appearance/measured_font.h"
 #include "forms/appearance/text_measuring.h"
 #include "forms/appearance/xfa_field_text.h"
-
-#include "pellumo/api/core_tool.h"
 
 #include <algorithm>
 #include <string>
@@ -10,21 +8,15 @@
 
 Fixed MeasureTextWidth(const FormString& text, PDFont font, bool withTrailingBlanks)
 {
-    FormString codes = text;
-    ConvertFormStringForFont(codes, font);
-    std::string_view bytes = codes.bytes();
-    if (codes.kind() == FormString::utf16)
-        bytes.remove_prefix(2);
-    if (!withTrailingBlanks)
-        while (
-            !bytes.empty() && (bytes.back() == ' ' || bytes.back() == '\r' || bytes.back() == '\n'))
-            bytes.remove_suffix(1);
-    FontMeasurer* measurer = CoreTool.newFontMeasurer(font);
-    const char* start = bytes.data();
-    const auto count = static_cast<std::int32_t>(bytes.size());
-    const Fixed width = measurer->measure(measurer, &start, &count);
-    measurer->release(measurer);
-    return width;
+    const MeasuredFont& measured = MeasuredFont::get(font);
+    Fixed width = 0, trailing = 0;
+    for (const char16_t unit : GetFormStringUnits(text)) {
+        const Fixed advance = measured.widthOf(unit);
+        const bool isBlank = unit == u' ' || unit == u'\r' || unit == u'\n';
+        trailing = isBlank ? trailing + advance : 0;
+        width += advance;
+    }
+    return withTrailingBlanks ? width : width - trailing;
 }
 
 // Lines end at spaces and carriage returns.
