@@ -59,6 +59,8 @@ public:
     CAS::Text getEncodingError(const FormString& value);
 };
 
+// At so many dots an inch; at 300 where a widget has no such number.
+Fixed BarcodeDotsToPoints(std::uint32_t dots, double resolution);
 // Those that PMD has for every symbology.
 bool IsReservedBarcodeKey(Atom key);
 // Gives a new widget the entries that say how its symbol looks.

@@ -123,11 +123,16 @@ void CBarcodeWidget::setSymbology(Atom symbology)
 
 // Drawing
 
+Fixed BarcodeDotsToPoints(std::uint32_t dots, double resolution)
+{
+    constexpr double usualResolution = 300;
+    return PeluSupport.floatToFixed(dots * 72.0 / (resolution > 0 ? resolution : usualResolution));
+}
+
 bool CBarcodeWidget::getPreferredSize(Fixed& width, Fixed& height)
 {
     constexpr Fixed margin = fixedOne;
     constexpr Fixed captionHeight = fixedFromInt(6);
-    constexpr double usualResolution = 300;
     const auto toInches = [](Fixed points) { return points / double{inch}; };
 
     PMPGenParamSet parameters = PMDBarcode::readDictParameters(getAnnotDict());
@@ -137,11 +142,8 @@ bool CBarcodeWidget::getPreferredSize(Fixed& width, Fixed& height)
     auto* field = static_cast<CBarcodeField*>(getField());
     const EncodedSymbol symbol = EncodeSymbol(parameters, field->prepareData());
 
-    double resolution = parameters.getNumber("Resolution", usualResolution);
-    if (!(resolution > 0))
-        resolution = usualResolution;
-    const auto toPoints
-        = [&](std::uint32_t dots) { return PeluSupport.floatToFixed(dots * 72.0 / resolution); };
+    const double resolution = parameters.getNumber("Resolution", 0);
+    const auto toPoints = [&](std::uint32_t dots) { return BarcodeDotsToPoints(dots, resolution); };
     if (width == 0)
         width = toPoints(isTurned ? symbol.height : symbol.width) + margin;
     if (height == 0) {

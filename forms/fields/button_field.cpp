@@ -3,7 +3,6 @@
 #include "forms/fields/button_widget.h"
 #include "forms/fields/field_types.h"
 #include "forms/fields/icon_fit.h"
-#include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 
 namespace {
@@ -102,23 +101,4 @@ void CButtonField::setCaptionPosition(std::uint32_t position)
 void CButtonField::setIconFit(const IconFit& fit)
 {
     forEachButton(*this, [&](CButtonWidget& widget) { widget.setIconFit(fit); });
-}
-
-CosObj FindFormImageXObject(CosObj form)
-{
-    const auto entryOf = [](CosObj parent, Atom key) {
-        return IsNull(parent) ? parent : Cos.getDictEntry(parent, key);
-    };
-    CosObj image = Cos.getNullObject();
-    if (CosObj objects = entryOf(entryOf(form, "Resources"_atom), "XObject"_atom); IsDict(objects))
-        Cos.enumerateEntries(objects, hostCallback<[](CosObj, CosObj value, void* found) {
-            const auto subtype = Cos.getObjectType(value) == CosKind::stream
-                ? GetDictValueOfType(value, "Subtype"_atom, CosKind::name)
-                : std::nullopt;
-            if (subtype && Cos.getNameAtom(*subtype) == "Image"_atom)
-                *static_cast<CosObj*>(found) = value;
-            return false; // an icon that is an image holds nothing else
-        }>(),
-            &image);
-    return image;
 }

@@ -35,6 +35,3 @@ public:
     // Makes the image of the XFA button that shows this field its icon.
     void syncIconFromXFA();
 };
-
-// The image that an icon consists of; the null object when it holds anything else.
-CosObj FindFormImageXObject(CosObj form);

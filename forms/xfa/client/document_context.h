@@ -7,6 +7,7 @@
 class CPDField;
 class FormString;
 class XFABarcodeResolver;
+class XFAImageService;
 
 namespace CAS {
 class Text;
@@ -24,6 +25,13 @@ public:
     bool rerenderWithHelper();
     void setRenderingHelperEnabled(bool enabled);
     void commitPendingEdit();
+
+    XFAImageService* getImageService() const; // may be null
+    // Whether no field of the document's form has a value yet, as far as the first one tells.
+    bool formHasNoValues() const;
+    bool comparesImages = false; // of buttons, before they are written anew
+    // Set where a field was left as it was in a form without values.
+    bool syncMark = false;
 
     // What saving writes, from the analysis of the document.
     std::uint64_t firstSaveMode = 0;

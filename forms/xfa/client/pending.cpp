@@ -26,6 +26,14 @@ xqString GetDocumentCreatorTool(const piDocumentContext&)
 {
     return {};
 }
+XFAImageService* piDocumentContext::getImageService() const
+{
+    return nullptr;
+}
+bool piDocumentContext::formHasNoValues() const
+{
+    return false;
+}
 bool piDocumentContext::refreshRenderingHelper()
 {
     return false;

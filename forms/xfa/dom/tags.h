@@ -28,6 +28,7 @@ inline constexpr XFATag image = 163;
 inline constexpr XFATag imageEdit = 164;
 inline constexpr XFATag integer = 174;
 inline constexpr XFATag numericEdit = 219;
+inline constexpr XFATag para = 241;
 inline constexpr XFATag passwordEdit = 246;
 inline constexpr XFATag picture = 255;
 inline constexpr XFATag signature = 295;
@@ -48,6 +49,7 @@ inline constexpr XFATag value = 420;
 // Attributes alone
 inline constexpr XFATag access = 424;
 inline constexpr XFATag allowNeutral = 433;
+inline constexpr XFATag aspect = 440;
 inline constexpr XFATag charEncoding = 459;
 inline constexpr XFATag checksum = 461;
 inline constexpr XFATag dataColumnCount = 478;
@@ -58,6 +60,7 @@ inline constexpr XFATag disable = 497;
 inline constexpr XFATag endChar = 505;
 inline constexpr XFATag errorCorrectionLevel = 507;
 inline constexpr XFATag h = 527;
+inline constexpr XFATag hAlign = 528;
 inline constexpr XFATag match = 569;
 inline constexpr XFATag moduleHeight = 584;
 inline constexpr XFATag moduleWidth = 586;
@@ -67,6 +70,7 @@ inline constexpr XFATag open = 598;
 inline constexpr XFATag priority = 626;
 inline constexpr XFATag startChar = 671;
 inline constexpr XFATag textLocation = 690;
+inline constexpr XFATag vAlign = 714;
 inline constexpr XFATag wideNarrowRatio = 721;
 
 }
