@@ -1,21 +1,12 @@
-#include "forms/fields/edit_clients.h"
 #include "forms/fields/field.h"
+#include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_types.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/widget.h"
-#include "pellumo/api/pelu_view.h"
 
 // The fields of documents are not known yet.
 
-void InitFieldEditClients() { }
-EditClient* FindEditClientForType(Atom)
-{
-    return nullptr;
-}
-bool EditClientEndEdit(EditClient*, PDAnnot annotation, PageView pageView)
-{
-    return pageView && PeluView.endAnnotEdit(pageView, annotation);
-}
+void RegisterFieldEditHandlers() { }
 bool InitPageTemplates()
 {
     return true;

@@ -3,7 +3,7 @@
 #include "forms/barcode/barcode.h"
 #include "forms/engine/xml/xml_engine.h"
 #include "forms/fields/annot_handler.h"
-#include "forms/fields/edit_clients.h"
+#include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_tree_notifications.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/state_appearance_cache.h"
@@ -90,7 +90,7 @@ bool PluginInit()
     RegisterFieldTreeNotifications();
     InitFieldActions();
     RegisterFieldsPanelViewNotifications();
-    InitFieldEditClients();
+    RegisterFieldEditHandlers();
     if (!RegisterWidgetEventHandler())
         return false;
     CreateFormsPrefsPanel();

@@ -1,7 +1,7 @@
 #include "forms/util/annot_focus.h"
 
-#include "forms/fields/edit_clients.h"
 #include "forms/fields/field.h"
+#include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_tree.h"
 #include "forms/fields/widget.h"
 #include "forms/ui/textedit/text_edit.h"
@@ -93,7 +93,7 @@ bool CommitFocusedField(ViewDoc document, Atom fieldType)
     if (const PDAnnot annotation = focusedWidget(pageView)) {
         CPDField* field = GetFieldFromAnnot(annotation);
         return field && field->findWidgetIndex(annotation) && field->getType() == fieldType
-            && EditClientEndEdit(FindEditClientForType(fieldType), annotation, pageView)
+            && IsWidgetFocused(FindFieldEditHandler(fieldType), annotation, pageView)
             && PeluView.clearFocusAnnot(pageView);
     }
     piDocumentContext* context = FindDocumentContextForAVDoc(document);

@@ -32,17 +32,17 @@ using CursorProc = bool (*)(PageView pageView, std::int32_t x, std::int32_t y, v
 using DrawProc = void (*)(PageView pageView, const DeviceRect* update, void* clientData);
 
 // Where a change of the keyboard focus comes from.
-struct FocusRequest {
+struct FocusRecord {
     enum Origin : std::int32_t { program = 0, pointer = 1, tab = 2 };
 
-    std::uint64_t size = sizeof(FocusRequest);
+    std::uint64_t size = sizeof(FocusRecord);
     std::int32_t x = 0; // of the press, in device units
     std::int32_t y = 0;
     std::uint64_t reserved = 0;
     std::int32_t origin = program;
     std::int32_t unused = 0;
 };
-static_assert(sizeof(FocusRequest) == 32 && offsetof(FocusRequest, origin) == 24);
+static_assert(sizeof(FocusRecord) == 32 && offsetof(FocusRecord, origin) == 24);
 
 // What a page view asks of the annotations of one type. Slots may be null.
 struct ViewAnnotHandler {
@@ -72,10 +72,10 @@ struct ViewAnnotHandler {
     void (*pointerExit)(ViewAnnotHandler*, PDAnnot, PageView) = nullptr;
     Slot slots15To18[4] = {};
     bool (*canPerformOp)(
-        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
+        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRecord*)
         = nullptr;
     bool (*performOp)(
-        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRequest*)
+        ViewAnnotHandler*, PDAnnot, PageView, std::uint16_t operation, const FocusRecord*)
         = nullptr;
     // True when the key was taken; others are the page view's.
     bool (*keyDownInView)(

@@ -298,8 +298,8 @@ void FormUser::choose(const std::string& name, const std::string& item, bool bes
         view::pressKey(pageView, view::returnKey);
     } else {
         // A click would choose the item under the pointer; Tab chooses none.
-        FocusRequest request;
-        request.origin = FocusRequest::tab;
+        FocusRecord request;
+        request.origin = FocusRecord::tab;
         if (!view::setFocusAnnot(pageView, widget, &request))
             throw Refusal{inQuotes(name) + " does not take the focus"};
         const auto keys = beside ? std::int16_t{view::controlKey} : std::int16_t{0};

@@ -18,7 +18,7 @@ bool same(PDAnnot one, PDAnnot other)
 
 // Annotations that nobody handles, links for example, take the focus and do nothing with it.
 bool canPerform(
-    PageView pageView, PDAnnot annotation, std::uint16_t operation, const FocusRequest* request)
+    PageView pageView, PDAnnot annotation, std::uint16_t operation, const FocusRecord* request)
 {
     ViewAnnotHandler* handler = annotHandler(annotation);
     if (!handler || !handler->canPerformOp)
@@ -28,7 +28,7 @@ bool canPerform(
 }
 
 bool perform(
-    PageView pageView, PDAnnot annotation, std::uint16_t operation, const FocusRequest* request)
+    PageView pageView, PDAnnot annotation, std::uint16_t operation, const FocusRecord* request)
 {
     ViewAnnotHandler* handler = annotHandler(annotation);
     return handler && handler->performOp && callOut([&] {
@@ -59,8 +59,8 @@ TabStop askForStop(PageView pageView, PDAnnot annotation, TabDirection direction
 
 bool takeFocusByTab(PageView pageView, PDAnnot annotation)
 {
-    FocusRequest request;
-    request.origin = FocusRequest::tab;
+    FocusRecord request;
+    request.origin = FocusRecord::tab;
     if (!canPerform(pageView, annotation, ViewAnnotHandler::takeFocus, &request))
         return false;
     scrollAnnotIntoView(pageView, annotation);
@@ -108,7 +108,7 @@ bool isFocusAnnot(PageView pageView, PDAnnot annotation)
     return same(getFocusAnnot(pageView), annotation);
 }
 
-bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRequest* request)
+bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* request)
 {
     if (!find(pageView) || !model::isAnnotValid(annotation))
         return false;
@@ -182,8 +182,8 @@ bool moveFocusByTab(PageView pageView, bool backwards)
     }
 
     return visitInTabOrder(pageView, focus, backwards, [&](PDAnnot candidate) {
-        FocusRequest request;
-        request.origin = FocusRequest::tab;
+        FocusRecord request;
+        request.origin = FocusRecord::tab;
         if (!canPerform(pageView, candidate, ViewAnnotHandler::takeFocus, &request))
             return false;
         // Several annotations may be one stop, as the buttons of a radio group are.

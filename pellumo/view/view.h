@@ -57,7 +57,7 @@ void unregisterAnnotHandler(ViewAnnotHandler* handler);
 // The keyboard focus.
 PDAnnot getFocusAnnot(PageView pageView);
 bool isFocusAnnot(PageView pageView, PDAnnot annotation);
-bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRequest* request);
+bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* request);
 bool clearFocusAnnot(PageView pageView);
 bool activateFocusAnnot(PageView pageView, std::int32_t operation);
 bool endAnnotEdit(PageView pageView, PDAnnot annotation);

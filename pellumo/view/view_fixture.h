@@ -21,12 +21,12 @@ struct ViewTest : HostTest {
         self = this;
         handler.getType = [](ViewAnnotHandler*) { return internAtom("Box"); };
         handler.canPerformOp = [](ViewAnnotHandler*, PDAnnot box, PageView, std::uint16_t operation,
-                                   const FocusRequest* request) {
+                                   const FocusRecord* request) {
             const std::string origin = request ? " by " + std::to_string(request->origin) : "";
             return self->tell(box, "can " + std::to_string(operation) + origin, true);
         };
         handler.performOp = [](ViewAnnotHandler*, PDAnnot box, PageView, std::uint16_t operation,
-                                const FocusRequest*) {
+                                const FocusRecord*) {
             return self->tell(box, "do " + std::to_string(operation), true);
         };
         handler.keyDownInView

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+
+class CPDField;
+
+// How the widgets of one type of field react to drawing, pointer, keys and focus. The widget
+// annotation handler calls what is there, `getType` always is; points are in device units of the
+// page view. Any of these may run scripts, which may delete the field, its widget or the document.
+struct FieldEditHandler {
+    bool tracksPress = false; // shows a pressed look while the button is held
+    Atom (*getType)() = nullptr;
+    // Whether the widget was drawn; its normal appearance is due otherwise.
+    bool (*draw)(PDAnnot, PageView, bool focused, const DeviceRect* update) = nullptr;
+    bool (*keyDown)(PDAnnot, PageView, std::uint16_t key, std::int16_t modifiers) = nullptr;
+    bool (*focusChanged)(PDAnnot, PageView, bool gained) = nullptr;
+    void (*mouseDown)(PDAnnot, PageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
+        std::int16_t clickCount)
+        = nullptr;
+    void (*rightClick)(PDAnnot, PageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
+        std::int16_t clickCount)
+        = nullptr;
+    bool (*adjustCursor)(PDAnnot, PageView, std::int32_t x, std::int32_t y) = nullptr;
+    bool (*isFocused)(PDAnnot, PageView) = nullptr; // null: as the page view says
+    void (*activate)(PDAnnot, PageView) = nullptr; // from the keyboard
+    void (*beginEdit)(PDAnnot, PageView, const FocusRecord*) = nullptr;
+    void (*reactivate)(PDAnnot, PageView, const FocusRecord*)
+        = nullptr; // its window is active again
+};
+
+// The handler must live on. It replaces an earlier one of its type.
+void RegisterFieldEditHandler(const FieldEditHandler& handler);
+const FieldEditHandler* FindFieldEditHandler(Atom fieldType); // null when no field has that type
+
+// The handler may be null in both.
+bool IsWidgetFocused(const FieldEditHandler* handler, PDAnnot annotation, PageView pageView);
+void InvokeBeginEdit(const FieldEditHandler* handler, PDAnnot annotation, PageView pageView,
+    const FocusRecord* focus);
+
+// Registers the handlers of all types, at the plug-in's start.
+void RegisterFieldEditHandlers();
+
+// Whether an XFA form shows the field as an edit of a date or time. Whatever its type, such a field
+// is handled as a "ComboBox".
+bool IsDateTimeField(CPDField* field);
