@@ -72,6 +72,13 @@ Fixed MeasuredFont::widthOf(char16_t unit) const
     return width->second;
 }
 
+bool MeasuredFont::hasCodeFor(char16_t unit) const
+{
+    constexpr char16_t bullet = 0x2022; // takes the place of all others
+    return unit < 0x80 || unit == bullet
+        || EncodeCharForFont(encoding_, unit) != EncodeCharForFont(encoding_, bullet);
+}
+
 Fixed MeasuredFont::measure(char16_t unit) const
 {
     const std::string codes = EncodeCharForFont(encoding_, AdjustCJKChar(encoding_, unit));

@@ -23,6 +23,8 @@ public:
     const FontTextEncoding& encoding() const { return encoding_; }
     // At size 1; that is also the width of what can't be measured.
     Fixed widthOf(char16_t unit) const;
+    // Whether the encoding has the character; every Unicode one has them all.
+    bool hasCodeFor(char16_t unit) const;
 
 private:
     Fixed measure(char16_t unit) const;

@@ -2,7 +2,7 @@
 #include "forms/appearance/text_measuring.h"
 #include "forms/appearance/xfa_field_text.h"
 
-#include <algorithm>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -19,32 +19,45 @@ Fixed MeasureTextWidth(const FormString& text, PDFont font, bool withTrailingBla
     return withTrailingBlanks ? width : width - trailing;
 }
 
-// Lines end at spaces and carriage returns.
+// Lines end at carriage returns, after spaces and beside ideographs; a word that is wider than all
+// of a line wherever that is full.
 int BreakTextIntoLines(
     const FormString& text, PDFont font, Fixed width, std::vector<FormString>& lines, int limit)
 {
     const std::u16string units = GetFormStringUnits(text);
-    const auto piece = [&](std::size_t start, std::size_t end) {
+    const auto appendLine = [&](std::size_t start, std::size_t end) {
         std::string bytes{"\xFE\xFF"};
         for (std::size_t i = start; i < end; ++i)
             bytes.append({static_cast<char>(units[i] >> 8), static_cast<char>(units[i])});
-        return FormString{std::string_view{bytes}, FormString::utf16};
+        lines.emplace_back(std::string_view{bytes}, FormString::utf16);
     };
+    const auto isIdeograph = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xA000; };
+    const MeasuredFont& measured = MeasuredFont::get(font);
+    const int most = limit ? limit : std::numeric_limits<int>::max();
     int count = 0;
-    std::size_t start = 0;
-    do {
-        std::size_t end = start;
-        for (std::size_t next = start; next < units.size();) {
-            next = std::min(units.find_first_of(u" \r", next), units.size() - 1) + 1;
-            if (end > start && MeasureTextWidth(piece(start, next), font, false) > width)
-                break;
-            end = next;
-            if (units[next - 1] == u'\r')
-                break;
+    std::size_t start = 0, canEnd = 0;
+    std::int64_t used = 0;
+    for (std::size_t i = 0; i < units.size() && count < most; ++i) {
+        const char16_t unit = units[i];
+        if (isIdeograph(unit))
+            canEnd = i;
+        used += measured.widthOf(unit);
+        const bool isFull = used > width && unit != u' ' && unit != u'\r' && i > start;
+        if (unit == u'\r' || isFull) {
+            const std::size_t end = !isFull ? i + 1 : canEnd > start ? canEnd : i;
+            appendLine(start, end);
+            ++count;
+            start = canEnd = end;
+            used = 0;
+            i = end - 1; // what follows is measured again
+        } else if (unit == u' ' || isIdeograph(unit)) {
+            canEnd = i + 1;
         }
-        lines.push_back(piece(start, end));
-        start = end;
-    } while (++count != limit && start < units.size());
+    }
+    if (count < most && (start < units.size() || units.empty())) {
+        appendLine(start, units.size());
+        ++count;
+    }
     return count;
 }
 

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/content_writer.h"
 #include "forms/appearance/default_resources.h"
+#include "forms/appearance/fallback_fonts.h"
 #include "forms/appearance/plain_text.h"
 #include "forms/appearance/text_edit_attrs.h"
 #include "forms/appearance/text_measuring.h"
@@ -17,6 +18,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unicode/ubidi.h>
+#include <unicode/ushape.h>
 #include <utility>
 
 void RegisterTextEditPanels() { }
@@ -25,6 +28,45 @@ void EndTextEditSelectionMode(ViewDoc) { }
 Atom GetTextSelectionType()
 {
     return "PeluTextEditSelection"_atom;
+}
+
+namespace {
+
+// Arabic letters in the forms that they have beside each other.
+std::u16string joinLetters(const std::u16string& text)
+{
+    std::u16string joined(text.size(), u' ');
+    UErrorCode error = U_ZERO_ERROR;
+    const std::int32_t length = u_shapeArabic(text.data(), static_cast<std::int32_t>(text.size()),
+        joined.data(), static_cast<std::int32_t>(joined.size()),
+        U_SHAPE_LETTERS_SHAPE | U_SHAPE_TEXT_DIRECTION_LOGICAL | U_SHAPE_LENGTH_GROW_SHRINK,
+        &error);
+    joined.resize(U_SUCCESS(error) ? static_cast<std::size_t>(length) : 0);
+    return U_SUCCESS(error) ? joined : text;
+}
+
+// From left to right, as the page has it.
+std::u16string inVisualOrder(const std::u16string& line)
+{
+    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order{ubidi_open(), ubidi_close};
+    UErrorCode error = U_ZERO_ERROR;
+    ubidi_setPara(order.get(), line.data(), static_cast<std::int32_t>(line.size()),
+        UBIDI_DEFAULT_LTR, nullptr, &error);
+    if (U_FAILURE(error) || ubidi_getDirection(order.get()) == UBIDI_LTR)
+        return line;
+    std::u16string visual(line.size(), u' ');
+    ubidi_writeReordered(order.get(), visual.data(), static_cast<std::int32_t>(visual.size()),
+        UBIDI_DO_MIRRORING, &error);
+    return U_SUCCESS(error) ? visual : line;
+}
+
+FormString formStringOf(const std::u16string& units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return FormStringFromText(text.handle());
+}
+
 }
 
 // Lays text out in one font, which is that of the style. Rich text loses its formatting, paragraphs
@@ -54,8 +96,10 @@ private:
     Fixed descent() const { return PeluSupport.fixedMultiply(style_.fontSize, style_.fontDescent); }
     Fixed widthOf(const FormString& line) const
     {
-        return PeluSupport.fixedMultiply(style_.fontSize, MeasureTextWidth(line, font_, false));
+        return PeluSupport.fixedMultiply(style_.fontSize, MeasureTextWidth(line, font_, false))
+            + style_.charSpacing * GetFormStringCharCount(line);
     }
+    void setFont(Atom resource);
     void breakLines();
     Fixed firstBaseline(const FixedRect& rect) const;
     void drawLines(ContentWriter& writer, const FixedRect& rect) const;
@@ -79,15 +123,9 @@ private:
 void PLTSLayoutContext::setStyle(const TextEditAttrs& style)
 {
     style_ = style;
-    const CosObj resources = GetZazoFormDefaultResources(document_);
-    fontResource_ = MapFontNameAlias(CAS::Text::fromTextHandle(style.fontName.handle()).toAtom());
-    fontDictionary_ = GetOrAddDRFont(resources, fontResource_);
-    font_ = PDModel.fontFromCosObj(fontDictionary_);
-    if (!font_) {
-        fontResource_ = "Helv"_atom;
-        fontDictionary_ = GetOrAddDRFont(resources, fontResource_);
-        font_ = PDModel.fontFromCosObj(fontDictionary_);
-    }
+    setFont(MapFontNameAlias(CAS::Text::fromTextHandle(style.fontName.handle()).toAtom()));
+    if (!font_)
+        setFont("Helv"_atom);
     if (style_.hasLineMetrics)
         return;
     const HostFontMetrics metrics = PDModel.getFontMetrics(font_);
@@ -95,6 +133,13 @@ void PLTSLayoutContext::setStyle(const TextEditAttrs& style)
         = [](Fixed value) { return PeluSupport.fixedDivide(value, fixedFromInt(1000)); };
     style_.fontHeight = perUnit(metrics.boundingBox.top - metrics.boundingBox.bottom);
     style_.fontDescent = perUnit(fixedFromInt(static_cast<std::int16_t>(metrics.descent)));
+}
+
+void PLTSLayoutContext::setFont(Atom resource)
+{
+    fontResource_ = resource;
+    fontDictionary_ = GetOrAddDRFont(GetZazoFormDefaultResources(document_), resource);
+    font_ = PDModel.fontFromCosObj(fontDictionary_);
 }
 
 void PLTSLayoutContext::fill(HostText text, Fixed width, Fixed height, bool multiline)
@@ -106,9 +151,9 @@ void PLTSLayoutContext::fill(HostText text, Fixed width, Fixed height, bool mult
             unit = static_cast<char16_t>(style_.passwordChar);
         else if (zero > u'0' && !xfaDocument_ && unit >= u'0' && unit <= u'9')
             unit = static_cast<char16_t>(unit - u'0' + zero);
-    CAS::Text shown;
-    shown.setFromUnicode(units);
-    text_ = FormStringFromText(shown.handle());
+    units = joinLetters(units);
+    setFont(FindFontForText(GetZazoFormDefaultResources(document_), fontResource_, units));
+    text_ = formStringOf(units);
     width_ = width;
     height_ = height;
     multiline_ = multiline;
@@ -184,7 +229,9 @@ void PLTSLayoutContext::drawLines(ContentWriter& writer, const FixedRect& rect) 
         else if (style_.hAlign == TextEditAttrs::right)
             x = rect.right - widthOf(line);
         writer.moveText(x - origin.x, baseline - origin.y);
-        writer.showText(line, font_);
+        std::u16string shown = GetFormStringUnits(line);
+        shown.erase(shown.find_last_not_of(u" \r\n") + 1);
+        writer.showText(formStringOf(inVisualOrder(shown)), font_);
         origin = {x, baseline};
         baseline -= lineHeight();
     }

@@ -1,0 +1,31 @@
+#include "forms/appearance/fallback_fonts.h"
+
+#include "forms/appearance/default_resources.h"
+#include "forms/appearance/testing.h"
+
+namespace {
+
+class FallbackFontsTest : public AppearanceTest { };
+
+TEST_F(FallbackFontsTest, TextInAnotherScriptGetsAFontThatHasIt)
+{
+    const CosObj resources = GetZazoFormDefaultResources(cosDocument);
+    for (auto [own, text, expected] :
+        std::initializer_list<std::tuple<const char*, const char16_t*, const char*>>{
+            {"Helv", u"Grüße, 5 €", "Helv"},
+            {"Helv", u"Привет é", "NimbusSans-Regular-1"},
+            {"Helv", u"мир", "NimbusSans-Regular-1"},
+            {"HeBo", u"Ελλάδα", "NimbusSans-Regular-2"},
+            {"TiRo", u"żółć", "NimbusRoman-Regular-1"},
+            {"Helv", u"\uFEB3\uFEFC\uFEE1 1", "DejaVuSans-1"}, // Arabic
+            {"Cour", u"\uFE8D", "DejaVuSans-1"},
+            {"Helv", u"日本語", "KaGo"},
+            {"Helv", u"简体字", "STSo"},
+            {"Helv", u"한국어", "HySm"},
+            {"KaGo", u"日本語 abc", "KaGo"},
+        })
+        EXPECT_STREQ(Core.getAtomString(FindFontForText(resources, Core.atomFromString(own), text)),
+            expected);
+}
+
+}
