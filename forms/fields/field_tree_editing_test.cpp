@@ -205,3 +205,22 @@ TEST_F(FieldTreeEditingTest, PastedFieldsBringTheirPropertiesOrLeaveNothing)
     EXPECT_EQ(PDModel.getPageAnnotCount(page), 2);
     PDModel.releasePage(page);
 }
+
+TEST_F(FieldTreeEditingTest, AWidgetIsDuplicatedUnderItsNameOrANewOne)
+{
+    newForm({"<< /T (a) /FT /Tx /V (one) /Rect [0 0 10 10] /Subtype /Widget >>"});
+    InstallWidgetAnnotHandler();
+    const PDPage page = PDModel.acquirePage(document, 0);
+    constexpr FixedRect place{
+        fixedFromInt(20), fixedFromInt(60), fixedFromInt(60), fixedFromInt(20)};
+    const CWidget* copy = tree->duplicateWidget(widgetOf(find("a")), page, place, plain("b"));
+    ASSERT_NE(copy, nullptr);
+    EXPECT_EQ(copy->getField(), find("b"));
+    EXPECT_EQ(PDModel.getAnnotRect(copy->getAnnot()).left, fixedFromInt(35));
+    EXPECT_EQ(valueOf(find("b")), "one");
+    EXPECT_NE(tree->duplicateWidget(widgetOf(find("a")), page, place, {}), nullptr);
+    EXPECT_EQ(form(), "b* a(* *)");
+    EXPECT_EQ(tree->duplicateWidget(widgetOf(find("b")), page, place, plain("a.c")), nullptr);
+    PDModel.releasePage(page);
+    RemoveWidgetAnnotHandler();
+}

@@ -234,3 +234,32 @@ TEST_F(FieldTreeTest, TheListOfFieldsWithWidgetsFollowsTheForm)
     EXPECT_TRUE(tree->hasTerminalFields());
     PDModel.releasePage(page);
 }
+
+TEST_F(FieldTreeTest, TheTreeGoesWithItsDocument)
+{
+    static PDDoc closing;
+    closing = CoreTool.newScratchDoc();
+    EXPECT_EQ(GetAllFields(closing, false), nullptr);
+    CPDFieldTree* own = GetAllFields(closing, true);
+    EXPECT_EQ(GetAllFields(closing, false), own);
+    static int destroyed = 0;
+    own->setProperty(plain("kept"), 5, [](std::uint64_t value) {
+        destroyed = static_cast<int>(value);
+        EXPECT_EQ(GetAllFields(closing, true), nullptr) << "and no other takes its place";
+    });
+    own->setProperty(plain("kept"), 7);
+    EXPECT_EQ(own->getProperty(plain("kept")), 7U);
+    PDModel.closeDoc(closing);
+    EXPECT_EQ(destroyed, 7);
+}
+
+TEST_F(FieldTreeTest, TheFormTellsHowItsTextLooks)
+{
+    openFields("test-forms/plain.pdf");
+    Cos.putDictEntry(tree->getFormDict(), "Q"_atom, parse("2"));
+    TextAttributes attributes;
+    tree->getDefaultTextState(attributes);
+    EXPECT_EQ(attributes.font, "Helvetica"_atom);
+    EXPECT_EQ(attributes.fontSize, fixedFromInt(10));
+    EXPECT_EQ(attributes.quadding, 2);
+}
