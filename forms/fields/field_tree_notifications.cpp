@@ -159,7 +159,8 @@ void onPagesWillBeDeleted(PDDoc document, std::int32_t first, std::int32_t last,
 bool mergeWidgetsOf(PDPage page, CPDFieldTree& tree, bool keepCalculations, bool* collision)
 {
     bool merged = false;
-    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page);) {
+    std::int32_t count = PDModel.getPageAnnotCount(page);
+    for (std::int32_t i = 0; i < count;) {
         PDAnnot annotation = PDModel.getPageAnnot(page, i);
         CosObj dictionary = PDModel.getAnnotCosObj(annotation);
         if (isWidget(annotation))
@@ -176,6 +177,7 @@ bool mergeWidgetsOf(PDPage page, CPDFieldTree& tree, bool keepCalculations, bool
             ++i;
         } else {
             PDModel.removePageAnnot(page, i);
+            --count;
         }
     }
     return merged;

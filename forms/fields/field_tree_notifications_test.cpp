@@ -180,4 +180,11 @@ TEST_F(FieldTreeNotificationsTest, AFieldIsDeletedByTakingItsWidgetsFromTheirPag
     EXPECT_TRUE(tree->deleteFieldAnnots(tree->getRoot()));
     EXPECT_EQ(list(), "");
     EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom)), 0);
+
+    for (const char* damaged : {"kids-without-names", "missing-parents", "no-type", "same-name"}) {
+        openFields(std::string{"test-forms/"} + damaged + ".pdf");
+        tryHost([&] { tree->load(); });
+        EXPECT_TRUE(tree->deleteFieldAnnots(tree->getRoot())) << damaged;
+        EXPECT_EQ(list(), "") << damaged;
+    }
 }

@@ -46,25 +46,24 @@ bool CopyInheritedEntry(CosObj key, CosObj value, void* clientData)
 
 bool CPDFieldTree::deleteFieldAnnots(CPDField* field)
 {
-    const FormString name = field->getFullName();
-    // The field goes with its last widget, and a group with its last kid: the removal from the page
-    // is heard of and answered. So the first one that is left is always the next.
-    const auto count = field->hasWidgets() ? field->getWidgetCount() : field->getChildCount();
-    for (std::uint32_t i = 0; i < count && (field = lookUpName(name)); ++i) {
-        if (!field->hasWidgets()) {
-            CPDField* kid = field->getChild(0);
-            if (!kid || !deleteFieldAnnots(kid))
-                return false;
-            continue;
+    bool allGone = true;
+    field->forEachTerminal([&](CPDField& terminal) {
+        // Each removal from a page is heard of and answered, the last one with the end of the
+        // field: its first widget is always the next.
+        const FormString name = terminal.getFullName();
+        for (std::uint32_t left = terminal.getWidgetCount(); allGone && left > 0; --left) {
+            CPDField* now = lookUpName(name);
+            const CWidget* widget = now ? now->getWidget(0) : nullptr;
+            const int pageIndex = widget ? widget->getPageIndex() : -1;
+            if (pageIndex < 0) {
+                allGone = !now;
+                return;
+            }
+            const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, pageIndex));
+            removeFromPage(page.get(), widget->getAnnot());
         }
-        const CWidget* widget = field->getWidget(0);
-        const int pageIndex = widget ? widget->getPageIndex() : -1;
-        if (pageIndex < 0)
-            return false;
-        const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, pageIndex));
-        removeFromPage(page.get(), widget->getAnnot());
-    }
-    return true;
+    });
+    return allGone;
 }
 
 CPDField* CPDFieldTree::adoptWidgetAnnot(PDAnnot widget, bool keepCalculation, bool* collision)

@@ -43,6 +43,8 @@ void AnnotOrder::removed(CosObj annotation)
     const auto found = slots_.find(annotation);
     if (found == slots_.end())
         return;
+    if (slots_.size() != static_cast<std::size_t>(length_))
+        array_ = nullptr; // some annotation stands there twice: the array is read again
     change(found->second, -1);
     slots_.erase(found);
     --length_;

@@ -51,6 +51,11 @@ TEST_F(AnnotationsTest, KeepTheirOrder)
     EXPECT_EQ(order(), "2-110");
     Cos.insertArrayItem(annots, 0, PDModel.getAnnotCosObj(b));
     EXPECT_EQ(order(), "3021");
+    // One of them stands there twice.
+    Cos.insertArrayItem(annots, 4, PDModel.getAnnotCosObj(b));
+    EXPECT_EQ(order(), "3021");
+    PDModel.removePageAnnot(page, 0);
+    EXPECT_EQ(order(), "2310");
     const PDPage other = PDModel.acquirePage(document, 1);
     EXPECT_EQ(PDModel.getPageAnnotIndex(other, a), -1);
     EXPECT_EQ(PDModel.getPageAnnotCount(other), 0);
