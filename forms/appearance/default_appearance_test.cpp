@@ -1,6 +1,7 @@
 #include "forms/appearance/default_appearance.h"
 
 #include "forms/appearance/content_op_parser.h"
+#include "forms/appearance/default_resources.h"
 #include "forms/appearance/testing.h"
 #include "forms/host/host_calls.h"
 #include "pellumo/api/errors.h"
@@ -61,6 +62,19 @@ TEST_F(DefaultAppearanceTest, ErrorsSayWhatIsWrong)
     for (int i = 0; i < 100000; ++i)
         nested += "<</A";
     EXPECT_EQ(read(nested + ")", attributes), errNoDAFont);
+}
+
+TEST_F(DefaultAppearanceTest, FontsAreFoundByTheNameThatWasWritten)
+{
+    const CosObj resources = GetZazoFormDefaultResources(cosDocument);
+    const CosObj font = parse(cosDocument, "<< /Type /Font /Subtype /Type1 /BaseFont /Arial >>");
+    Cos.putDictEntry(
+        GetOrCreateDictEntry(resources, "Font"_atom), Core.atomFromString("Arial Bold"), font);
+    const std::string written = rewritten("(/Arial#20Bold 9 Tf)");
+    TextAttributes attributes;
+    ASSERT_EQ(read("(" + written + ")", attributes), 0);
+    EXPECT_TRUE(Cos.objectsEqual(LookupDRFont(resources, attributes.fontResource), font));
+    EXPECT_TRUE(IsNull(LookupDRFont(resources, "Arial"_atom)));
 }
 
 TEST_F(DefaultAppearanceTest, ReadingLeavesTheDocumentUnchanged)

@@ -1,9 +1,11 @@
 #include "forms/appearance/default_resources.h"
 
 #include "forms/appearance/cjk_font_dictionary.h"
+#include "forms/appearance/pdf_text.h"
 #include "forms/appearance/system_fonts.h"
 #include "forms/host/cursors.h"
 #include "forms/host/host_calls.h"
+#include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -31,6 +33,19 @@ std::string_view textOf(Atom name)
 void putName(CosObj dictionary, Atom key, Atom name)
 {
     Cos.putDictEntry(dictionary, key, Cos.newName(Cos.getObjectDoc(dictionary), false, name));
+}
+
+struct WrittenNameSearch {
+    Atom written;
+    CosObj found;
+};
+
+bool findWrittenName(CosObj key, CosObj font, void* clientData)
+{
+    auto& search = *static_cast<WrittenNameSearch*>(clientData);
+    if (GetWrittenName(Cos.getNameAtom(key)) == search.written)
+        search.found = font;
+    return IsNull(search.found);
 }
 
 CosObj newAliasFont(CosObj resources, Atom alias, Atom baseFont)
@@ -148,7 +163,14 @@ CosObj GetZazoFormDefaultResources(CosDoc document)
 CosObj LookupDRFont(CosObj resources, Atom name)
 {
     CosObj fonts = Cos.getDictEntry(resources, "Font"_atom);
-    return IsDict(fonts) ? Cos.getDictEntry(fonts, name) : Cos.getNullObject();
+    if (!IsDict(fonts))
+        return Cos.getNullObject();
+    if (CosObj font = Cos.getDictEntry(fonts, name); !IsNull(font))
+        return font;
+    // A default appearance has the name as it can be written.
+    WrittenNameSearch search{name, Cos.getNullObject()};
+    Cos.enumerateEntries(fonts, hostCallback<findWrittenName>(), &search);
+    return search.found;
 }
 
 CosObj GetOrAddDRFont(CosObj resources, Atom name)
