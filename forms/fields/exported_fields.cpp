@@ -1,5 +1,6 @@
 #include "forms/fields/exported_entries.h"
 
+#include "forms/fields/choice_field.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
 #include "forms/host/exported_entries.h"
@@ -97,15 +98,7 @@ std::int16_t setChoiceFieldOptions(CPDField* field, CosObj options)
 {
     if (!field || (field->getType() != "ComboBox"_atom && field->getType() != "ListBox"_atom))
         return 1;
-    CosObj dictionary = field->getDict();
-    if (IsArray(options) && Cos.getArrayLength(options) > 0) {
-        Cos.putDictEntry(dictionary, "Opt"_atom, options);
-    } else {
-        Cos.removeDictEntry(dictionary, "Opt"_atom);
-        if (field->hasWidgets())
-            Cos.removeDictEntry(field->getWidgetAnnotDict(nullptr, 0), "Opt"_atom);
-    }
-    Cos.removeDictEntry(dictionary, "I"_atom);
+    static_cast<CChoiceBasedField*>(field)->setOptArray(options);
     return 0;
 }
 

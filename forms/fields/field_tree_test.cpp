@@ -131,6 +131,27 @@ TEST_F(FieldTreeTest, AFieldMetBeforeItsParentTakesItsFullName)
     EXPECT_EQ(find("silent"), nullptr);
 }
 
+TEST_F(FieldTreeTest, FieldsAreOfTheTypeThatTheirDictionariesTell)
+{
+    for (const auto& [entries, type] : std::initializer_list<std::pair<std::string, Atom>>{
+             {"/FT /Tx", "Tx"_atom},
+             {"/FT /Tx /PMD << >>", "Barcode"_atom},
+             {"/FT /Tx /DataPrep 1", "Tx"_atom},
+             {"/FT /Sig", "Sig"_atom},
+             {"/FT /Btn", "CheckBox"_atom},
+             {"/FT /Btn /Ff 98304", "Button"_atom}, // a radio button too, by its flags
+             {"/FT /Btn /Ff (no number)", "CheckBox"_atom},
+         }) {
+        newForm({"<< /T (a) /Subtype /Widget " + entries + " >>"});
+        ASSERT_NE(find("a"), nullptr) << entries;
+        EXPECT_EQ(find("a")->getType(), type) << entries;
+    }
+    newForm({"<< /T (a) /Subtype /Widget /FT /Text >>", "<< /T (b) /FT /Tx /DataPrep 1 >>"});
+    addKid(rootField(1), "<< /Subtype /Widget /PMD << >> >>");
+    EXPECT_EQ(find("a"), nullptr);
+    EXPECT_EQ(find("b")->getType(), "Barcode"_atom);
+}
+
 TEST_F(FieldTreeTest, MarkedDictionariesHaveNoField)
 {
     newForm({"<< /T (a) /FT /Tx >>"});
