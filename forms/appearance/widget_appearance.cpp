@@ -75,8 +75,6 @@ void WidgetAppearanceContext::addFontsToDefaultResources()
 FixedMatrix WidgetAppearanceContext::getRotationMatrix() const
 {
     switch (rotation_) {
-    case 0:
-        return {};
     case 90:
         return {0, fixedOne, -fixedOne, 0, heightOf(box_), 0};
     case 180:
@@ -84,7 +82,7 @@ FixedMatrix WidgetAppearanceContext::getRotationMatrix() const
     case 270:
         return {0, -fixedOne, fixedOne, 0, 0, widthOf(box_)};
     default:
-        return {0, 0, 0, 0, 0, 0};
+        return {};
     }
 }
 
