@@ -25,10 +25,10 @@ namespace {
 
 constexpr int fieldCount = 10'000;
 
-// Fields of one line, each third of automatic size, each third on the right.
+// Fields of one line, each third of automatic size and in Helvetica, each third on the right.
 class Form {
 public:
-    Form()
+    explicit Form(const std::string& font = "TiRo")
     {
         [[maybe_unused]] static const bool started = [] {
             pellumo::startHost();
@@ -56,7 +56,7 @@ public:
                 field, "Q"_atom, Cos.newInteger(cosDocument, false, i % 3 == 1 ? 2 : 0));
             putString("T"_atom, "field" + std::to_string(i));
             putString("V"_atom, "value " + std::to_string(i));
-            putString("DA"_atom, i % 3 == 0 ? "/Helv 0 Tf 0 g" : "/TiRo 10 Tf 0 0 0.5 rg");
+            putString("DA"_atom, i % 3 == 0 ? "/Helv 0 Tf 0 g" : "/" + font + " 10 Tf 0 0 0.5 rg");
             const CosObj look = GetOrCreateDictEntry(field, "MK"_atom);
             PutColorArray(look, "BC"_atom, {});
             Cos.insertArrayItem(fields, i, field);
@@ -84,14 +84,17 @@ private:
     CPDFieldTree* tree_;
 };
 
-void regenerate(benchmark::State& state)
+void regenerate(benchmark::State& state, const char* font)
 {
-    Form form;
+    Form form{font};
     for (auto _ : state)
         form.drawAll();
     state.SetItemsProcessed(state.iterations() * fieldCount);
 }
-BENCHMARK(regenerate)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(regenerate, standard fonts, "TiRo")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(regenerate, font of a code page, "WinCP1251+DejaVuSans")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(regenerate, missing font, "NoSuchFont")->Unit(benchmark::kMillisecond);
 
 void writeWithQpdf(benchmark::State& state)
 {
