@@ -1,6 +1,7 @@
 #include "forms/appearance/exported_entries.h"
 
 #include "forms/appearance/appearance_builder.h"
+#include "forms/appearance/page_forms.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
 #include "forms/fields/widget.h"
@@ -113,6 +114,10 @@ void ExportAppearanceEntries()
         [](CPDField* field, const TextAttributes* attributes, std::int32_t size) {
             setDefaultAppearance(field, copyAttributes(attributes, knownSize(size)));
         });
+
+    exportEntry(Forms.createPageFormXObject, [](CosDoc destination, PDPage page) {
+        return MakePageIconFormXObject(destination, page, {});
+    });
 
     exportEntry(Forms.newAppearanceBuilder, [](const FixedRect* rect, std::int16_t rotation) {
         return new AppearanceBuilder{*rect, rotation};

@@ -144,6 +144,17 @@ char codeFor(const CodeMap& map, char16_t character)
     return static_cast<char>(found == map.end() ? winAnsiBullet : found - map.begin());
 }
 
+// The font's missing glyph when it doesn't even have a bullet.
+std::string glyphFor(const GlyphCodes& codes, char16_t character)
+{
+    constexpr char16_t bullet = 0x2022;
+    auto found = codes.find(character);
+    if (found == codes.end())
+        found = codes.find(bullet);
+    const std::uint16_t glyph = found == codes.end() ? 0 : found->second;
+    return {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
+}
+
 // False when the dictionary of the encoding doesn't settle it.
 bool readEncodingDictionary(PDFont font, FontTextEncoding& encoding)
 {
@@ -226,7 +237,12 @@ FontTextEncoding GetFontTextEncoding(PDFont font)
         encoding.byteMap = &toWinAnsi;
     else if (known == "MacRomanEncoding")
         encoding.byteMap = &toMacRoman;
-    if (encoding.byteMap || readEncodingDictionary(font, encoding))
+    else if (known.starts_with("Identity"))
+        tryHost([&] {
+            encoding.glyphCodes
+                = ReadGlyphCodes(Cos.getDictEntry(PDModel.getFontCosObj(font), "ToUnicode"_atom));
+        });
+    if (encoding.byteMap || !encoding.glyphCodes.empty() || readEncodingDictionary(font, encoding))
         return encoding;
 
     const std::int32_t script = CoreTool.getFontScript(font);
@@ -293,6 +309,8 @@ std::string EncodeCharForFont(const FontTextEncoding& encoding, char16_t unit, c
         return toBigEndian(low ? std::u16string{unit, low} : std::u16string{unit});
     if (encoding.codeMap)
         return {codeFor(*encoding.codeMap, unit)};
+    if (!encoding.glyphCodes.empty())
+        return glyphFor(encoding.glyphCodes, unit);
     if (encoding.kind == FontTextEncoding::fontCodes && !encoding.byteMap)
         return encodeInHostEncoding(unit, low, encoding.hostEncoding);
     std::string codes = encodeInHostEncoding(unit, low, pdfDocHostEncoding);
@@ -306,10 +324,10 @@ void ConvertFormStringForFont(FormString& text, PDFont font)
     const FontTextEncoding& encoding = MeasuredFont::get(font).encoding();
     if (encoding.byteMap) {
         applyByteMap(text, *encoding.byteMap);
-    } else if (encoding.codeMap) {
+    } else if (encoding.codeMap || !encoding.glyphCodes.empty()) {
         std::string codes;
         for (const char16_t unit : GetFormStringUnits(text))
-            codes += codeFor(*encoding.codeMap, unit);
+            codes += EncodeCharForFont(encoding, unit);
         text.setBytes(codes, FormString::uiEncoding);
     } else if (encoding.kind == FontTextEncoding::fontCodes) {
         ConvertToHostEncoding(text, encoding.hostEncoding);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/appearance/glyph_codes.h"
 #include "forms/util/form_string.h"
 
 #include <array>
@@ -21,6 +22,7 @@ struct FontTextEncoding {
     Kind kind = pdfDocEncoding;
     const ByteMap* byteMap = nullptr;
     std::optional<CodeMap> codeMap;
+    GlyphCodes glyphCodes; // of a font whose two-byte codes are its glyphs
     std::int32_t hostEncoding = 0;
 
     std::int32_t script = -1; // -1 none, 0 Roman, 1 Japanese, 32 Unicode; others as text encodings

@@ -1,5 +1,6 @@
 #include "forms/appearance/font_text_encoding.h"
 
+#include "forms/appearance/content_writer.h"
 #include "forms/host/text.h"
 #include "forms/util/marked_string.h"
 #include "pellumo/model/testing.h"
@@ -62,6 +63,23 @@ TEST_F(FontTextEncodingTest, TextBecomesTheCodesOfTheFont)
     const FontTextEncoding unicode
         = InitFontTextEncoding(font(compositeFont("UniJIS-UTF16-H", "Japan1")));
     EXPECT_EQ(EncodeCharForFont(unicode, 0xD840, 0xDC0B), "\xD8\x40\xDC\x0B");
+}
+
+TEST_F(FontTextEncodingTest, FontsWithGlyphCodesAreReadBackwards)
+{
+    const std::string map = "2 beginbfchar <0005> <0041> <0006> <00410042> endbfchar\n"
+                            "3 beginbfrange <0010> <0012> <0061> <0020> <0021> [<2022> <0416>]"
+                            " <0030> <0031> <0041> endbfrange";
+    const CosObj dictionary = Cos.newDictionary(objects, true, 4);
+    const CosObj entries
+        = pellumo::cos::parseInto(objects, compositeFont("Identity-H", "Identity"));
+    for (const char* key : {"Subtype", "BaseFont", "Encoding", "DescendantFonts"})
+        Cos.putDictEntryString(
+            dictionary, key, Cos.getDictEntry(entries, Core.atomFromString(key)));
+    Cos.putDictEntryString(dictionary, "ToUnicode", NewContentStream(objects, map));
+    FormString text{std::string_view{"\xFE\xFF\0A\0c\x04\x16\0?", 10}, FormString::utf16};
+    ConvertFormStringForFont(text, PDModel.fontFromCosObj(dictionary));
+    EXPECT_EQ(text.bytes(), (std::string_view{"\0\x05\0\x12\0\x21\0\x20", 8}));
 }
 
 TEST_F(FontTextEncodingTest, CJKFontsAreMeasuredByWhatTheyShow)

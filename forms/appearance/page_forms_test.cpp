@@ -95,6 +95,26 @@ TEST_F(PageFormsTest, IconsShowWhatIsInTheirPartOfThePage)
 
     const CosObj whole = MakePageIconFormXObject(otherDocument, page, {});
     EXPECT_EQ(GetRectEntry(whole, "BBox"_atom), rectOf(10, 10, 299, 299));
+
+    // The host draws the annotations where it has the table for that.
+    using MakeContent = std::remove_cvref_t<decltype(DigSigPrivHFT.makeAnnotsContent)>;
+    const HostTable table = PeluSupport.newEmptyFunctionTable(nullptr, MakeContent::number);
+    table[MakeContent::number] = reinterpret_cast<TableRoutine>(
+        MakeContent::Routine{[](PDDoc, PDPage, const PDAnnot*, std::int32_t, CosObj resources) {
+            Cos.putDictEntry(
+                resources, "Marks"_atom, Cos.newInteger(Cos.getObjectDoc(resources), false, 1));
+            return NewContentStream(Cos.getObjectDoc(resources), "0 0 9 9 re f");
+        }});
+    int count = -1;
+    MakePageIconFormXObject(otherDocument, page, {.withAnnots = true}, &count);
+    EXPECT_EQ(count, 0);
+    DigSigPrivHFTTable::routines = table;
+    const CosObj marked
+        = MakePageIconFormXObject(otherDocument, page, {.withAnnots = true}, &count);
+    DigSigPrivHFTTable::routines = nullptr;
+    EXPECT_EQ(count, 2);
+    EXPECT_TRUE(ReadStreamData(marked).ends_with("Q\n0 0 9 9 re f\n"));
+    EXPECT_EQ(written(Cos.getDictEntry(marked, "Resources"_atom)), "<</Marks 1>>");
     PDModel.releasePage(page);
 }
 

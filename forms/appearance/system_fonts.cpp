@@ -281,5 +281,3 @@ Atom GetFontFamilyAtom(CosObj font)
     });
     return family;
 }
-
-void StopFontCatalog() { }

@@ -57,6 +57,3 @@ bool EnumerateSysFontNames(const std::function<bool(Atom name, HostText displayN
 void ApplyFontStyleRecord(CosObj font, const FontStyleRecord& style);
 void CompleteFontStyleEntries(CosObj font); // the document doesn't count as changed
 Atom GetFontFamilyAtom(CosObj font); // completes the entries first; Atom::none without a family
-
-// Nothing is catalogued yet when the writers of page content end.
-void StopFontCatalog();
