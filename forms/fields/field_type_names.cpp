@@ -72,6 +72,11 @@ Atom textFieldType(CosObj dictionary)
 
 }
 
+bool IsFieldType(Atom type)
+{
+    return find(type) != nullptr;
+}
+
 Atom GetFieldTypeOfDict(CosObj dictionary)
 {
     CosObj entry = GetInheritedEntry(dictionary, "FT"_atom);

@@ -10,6 +10,9 @@
 // fields that the e-signature service places are text fields, told apart by their names: "ZqSig",
 // "ZqSigBlock", "ZqInitial", "ZqTitle", "ZqCompany", "ZqName", "ZqEmail", "ZqDate".
 
+// One of those above.
+bool IsFieldType(Atom type);
+
 // Atom::none when neither the dictionary nor a parent has a type.
 Atom GetFieldTypeOfDict(CosObj dictionary);
 

@@ -4,6 +4,8 @@
 
 // What is known from the start of the plug-in to its end; null before and after.
 struct FormsState {
+    // Whether a widget is being pressed or entered: then alone, "D" and "R" appearances show.
+    bool pointerTracking = false;
     // Whether an event of an XFA form is on its way through the page view.
     bool inXFAHostEvent = false;
 };

@@ -29,6 +29,14 @@ Atom GetTextSelectionType()
 {
     return "PeluTextEditSelection"_atom;
 }
+PLTSInteractiveContext* FindActiveTextContext(ViewDoc)
+{
+    return nullptr; // nothing can be edited in place yet
+}
+bool IsAnnotInActiveEdit(ViewDoc, PDAnnot)
+{
+    return false;
+}
 
 namespace {
 

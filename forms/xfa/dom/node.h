@@ -20,6 +20,8 @@ using XFAEnumValue = std::uint32_t;
 enum XFAClassId : std::uint32_t {
     classFormField = 21506,
     classFormExclGroup = 21508,
+    classContainer = 29348, // whatever has a place in the layout
+    classDraw = 31812,
     classExclGroup = 31813, // of the template and the form alike
     classField = 31814,
 };
@@ -50,11 +52,15 @@ public:
     XFANode getOneOfChild(bool create); // the one child that says which kind it is
     bool isPropertySpecified(XFATag property) const;
     xqString getAttribute(XFATag attribute) const; // the schema's default when it is not there
+    bool hasAttribute(XFATag attribute) const; // or its schema has a default for it
     void setAttribute(XFATag attribute, const xqString& value);
     XFAEnumValue getEnum(XFATag attribute) const;
     Fixed getMeasurement(XFATag attribute) const; // in points
     std::vector<XFATag> getAllowedAttributes() const; // by the schema
     xqString resolveLocale() const; // the name of the locale that holds here
+    XFAEnumValue getEffectiveAccess() const; // the strictest of a container and those around it
+    XFANode createNode(XFATag element) const; // of the same model, and without a place in it
+    void setOneOfChild(const XFANode& child); // in place of the present one
     xqString getText() const;
 
     // The field of the document's form that stands for this form field or exclusion group.

@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/enum_values.h"
 #include "forms/xfa/dom/node.h"
 #include "forms/xfa/dom/tags.h"
 
@@ -47,6 +48,10 @@ xqString XFANode::getAttribute(XFATag) const
 {
     return {};
 }
+bool XFANode::hasAttribute(XFATag) const
+{
+    return false;
+}
 void XFANode::setAttribute(XFATag, const xqString&) { }
 XFAEnumValue XFANode::getEnum(XFATag) const
 {
@@ -56,6 +61,15 @@ xqString XFANode::resolveLocale() const
 {
     return {};
 }
+XFAEnumValue XFANode::getEffectiveAccess() const
+{
+    return XFAAccess::open;
+}
+XFANode XFANode::createNode(XFATag) const
+{
+    return {};
+}
+void XFANode::setOneOfChild(const XFANode&) { }
 xqString XFANode::getText() const
 {
     return {};

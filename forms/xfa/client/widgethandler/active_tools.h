@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// Forms are filled in with the Hand and the Select tool.
+bool IsHandOrSelectToolActive();
+
+// Whether fields are being created or changed: with the authoring tool, or with the tool of that
+// type of field or of any.
+bool IsFormAuthoringToolActive(ViewDoc view, Atom fieldType = Atom::none);

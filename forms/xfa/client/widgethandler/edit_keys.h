@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// Keys of in-place edits, which reach the edit before anything else.
+
+// The key that an edit got last, 0 when a value changes by no key. Scripts learn from it how a
+// value is committed.
+void SetLastEditKey(std::uint16_t key);
+std::uint16_t GetLastEditKey();
+
+// A key that the edit hands back: Enter, Return and Escape end it, any other is the page view's.
+void ForwardEditKeyToPageView(
+    PageView pageView, PDAnnot annotation, std::uint16_t key, std::int16_t modifiers);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// What the widget layer keeps of a document on screen, from its opening until it is closed.
+struct ViewDocState {
+    bool alive = false;
+    bool closing = false; // nothing can stop it any more
+    bool offeredLanguageSupport = false;
+    bool offeredDataEntrySupport = false;
+    bool waitsForFontCheck = false; // or did once
+    bool checkedFonts = false;
+};
+ViewDocState& GetViewDocState(ViewDoc view);
+void ForgetViewDocState(ViewDoc view);
+
+// Both may be asked of a document that is gone.
+bool IsViewDocAlive(ViewDoc view);
+bool IsViewDocClosing(ViewDoc view);
