@@ -133,7 +133,7 @@ bool PluginUnload()
         ReleaseCursorTable();
         UnregisterFieldsPanelViewNotifications();
         UnregisterWidgetEventHandler();
-        ReleaseTextEditSelectionServer();
+        TerminateTextSelectionServer();
         UnregisterDataFormatHandlers();
         DestroyNotificationSlots();
         formsState.reset();

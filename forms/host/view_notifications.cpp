@@ -13,7 +13,7 @@ void OnViewDocReset(PDDoc document, void*)
     if (!view)
         return;
     AutoFillForgetViewDoc(view);
-    EndTextEditSelectionMode(view);
+    ClearTextSelection(view);
     PeluView.clearFocusAnnot(PeluView.getPageView(view));
 }
 

@@ -1,4 +1,3 @@
-#include "forms/ui/textedit/text_edit.h"
 
 #include "forms/appearance/content_writer.h"
 #include "forms/appearance/default_resources.h"
@@ -10,6 +9,7 @@
 #include "forms/host/exported_entries.h"
 #include "forms/host/text.h"
 #include "forms/ui/textedit/exported_entries.h"
+#include "forms/ui/textedit/layout_context.h"
 #include "forms/util/atoms.h"
 #include "forms/util/ui_language.h"
 #include "pellumo/api/core_tool.h"
@@ -23,20 +23,6 @@
 #include <utility>
 
 void RegisterTextEditPanels() { }
-void ReleaseTextEditSelectionServer() { }
-void EndTextEditSelectionMode(ViewDoc) { }
-Atom GetTextSelectionType()
-{
-    return "PeluTextEditSelection"_atom;
-}
-PLTSInteractiveContext* FindActiveTextContext(ViewDoc)
-{
-    return nullptr; // nothing can be edited in place yet
-}
-bool IsAnnotInActiveEdit(ViewDoc, PDAnnot)
-{
-    return false;
-}
 
 namespace {
 
@@ -76,57 +62,6 @@ FormString formStringOf(const std::u16string& units)
 }
 
 }
-
-// Lays text out in one font, which is that of the style. Rich text loses its formatting, paragraphs
-// their margins, and justified lines stay ragged.
-class PLTSLayoutContext {
-public:
-    PLTSLayoutContext(CosDoc document, bool xfaDocument)
-        : document_(document)
-        , xfaDocument_(xfaDocument)
-    {
-    }
-
-    void setStyle(const TextEditAttrs& style);
-    void setAssumedFont(Atom font, Fixed size) { assumedFont_ = std::pair{font, size}; }
-    void fill(HostText text, Fixed width, Fixed height, bool multiline);
-    void fitSize(Fixed minSize, Fixed maxSize);
-    Fixed getSize() const { return style_.fontSize; }
-    FixedRect getExtent() const;
-    HostText draw(const FixedRect& rect, bool multiline);
-    void* takeResources(std::uint32_t& count);
-
-private:
-    Fixed lineHeight() const
-    {
-        return PeluSupport.fixedMultiply(style_.fontSize, style_.fontHeight);
-    }
-    Fixed descent() const { return PeluSupport.fixedMultiply(style_.fontSize, style_.fontDescent); }
-    Fixed widthOf(const FormString& line) const
-    {
-        return PeluSupport.fixedMultiply(style_.fontSize, MeasureTextWidth(line, font_, false))
-            + style_.charSpacing * GetFormStringCharCount(line);
-    }
-    void setFont(Atom resource);
-    void breakLines();
-    Fixed firstBaseline(const FixedRect& rect) const;
-    void drawLines(ContentWriter& writer, const FixedRect& rect) const;
-    void drawComb(ContentWriter& writer, const FixedRect& rect) const;
-
-    CosDoc document_;
-    bool xfaDocument_;
-    TextEditAttrs style_; // with the metrics of its font
-    Atom fontResource_ = Atom::none;
-    CosObj fontDictionary_ = nullptr;
-    PDFont font_ = nullptr;
-    std::optional<std::pair<Atom, Fixed>> assumedFont_;
-
-    FormString text_;
-    Fixed width_ = 0, height_ = 0;
-    bool multiline_ = false;
-    std::vector<FormString> lines_;
-    std::vector<ContentResource> resources_;
-};
 
 void PLTSLayoutContext::setStyle(const TextEditAttrs& style)
 {
@@ -226,16 +161,19 @@ Fixed PLTSLayoutContext::firstBaseline(const FixedRect& rect) const
     return lines_.size() == 1 && rest < 0 ? std::max(baseline, lowest) : baseline;
 }
 
+Fixed PLTSLayoutContext::leftOf(const FormString& line, const FixedRect& rect) const
+{
+    if (style_.hAlign == TextEditAttrs::centre)
+        return rect.left + (rect.right - rect.left - widthOf(line)) / 2;
+    return style_.hAlign == TextEditAttrs::right ? rect.right - widthOf(line) : rect.left;
+}
+
 void PLTSLayoutContext::drawLines(ContentWriter& writer, const FixedRect& rect) const
 {
     FixedPoint origin;
     Fixed baseline = firstBaseline(rect);
     for (const FormString& line : lines_) {
-        Fixed x = rect.left;
-        if (style_.hAlign == TextEditAttrs::centre)
-            x += (rect.right - rect.left - widthOf(line)) / 2;
-        else if (style_.hAlign == TextEditAttrs::right)
-            x = rect.right - widthOf(line);
+        const Fixed x = leftOf(line, rect);
         writer.moveText(x - origin.x, baseline - origin.y);
         std::u16string shown = GetFormStringUnits(line);
         shown.erase(shown.find_last_not_of(u" \r\n") + 1);
@@ -245,14 +183,20 @@ void PLTSLayoutContext::drawLines(ContentWriter& writer, const FixedRect& rect) 
     }
 }
 
-// Every character in the middle of its cell.
-void PLTSLayoutContext::drawComb(ContentWriter& writer, const FixedRect& rect) const
+std::pair<int, int> PLTSLayoutContext::getFilledCells() const
 {
     const int count = std::min(GetFormStringCharCount(text_), style_.combCells);
     const int free = style_.combCells - count;
     const int first = style_.hAlign == TextEditAttrs::combCentre ? free / 2
         : style_.hAlign == TextEditAttrs::combRight              ? free
                                                                  : 0;
+    return {first, count};
+}
+
+// Every character in the middle of its cell.
+void PLTSLayoutContext::drawComb(ContentWriter& writer, const FixedRect& rect) const
+{
+    const auto [first, count] = getFilledCells();
     const Fixed cell = (rect.right - rect.left) / style_.combCells;
     const Fixed baseline = firstBaseline(rect);
     FixedPoint origin;
@@ -264,6 +208,67 @@ void PLTSLayoutContext::drawComb(ContentWriter& writer, const FixedRect& rect) c
         writer.showText(character, font_);
         origin = {x, baseline};
     }
+}
+
+// Where each unit of the line begins, and where the last one ends.
+std::vector<Fixed> PLTSLayoutContext::getCaretStops(
+    const FormString& line, const FixedRect& rect) const
+{
+    std::vector<Fixed> stops;
+    if (style_.combCells > 0) {
+        const auto [first, count] = getFilledCells();
+        for (int i = first; i <= first + count; ++i)
+            stops.push_back(rect.left + (rect.right - rect.left) / style_.combCells * i);
+        return stops;
+    }
+    stops.push_back(leftOf(line, rect));
+    int cursor = 0;
+    char32_t character = 0;
+    while (NextFormStringChar(line, character, cursor) && character != '\r') {
+        if (character > 0xFFFF)
+            stops.push_back(stops.back()); // between the halves of a pair
+        FormString alone{"", FormString::utf16};
+        AppendCharToFormString(alone, character);
+        stops.push_back(stops.back() + style_.charSpacing
+            + PeluSupport.fixedMultiply(style_.fontSize, MeasureTextWidth(alone, font_, true)));
+    }
+    return stops;
+}
+
+FixedRect PLTSLayoutContext::getCaret(std::size_t index, const FixedRect& rect) const
+{
+    Fixed bottom = firstBaseline(rect) + descent();
+    Fixed x = rect.left;
+    for (const FormString& line : lines_) {
+        const std::vector<Fixed> stops = getCaretStops(line, rect);
+        if (index < stops.size()) {
+            x = stops[index];
+            break;
+        }
+        // Behind the break that ends the text, the caret has a line without text.
+        index -= std::min(index, GetFormStringUnits(line).size());
+        bottom -= lineHeight();
+    }
+    return {x, bottom + lineHeight(), x, bottom};
+}
+
+std::size_t PLTSLayoutContext::getIndexAt(FixedPoint point, const FixedRect& rect) const
+{
+    std::size_t start = 0;
+    Fixed bottom = firstBaseline(rect) + descent();
+    for (const FormString& line : lines_) {
+        const std::size_t length = GetFormStringUnits(line).size();
+        if (point.y >= bottom || &line == &lines_.back()) {
+            const std::vector<Fixed> stops = getCaretStops(line, rect);
+            const auto distance = [&](Fixed x) { return std::abs(std::int64_t{x} - point.x); };
+            const auto nearest = std::min_element(stops.begin(), stops.end(),
+                [&](Fixed a, Fixed b) { return distance(a) < distance(b); });
+            return start + (nearest - stops.begin());
+        }
+        start += length;
+        bottom -= lineHeight();
+    }
+    return start;
 }
 
 HostText PLTSLayoutContext::draw(const FixedRect& rect, bool multiline)
