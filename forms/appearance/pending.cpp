@@ -69,6 +69,10 @@ int CountTextLines(const FormString& text, PDFont font, Fixed width, int limit)
 
 // No document has an XFA form.
 void GetXFAFieldTextAttrs(PDDoc, const XFANode&, TextEditAttrs&, bool) { }
+std::uint32_t GetXFAZeroDigit(const XFANode&)
+{
+    return U'0';
+}
 void GetXFACaptionTextAttrs(PDDoc, const XFANode&, TextEditAttrs&) { }
 FixedRect GetXFAMarginInsets(const XFANode&)
 {

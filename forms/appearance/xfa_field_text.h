@@ -12,6 +12,9 @@
 void GetXFAFieldTextAttrs(
     PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont);
 
+// The digit zero of the field's locale.
+std::uint32_t GetXFAZeroDigit(const XFANode& field);
+
 void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs);
 
 FixedRect GetXFAMarginInsets(const XFANode& node); // of its margin element
