@@ -87,7 +87,10 @@ void CBarcodeWidget::getProperties(CAgg& properties, std::uint64_t forSubclasses
 
 void CBarcodeWidget::setProperties(const CAgg& properties)
 {
+    const WidgetGuard guard{*this};
     CTextWidget::setProperties(properties);
+    if (!guard)
+        return;
     CosDoc document = Cos.getObjectDoc(getAnnotDict());
     const CAgg* description = properties.find("PMD"_atom);
     Cos.putDictEntry(getAnnotDict(), "PMD"_atom,
@@ -97,8 +100,10 @@ void CBarcodeWidget::setProperties(const CAgg& properties)
 
 void CBarcodeWidget::setRect(const FixedRect& rect)
 {
+    const WidgetGuard guard{*this};
     CTextWidget::setRect(rect);
-    onRectChanged();
+    if (guard)
+        onRectChanged();
 }
 
 void CBarcodeWidget::onRectChanged()

@@ -75,6 +75,9 @@ public:
     // Announces a value, by what it exports, and lets `write` store it unless a listener refuses.
     bool changeValue(const FormString& exportValue, const std::function<void()>& write);
 
+protected:
+    CosObj newValueObject(const FormString& text) override;
+
 private:
     friend class CChkBxBasedWidget;
 
@@ -89,6 +92,7 @@ private:
     };
     ChosenStates findChosen();
     Atom renamedState(const Chosen& chosen, bool hadOpt);
+    Atom defaultState();
     void normalizeStates(const ChosenStates& chosen);
     bool needsOpt();
     bool rewriteExportValues(CosObj formerOpt);

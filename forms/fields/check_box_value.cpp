@@ -43,6 +43,11 @@ Atom CChkBxBasedField::stateForText(const FormString& text)
     return state != Atom::none ? state : StateFromText(text);
 }
 
+CosObj CChkBxBasedField::newValueObject(const FormString& text)
+{
+    return newState(meansOff(text) ? Atom::none : stateForText(text));
+}
+
 Atom CChkBxBasedField::stateOf(CosObj value)
 {
     switch (Cos.getObjectType(value)) {
@@ -151,6 +156,19 @@ bool CChkBxBasedField::setState(const FormString& value, bool notify)
     return true;
 }
 
+// Other programs write the default with other capitals than the state that it names.
+Atom CChkBxBasedField::defaultState()
+{
+    const Chosen chosen = findChosen().byDefault;
+    const FormString name = StateText(chosen.state);
+    if (chosen.widgets.empty() && !meansOff(name))
+        for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+            if (const CChkBxBasedWidget* widget = getButton(i);
+                widget && CompareFormStringsNoCase(StateText(widget->getOnState()), name) == 0)
+                return widget->getOnState();
+    return chosen.state;
+}
+
 bool CChkBxBasedField::resetToDefault(bool checkPermissions)
 {
     constexpr std::int32_t fillInOperation = 12;
@@ -163,7 +181,7 @@ bool CChkBxBasedField::resetToDefault(bool checkPermissions)
     if (FindDocumentContext(document))
         return CPDField::resetToDefault(checkPermissions);
     const FieldGuard guard{*this};
-    CPDField::setValue(newState(stateOf(readEntry("DV"_atom))), "V"_atom);
+    CPDField::setValue(newState(defaultState()), "V"_atom);
     if (guard)
         refreshAppearanceStates();
     return true;
@@ -202,7 +220,7 @@ void CChkBxBasedField::setDVFromText(HostText text)
 
 void CChkBxBasedField::setDVText(const FormString& text)
 {
-    CPDField::setDVKey(meansOff(text) ? Cos.getNullObject() : newState(stateForText(text)));
+    CPDField::setDVKey(newValueObject(text));
 }
 
 // Properties

@@ -176,6 +176,8 @@ public:
 
 protected:
     CosObj readEntry(Atom key) const; // the null object for the form itself
+    // What a listener proposes in the place of a value, as fields of this type store it.
+    virtual CosObj newValueObject(const FormString& text);
 
     std::vector<std::unique_ptr<CWidget>> widgets_; // empty where nobody asked yet
 

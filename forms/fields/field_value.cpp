@@ -60,7 +60,6 @@ bool CPDField::setValue(CosObj value, Atom key)
     if (CosObjectsEquivalent(value, Cos.getDictEntry(dictionary_, key)))
         return false;
 
-    CosObj dictionary = dictionary_;
     PDDoc document = getDocument();
     const FieldGuard guard{*this};
     FormsNotificationRecord record;
@@ -76,12 +75,17 @@ bool CPDField::setValue(CosObj value, Atom key)
     if (record.result || !guard)
         return false;
     if (CompareFormStringChars(record.value, proposed) != 0)
-        value = NewTextObject(Cos.getObjectDoc(dictionary), record.value);
+        value = newValueObject(record.value);
 
     Cos.putDictEntry(dictionary_, key, value); // the null object removes the entry
     BroadcastFormsNotification(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
+}
+
+CosObj CPDField::newValueObject(const FormString& text)
+{
+    return NewTextObject(Cos.getObjectDoc(dictionary_), text);
 }
 
 bool CPDField::setValueText(const FormString& text)

@@ -190,12 +190,26 @@ def reportlab():
     page.save()
 
 
+def reportlab_buttons():
+    """Check boxes and radio buttons; a state has a letter outside ASCII."""
+    page = Canvas(str(FOLDER / "reportlab-buttons.pdf"), pagesize=(300, 200), invariant=1)
+    form = page.acroForm
+    form.checkbox(name="agree", x=20, y=160, checked=True)
+    form.checkbox(name="both", x=60, y=160, buttonStyle="cross")
+    form.radio(name="size", value="small", x=20, y=120, selected=True)
+    form.radio(name="size", value="größer", x=60, y=120)
+    form.radio(name="size", value="L", x=100, y=120, shape="square", buttonStyle="star")
+    page.showPage()
+    page.save()
+
+
 plain("plain.pdf")
 plain("broken-xref.pdf", misplaced=7)
 through_qpdf("encrypted.pdf", "--static-aes-iv", "--encrypt", "secret", "owner", "128", "--use-aes=y", "--")
 through_qpdf("object-streams.pdf", "--object-streams=generate")
 beyond_repair()
 reportlab()
+reportlab_buttons()
 loop()
 missing_parents()
 levels(250)
