@@ -77,7 +77,15 @@ public:
     FormString displayValueForExport(const FormString& text, FormString::Kind kind);
     // What the widgets show: the first selected item, or a value that is no item.
     FormString getDisplayText(FormString::Kind kind);
+
+private:
+    bool setValueOutsideItems(CosObj value);
 };
+
+// The first option with each of the keys, ascending. Keys that no option has are left out; `all`
+// tells that there were none.
+std::vector<std::uint32_t> FindOptions(const std::vector<ChoiceOption>& options,
+    const std::vector<FormString>& keys, bool* all = nullptr);
 
 // A value as strings: null as an empty one, an array item by item.
 std::vector<FormString> ValueStringsFromObject(CosObj value, FormString::Kind kind);

@@ -17,6 +17,7 @@ public:
         const ColorSpec* border, const ColorSpec* fill, Atom key, Atom state) override;
 
 protected:
+    // An appearance that need not be the stored one.
     struct Look {
         bool textOnly = false; // without background and border
         bool scratch = false; // leaves the document as it is
@@ -24,14 +25,14 @@ protected:
         const ColorSpec* background = nullptr;
         Fixed reservedWidth = 0; // that the text leaves free at its end
     };
-    // A null text is the field's own.
-    virtual CosObj drawChoice(const FormString& text, const Look& look) = 0;
+    CosObj drawAppearance(const FormString& text, const Look& look);
+    // What lies between the frame and the end. A null text is the field's own.
+    virtual void drawContent(
+        WidgetAppearanceContext& appearance, const FormString& text, const Look& look)
+        = 0;
 
-    CChoiceBasedField* getChoiceField() const
-    {
-        return static_cast<CChoiceBasedField*>(getField());
-    }
-    FormString getDisplayText(); // as format scripts want it
+    // With the changes of format scripts, which may have deleted the widget.
+    FormString getShownText();
 };
 
 class CComboWidget : public CChoiceBasedWidget {
@@ -53,7 +54,8 @@ public:
         Fixed reservedWidth, const ColorSpec& border, const ColorSpec& background);
 
 private:
-    CosObj drawChoice(const FormString& text, const Look& look) override;
+    void drawContent(
+        WidgetAppearanceContext& appearance, const FormString& text, const Look& look) override;
     void forgetEditAppearance();
 
     struct EditAppearance {
@@ -75,7 +77,11 @@ public:
     CPDField* getField() const override { return &field_; }
 
 private:
-    CosObj drawChoice(const FormString& text, const Look& look) override;
+    void drawContent(
+        WidgetAppearanceContext& appearance, const FormString& text, const Look& look) override;
+
+    Fixed fitFontSize(
+        WidgetAppearanceContext& appearance, const std::vector<ChoiceOption>& options, Fixed inset);
 
     CLstBxField& field_;
 };

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/doc_flags_guard.h"
+#include "forms/fields/field_value.h"
 #include "forms/fields/trigger_actions.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/util/cagg.h"
@@ -59,14 +60,6 @@ void putTextEntry(CosObj dictionary, Atom key, const FormString& text)
             static_cast<std::int32_t>(bytes.size())));
 }
 
-// What a property holds must outlast the entry that it was read from.
-CosObj lastingCopy(PDDoc document, CosObj object)
-{
-    const DocFlagsGuard copiesDoNotCount{document};
-    return Cos.isIndirect(object) ? object
-                                  : CopyCosObject(PDModel.getCosDoc(document), object, true, true);
-}
-
 CAgg valueOf(const CAgg& properties, Atom key)
 {
     const CAgg* value = properties.find(key);
@@ -106,6 +99,13 @@ void setTriggerActions(CPDField& field, const CAgg& properties)
     }
 }
 
+}
+
+CosObj LastingCopy(PDDoc document, CosObj object)
+{
+    const DocFlagsGuard copiesDoNotCount{document};
+    return Cos.isIndirect(object) ? object
+                                  : CopyCosObject(PDModel.getCosDoc(document), object, true, true);
 }
 
 std::uint32_t CPDField::getFlags()
@@ -195,7 +195,7 @@ void CPDField::getProperties(CAgg& properties)
     if (const std::uint32_t flags = getFlags())
         properties.getEntry("Ff"_atom) = static_cast<std::int32_t>(flags);
     if (CosObj defaultValue = getDVKey(); !IsNull(defaultValue))
-        properties.getEntry("DV"_atom) = lastingCopy(getDocument(), defaultValue);
+        properties.getEntry("DV"_atom) = LastingCopy(getDocument(), defaultValue);
     if (FormString tooltip = getTooltip(FormString::pdfText); !IsFormStringEmpty(tooltip))
         properties.getEntry("TU"_atom) = std::move(tooltip);
     if (FormString name = getMappingName(FormString::pdfText); !IsFormStringEmpty(name))
@@ -210,7 +210,7 @@ void CPDField::getProperties(CAgg& properties)
         properties.getEntry("CO"_atom) = place;
     // To ask a rich text field for its value may run scripts.
     PDDoc document = getDocument();
-    properties.getEntry("ValueInCAgg"_atom) = lastingCopy(document, getEntry("V"_atom));
+    properties.getEntry("ValueInCAgg"_atom) = LastingCopy(document, getEntry("V"_atom));
 }
 
 CPDField* CPDField::setProperties(const CAgg& properties, PDAnnot widget)

@@ -8,5 +8,8 @@ class CPDField;
 // compressed stream.
 CosObj NewTextObject(CosDoc document, const FormString& text);
 
+// What a property holds must outlast the entry that it was read from.
+CosObj LastingCopy(PDDoc document, CosObj object);
+
 // Whether the field shows its number with a comma as the decimal mark. Its value has a point.
 bool ShowsDecimalComma(CPDField& field);

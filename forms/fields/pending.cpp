@@ -26,6 +26,4 @@ bool PageTemplatesEnabled(void*)
         return std::make_unique<CPDField>(tree, dictionary, fullName);                             \
     }
 FIELD_OF_TYPE(NewRadioField)
-FIELD_OF_TYPE(NewComboField)
-FIELD_OF_TYPE(NewListBoxField)
 #undef FIELD_OF_TYPE

@@ -1,9 +1,8 @@
 #include "forms/fields/text_widget.h"
 
-#include "forms/appearance/inherited_entries.h"
 #include "forms/appearance/xfa_field_text.h"
 #include "forms/engine/base/xml_text.h"
-#include "forms/fields/doc_flags_guard.h"
+#include "forms/fields/field_value.h"
 #include "forms/fields/state_appearance_cache.h"
 #include "forms/fields/text_field.h"
 #include "forms/util/cagg.h"
@@ -30,12 +29,8 @@ void CTextWidget::getProperties(CAgg& properties, std::uint64_t forSubclasses)
         return;
     if (const std::uint32_t alignment = getAlignment())
         properties.getEntry("Q"_atom) = static_cast<std::int32_t>(alignment);
-    if (CosObj style = Cos.getDictEntry(getAnnotDict(), "DS"_atom); !IsNull(style)) {
-        const DocFlagsGuard copyDoesNotCount{getDocument()};
-        properties.getEntry("DS"_atom) = Cos.isIndirect(style)
-            ? style
-            : CopyCosObject(Cos.getObjectDoc(getAnnotDict()), style, true, true);
-    }
+    if (CosObj style = Cos.getDictEntry(getAnnotDict(), "DS"_atom); !IsNull(style))
+        properties.getEntry("DS"_atom) = LastingCopy(getDocument(), style);
 }
 
 void CTextWidget::setProperties(const CAgg& properties)

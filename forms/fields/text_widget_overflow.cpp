@@ -161,19 +161,5 @@ void CTextWidget::forgetOverflowAppearance()
 CosObj CTextWidget::getHighlightAppearance(
     const ColorSpec* border, const ColorSpec* fill, Atom, Atom)
 {
-    if (!border && !fill)
-        return Cos.getNullObject();
-    const Highlight wanted{.border = orTransparent(border), .fill = orTransparent(fill)};
-    if (highlight_.isFor(wanted))
-        return highlight_.appearance;
-
-    forgetHighlight();
-    const FixedRect rect = PDModel.getAnnotRect(getAnnot());
-    WidgetAppearanceContext appearance{&rect, getRotation(), GetFontScratchDoc(getDocument())};
-    appearance.setHasCharacteristics(IsDict(getMK()));
-    drawBackgroundAndBorder(appearance, {.border = border, .background = fill});
-    highlight_ = wanted;
-    highlight_.appearance
-        = ReplaceAppearanceFrame(appearance, getAppearanceEntry("N"_atom, Atom::none));
-    return highlight_.appearance;
+    return getTextHighlight(border, fill);
 }

@@ -147,6 +147,9 @@ protected:
         }
     };
     Highlight highlight_;
+    // The normal appearance with another background and border under its text. It is kept until
+    // other colours are wanted; without any there is none.
+    CosObj getTextHighlight(const ColorSpec* border, const ColorSpec* fill);
     void forgetHighlight();
 
 private:

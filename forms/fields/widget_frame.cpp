@@ -3,6 +3,7 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/appearance/widget_appearance.h"
 #include "forms/fields/field.h"
+#include "forms/util/font_scratch_docs.h"
 #include "forms/util/geometry.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
@@ -89,6 +90,26 @@ CosObj CWidget::buildFrameAppearance(bool borderOnly)
     if (Cos.getObjectType(result) == CosKind::stream)
         Cos.putDictEntry(result, "Subtype"_atom, Cos.newName(document, false, "Form"_atom));
     return result;
+}
+
+CosObj CWidget::getTextHighlight(const ColorSpec* border, const ColorSpec* fill)
+{
+    if (!border && !fill)
+        return Cos.getNullObject();
+    const ColorSpec none{ColorSpec::transparent};
+    const Highlight wanted{.border = border ? *border : none, .fill = fill ? *fill : none};
+    if (highlight_.isFor(wanted))
+        return highlight_.appearance;
+
+    forgetHighlight();
+    const FixedRect rect = PDModel.getAnnotRect(annotation_);
+    WidgetAppearanceContext appearance{&rect, getRotation(), GetFontScratchDoc(getDocument())};
+    appearance.setHasCharacteristics(IsDict(getMK()));
+    drawBackgroundAndBorder(appearance, {.border = border, .background = fill});
+    highlight_ = wanted;
+    highlight_.appearance
+        = ReplaceAppearanceFrame(appearance, getAppearanceEntry("N"_atom, Atom::none));
+    return highlight_.appearance;
 }
 
 CosObj CWidget::getHighlightAppearance(const ColorSpec*, const ColorSpec*, Atom, Atom)

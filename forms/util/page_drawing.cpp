@@ -22,6 +22,25 @@ DeviceRect arrowSquare(const DeviceRect& rect, int rotation, bool buttonOnLeft, 
                       : DeviceRect{start, rect.top, start + size, rect.bottom};
 }
 
+ColorSpec systemColor(std::int32_t index)
+{
+    const HostColor color = PeluViewUserInterface.getUIColor(index);
+    ColorSpec result;
+    result.set(static_cast<ColorSpec::Space>(color.space), color.components[0], color.components[1],
+        color.components[2], color.components[3]);
+    return result;
+}
+
+}
+
+ColorSpec GetSelectionColor()
+{
+    return systemColor(0);
+}
+
+ColorSpec GetSelectedTextColor()
+{
+    return systemColor(11);
 }
 
 void DrawDropDownArrow(

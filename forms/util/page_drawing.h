@@ -21,3 +21,7 @@ void InvalidateRectFrame(PageView pageView, const DeviceRect& rect, int width);
 
 void DrawAnnotFrame(
     PageView pageView, PDAnnot annotation, const ColorSpec& color, int width, bool styled);
+
+// How selected rows of a list look in the user's system.
+ColorSpec GetSelectionColor();
+ColorSpec GetSelectedTextColor();

@@ -25,6 +25,12 @@ public:
     bool rerenderWithHelper();
     void setRenderingHelperEnabled(bool enabled);
     void commitPendingEdit();
+    bool getItemsChanging() const; // the plug-in itself is writing fields of the document
+
+    // What the form's scripts learn of the key that is being handled.
+    void setKeyDownFlag(bool isArrow); // in a list
+    enum CommitKey { notCommitted = 0, byMouse = 1, byReturn = 2, byTab = 3 };
+    void setCommitKey(CommitKey key);
 
     XFAImageService* getImageService() const; // may be null
     // Whether no field of the document's form has a value yet, as far as the first one tells.

@@ -44,6 +44,12 @@ bool piDocumentContext::rerenderWithHelper()
 }
 void piDocumentContext::setRenderingHelperEnabled(bool) { }
 void piDocumentContext::commitPendingEdit() { }
+bool piDocumentContext::getItemsChanging() const
+{
+    return false;
+}
+void piDocumentContext::setKeyDownFlag(bool) { }
+void piDocumentContext::setCommitKey(CommitKey) { }
 
 piDocumentContext* FindDocumentContext(PDDoc, bool, bool* known, bool)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/util/form_string.h"
 #include "forms/xfa/dom/node.h"
 
 // The value of a form field: as the text that a text field shows, or as it is stored.
@@ -13,6 +14,9 @@ bool GetXFAOffItemValue(const XFANode& field, xqString& value);
 bool GetXFANeutralItemValue(const XFANode& field, xqString& value);
 
 XFANode GetXFAFieldItems(const XFANode& field); // what may be chosen or shown; empty without any
+
+// What is selected in a list of a form field that takes several items, as a list of texts in XML.
+void SetXFASelectedValues(const XFANode& field, const std::vector<FormString>& values);
 
 // Fields within the text are left out or, with `withFields`, stand there as their values.
 xqString GetXFAExDataPlainText(const XFANode& exData, bool withFields);

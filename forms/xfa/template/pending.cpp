@@ -35,3 +35,4 @@ xqString GetXFAExDataPlainText(const XFANode&, bool)
 {
     return {};
 }
+void SetXFASelectedValues(const XFANode&, const std::vector<FormString>&) { }
