@@ -1,4 +1,6 @@
+#include "forms/scripts/event_object.h"
 #include "forms/scripts/field_scripts.h"
+#include "pellumo/api/eshft.h"
 
 // No script runs yet: values are taken and shown as they are, and nothing is calculated.
 
@@ -18,4 +20,16 @@ bool IsDocPropertyTrue(PDDoc, const char*)
 int ValidateSignature(PDDoc, CPDField*)
 {
     return 1; // not known
+}
+
+// Events and fields have no members for scripts.
+
+ScriptObject CreateEventObject(ScriptContext context)
+{
+    return ESHFT.newScopeObject(context, 0);
+}
+void SetEventTargetName(ScriptObject, const FormString&) { }
+ScriptObject GetFieldObject(ScriptContext, CPDField*)
+{
+    return nullptr;
 }

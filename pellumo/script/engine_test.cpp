@@ -56,7 +56,7 @@ TEST_F(ScriptTest, ScriptsSeeTheInnermostEvent)
 {
     ESHFT.enterContext(context());
     const auto begin = [&](const char* name) {
-        ScriptObject event = newEvent(context());
+        ScriptObject event = ESHFT.newScopeObject(context(), 0);
         setProperty(context(), objectOf(event), "name", newText(context(), name));
         ESHFT.setContextEvent(event, ESHFT.getDocObject(document));
         ESHFT.setPropertyFlag(event, "name", true);

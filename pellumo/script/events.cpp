@@ -47,7 +47,7 @@ ScriptContext getObjectContext(ScriptObject object)
     return own ? own : currentContext(); // what scripts make belongs to where they run
 }
 
-ScriptObject newEvent(ScriptContext context)
+ScriptObject newScopeObject(ScriptContext context, std::int32_t)
 {
     JSObjectRef event = newObject(context, "Event");
     js().JSValueProtect(context->engine, event);

@@ -13,9 +13,6 @@ namespace script {
 #include "pellumo/api/entries/ESHFT.def"
 #undef ENTRY
 #undef NAMED
-
-// A new event of the current context, with an empty cabinet as its private data "Event".
-ScriptObject newEvent(ScriptContext context);
 }
 
 }
