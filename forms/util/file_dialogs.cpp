@@ -14,6 +14,20 @@ HostText orNull(const CAS::Text& text)
     return text.isEmpty() ? nullptr : text.handle();
 }
 
+std::vector<CAS::Path> openFiles(FileDialogRecord& record)
+{
+    std::vector<CAS::Path> chosen;
+    FileSystem fileSystem = nullptr;
+    Path* paths = nullptr;
+    std::uint16_t count = 0;
+    if (PeluView.openFileDialog(&record, &fileSystem, &paths, &count, nullptr)) {
+        const HostMemory<Path> list(paths);
+        for (std::uint16_t i = 0; i < count; ++i)
+            chosen.push_back(CAS::Path::own(paths[i], fileSystem));
+    }
+    return chosen;
+}
+
 std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, bool severalFiles,
     const CAS::Text& title, const CAS::Text& buttonLabel)
 {
@@ -42,22 +56,36 @@ std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, 
         record.initialName = name.handle();
     }
 
+    if (toOpen)
+        return openFiles(record);
     std::vector<CAS::Path> chosen;
     FileSystem fileSystem = nullptr;
-    if (toOpen) {
-        Path* paths = nullptr;
-        std::uint16_t count = 0;
-        if (PeluView.openFileDialog(&record, &fileSystem, &paths, &count, nullptr)) {
-            const HostMemory<Path> list(paths);
-            for (std::uint16_t i = 0; i < count; ++i)
-                chosen.push_back(CAS::Path::own(paths[i], fileSystem));
-        }
-    } else if (Path path = nullptr; PeluView.saveFileDialog(&record, &fileSystem, &path, nullptr)) {
+    if (Path path = nullptr; PeluView.saveFileDialog(&record, &fileSystem, &path, nullptr))
         chosen.push_back(CAS::Path::own(path, fileSystem));
-    }
     return chosen;
 }
 
+}
+
+CAS::Path ChooseImageFile(ViewDoc document)
+{
+    const FileType types[]
+        = {{.extension = "jpg"}, {.extension = "gif"}, {.extension = "png"}, {.extension = "tif"}};
+    CAS::Text title, buttonLabel, description;
+    title.setFromScriptCode(IDS_SELECT_IMAGE);
+    buttonLabel.setFromScriptCode(IDS_SELECT);
+    description.setFromScriptCode(IDS_IMAGE_FILES);
+    const FileFilter filter{description.handle(), types, std::size(types)};
+
+    FileDialogRecord record;
+    record.flags = FileDialogRecord::openFile | FileDialogRecord::showFilters;
+    record.owner = document ? PeluView.getViewDocWindow(document) : nullptr;
+    record.title = title.handle();
+    record.buttonLabel = buttonLabel.handle();
+    record.filters = &filter;
+    record.filterCount = 1;
+    const std::vector<CAS::Path> chosen = openFiles(record);
+    return chosen.empty() ? CAS::Path() : chosen.front();
 }
 
 std::vector<CAS::Path> ChoosePDFFilesToOpen(const CAS::Path& initial, bool severalFiles,

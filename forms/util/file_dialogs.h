@@ -5,6 +5,10 @@
 
 #include <vector>
 
+// Asks for a picture; no path when the user cancels. The document, whose window owns the dialog, may
+// be null.
+CAS::Path ChooseImageFile(ViewDoc document);
+
 // Dialogs for PDF files. They start at the initial path, when it holds one; the title and the label
 // of the button may be empty for the host's own.
 

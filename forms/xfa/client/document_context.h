@@ -1,12 +1,14 @@
 #pragma once
 
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/event_info.h"
 
-#include "pellumo/api/types.h"
+#include "pellumo/api/pelu_view.h"
 
 class CPDField;
+class CWidget;
 class FormString;
 class XFABarcodeResolver;
+class XFAClientManager;
 class XFAImageService;
 
 namespace CAS {
@@ -38,6 +40,30 @@ public:
     bool comparesImages = false; // of buttons, before they are written anew
     // Set where a field was left as it was in a form without values.
     bool syncMark = false;
+
+    // Runs the scripts of an event, and what they made necessary. The event as they left it.
+    XFAEventInfo fireEvent(
+        XFAEnumValue activity, const XFANode& target, const XFAEventInfo& event);
+    // The same for mouseEnter and mouseExit, which come in pairs for each node however the pointer
+    // is reported.
+    XFAEventInfo firePointerEvent(
+        XFAEnumValue activity, const XFANode& target, const XFAEventInfo& event);
+    bool fireEnterEvent(const XFANode& target, bool unlessLegacy); // false when it was not fired
+    void fireExitEvent(const XFANode& target);
+    void applyDataChanges(bool now);
+
+    CWidget* findWidgetForFormNode(const XFANode& node); // null when none shows it
+    // The annotation and page that show a draw; false when none does.
+    bool findDrawAnnot(const XFANode& draw, CosObj& annotation, std::int32_t& page);
+    XFAClientManager* getZazoFormLayoutDriver(); // null unless usesZazoFormLayout
+
+    // While the pages are drawn anew, the widget that had the focus gets it back.
+    bool focusFromPageView = false;
+    bool comboBoxEditing = false; // that widget was a drop-down list being edited
+    // While the focus is given later, when the host didn't let it be given at once.
+    bool isApplyingDeferredFocus = false;
+    const FocusRecord* deferredFocusRecord = nullptr;
+    bool isCommittingEdit = false; // an in-place edit is storing its value
 
     // What saving writes, from the analysis of the document.
     std::uint64_t firstSaveMode = 0;

@@ -1,3 +1,4 @@
+#include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
@@ -50,6 +51,42 @@ bool piDocumentContext::getItemsChanging() const
 }
 void piDocumentContext::setKeyDownFlag(bool) { }
 void piDocumentContext::setCommitKey(CommitKey) { }
+XFAEventInfo piDocumentContext::fireEvent(
+    XFAEnumValue, const XFANode&, const XFAEventInfo& event)
+{
+    return event;
+}
+XFAEventInfo piDocumentContext::firePointerEvent(
+    XFAEnumValue, const XFANode&, const XFAEventInfo& event)
+{
+    return event;
+}
+bool piDocumentContext::fireEnterEvent(const XFANode&, bool)
+{
+    return false;
+}
+void piDocumentContext::fireExitEvent(const XFANode&) { }
+void piDocumentContext::applyDataChanges(bool) { }
+CWidget* piDocumentContext::findWidgetForFormNode(const XFANode&)
+{
+    return nullptr;
+}
+bool piDocumentContext::findDrawAnnot(const XFANode&, CosObj&, std::int32_t&)
+{
+    return false;
+}
+XFAClientManager* piDocumentContext::getZazoFormLayoutDriver()
+{
+    return nullptr;
+}
+bool XFAClientManager::isChangingFocus() const
+{
+    return false;
+}
+bool XFAClientManager::focusField(const XFANode&, const XFAActivationRecord&)
+{
+    return false;
+}
 
 piDocumentContext* FindDocumentContext(PDDoc, bool, bool* known, bool)
 {

@@ -2,8 +2,13 @@
 
 #include "forms/xfa/dom/node.h"
 
+class piDocumentContext;
+
 // Puts a form field or exclusion group back to its default value.
 void ResetXFAFieldNode(const XFANode& node);
 
 // Whether the configuration of the node's model has switched a feature on.
 bool IsXFAFeatureFlagSet(const XFANode& node, std::uint64_t flag);
+
+// The field of a form on which the keyboard acts; an empty node for none.
+void SetXFAFocusNode(piDocumentContext& form, const XFANode& node);

@@ -7,3 +7,4 @@ bool IsXFAFeatureFlagSet(const XFANode&, std::uint64_t)
 {
     return false;
 }
+void SetXFAFocusNode(piDocumentContext&, const XFANode&) { }

@@ -1,5 +1,6 @@
 #include "forms/xfa/services/credentials.h"
 #include "forms/xfa/services/image_service.h"
+#include "forms/xfa/services/traversal_service.h"
 
 void DeleteServiceCredentials() { }
 
@@ -12,4 +13,14 @@ void XFAImageService::prepareImage(const XFANode&) { }
 std::unique_ptr<xqGfxImageData> XFAImageService::loadImage(const XFANode&)
 {
     return nullptr;
+}
+XFATraversalService::XFATraversalService(piDocumentContext&) { }
+void XFATraversalService::computeTraversalOrder(int, bool) { }
+XFANode XFATraversalService::getNextField(const XFANode&, bool) const
+{
+    return {};
+}
+XFANode XFATraversalService::getPreviousField(const XFANode&, bool) const
+{
+    return {};
 }

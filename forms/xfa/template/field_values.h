@@ -20,3 +20,7 @@ void SetXFASelectedValues(const XFANode& field, const std::vector<FormString>& v
 
 // Fields within the text are left out or, with `withFields`, stand there as their values.
 xqString GetXFAExDataPlainText(const XFANode& exData, bool withFields);
+
+// Gives an `image` element the bytes of a picture.
+void SetXFAImageData(
+    const XFANode& image, std::string_view bytes, const xqString& contentType);

@@ -36,3 +36,4 @@ xqString GetXFAExDataPlainText(const XFANode&, bool)
     return {};
 }
 void SetXFASelectedValues(const XFANode&, const std::vector<FormString>&) { }
+void SetXFAImageData(const XFANode&, std::string_view, const xqString&) { }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "forms/xfa/dom/node.h"
+
+// Why a field of an XFA form begins or ends to be edited.
+struct XFAActivationRecord {
+    enum Kind : std::uint32_t { byProgram = 0, byPointer = 1, byKey = 2, byFocus = 3 };
+
+    Kind kind = byProgram;
+    std::uint16_t key = 0;
+    bool shift = false;
+};
+
+// Leads the editing of the fields of an XFA form that lays out its own pages.
+class XFAClientManager {
+public:
+    bool isChangingFocus() const;
+    // False when the form doesn't show the field.
+    bool focusField(const XFANode& field, const XFAActivationRecord& activation);
+};

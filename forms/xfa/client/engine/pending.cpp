@@ -1,0 +1,5 @@
+#include "forms/xfa/client/engine/error_reports.h"
+
+// No document has an XFA form yet, so the engine raises no errors.
+
+void ReportEngineException(const xqExFull&) { }
