@@ -11,6 +11,8 @@ class Text;
 // Entries that a person typed before are offered again.
 
 void AutoFillForgetViewDoc(ViewDoc view);
+void PrimeAutoFillForPageView(PageView pageView); // with the fields of the pages now shown
+void TermAutoFill();
 
 // Whether entries of this field may be kept: never those of passwords, hidden or read-only fields.
 bool IsAutoFillField(CPDField* field);

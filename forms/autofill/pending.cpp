@@ -3,6 +3,8 @@
 // Nothing is remembered and nothing offered yet.
 
 void AutoFillForgetViewDoc(ViewDoc) { }
+void PrimeAutoFillForPageView(PageView) { }
+void TermAutoFill() { }
 bool IsAutoFillField(CPDField*)
 {
     return false;

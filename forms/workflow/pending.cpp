@@ -16,6 +16,11 @@ std::uint32_t DocFormState::getWorkflowState() const
 void DocFormState::setWorkflowState(std::uint32_t) { }
 void DocFormState::setFieldsDetected(bool) { }
 void DocFormState::onToolChanged(Tool, Tool) { }
+void DocFormState::onPageViewShown(PageView) { }
+bool DocFormState::describeSubmitButton(CPDField*, CAS::Text&) const
+{
+    return false;
+}
 bool DocFormState::isHighlightFieldsOn() const
 {
     return false;

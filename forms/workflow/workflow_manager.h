@@ -2,7 +2,11 @@
 
 #include "pellumo/api/types.h"
 
-class FieldAdaptor;
+class CPDField;
+
+namespace CAS {
+class Text;
+}
 
 // What the distribution of forms knows of one document: where it comes from and what may be done.
 class DocFormState {
@@ -12,6 +16,9 @@ public:
     void setWorkflowState(std::uint32_t state);
     void setFieldsDetected(bool detected);
     void onToolChanged(Tool previous, Tool now);
+    void onPageViewShown(PageView pageView);
+    // Whether the field is the button that sends the form; the text then tells where to.
+    bool describeSubmitButton(CPDField* field, CAS::Text& description) const;
     bool isHighlightFieldsOn() const;
     bool isHighlightRequiredOn() const;
 };

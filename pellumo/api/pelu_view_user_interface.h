@@ -14,6 +14,8 @@ struct ResourceContext {
     const void* bundle = nullptr;
 };
 
+using PageViewDestroyProc = void (*)(PageView pageView, void* clientData);
+
 // Hears of a section that somebody else changed.
 using DataChangeReceiver = void (*)(
     Atom channel, const char* name, const char* section, std::uint32_t flag, void* clientData);

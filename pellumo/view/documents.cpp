@@ -19,7 +19,15 @@ enum HostNotification : int {
 constexpr int willClose = 7; // among the interface's notifications
 constexpr int pageViewGone = 0; // among the core tools'
 
+struct DestroyCallback {
+    PageView pageView;
+    PageViewDestroyProc proc;
+    void* clientData;
+    friend bool operator==(const DestroyCallback&, const DestroyCallback&) = default;
+};
+
 std::vector<std::unique_ptr<ViewDocRecord>> documents;
+std::vector<DestroyCallback> destroyCallbacks;
 int callDepth = 0;
 
 template <class Records> auto locate(Records& records, const void* handle)
@@ -47,7 +55,7 @@ void close(ViewDocRecord* document)
     if (wasFront)
         notify(hostNotifications(), leftFront, document);
     for (const auto& pageView : document->pageViews)
-        notify(coreToolNotifications(), pageViewGone, pageView.get());
+        announceEnd(pageView.get());
     notify(hostNotifications(), didClose, document);
 
     const auto found = locate(documents, document);
@@ -97,6 +105,32 @@ PageViewRecord* find(PageView pageView)
         if (locate(document->pageViews, pageView) != document->pageViews.end())
             return pageView;
     return nullptr;
+}
+
+void announceEnd(PageView pageView)
+{
+    notify(coreToolNotifications(), pageViewGone, pageView);
+    const auto next = [&] {
+        return std::find_if(destroyCallbacks.begin(), destroyCallbacks.end(),
+            [&](const DestroyCallback& callback) { return callback.pageView == pageView; });
+    };
+    for (auto found = next(); found != destroyCallbacks.end(); found = next()) {
+        const DestroyCallback callback = *found;
+        destroyCallbacks.erase(found);
+        callOut([&] { callback.proc(pageView, callback.clientData); });
+    }
+}
+
+void addPageViewDestroyCallback(
+    PageView pageView, std::int32_t, PageViewDestroyProc callback, void* clientData)
+{
+    destroyCallbacks.push_back({pageView, callback, clientData});
+}
+
+void removePageViewDestroyCallback(
+    PageView pageView, std::int32_t, PageViewDestroyProc callback, void* clientData)
+{
+    std::erase(destroyCallbacks, DestroyCallback{pageView, callback, clientData});
 }
 
 ViewDoc openDocWindow(PDDoc document, HostText)

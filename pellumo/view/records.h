@@ -61,6 +61,9 @@ const std::vector<PageFrame>& frames(PageViewRecord& pageView);
 // Lays the pages out anew when they are next asked for, and gives back the lent one.
 void forgetPages(PageViewRecord& pageView);
 
+// Tells everybody who may still hold the page view that it goes.
+void announceEnd(PageView pageView);
+
 // What a page view says of its changes to whoever listens.
 enum PageViewChange : std::int32_t { scrolled = 1, pageTurned = 2, resized = 4, zoomed = 8 };
 void announceChange(PageViewRecord& pageView, std::int32_t changes);

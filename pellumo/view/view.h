@@ -118,6 +118,10 @@ void invertRect(PageView pageView, const DeviceRect& rect, bool now);
 
 void addPageViewCallback(void (*callback)(PageView), PageView pageView);
 void removePageViewCallback(void (*callback)(PageView), PageView pageView);
+void addPageViewDestroyCallback(
+    PageView pageView, std::int32_t kind, PageViewDestroyProc callback, void* clientData);
+void removePageViewDestroyCallback(
+    PageView pageView, std::int32_t kind, PageViewDestroyProc callback, void* clientData);
 
 // Tells a plug-in that was loaded later of the documents that are on screen already.
 void announceOpenDocs(ExtensionID extension);

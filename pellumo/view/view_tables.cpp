@@ -111,8 +111,10 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
 {
     addDrawingEntries(table);
     SET(PeluViewUserInterface, addPageViewCallback);
+    SET(PeluViewUserInterface, addPageViewDestroyCallback);
     SET(PeluViewUserInterface, getTabOrderAnnots);
     SET(PeluViewUserInterface, removePageViewCallback);
+    SET(PeluViewUserInterface, removePageViewDestroyCallback);
     table.set(PeluViewUserInterface.getPointerPosition, getMousePosition);
     table.set(PeluViewUserInterface.unregisterPageViewClickHandler, unregisterClickProc);
     table.set(PeluViewUserInterface.unregisterPageViewCursorHandler, unregisterCursorProc);

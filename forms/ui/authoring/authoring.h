@@ -17,6 +17,7 @@ void ReleaseAuthoringHandler();
 void InitWidgetPropertyHandler();
 void ReleaseWidgetPropertyHandler();
 bool IsTabOrderShown(ViewDoc view);
+void SetTabOrderShown(bool shown, ViewDoc view);
 void RefreshFieldsPanel(ViewDoc view);
 
 // Kinds of field edits that can be undone

@@ -18,6 +18,7 @@ bool IsTabOrderShown(ViewDoc)
 {
     return false;
 }
+void SetTabOrderShown(bool, ViewDoc) { }
 void RefreshFieldsPanel(ViewDoc) { }
 bool RecordFieldEdit(FieldEdit, CWidget*, const FormString&, ViewDoc)
 {

@@ -2,11 +2,9 @@
 
 #include "pellumo/api/types.h"
 
-// The handler through which the host's page views reach every widget: pointer, clicks, keys, focus,
-// drawing.
+// The handler through which the host's page views reach every widget of a form: pointer, keys, focus
+// and drawing. What all fields have in common is done here, the rest by the FieldEditHandler of the
+// field's type.
 
-bool RegisterWidgetEventHandler(); // false ends the plug-in's start
-void UnregisterWidgetEventHandler();
-
-// Centres it along an axis where it is smaller than what the page view shows.
-void ScrollAnnotIntoView(PageView pageView, PDAnnot annotation);
+void RegisterWidgetAnnotHandler();
+void UnregisterWidgetHandler();
