@@ -43,3 +43,13 @@ void RegisterFieldEditHandlers();
 // Whether an XFA form shows the field as an edit of a date or time. Whatever its type, such a field
 // is handled as a "ComboBox".
 bool IsDateTimeField(CPDField* field);
+
+// Whether a press on the list box that is being edited there would select anything else than now.
+// True when none is.
+bool ListBoxClickWouldChangeSelection(PageView pageView, std::int32_t x, std::int32_t y);
+
+// Gives a combo box the focus and edits it, unless both are so already or the document is closing.
+void BeginComboEditing(ViewDoc view, PDAnnot annotation);
+
+// Whether the widget of a text field shows its value as a barcode, which nobody types.
+bool IsPaperBarcodeTextField(CPDField* field, PDAnnot annotation);

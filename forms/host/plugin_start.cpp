@@ -91,8 +91,7 @@ bool PluginInit()
     InitFieldActions();
     RegisterFieldsPanelViewNotifications();
     RegisterFieldEditHandlers();
-    if (!RegisterWidgetEventHandler())
-        return false;
+    RegisterWidgetAnnotHandler();
     CreateFormsPrefsPanel();
     RegisterTextEditPanels();
     RegisterSubmitCommand();
@@ -132,7 +131,7 @@ bool PluginUnload()
         ReleaseFontAliasTable();
         ReleaseCursorTable();
         UnregisterFieldsPanelViewNotifications();
-        UnregisterWidgetEventHandler();
+        UnregisterWidgetHandler();
         TerminateTextSelectionServer();
         UnregisterDataFormatHandlers();
         DestroyNotificationSlots();

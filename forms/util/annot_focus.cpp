@@ -8,7 +8,6 @@
 #include "forms/util/atoms.h"
 #include "forms/util/host_callback.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/widgethandler/widget_handler.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -37,7 +36,7 @@ void showAnnot(ViewDoc document, PDAnnot annotation)
     const int page = widget->getPageIndex();
     PeluView.goToPage(pageView, page);
     PeluView.setPageViewPageNum(pageView, page);
-    ScrollAnnotIntoView(pageView, annotation);
+    PeluView.scrollAnnotIntoView(pageView, annotation);
     PeluView.setFocusAnnot(pageView, annotation, nullptr);
 }
 

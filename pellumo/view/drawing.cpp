@@ -29,11 +29,15 @@ int drawingDepth = 0;
 
 void drawAnnotation(PageView pageView, PDAnnot annotation, const DeviceRect& update)
 {
+    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
+    if (!model::isAnnotVisible(annotation, model::getOCContext(document)))
+        return;
+    // What the annotation's own flags hide is its handler's business: people who work on a form see
+    // hidden fields.
     if (ViewAnnotHandler* handler = annotHandler(annotation); handler && handler->draw) {
         callOut([&] { handler->draw(handler, annotation, pageView, &update); });
         return;
     }
-    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
     const CosObj appearance = model::getAnnotAppearance(annotation);
     if (isAnnotOnScreen(document, annotation) && cos::getObjectType(appearance) != CosKind::null)
         drawAppearance(pageView, appearance, getAnnotRect(pageView, annotation));
