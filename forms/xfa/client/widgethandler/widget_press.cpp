@@ -101,9 +101,8 @@ bool WidgetPress::firePress(bool reportErrors)
     if (form_) {
         node_ = FindXFANodeForAnnot(form_, annotation_);
         if (node_) {
-            constexpr std::uint32_t byPointer = 1;
             PickImageForXFAButton(target_.view, node_, target_.field);
-            form_->setCommitKey(byPointer);
+            form_->setCommitKey(piDocumentContext::byMouse);
             FireXFAEvent(*form_, XFAEventInfo::mouseDown, node_);
         }
         return isWidgetThere();
