@@ -174,6 +174,31 @@ TEST_F(FontsTest, InstalledFontsAreEmbedded)
     }
 }
 
+TEST_F(FontsTest, FontsOfGlyphCodesAreEmbeddedWithWhatTheyShow)
+{
+    const ContentEncoding identity
+        = PDFEditWrite.newEncodingFromCMap(Core.atomFromString("Identity-H"));
+    const ContentFont made = PDFEditWrite.newFontFromSysFont(
+        installed("DejaVuSans"), identity, 0x12, PDModel.getCosDoc(document));
+    // Glyph 36 is an A; what it shows as the last one can't be told from the font.
+    const ShownGlyph glyphs[] = {{36, 0, 1}, {37, 1, 1}, {36, 1, 2}};
+    ActualTextSpans* spans = PDFEditWrite.getActualTextSpans(made, glyphs, 3, U"ABC");
+    ASSERT_TRUE(spans);
+    EXPECT_EQ(spans->count, 1);
+    EXPECT_EQ(spans->spans[0].firstGlyph, 2);
+    EXPECT_EQ(spans->spans[0].codePointCount, 2);
+    PDFEditWrite.releaseActualTextSpans(spans);
+    EXPECT_EQ(PDFEditWrite.getActualTextSpans(made, glyphs, 2, U"ABC"), nullptr);
+
+    PDFEditWrite.finishFont(made);
+    const CosObj dictionary = PDFEditRead.getFontCosObj(made);
+    EXPECT_EQ(widthOf(PDModel.fontFromCosObj(dictionary), {"\0\x24\0\x25", 4}), 684 + 686);
+    EXPECT_TRUE(Cos.dictHasKey(dictionary, Core.atomFromString("ToUnicode")));
+    EXPECT_TRUE(PDFEditRead.isFontEmbedded(made));
+    PDFEditRead.releaseObject(made);
+    PDFEditRead.releaseObject(identity);
+}
+
 TEST_F(FontsTest, FontsForChineseJapaneseAndKoreanTextAreNamedNotEmbedded)
 {
     const SysFont japanese = installed("NotoSansCJKjp-Regular");
