@@ -10,6 +10,11 @@ bool IsAutoFillField(CPDField*)
     return false;
 }
 void RememberAutoFillEntry(ViewDoc, CPDField*, const CAS::Text&) { }
+std::vector<CAS::Text> GetAutoFillCandidates(ViewDoc, CPDField*, std::size_t, double)
+{
+    return {};
+}
+void UpdateAutoFillPopup(PageView, PDAnnot, const CAS::Text&) { }
 bool IsAutoFillPopupShown()
 {
     return false;

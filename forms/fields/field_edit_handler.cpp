@@ -1,6 +1,8 @@
 #include "forms/fields/field_edit_handler.h"
 
 #include "forms/fields/field.h"
+#include "forms/fields/field_edit_handlers.h"
+#include "forms/ui/textedit/text_edit.h"
 #include "forms/xfa/dom/tags.h"
 
 #include <vector>
@@ -43,6 +45,17 @@ void InvokeBeginEdit(const FieldEditHandler* handler, PDAnnot annotation, PageVi
 {
     if (pageView && handler && handler->beginEdit)
         handler->beginEdit(annotation, pageView, focus);
+}
+
+void RegisterFieldEditHandlers()
+{
+    InitTextSelectionServer();
+    RegisterTextEditHandler();
+    RegisterButtonEditHandler();
+    RegisterRadioButtonEditHandler();
+    RegisterCheckBoxEditHandler();
+    RegisterSignatureEditHandler();
+    RegisterBarcodeEditHandler();
 }
 
 bool IsDateTimeField(CPDField* field)

@@ -3,18 +3,10 @@
 #include "forms/fields/field_types.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/widget.h"
-#include "forms/util/atoms.h"
-#include "pellumo/api/cos.h"
-#include "pellumo/api/pd_model.h"
 
 // The fields of documents are not known yet.
 
-void RegisterFieldEditHandlers() { }
 void BeginComboEditing(ViewDoc, PDAnnot) { }
-bool IsPaperBarcodeTextField(CPDField*, PDAnnot annotation)
-{
-    return Cos.dictHasKey(PDModel.getAnnotCosObj(annotation), "PMD"_atom);
-}
 bool ListBoxClickWouldChangeSelection(PageView, std::int32_t, std::int32_t)
 {
     return true;

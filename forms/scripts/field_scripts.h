@@ -3,6 +3,8 @@
 #include "pellumo/api/types.h"
 
 class CPDField;
+class FormString;
+struct FieldScripts;
 
 namespace CAS {
 class Text;
@@ -18,6 +20,11 @@ void SetFormsReady(bool ready); // as scripts can ask
 // Calculates every field of the document's calculation order. `changed` is what the calculations
 // are told as their cause. Nothing happens during such a pass or where scripts are off.
 void RunCalculations(PDDoc document, CPDField* changed);
+
+// Runs the Keystroke or Validate script with the text as what is typed into an empty field. Its
+// verdict; the text is what it made of it.
+bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, Atom trigger,
+    CPDField* field, std::uint32_t selectionStart, std::uint32_t selectionEnd);
 
 // The script of a JavaScript action; empty for other actions.
 CAS::Text GetJavaScriptText(PDAction action);

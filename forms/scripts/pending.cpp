@@ -8,6 +8,11 @@ void RegisterFieldScriptListeners() { }
 void ReleaseFieldScriptObjects() { }
 void SetFormsReady(bool) { }
 void RunCalculations(PDDoc, CPDField*) { }
+bool RunFieldKeystrokeValidate(
+    FormString&, const FieldScripts&, Atom, CPDField*, std::uint32_t, std::uint32_t)
+{
+    return true;
+}
 void CalcOrderCommand(void*) { }
 bool CalcOrderEnabled(void*)
 {

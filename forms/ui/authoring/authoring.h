@@ -34,6 +34,13 @@ enum class FieldEdit {
 // False when it wasn't recorded: undo is off, or the field refuses.
 bool RecordFieldEdit(FieldEdit edit, CWidget* widget, const FormString& newName, ViewDoc view);
 
+// The same for an edit that may come to nothing: without registerWithHost it is forgotten.
+class FieldEditUndo {
+public:
+    FieldEditUndo(FieldEdit edit, CWidget* widget, ViewDoc view);
+    void registerWithHost();
+};
+
 // Menu items
 void DuplicateFieldCommand(void* clientData);
 bool DuplicateFieldEnabled(void* clientData);

@@ -24,6 +24,8 @@ bool RecordFieldEdit(FieldEdit, CWidget*, const FormString&, ViewDoc)
 {
     return false;
 }
+FieldEditUndo::FieldEditUndo(FieldEdit, CWidget*, ViewDoc) { }
+void FieldEditUndo::registerWithHost() { }
 void DuplicateFieldCommand(void*) { }
 bool DuplicateFieldEnabled(void*)
 {

@@ -1,5 +1,6 @@
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/field_edits.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
 
@@ -51,8 +52,7 @@ bool piDocumentContext::getItemsChanging() const
 }
 void piDocumentContext::setKeyDownFlag(bool) { }
 void piDocumentContext::setCommitKey(CommitKey) { }
-XFAEventInfo piDocumentContext::fireEvent(
-    XFAEnumValue, const XFANode&, const XFAEventInfo& event)
+XFAEventInfo piDocumentContext::fireEvent(XFAEnumValue, const XFANode&, const XFAEventInfo& event)
 {
     return event;
 }
@@ -136,3 +136,36 @@ bool RegisterXFADocumentHandlers()
     return true;
 }
 void ReleaseXFADocuments() { }
+
+void FireXFAFieldEntry(PageView, PDAnnot) { }
+XFAFieldCommit::XFAFieldCommit(ViewDoc, CPDField*) { }
+XFAFieldCommit::~XFAFieldCommit() { }
+bool XFAFieldCommit::takesValue() const
+{
+    return false;
+}
+bool XFAFieldCommit::setValue(const CAS::Text&)
+{
+    return false;
+}
+NumericInputFilter::NumericInputFilter(const XFANode&, const xqString&) { }
+bool NumericInputFilter::accepts(const EditChangeRecord&) const
+{
+    return true;
+}
+bool IsXFAOpenForbidden(ViewDoc)
+{
+    return false;
+}
+void FireXFAPreOpen(PageView, PDAnnot) { }
+void FireXFAPostOpen(PageView, PDAnnot) { }
+XFADatePicker::XFADatePicker(PageView, PDAnnot) { }
+XFADatePicker::~XFADatePicker() { }
+void XFADatePicker::setShown(bool) { }
+bool XFADatePicker::isShown() const
+{
+    return false;
+}
+void XFADatePicker::keyDown(std::uint16_t, std::int16_t) { }
+void KeepXFADropDownFocus(ViewDoc, CPDField*) { }
+void ForgetXFADropDownFocus(ViewDoc) { }

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "forms/xfa/dom/node.h"
+#include "pellumo/api/types.h"
+
+class CPDField;
+struct EditChangeRecord;
+
+namespace CAS {
+class Text;
+}
+
+// What an XFA form has to do with the in-place edit of a field that it shows. Fields of documents
+// without one are edited all the same.
+
+// Tells the form that the field is entered. To be called before its edit opens.
+void FireXFAFieldEntry(PageView pageView, PDAnnot annotation);
+
+// The end of an edit. While one exists the form knows that a value is being committed; at its end
+// the form takes the value over from the field and is shown anew.
+class XFAFieldCommit {
+public:
+    XFAFieldCommit(ViewDoc view, CPDField* field);
+    ~XFAFieldCommit();
+    XFAFieldCommit(const XFAFieldCommit&) = delete;
+    XFAFieldCommit& operator=(const XFAFieldCommit&) = delete;
+
+    // A form that is laid out anew with each value takes it in the place of the field.
+    bool takesValue() const;
+    bool setValue(const CAS::Text& value); // false when the form refuses it
+};
+
+// Lets only text of a number's form into a numeric field.
+class NumericInputFilter {
+public:
+    // By the value element of the form field: a decimal, float or integer.
+    NumericInputFilter(const XFANode& value, const xqString& locale);
+    bool accepts(const EditChangeRecord& change) const;
+};
+
+// Drop-down lists. A form may forbid that one opens, and hears before and after.
+bool IsXFAOpenForbidden(ViewDoc view);
+void FireXFAPreOpen(PageView pageView, PDAnnot annotation);
+void FireXFAPostOpen(PageView pageView, PDAnnot annotation);
+
+// The calendar beside a field for a date.
+class XFADatePicker {
+public:
+    XFADatePicker(PageView pageView, PDAnnot annotation);
+    ~XFADatePicker();
+    XFADatePicker(const XFADatePicker&) = delete;
+    XFADatePicker& operator=(const XFADatePicker&) = delete;
+
+    void setShown(bool shown);
+    bool isShown() const;
+    void keyDown(std::uint16_t key, std::int16_t modifiers);
+};
+
+// A form that draws its pages anew gives the focus back to the drop-down list that had it.
+void KeepXFADropDownFocus(ViewDoc view, CPDField* field);
+void ForgetXFADropDownFocus(ViewDoc view);
