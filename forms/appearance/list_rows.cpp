@@ -23,21 +23,28 @@ TextEditAttrs TextAttrsFromDA(const TextAttributes& attributes)
     return attrs;
 }
 
+TextEditAttrs RowAttrsFromDA(
+    CosDoc document, const TextAttributes& attributes, HostText locale, bool xfaDocument)
+{
+    TextEditAttrs attrs = TextAttrsFromDA(attributes);
+    if (attrs.fontSize == 0)
+        attrs.fontSize = GetDefaultTextSizeForUILanguage();
+    if (locale && !ASExtra.isTextEmpty(locale))
+        attrs.locale = OwnedText{ASExtra.duplicateText(locale)};
+    if (!xfaDocument && GetDAFontLineMetrics(document, attributes.font, attrs)) {
+        attrs.hasLineMetrics = 1;
+        attrs.multiline = 2;
+    }
+    return attrs;
+}
+
 void WidgetAppearanceContext::setUpRows(
     Fixed borderWidth, const TextAttributes& attributes, HostText locale)
 {
     Rows& rows = rows_.emplace();
     rows.borderWidth = borderWidth;
-    rows.text = TextAttrsFromDA(attributes);
-    if (rows.text.fontSize == 0)
-        rows.text.fontSize = GetDefaultTextSizeForUILanguage();
+    rows.text = RowAttrsFromDA(document_, attributes, locale, xfaDocument_);
     rows.lineHeight = GetLineMetrics(document_, attributes.font, rows.text.fontSize).height;
-    if (locale && !ASExtra.isTextEmpty(locale))
-        rows.text.locale = OwnedText{ASExtra.duplicateText(locale)};
-    if (!xfaDocument_ && GetDAFontLineMetrics(document_, attributes.font, rows.text)) {
-        rows.text.hasLineMetrics = 1;
-        rows.text.multiline = 2;
-    }
     writer_.bindTextServices(document_, xfaDocument_, true);
 }
 

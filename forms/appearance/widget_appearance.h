@@ -164,6 +164,9 @@ Fixed FitFontSize(CosDoc document, const TextAttributes& attributes, const FormS
 
 // The attributes as the text services take them, top aligned and without line metrics.
 TextEditAttrs TextAttrsFromDA(const TextAttributes& attributes);
+// The same for rows of a list, with the line metrics of the font and never an automatic size.
+TextEditAttrs RowAttrsFromDA(
+    CosDoc document, const TextAttributes& attributes, HostText locale, bool xfaDocument);
 
 bool IsIdentityHFont(CosObj fontDictionary); // also when that can't be told
 bool IsCJKFont(Atom fontName);

@@ -22,11 +22,8 @@ struct ChoiceOptionList {
 
 // The items as lists on the screen show them.
 struct ChoiceListContent {
+    std::vector<CAS::Text> texts;
     std::vector<std::uint32_t> selected;
-    // The first column is searched and reported; fields have no other.
-    std::vector<std::vector<CAS::Text>> columns;
-    std::vector<Fixed> columnWidths; // equal ones when there is not one for each column
-    Fixed bandHeight = 0; // above the rows of several columns
 };
 
 // What combo boxes and list boxes share: a value that is picked from the items in `Opt`. `V` holds

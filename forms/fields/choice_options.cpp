@@ -148,10 +148,9 @@ ChoiceListContent CChoiceBasedField::getListContent()
     ChoiceOptionList list = buildOptionList(FormString::pdfText);
     ChoiceListContent content;
     content.selected = std::move(list.selected);
-    std::vector<CAS::Text>& texts = content.columns.emplace_back();
-    texts.reserve(list.options.size());
+    content.texts.reserve(list.options.size());
     for (const ChoiceOption& option : list.options)
-        texts.push_back(FormStringToText(option.display));
+        content.texts.push_back(FormStringToText(option.display));
     return content;
 }
 

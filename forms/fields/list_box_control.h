@@ -1,61 +1,79 @@
 #pragma once
 
+#include "forms/appearance/content_writer.h"
+#include "forms/appearance/text_edit_attrs.h"
 #include "forms/fields/border_style.h"
 #include "forms/fields/choice_field.h"
-#include "forms/util/color_spec.h"
+#include "forms/fields/text_attributes.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <functional>
 #include <memory>
+#include <set>
+#include <unordered_map>
+#include <utility>
 
 class CListBoxMetrics;
 class CListBoxScroll;
 class CWidget;
-class piDocumentContext;
 
 // What a list on a page view starts from.
 struct ListBoxSetup {
     FixedRect rect; // in page space
-    ColorSpec borderColor{ColorSpec::transparent};
-    ColorSpec textColor;
-    ColorSpec background{ColorSpec::transparent};
-    Atom font = Atom::none;
-    Fixed fontSize = 0; // 0: as large as fits
-    std::uint16_t quadding = 0; // 0 left, 1 centre, 2 right
     int rotation = 0; // 0, 90, 180 or 270
-    std::uint32_t textOptions = 0;
-    bool rightToLeftText = false;
+    BorderStyle border;
+    ColorSpec borderColor{ColorSpec::transparent};
+    ColorSpec background{ColorSpec::transparent};
+    TextAttributes text;
     CAS::Text locale;
     bool multipleSelection = false;
     bool commitOnSelectionChange = false;
     bool selectOnHover = false;
-    BorderStyle border;
     std::uint32_t topIndex = 0;
-    bool plainBorder = false; // solid and 1 wide, whatever the widget's
     ChoiceListContent content;
-    CWidget* widget = nullptr; // null for a list that belongs to no choice field
+    CWidget* widget = nullptr; // beside or on which the list lies; may be null
 };
 
+// From the widget of a choice field.
 void FillListBoxSetup(ListBoxSetup& setup, CWidget& widget);
+
+// An object of a scratch document that goes with its owner.
+class ScratchForm {
+public:
+    ScratchForm() = default;
+    ~ScratchForm() { reset(); }
+    ScratchForm(ScratchForm&& other) noexcept
+        : form_(std::exchange(other.form_, nullptr))
+    {
+    }
+    ScratchForm& operator=(ScratchForm&&) = delete;
+
+    void reset(CosObj form = nullptr);
+    CosObj get() const { return form_; } // null for none
+
+private:
+    CosObj form_ = nullptr;
+};
 
 // A list of items over a page view, in which a person selects by pointer and keys: what edits a
 // list box in place, and what a combo box drops down. It has a copy of the items; whoever made it
 // reads the selection and commits it.
-class ListBoxEditControl {
+//
+// Listeners may let go of the control; it lives until its operation is over.
+class ListBoxEditControl : public std::enable_shared_from_this<ListBoxEditControl> {
 public:
-    // A control may be destroyed by its own listeners and drawing; it goes as soon as it is idle.
-    struct Destroy {
-        void operator()(ListBoxEditControl* control) const;
-    };
-    using Owner = std::unique_ptr<ListBoxEditControl, Destroy>;
+    using Owner = std::shared_ptr<ListBoxEditControl>;
 
     // An automatic size of the text makes room for the scroll bar unless `fullWidthFit` is set.
     static Owner create(CWidget& widget, PageView pageView, bool fullWidthFit);
-    static Owner createFromSetup(const ListBoxSetup& setup, PageView pageView, bool fullWidthFit);
+    static Owner createFromSetup(ListBoxSetup setup, PageView pageView, bool fullWidthFit);
+    ~ListBoxEditControl();
+    ListBoxEditControl(const ListBoxEditControl&) = delete;
+    ListBoxEditControl& operator=(const ListBoxEditControl&) = delete;
 
     // Lent to the listener: the selection, the row with the focus and its text.
     struct Change {
-        const std::vector<std::uint32_t>& selection;
+        const std::set<std::uint32_t>& selection;
         std::uint32_t currentIndex;
         const FormString& currentText;
         bool byKey; // or else by the pointer
@@ -64,36 +82,32 @@ public:
     void setChangeCallback(ChangeListener listener); // beside those that are there
 
     enum Modifier : std::int32_t { rangeKey = 1, toggleKey = 4, focusKey = 8 };
-    void selectItem(
-        std::uint32_t index, std::int32_t modifiers, bool extend, bool scrollIntoView, bool draw);
+    void selectItem(std::uint32_t index, std::int32_t modifiers, bool extend);
     void clearSelection();
     void keyDown(std::uint16_t key, std::int32_t modifiers);
     // Follows the pointer until it is released. False when the scroll bar took the press.
-    bool mouseDown(std::int32_t x, std::int32_t y, std::int32_t modifiers);
-    void adjustCursor(PageView pageView, std::int32_t x, std::int32_t y);
+    bool mouseDown(std::int32_t x, std::int32_t y);
+    void adjustCursor(std::int32_t x, std::int32_t y);
     // The row there, or the last one for a point below; -1 for an empty list.
     std::int32_t itemAt(std::int32_t x, std::int32_t y) const;
 
     // Ascending. A list of single selection has one index or none.
     std::vector<std::uint32_t> getSelection() const;
     std::int32_t getCurrentIndex() const { return current_; } // of the focus; -1 for none
-    std::uint32_t getTopIndex() const { return top_; }
-    std::uint32_t getRowCount() const;
-    const CAS::Text& getRowText(std::uint32_t index) const;
+    std::uint32_t getTopIndex() const;
+    std::uint32_t getRowCount() const { return static_cast<std::uint32_t>(texts_.size()); }
     bool commitsOnSelectionChange() const { return commitOnSelectionChange_; }
     bool isCancelled() const { return cancelled_; } // by Escape: the selection is not to be used
 
-    void scrollTo(std::int32_t position, bool forced);
+    void scrollTo(std::int32_t position);
     void scrollToFraction(float fraction);
     void ensureVisible(std::uint32_t index);
-    void replaceItems(std::vector<std::vector<CAS::Text>> columns, bool draw); // selects nothing
+    void replaceItems(std::vector<CAS::Text> texts); // selects nothing
 
-    // Form XObjects under and over the rows. The control copies them.
+    // Form XObjects under and over the rows, upright. The control copies them.
     void setBackground(CosObj appearance);
     void setForeground(CosObj appearance);
-    // The page that the control lies on.
-    void setPageNumber(std::int32_t page) { page_ = page; }
-    std::int32_t getPageNumber() const { return page_; }
+    void setPageNumber(std::int32_t page); // on which the control lies
     void setActive(bool active); // whether its scroll bar takes clicks of the page view
 
     void redraw(); // at once
@@ -101,16 +115,71 @@ public:
 
     CListBoxMetrics& getMetrics() { return *metrics_; }
     CosDoc getDocument() const { return document_; } // scratch: what is built in it is not saved
+    bool contains(std::int32_t x, std::int32_t y) const; // in device units
 
 private:
-    ListBoxEditControl(const ListBoxSetup& setup, PageView pageView, bool fullWidthFit);
-    ~ListBoxEditControl();
+    ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, bool fullWidthFit);
 
-    std::unique_ptr<CListBoxMetrics> metrics_;
+    Fixed fitFontSize(const ListBoxSetup& setup, bool fullWidthFit);
+    FixedPoint measure(const CAS::Text& text); // its width and height
+    static void onPageViewChanged(
+        PageView pageView, std::int32_t changes, ListBoxEditControl* control);
+
+    void selectOnly(std::uint32_t index);
+    std::set<std::uint32_t> rangeTo(std::uint32_t index);
+    void moveTo(std::uint32_t index, std::int32_t modifiers);
+    void typeAhead(std::uint16_t key, std::int32_t modifiers);
+    void notifyListeners(bool byKey);
+    void setTop(std::int32_t position);
+    void showTooltipFor(std::int32_t row);
+    void hideTooltip();
+
+    // What the rows and their text take, in local space, beside the scroll bar when it is there.
+    FixedRect getRowArea() const;
+    FixedRect getTextArea() const;
+    FixedRect withoutScrollBar(FixedRect area) const;
+    void takeUpright(ScratchForm& form, CosObj appearance);
+    void forgetPlaces(); // of rows and selection; what the rows look like stays
+    void forgetRows();
+    CosObj getRowXObject(std::uint32_t index, bool selected);
+    void buildRowsXObject();
+    CosObj getComposedXObject();
+    void captureBackground();
+    void drawInto(DrawContext context, const DeviceRect& rect);
+    void drawFocusFrame(DrawContext context);
+
+    PageView pageView_;
+    std::int32_t page_;
     CosDoc document_;
-    std::int32_t current_ = -1;
-    std::uint32_t top_ = 0;
-    std::int32_t page_ = 0;
+    bool xfaDocument_;
+    std::unique_ptr<CListBoxMetrics> metrics_;
+    std::unique_ptr<CListBoxScroll> scroll_;
+    std::vector<CAS::Text> texts_;
+    TextEditAttrs rowText_;
+    ContentWriter textWriter_; // has the text services ready
+    bool transparent_;
+
+    bool multipleSelection_;
     bool commitOnSelectionChange_;
+    bool selectOnHover_;
+    bool takesTyping_; // the widget itself does
     bool cancelled_ = false;
+    std::set<std::uint32_t> selection_;
+    std::int32_t current_ = -1;
+    std::int32_t anchor_ = -1; // from which a range goes
+    // While the pointer is followed
+    std::set<std::uint32_t> selectionBefore_;
+    bool toggleAdded_ = false;
+
+    DevicePoint lastPointer_{-1, -1};
+    std::int32_t tooltipRow_ = -1;
+    std::vector<ChangeListener> listeners_;
+
+    struct RowForms {
+        ScratchForm normal, selected;
+    };
+    std::unordered_map<std::uint32_t, RowForms> rowForms_;
+    ScratchForm background_, foreground_, rowsForm_, selectionForm_, composedForm_;
+    HostImage captured_ = nullptr; // what lies under a transparent list
+    bool capturing_ = false;
 };

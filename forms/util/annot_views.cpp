@@ -1,6 +1,7 @@
 #include "forms/util/annot_views.h"
 
 #include "forms/host/host_calls.h"
+#include "forms/util/current_page.h"
 #include "forms/util/geometry.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
@@ -9,30 +10,6 @@
 #include <utility>
 
 namespace {
-
-// Makes another page the current one of a page view while it lives.
-class CurrentPage {
-public:
-    explicit CurrentPage(PageView pageView)
-        : pageView_(pageView)
-        , before_(PeluView.getCurrentPageNum(pageView))
-    {
-    }
-    CurrentPage(PageView pageView, int page)
-        : CurrentPage(pageView)
-    {
-        set(page);
-    }
-    ~CurrentPage() { set(before_); }
-    CurrentPage(const CurrentPage&) = delete;
-    CurrentPage& operator=(const CurrentPage&) = delete;
-
-    void set(int page) { PeluView.setPageViewPageNum(pageView_, page); }
-
-private:
-    PageView pageView_;
-    int before_;
-};
 
 CosObj pageEntry(PDAnnot annotation)
 {

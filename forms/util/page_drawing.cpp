@@ -4,7 +4,6 @@
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
 
@@ -31,6 +30,13 @@ ColorSpec systemColor(std::int32_t index)
     return result;
 }
 
+}
+
+HostColor ToHostColor(const ColorSpec& color)
+{
+    HostColor result{color.space};
+    std::ranges::copy(color.components, result.components);
+    return result;
 }
 
 ColorSpec GetSelectionColor()
@@ -93,9 +99,7 @@ void DrawAnnotFrame(
     };
     const DeviceRect rect = PeluView.getAnnotRect(pageView, annotation);
     const SavedColor saved{pageView, PeluView.getDrawingColor(pageView)};
-    HostColor hostColor{color.space};
-    std::copy(std::begin(color.components), std::end(color.components), hostColor.components);
-    PeluView.setDrawingColor(pageView, hostColor);
+    PeluView.setDrawingColor(pageView, ToHostColor(color));
     if (styled)
         PeluView.drawRectStyled(pageView, rect, 1, nullptr, 0, 0);
     else

@@ -22,6 +22,8 @@ void InvalidateRectFrame(PageView pageView, const DeviceRect& rect, int width);
 void DrawAnnotFrame(
     PageView pageView, PDAnnot annotation, const ColorSpec& color, int width, bool styled);
 
+HostColor ToHostColor(const ColorSpec& color);
+
 // How selected rows of a list look in the user's system.
 ColorSpec GetSelectionColor();
 ColorSpec GetSelectedTextColor();
