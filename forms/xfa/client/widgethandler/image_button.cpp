@@ -44,9 +44,8 @@ void PickImageForXFAButton(ViewDoc view, XFANode node, CPDField* field)
     if (!file.hasPath())
         return;
     ASUtil::CMemBlob bytes;
-    if (tryHost([&] {
-            bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max());
-        }))
+    if (tryHost(
+            [&] { bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max()); }))
         return;
     SetXFAImageData(imageOf(node.getElement(XFATags::value, true)),
         {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));

@@ -124,8 +124,7 @@ bool adjustCursor(ViewAnnotHandler* handler, PDAnnot annotation, PageView pageVi
         return false;
     if (!target.handler)
         return true;
-    return target.handler->adjustCursor
-        && target.handler->adjustCursor(annotation, pageView, x, y);
+    return target.handler->adjustCursor && target.handler->adjustCursor(annotation, pageView, x, y);
 }
 
 bool getInfoText(ViewAnnotHandler*, PDAnnot annotation, void*, std::int32_t kind, HostText text)

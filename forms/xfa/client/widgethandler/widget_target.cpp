@@ -25,5 +25,6 @@ WidgetTarget FindWidgetTarget(PageView pageView, PDAnnot annotation)
 WidgetTarget FindHandledWidgetTarget(PageView pageView, PDAnnot annotation)
 {
     const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
-    return XFAUsesZazoFormLayout(document) ? WidgetTarget{} : FindWidgetTarget(pageView, annotation);
+    return XFAUsesZazoFormLayout(document) ? WidgetTarget{}
+                                           : FindWidgetTarget(pageView, annotation);
 }

@@ -71,7 +71,8 @@ CAS::Text buttonTip(CPDField* field, CWidget* widget)
         return tip;
     }
     auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
-    return button ? FormStringToText(button->getMKString("CA"_atom, FormString::pdfText)) : CAS::Text();
+    return button ? FormStringToText(button->getMKString("CA"_atom, FormString::pdfText))
+                  : CAS::Text();
 }
 
 bool isOn(CWidget* widget)
@@ -111,8 +112,7 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
 // Of a check box that can also be neither on nor off.
 bool isNeutralCheckBox(CPDField* field)
 {
-    const XFANode button
-        = field->getXFANode(true).peekElement(XFATags::ui).getOneOfChild(false);
+    const XFANode button = field->getXFANode(true).peekElement(XFATags::ui).getOneOfChild(false);
     return button.getTag() == XFATags::checkButton
         && button.getAttribute(XFATags::allowNeutral) == "1";
 }
@@ -151,10 +151,10 @@ bool GetWidgetInfoText(PDAnnot annotation, WidgetInfo kind, HostText text)
 {
     CPDField* field = GetFieldFromAnnot(annotation);
     CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
-    const CAS::Text info = !widget   ? CAS::Text()
-        : kind == WidgetInfo::name   ? BuildWidgetToolTip(field, widget)
-        : kind == WidgetInfo::value  ? valueText(field, widget)
-                                     : actionText(field, widget);
+    const CAS::Text info = !widget  ? CAS::Text()
+        : kind == WidgetInfo::name  ? BuildWidgetToolTip(field, widget)
+        : kind == WidgetInfo::value ? valueText(field, widget)
+                                    : actionText(field, widget);
     ASExtra.copyText(text, info.handle());
     return widget;
 }

@@ -5,8 +5,8 @@
 class CWidget;
 
 // Performs the widget's action for a trigger; scripts are told of it by the event's name, and with
-// `withValue` of the field's value. False when the widget is gone afterwards: whoever goes on with a
-// field or a widget after a true answer finds it anew all the same. The widget may be null.
+// `withValue` of the field's value. False when the widget is gone afterwards: whoever goes on with
+// a field or a widget after a true answer finds it anew all the same. The widget may be null.
 bool RunWidgetTriggerAction(
     ViewDoc view, CWidget* widget, Atom trigger, Atom eventName, bool withValue);
 
