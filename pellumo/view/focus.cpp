@@ -186,11 +186,13 @@ bool moveFocusByTab(PageView pageView, bool backwards)
         request.origin = FocusRecord::tab;
         if (!canPerform(pageView, candidate, ViewAnnotHandler::takeFocus, &request))
             return false;
-        // Several annotations may be one stop, as the buttons of a radio group are.
+        // Several annotations may be one stop, as the buttons of a radio group are. Some of them may
+        // then be none at all.
         scrollAnnotIntoView(pageView, candidate);
-        const TabStop stop = askForStop(pageView, candidate, backwards ? last : first);
-        PDAnnot annotation = stop.annotation ? stop.annotation : candidate;
-        return !same(annotation, focus) && takeFocusByTab(pageView, annotation);
+        PDAnnot annotation = candidate;
+        if (ViewAnnotHandler* handler = annotHandler(candidate); handler && handler->nextTabAnnot)
+            annotation = askForStop(pageView, candidate, backwards ? last : first).annotation;
+        return annotation && !same(annotation, focus) && takeFocusByTab(pageView, annotation);
     });
 }
 

@@ -158,13 +158,18 @@ private:
     const TabOrderEntry& at(int index) const { return order_[static_cast<std::size_t>(index)]; }
     bool isCurrent(int index) const { return PDModel.annotsEqual(at(index).annotation, current_); }
 
-    // At the end of what is shown the focus stays on the last widget of the page.
+    // At the end of what is shown the focus stays on the last widget of the page, or where it is
+    // when that is another button of the same group.
     void stayOnPage()
     {
+        if (!isRelative(direction_))
+            return;
         for (int index = direction_ == Direction::next ? count() - 1 : 0; isInside(index);
              index -= step_)
-            if (at(index).page == page_ && GetFieldFromAnnot(at(index).annotation)) {
-                PeluView.setFocusAnnot(pageView_, at(index).annotation, nullptr);
+            if (CPDField* field = GetFieldFromAnnot(at(index).annotation);
+                field && at(index).page == page_) {
+                if (field != GetFieldFromAnnot(current_))
+                    PeluView.setFocusAnnot(pageView_, at(index).annotation, nullptr);
                 return;
             }
     }
