@@ -5,6 +5,7 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/encodings.h"
 #include "pellumo/ui/utf8.h"
 
 namespace pellumo {
@@ -45,10 +46,19 @@ bool hasFlag(CPDField* field, FieldFlag flag)
     return isKind(flags, CosKind::integer) && (cos::getInteger(flags) & flag);
 }
 
+// Names are in UTF-8, but not every program knows that.
+std::string toText(Atom name)
+{
+    constexpr std::int32_t utf8 = 2;
+    const std::string bytes = atomName(name);
+    const bool isUTF8 = encodeUnicode(decodeUnicode(bytes, utf8), utf8) == bytes;
+    return isUTF8 ? bytes : encodeUnicode(decodeText(bytes, pdfDocEncoding), utf8);
+}
+
 std::string toText(CosObj object)
 {
     if (isKind(object, CosKind::name))
-        return atomName(cos::getNameAtom(object));
+        return toText(cos::getNameAtom(object));
     if (isKind(object, CosKind::array)) {
         std::string all;
         for (std::int32_t i = 0; i < cos::getArrayLength(object); ++i)

@@ -109,12 +109,23 @@ void refuseReadOnly(CPDField* field, const std::string& name)
         throw Refusal{inQuotes(name) + " is read-only"};
 }
 
-PDAnnot firstWidget(CPDField* field, const std::string& name)
+// The widgets that people can see.
+std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name)
 {
-    const std::vector<PDAnnot> widgets = widgetsOf(field);
+    std::vector<PDAnnot> widgets = widgetsOf(field);
     if (widgets.empty())
         throw Refusal{inQuotes(name) + " stands on no page"};
-    return widgets.front();
+    std::erase_if(widgets, [&](PDAnnot widget) {
+        return !view::isAnnotOnScreen(view::getPDFDocument(document), widget);
+    });
+    if (widgets.empty())
+        throw Refusal{inQuotes(name) + " is hidden"};
+    return widgets;
+}
+
+PDAnnot firstWidget(ViewDoc document, CPDField* field, const std::string& name)
+{
+    return shownWidgets(document, field, name).front();
 }
 
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0)
@@ -220,7 +231,7 @@ void FormUser::type(const std::string& name, const std::string& text)
     refuseReadOnly(field, name);
     PageView pageView = view::getPageView(document_);
     const std::string before = valueOf(field);
-    clickOn(firstWidget(field, name));
+    clickOn(firstWidget(document_, field, name));
     if (!view::selectAll(document_))
         throw Refusal{inQuotes(name) + " takes no text"};
     if (text.empty())
@@ -251,7 +262,7 @@ void FormUser::press(const std::string& target)
     if (type != FieldType::button && type != FieldType::checkBox && type != FieldType::radioButtons)
         throw Refusal{inQuotes(name) + " is nothing to press"};
 
-    const std::vector<PDAnnot> widgets = widgetsOf(field);
+    const std::vector<PDAnnot> widgets = shownWidgets(document_, field, name);
     const auto widget = wanted.empty() && type != FieldType::radioButtons
         ? widgets.begin()
         : std::find_if(widgets.begin(), widgets.end(),
@@ -289,7 +300,7 @@ void FormUser::choose(const std::string& name, const std::string& item, bool bes
     const auto row = static_cast<std::size_t>(option - options.begin());
 
     PageView pageView = view::getPageView(document_);
-    PDAnnot widget = firstWidget(field, name);
+    PDAnnot widget = firstWidget(document_, field, name);
     if (type == FieldType::dropDown) {
         clickOn(widget);
         view::pressKey(pageView, view::downKey); // opens the list
