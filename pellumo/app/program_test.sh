@@ -6,6 +6,8 @@ sample=resources/sample.pdf
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 failures=0
+export FONTCONFIG_FILE=$PWD/pellumo/testing/fonts.conf
+export XDG_CONFIG_HOME=$work XDG_DATA_HOME=$work XDG_CACHE_HOME=$work
 
 fail()
 {
@@ -56,6 +58,32 @@ expect 1 'wrong password' --password guess "$work/locked.pdf" fields
 expect 0 '' --password secret "$work/locked.pdf" save "$work/copy.pdf"
 [ "$(qpdf --show-npages --password=secret "$work/copy.pdf")" = 1 ] || fail 'the copy of a locked file'
 
+# holds FILE LINE...: the lines are among those that `fields` prints.
+holds()
+{
+    local file=$1 line
+    shift
+    "$program" "$file" fields >"$work/out" 2>"$work/err"
+    for line; do
+        grep -qxF -- "$line" "$work/out" || fail "$file does not hold: $line"
+    done
+}
+
+# A form is filled in, and what was written can be read again.
+expect 0 '' "$sample" type name 'Jane Roe' press agree type password hush type member AB12 \
+    save "$work/filled.pdf"
+holds "$work/filled.pdf" 'name	text	Jane Roe' 'agree	checkbox	Yes' 'member	text	AB12' \
+    'password	text	********'
+qpdf --check "$work/filled.pdf" >"$work/out" 2>&1 || fail 'the saved copy is damaged'
+pdftotext "$work/filled.pdf" - | grep -q 'Jane Roe' || fail 'the copy does not show the name'
+printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/lines.pdf" \
+    | "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'commands from standard input'
+holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
+
+# Forms that other programs made.
+expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member fields
+expect 0 '^住所.市	text	大阪$' "$forms/reportlab.pdf" type 住所.市 大阪 fields
+
 # What the form holds, and what it refuses. A call that fails writes no file, whatever came before.
 expect 0 '^country	dropdown	Australia$'
 expect 0 '^name	text	' --password secret "$work/copy.pdf" fields
@@ -68,9 +96,21 @@ refuse()
 }
 refuse "no field 'nobody'" type nobody x
 refuse 'nothing to press' press name
+refuse "does not take '123456789'" type member 123456789
 refuse 'the states red, green, blue' press colour:pink
 refuse 'no item' choose country Atlantis
 refuse 'one item only' add country Japan
+cat >"$work/closed.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R]>> endobj
+4 0 obj <</Subtype /Widget /Rect [0 0 99 20] /FT /Tx /T (closed) /Ff 1>> endobj
+5 0 obj <</Subtype /Widget /Rect [0 50 99 70] /FT /Tx /T (unseen) /F 2>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 1 "'closed' is read-only" "$work/closed.pdf" type closed x
+expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
 expect 1 "$work/no/folder.pdf: " "$sample" save "$work/no/folder.pdf"
 [ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
 
