@@ -145,6 +145,7 @@ void ListBoxEditControl::onPageViewChanged(
         return;
     control->metrics_->layOutScrollBar();
     control->forgetRows();
+    control->captured_ = nullptr;
 }
 
 // The largest size at which every text fits.
