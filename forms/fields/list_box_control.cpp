@@ -107,6 +107,7 @@ ListBoxEditControl::ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, 
     for (const std::uint32_t index : setup.content.selected)
         if (index < texts_.size() && (multipleSelection_ || selection_.empty()))
             selection_.insert(index);
+    firstSelection_ = selection_;
     if (!selection_.empty())
         current_ = anchor_ = static_cast<std::int32_t>(*selection_.begin());
 

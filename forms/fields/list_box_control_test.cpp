@@ -141,7 +141,9 @@ TEST_F(ListTest, KeysMoveAndSelect)
         EXPECT_FALSE(control->isCancelled());
     }
     heard.clear();
+    EXPECT_FALSE(control->isModified());
     control->keyDown('b', 0);
+    EXPECT_TRUE(control->isModified());
     EXPECT_EQ(heard, "banana by key;");
     control->keyDown(27, 0);
     EXPECT_TRUE(control->isCancelled());
