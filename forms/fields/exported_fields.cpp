@@ -2,6 +2,7 @@
 
 #include "forms/fields/check_box_base.h"
 #include "forms/fields/choice_field.h"
+#include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_tree.h"
 #include "forms/host/exported_entries.h"
 #include "forms/util/pdf_objects.h"
@@ -184,6 +185,7 @@ void ExportFieldEntries()
     exportEntry(Forms.getWidgetColors, getWidgetColors);
     exportEntry(Forms.setWidgetColors, setWidgetColors);
     exportEntry(FormsPrivate.setFieldTableMode, setFieldTableMode);
+    exportEntry(FormsPrivate.isDateTimeField, IsDateTimeField);
     exportEntry(FormsPrivate.setWidgetOnStateByIndex, [](PDAnnot annotation, CosObj value) {
         if (auto* widget = dynamic_cast<CChkBxBasedWidget*>(GetWidgetFromAnnot(annotation)))
             widget->setExportValue(NewFormStringFromCosObj(value));

@@ -51,6 +51,8 @@ void RegisterFieldEditHandlers()
 {
     InitTextSelectionServer();
     RegisterTextEditHandler();
+    RegisterComboEditHandler();
+    RegisterListBoxEditHandler();
     RegisterButtonEditHandler();
     RegisterRadioButtonEditHandler();
     RegisterCheckBoxEditHandler();

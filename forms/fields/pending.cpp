@@ -1,16 +1,10 @@
 #include "forms/fields/field.h"
-#include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_types.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/widget.h"
 
 // The fields of documents are not known yet.
 
-void BeginComboEditing(ViewDoc, PDAnnot) { }
-bool ListBoxClickWouldChangeSelection(PageView, std::int32_t, std::int32_t)
-{
-    return true;
-}
 bool InitPageTemplates()
 {
     return true;

@@ -7,20 +7,6 @@
 
 namespace {
 
-DeviceRect arrowSquare(const DeviceRect& rect, int rotation, bool buttonOnLeft, bool buttonOutside)
-{
-    constexpr int size = GetDropDownButtonSize();
-    // Along the axis on which the button stands: at its low or its high end?
-    const bool isVertical = rotation == 90 || rotation == 270;
-    const bool isHighEnd = (rotation == 0 || rotation == 270) != buttonOnLeft;
-    const int low = isVertical ? rect.top : rect.left;
-    const int high = isVertical ? rect.bottom : rect.right;
-    const int start
-        = isHighEnd ? (buttonOutside ? high : high - size) : (buttonOutside ? low - size : low);
-    return isVertical ? DeviceRect{rect.left, start, rect.right, start + size}
-                      : DeviceRect{start, rect.top, start + size, rect.bottom};
-}
-
 ColorSpec systemColor(std::int32_t index)
 {
     const HostColor color = PeluViewUserInterface.getUIColor(index);
@@ -49,6 +35,21 @@ ColorSpec GetSelectedTextColor()
     return systemColor(11);
 }
 
+DeviceRect GetDropDownButtonRect(
+    const DeviceRect& rect, int rotation, bool buttonOnLeft, bool buttonOutside)
+{
+    constexpr int size = GetDropDownButtonSize();
+    // Along the axis on which the button stands: at its low or its high end?
+    const bool isVertical = rotation == 90 || rotation == 270;
+    const bool isHighEnd = (rotation == 0 || rotation == 270) != buttonOnLeft;
+    const int low = isVertical ? rect.top : rect.left;
+    const int high = isVertical ? rect.bottom : rect.right;
+    const int start
+        = isHighEnd ? (buttonOutside ? high : high - size) : (buttonOutside ? low - size : low);
+    return isVertical ? DeviceRect{rect.left, start, rect.right, start + size}
+                      : DeviceRect{start, rect.top, start + size, rect.bottom};
+}
+
 void DrawDropDownArrow(
     PageView pageView, const DeviceRect& rect, int rotation, bool buttonOnLeft, bool buttonOutside)
 {
@@ -61,7 +62,7 @@ void DrawDropDownArrow(
     PeluViewUserInterface.setDrawColors(drawing.context, HostColor(), HostColor());
 
     constexpr int longest = 11, lines = 6;
-    const DeviceRect square = arrowSquare(rect, rotation, buttonOnLeft, buttonOutside);
+    const DeviceRect square = GetDropDownButtonRect(rect, rotation, buttonOnLeft, buttonOutside);
     const int width = square.right - square.left, height = square.bottom - square.top;
     const bool isVertical = rotation == 90 || rotation == 270;
     const bool isReversed = rotation == 180 || rotation == 270;

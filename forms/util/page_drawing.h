@@ -11,8 +11,10 @@ constexpr int GetDropDownButtonSize()
     return 15;
 }
 
-// A triangle that points away from the top of a box turned by 0, 90, 180 or 270 degrees. Its square
-// stands inside the box at its right edge, as the box sees it; or at the left one, or outside.
+// The button stands inside a box turned by 0, 90, 180 or 270 degrees, at its right edge as the box
+// sees it; or at the left one, or outside. On it is a triangle that points away from the box's top.
+DeviceRect GetDropDownButtonRect(
+    const DeviceRect& rect, int rotation, bool buttonOnLeft, bool buttonOutside);
 void DrawDropDownArrow(
     PageView pageView, const DeviceRect& rect, int rotation, bool buttonOnLeft, bool buttonOutside);
 

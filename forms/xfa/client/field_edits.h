@@ -43,7 +43,8 @@ bool IsXFAOpenForbidden(ViewDoc view);
 void FireXFAPreOpen(PageView pageView, PDAnnot annotation);
 void FireXFAPostOpen(PageView pageView, PDAnnot annotation);
 
-// The calendar beside a field for a date.
+// The button beside a field for a date, and the calendar that it opens. The button shows as long as
+// there is an object.
 class XFADatePicker {
 public:
     XFADatePicker(PageView pageView, PDAnnot annotation);
@@ -51,9 +52,9 @@ public:
     XFADatePicker(const XFADatePicker&) = delete;
     XFADatePicker& operator=(const XFADatePicker&) = delete;
 
-    void setShown(bool shown);
-    bool isShown() const;
-    void keyDown(std::uint16_t key, std::int16_t modifiers);
+    void toggle();
+    // True when the calendar has taken the key; Down opens it.
+    bool keyDown(std::uint16_t key, std::int16_t modifiers);
 };
 
 // A form that draws its pages anew gives the focus back to the drop-down list that had it.

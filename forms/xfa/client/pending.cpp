@@ -161,11 +161,10 @@ void FireXFAPreOpen(PageView, PDAnnot) { }
 void FireXFAPostOpen(PageView, PDAnnot) { }
 XFADatePicker::XFADatePicker(PageView, PDAnnot) { }
 XFADatePicker::~XFADatePicker() { }
-void XFADatePicker::setShown(bool) { }
-bool XFADatePicker::isShown() const
+void XFADatePicker::toggle() { }
+bool XFADatePicker::keyDown(std::uint16_t, std::int16_t)
 {
     return false;
 }
-void XFADatePicker::keyDown(std::uint16_t, std::int16_t) { }
 void KeepXFADropDownFocus(ViewDoc, CPDField*) { }
 void ForgetXFADropDownFocus(ViewDoc) { }
