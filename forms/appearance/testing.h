@@ -17,10 +17,10 @@
 // corner.
 class PagePicture {
 public:
-    explicit PagePicture(const std::string& pdfFile)
+    explicit PagePicture(const std::string& pdfFile, int page = 1)
     {
-        const std::string command = "env -u FONTCONFIG_FILE pdftoppm -r 288 -gray -singlefile '"
-            + pdfFile + "' '" + pdfFile + "'";
+        const std::string command = "env -u FONTCONFIG_FILE pdftoppm -r 288 -gray -singlefile -f "
+            + std::to_string(page) + " '" + pdfFile + "' '" + pdfFile + "'";
         if (std::system(command.c_str()) != 0)
             ADD_FAILURE() << command;
         std::ifstream file{pdfFile + ".pgm", std::ios::binary};

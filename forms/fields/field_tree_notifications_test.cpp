@@ -11,7 +11,7 @@ protected:
     static void SetUpTestSuite()
     {
         FieldsTest::SetUpTestSuite();
-        RegisterFieldTreeNotifications();
+        followPages();
     }
 
     void SetUp() override

@@ -23,8 +23,9 @@ private:
 
 class CRadioWidget : public CChkBxBasedWidget {
 public:
-    // A widget without an appearance for being on gets a name of its own.
     CRadioWidget(CRadioField& field, PDAnnot annotation, std::uint32_t index);
+    // For a widget that has no appearance to tell by which state it is on.
+    void takeNewName();
 
     CPDField* getField() const override { return &field_; }
     FormString getTooltip(FormString::Kind kind, bool withGroup = false) override;

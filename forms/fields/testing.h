@@ -4,6 +4,7 @@
 #include "forms/appearance/testing.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
+#include "forms/fields/field_tree_notifications.h"
 #include "forms/host/host_calls.h"
 #include "forms/host/notifications.h"
 #include "forms/util/pdf_objects.h"
@@ -45,6 +46,12 @@ protected:
     {
         ModelTest::SetUpTestSuite();
         connectTextServices(); // widgets draw their texts
+    }
+    // From now on the field trees hear of what happens to pages.
+    static void followPages()
+    {
+        static const bool once = (RegisterFieldTreeNotifications(), true);
+        static_cast<void>(once);
     }
     void SetUp() override { CreateNotificationSlots(); }
     void TearDown() override { DestroyNotificationSlots(); }
@@ -90,6 +97,16 @@ protected:
         return FindFieldByName(tree, FormString(name, FormString::pdfDocEncoding));
     }
 
+    std::string save()
+    {
+        const std::string file = newFile("saved.pdf");
+        const OwnedPath path = pathOf(file);
+        SaveParams params;
+        params.flags = SaveParams::full;
+        params.path = path.get();
+        PDModel.saveWithParams(document, &params);
+        return file;
+    }
     static std::string bytesOf(const FormString& text)
     {
         return std::string{CloneFormStringAs(text, FormString::pdfText).bytes()};

@@ -27,16 +27,6 @@ protected:
         return IsNull(appearance) ? "nothing" : ReadStreamData(appearance);
     }
 
-    std::string save()
-    {
-        const std::string file = newFile("saved.pdf");
-        const OwnedPath path = pathOf(file);
-        SaveParams params;
-        params.flags = SaveParams::full;
-        params.path = path.get();
-        PDModel.saveWithParams(document, &params);
-        return file;
-    }
     bool isModified() const { return PDModel.getDocFlags(document) & docModified; }
 };
 

@@ -1,3 +1,4 @@
+#include "forms/scripts/date_formats.h"
 #include "forms/scripts/event_object.h"
 #include "forms/scripts/field_scripts.h"
 #include "pellumo/api/eshft.h"
@@ -37,4 +38,16 @@ void SetEventTargetName(ScriptObject, const FormString&) { }
 ScriptObject GetFieldObject(ScriptContext, CPDField*)
 {
     return nullptr;
+}
+bool ParseFieldDateTime(CPDField&, const CAS::Text&, HostTimeRec&)
+{
+    return false;
+}
+bool ParseTimeText(const CAS::Text&, HostTimeRec&)
+{
+    return false;
+}
+CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text&)
+{
+    return date;
 }

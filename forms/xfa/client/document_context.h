@@ -20,6 +20,7 @@ class piDocumentContext {
 public:
     bool needsDynamicRender(bool orCatalogSaysSo) const;
     bool usesZazoFormLayout() const; // the form is mirrored into fields of the document
+    bool isZazoFormLayoutDriverReady() const; // also when nothing mirrors it now
     bool isInteractiveForm() const;
     bool isInteractiveFormsProfile() const; // of the template
     const XFABarcodeResolver* getBarcodeResolver() const; // may be null

@@ -12,6 +12,10 @@ bool piDocumentContext::usesZazoFormLayout() const
 {
     return false;
 }
+bool piDocumentContext::isZazoFormLayoutDriverReady() const
+{
+    return true;
+}
 bool piDocumentContext::isInteractiveForm() const
 {
     return false;

@@ -13,6 +13,11 @@ inline constexpr XFAEnumValue nonInteractive = 0x10003;
 
 namespace XFAPresence {
 inline constexpr XFAEnumValue visible = 0x2A0000;
+inline constexpr XFAEnumValue hidden = 0x2A0002;
+}
+
+namespace XFABindMatch {
+inline constexpr XFAEnumValue none = 0x1F0000;
 }
 
 namespace XFANullTest {

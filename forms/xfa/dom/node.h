@@ -59,6 +59,7 @@ public:
     std::vector<XFATag> getAllowedAttributes() const; // by the schema
     xqString resolveLocale() const; // the name of the locale that holds here
     XFAEnumValue getEffectiveAccess() const; // the strictest of a container and those around it
+    XFAEnumValue getEffectivePresence() const; // likewise
     XFANode createNode(XFATag element) const; // of the same model, and without a place in it
     void setOneOfChild(const XFANode& child); // in place of the present one
     xqString getText() const;
@@ -70,3 +71,6 @@ public:
 private:
     std::shared_ptr<XFANodeImpl> node_;
 };
+
+// The expression by which scripts reach the node.
+xqString GetXFANodeSOMExpression(const XFANode& node);

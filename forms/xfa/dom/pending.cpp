@@ -91,3 +91,11 @@ xqString GetXFATagString(XFATag)
 {
     return {};
 }
+XFAEnumValue XFANode::getEffectivePresence() const
+{
+    return 0;
+}
+xqString GetXFANodeSOMExpression(const XFANode&)
+{
+    return {};
+}

@@ -1,4 +1,5 @@
 #include "forms/xfa/layout/box_model.h"
+#include "forms/xfa/layout/layout_node.h"
 
 // No form is laid out yet, so every handle is empty.
 
@@ -13,4 +14,8 @@ xqString XFABoxModel::getFormattedText(const char*) const
 bool XFABoxModel::getTextRange(xqTextPosn&, xqTextPosn&) const
 {
     return false;
+}
+XFANode XFALayoutNode::getFormNode() const
+{
+    return {};
 }

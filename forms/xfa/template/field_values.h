@@ -6,6 +6,7 @@
 // The value of a form field: as the text that a text field shows, or as it is stored.
 xqString GetXFAFieldTextValue(const XFANode& field);
 xqString GetXFAFieldRawValue(const XFANode& field);
+void SetXFAFieldRawValue(const XFANode& field, const xqString& value);
 xqString GetXFAFieldFormattedValue(const XFANode& field); // as it is displayed
 
 // What a check box stands for while it is off and while it is neither on nor off. False for a field

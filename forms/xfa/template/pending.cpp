@@ -37,3 +37,4 @@ xqString GetXFAExDataPlainText(const XFANode&, bool)
 }
 void SetXFASelectedValues(const XFANode&, const std::vector<FormString>&) { }
 void SetXFAImageData(const XFANode&, std::string_view, const xqString&) { }
+void SetXFAFieldRawValue(const XFANode&, const xqString&) { }
