@@ -170,8 +170,7 @@ bool activate(const WidgetTarget& target, PDAnnot annotation, PageView pageView)
 void setTextControlActive(const WidgetTarget& target, PDAnnot annotation, PageView pageView,
     const FocusRecord* focus, bool active)
 {
-    // Without a request there is nothing to take up again.
-    if (active && focus && target.handler && target.handler->reactivate)
+    if (active && target.handler && target.handler->reactivate)
         target.handler->reactivate(annotation, pageView, focus);
     if (PLTSInteractiveContext* edit = FindActiveTextContext(target.view))
         edit->setActive(active);
