@@ -70,10 +70,12 @@ holds()
 }
 
 # A form is filled in, and what was written can be read again.
-expect 0 '' "$sample" type name 'Jane Roe' press agree type password hush type member AB12 \
-    save "$work/filled.pdf"
-holds "$work/filled.pdf" 'name	text	Jane Roe' 'agree	checkbox	Yes' 'member	text	AB12' \
-    'password	text	********'
+expect 0 '' "$sample" type name 'Jane Roe' press agree press colour:green choose country Japan \
+    choose workshops 'Two-line flying' add workshops 'Sewing a sail' type password hush \
+    type member AB12 save "$work/filled.pdf"
+holds "$work/filled.pdf" 'name	text	Jane Roe' 'agree	checkbox	Yes' 'colour	radio	green' \
+    'country	dropdown	Japan' 'workshops	list	Sewing a sail, Two-line flying' \
+    'password	text	********' 'member	text	AB12'
 qpdf --check "$work/filled.pdf" >"$work/out" 2>&1 || fail 'the saved copy is damaged'
 pdftotext "$work/filled.pdf" - | grep -q 'Jane Roe' || fail 'the copy does not show the name'
 printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/lines.pdf" \
@@ -81,7 +83,11 @@ printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/l
 holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
 
 # Forms that other programs made.
-expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member fields
+expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member \
+    press size:S choose month May add days Tuesday save "$work/libreoffice.pdf" fields
+holds "$work/libreoffice.pdf" 'size	radio	S' 'month	dropdown	May' \
+    'days	list	Monday, Tuesday, Wednesday'
+expect 0 '^size	radio	größer$' "$forms/reportlab-buttons.pdf" press size:größer press agree fields
 expect 0 '^住所.市	text	大阪$' "$forms/reportlab.pdf" type 住所.市 大阪 fields
 
 # What the form holds, and what it refuses. A call that fails writes no file, whatever came before.

@@ -1,6 +1,7 @@
 #include "forms/xfa/client/widgethandler/widget_texts.h"
 
 #include "forms/fields/check_box_base.h"
+#include "forms/fields/choice_field.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
 #include "forms/host/host_calls.h"
@@ -95,8 +96,8 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
     const Atom type = field->getType();
     if (type == "RadioButton"_atom || type == "CheckBox"_atom)
         return uiText(isOn(widget) ? IDS_CHECKED : IDS_UNCHECKED);
-    if (type == "ComboBox"_atom || type == "ListBox"_atom)
-        return FormStringToText(field->getDisplayValue({}));
+    if (auto* choice = dynamic_cast<CChoiceBasedField*>(field))
+        return FormStringToText(choice->getDisplayText(FormString::pdfText));
     if (type == "Sig"_atom)
         return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
     if (type != "Tx"_atom)

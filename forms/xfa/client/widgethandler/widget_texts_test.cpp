@@ -16,6 +16,7 @@ TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
     add("text", "/FT /Tx /TU (Your name) /V (Jane)");
     add("password", "/FT /Tx /Ff 8192 /V (abc)");
     add("on", "/FT /Btn /V /Yes /AP <</N <</Yes <<>> >> >>");
+    add("country", "/FT /Ch /Ff 131072 /Opt [[(de) (Germany)]] /V (de)");
     add("button", "/FT /Btn /Ff 65536 /MK <</CA (Send)>>");
     add("signature", "/FT /Sig");
     const auto ask = [&](const char* name, WidgetInfo kind) {
@@ -26,7 +27,7 @@ TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
     for (const auto& [name, label, value, action] :
         std::initializer_list<std::array<const char*, 4>>{{"text", "Your name", "Jane", ""},
             {"password", "", "***", ""}, {"on", "", "Checked", "Uncheck"},
-            {"button", "Send", "", "Press"},
+            {"country", "", "Germany", "Press"}, {"button", "Send", "", "Press"},
             {"signature", "Unsigned signature field (Signatures are not available)", "", ""}}) {
         EXPECT_EQ(ask(name, WidgetInfo::name), label);
         EXPECT_EQ(ask(name, WidgetInfo::value), value);
