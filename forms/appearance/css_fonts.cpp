@@ -97,7 +97,8 @@ void matchSysFont(CSSFontData& font, SysFont candidate, const FontStyleRecord& s
         if (!font.useNonEmbeddable && !font.useSymbolicNonEmbeddable
             && !CanEmbedSysFont(candidate, EmbeddingUse::editing))
             return;
-        const bool isExact = sameWeight && sameItalic;
+        // The family may have narrow fonts as well.
+        const bool isExact = sameWeight && sameItalic && font.hasStretch(style.stretch);
         const bool isFirst = !family.sysFont && family.resourceName == Atom::none;
         const bool isNearer = !font.isResolved
             && ((font.weight >= bold && sameItalic) || (font.italic && sameWeight));

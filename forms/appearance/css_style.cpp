@@ -49,6 +49,16 @@ bool isGeneric(Atom family)
     return std::ranges::find(names, family) != std::end(names);
 }
 
+// With a blank behind it; other weights than those of CSS have no name.
+std::string weightInCSS(std::int32_t weight)
+{
+    if (weight == 400)
+        return "";
+    if (weight < 100 || weight > 900 || weight % 100 != 0)
+        return " ";
+    return weight == 700 ? "bold " : std::to_string(weight) + " ";
+}
+
 std::string quoted(const std::string& family)
 {
     return family.find(' ') == std::string::npos ? family : "'" + family + "'";
@@ -91,8 +101,9 @@ void CSSFontData::assignFromStyle(const CRichTextStyle& style)
     if (weight == 0)
         weight = 400;
     italic = attributeOf(style, "fontStyle"_atom).asAtom() == "italic"_atom;
-    const Atom given = attributeOf(style, "fontStretch"_atom).asAtom();
-    stretch = given == Atom::none || given == "Normal"_atom ? "normal"_atom : given;
+    stretch = attributeOf(style, "fontStretch"_atom).asAtom();
+    if (stretch == Atom::none)
+        stretch = "Normal"_atom;
     script = -1;
 
     families.clear();
@@ -105,6 +116,11 @@ void CSSFontData::assignFromStyle(const CRichTextStyle& style)
     if (families.empty())
         families.push_back(
             {names.asArray().empty() ? "Helvetica"_atom : names.elementAt(0).asAtom()});
+}
+
+bool CSSFontData::hasStretch(Atom pdfStretch) const
+{
+    return stretchFromPDF(pdfStretch) == (stretch == "Normal"_atom ? "normal"_atom : stretch);
 }
 
 Atom CSSFontData::getResourceName() const
@@ -120,8 +136,7 @@ CAS::Text CSSFontData::toCSSFontText(Fixed size) const
     std::string css = "font: ";
     if (italic)
         css += "italic ";
-    if (weight != 400)
-        css += weight == 700 ? "bold " : std::to_string(weight) + " ";
+    css += weightInCSS(weight);
     for (const Family& family : families)
         css += (&family == &families.front() ? "" : ",") + quoted(nameOf(family.name));
     if (genericFamily != Atom::none)
@@ -140,6 +155,7 @@ void CSSStyleData::assignFromStyle(const CRichTextStyle& style)
     CSSFontData::assignFromStyle(style);
     const CAgg* given = style.attributes.find("textColor"_atom);
     color = given ? CAgg{*given}.asColor() : style.defaultColor;
+    color.convertToSpace(ColorSpec::rgb);
     const Atom aligned = attributeOf(style, "alignment"_atom).asAtom();
     alignment = aligned == "center"_atom ? center : aligned == "right"_atom ? right : left;
     underline = attributeOf(style, "underline"_atom).asBool();

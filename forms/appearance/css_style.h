@@ -25,6 +25,9 @@ struct CSSFontData {
     void assignFromStyle(const CRichTextStyle& style);
     CAS::Text toCSSFontText(Fixed size) const; // 0: the default size of field text
 
+    // Whether a font of that stretch, as PDF has it, is as wide as the style wants.
+    bool hasStretch(Atom pdfStretch) const;
+
     // The font that ResolveCSSFonts found; Atom::none before.
     Atom getResourceName() const;
 

@@ -1,5 +1,6 @@
 #include "forms/fields/rich_text.h"
 
+#include "forms/appearance/rich_text_runs.h"
 #include "forms/host/text.h"
 #include "pellumo/api/core_tool.h"
 
@@ -9,8 +10,7 @@ CAgg SpansFromRichText(const FormString& richText, const CAS::Cab& defaultStyle)
     CAgg spans;
     spans.setFromCab(
         CAS::Cab::own(CoreTool.richTextToSpans(text.handle(), defaultStyle.handle())).handle());
-    for (CAgg& span : spans.asArray())
-        span.convertTo(CAgg::Type::AtomDict);
+    SplitRunsAtParagraphMarks(spans);
     return spans;
 }
 

@@ -128,7 +128,8 @@ TEST_F(TextFieldTest, RichTextStartsFromTheLookOfTheWidget)
     style.putDouble("textSize", 14);
     style.putInt("fontWeight", 700);
     text.setDefaultStyleFromCab(style);
-    EXPECT_EQ(entry("DS"), "font: bold Helvetica 14.0pt; text-align:left; color:#000000 ");
+    EXPECT_EQ(entry("DS"),
+        "font: bold Helvetica 14.0pt;font-stretch:Normal; text-align:left; color:#000000 ");
     EXPECT_EQ(entry("DA"), "/HeBo 14 Tf 0 g");
 
     text.setRichText(false);

@@ -2,6 +2,8 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 
+#include <algorithm>
+
 // Rich text is an XHTML body of paragraphs with spans of text in them. The same as spans is a
 // cabinet whose entries "0", "1" and so on are cabinets with a text and the attributes that all of
 // it has. Each paragraph but the last ends with a carriage return.
@@ -35,13 +37,12 @@ std::vector<std::vector<Span>> paragraphsOf(const std::vector<Span>& spans)
 {
     std::vector<std::vector<Span>> paragraphs{{}};
     for (const auto& [text, style] : spans)
-        for (std::size_t start = 0;;) {
-            const std::size_t end = text.find('\r', start);
+        for (std::size_t start = 0; start < text.size();) {
+            const std::size_t end = std::min(text.find('\r', start), text.size());
             paragraphs.back().push_back({text.substr(start, end - start), style});
-            if (end == text.npos)
-                break;
+            if (end < text.size())
+                paragraphs.emplace_back();
             start = end + 1;
-            paragraphs.emplace_back();
         }
     return paragraphs;
 }

@@ -80,5 +80,14 @@ TEST_F(RichTextTest, ComesBackAsItWasWritten)
     }
 }
 
+TEST_F(RichTextTest, EachParagraphHasItsOwnAlignment)
+{
+    const std::string paragraphs
+        = "<p style=\"text-align:center\"><span>a</span></p><p><span>b</span></p>";
+    HostCab spans = keep(richTextToSpans(newText("<body>" + paragraphs + "</body>"), nullptr));
+    const std::string written = toUTF8(keep(spansToRichText(spans, nullptr, 1)));
+    EXPECT_NE(written.find(paragraphs), std::string::npos) << written;
+}
+
 }
 }
