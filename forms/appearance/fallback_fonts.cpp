@@ -1,6 +1,7 @@
 #include "forms/appearance/fallback_fonts.h"
 
 #include "forms/appearance/default_resources.h"
+#include "forms/appearance/font_families.h"
 #include "forms/appearance/measured_font.h"
 #include "forms/appearance/system_fonts.h"
 #include "forms/util/pdf_objects.h"
@@ -86,16 +87,32 @@ CosObj newFontFor(CosObj resources, SysFont installed, std::u16string_view text)
     return NewFontDictFromSysFont(installed, Cos.getObjectDoc(resources), true, true, glyphs);
 }
 
-// The installed font that looks like the field's own, or the one with the most scripts.
-Atom findFullFont(Atom fontResource, std::u16string_view text)
+// Fonts that may be embedded, each as regular, bold, italic and bold italic.
+using Styles = std::array<const char*, 4>;
+constexpr Styles sans{
+    "NotoSans-Regular", "NotoSans-Bold", "NotoSans-Italic", "NotoSans-BoldItalic"};
+constexpr Styles serif{
+    "NotoSerif-Regular", "NotoSerif-Bold", "NotoSerif-Italic", "NotoSerif-BoldItalic"};
+constexpr Styles mono{"DejaVuSansMono", "DejaVuSansMono-Bold", "DejaVuSansMono-Oblique",
+    "DejaVuSansMono-BoldOblique"};
+constexpr Styles manyScripts{
+    "DejaVuSans", "DejaVuSans-Bold", "DejaVuSans-Oblique", "DejaVuSans-BoldOblique"};
+
+// The installed font that looks like the field's own, or the one with the most scripts. Null when
+// there is none.
+SysFont findFullFont(Atom fontResource, std::u16string_view text)
 {
     constexpr char16_t afterCyrillic = 0x0530;
-    if (std::ranges::any_of(text, [](char16_t unit) { return unit >= afterCyrillic; }))
-        return "DejaVuSans"_atom;
-    const std::string_view name = Core.getAtomString(MapFontAliasToBaseName(fontResource));
-    if (name.starts_with("Courier"))
-        return "NimbusMonoPS-Regular"_atom;
-    return name.starts_with("Times") ? "NimbusRoman-Regular"_atom : "NimbusSans-Regular"_atom;
+    const auto [family, bold, italic] = FamilyForFontAlias(fontResource);
+    const bool isCommon
+        = std::ranges::all_of(text, [](char16_t unit) { return unit < afterCyrillic; });
+    const Styles& styles = !isCommon ? manyScripts
+        : family == "Courier"_atom   ? mono
+        : family == "Times"_atom     ? serif
+                                     : sans;
+    const auto find = [](const char* name) { return FindSysFont({Core.atomFromString(name)}); };
+    const SysFont font = find(styles[bold + 2 * italic]);
+    return font ? font : find(styles[0]);
 }
 
 }
@@ -108,10 +125,10 @@ Atom FindFontForText(CosObj resources, Atom fontResource, std::u16string_view te
         const Atom font = findCJKFont(resources, text);
         return font == Atom::none ? fontResource : font;
     }
-    const Atom full = findFullFont(fontResource, text);
-    const SysFont installed = FindSysFont({full});
+    const SysFont installed = findFullFont(fontResource, text);
     if (!installed)
         return fontResource;
+    const Atom full = PDSysFont.getFontName(installed);
     for (int number = 1;; ++number) {
         const Atom name = Core.atomFromString(
             (std::string{Core.getAtomString(full)} + "-" + std::to_string(number)).c_str());

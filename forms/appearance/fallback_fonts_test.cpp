@@ -13,10 +13,10 @@ TEST_F(FallbackFontsTest, TextInAnotherScriptGetsAFontThatHasIt)
     for (auto [own, text, expected] :
         std::initializer_list<std::tuple<const char*, const char16_t*, const char*>>{
             {"Helv", u"Grüße, 5 €", "Helv"},
-            {"Helv", u"Привет é", "NimbusSans-Regular-1"},
-            {"Helv", u"мир", "NimbusSans-Regular-1"},
-            {"HeBo", u"Ελλάδα", "NimbusSans-Regular-2"},
-            {"TiRo", u"żółć", "NimbusRoman-Regular-1"},
+            {"Helv", u"Привет é", "NotoSans-Regular-1"},
+            {"Helv", u"мир", "NotoSans-Regular-1"},
+            {"HeBo", u"Ελλάδα", "NotoSans-Bold-1"},
+            {"TiRo", u"żółć", "NotoSerif-Regular-1"},
             {"Helv", u"\uFEB3\uFEFC\uFEE1 1", "DejaVuSans-1"}, // Arabic
             {"Cour", u"\uFE8D", "DejaVuSans-1"},
             {"Helv", u"日本語", "KaGo"},
