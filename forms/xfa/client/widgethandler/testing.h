@@ -43,9 +43,15 @@ protected:
 
     ~WidgetHandlerTest() override
     {
-        for (const FieldEditHandler* handler : replaced_)
-            RegisterFieldEditHandler(*handler);
+        stopSpying();
         self = nullptr;
+    }
+
+    // From now on fields do what their types do.
+    void stopSpying()
+    {
+        for (const FieldEditHandler* handler : std::exchange(replaced_, {}))
+            RegisterFieldEditHandler(*handler);
     }
 
     void addPage()
@@ -114,7 +120,7 @@ protected:
 
     void remove(const std::string& name)
     {
-        const PDPage page = PDModel.acquirePage(document, 0);
+        const PDPage page = PDModel.acquirePage(document, PeluView.getCurrentPageNum(pageView));
         PDModel.removePageAnnot(page, PDModel.getPageAnnotIndex(page, widgets[name]));
         PDModel.releasePage(page);
     }

@@ -65,6 +65,39 @@ TEST_F(WidgetHandlerTest, ScriptsMayDeleteTheWidgetAtEveryStep)
         }
 }
 
+// Whatever their type is about to do with it.
+TEST_F(WidgetHandlerTest, ScriptsMayDeleteFieldsOfEveryType)
+{
+    stopSpying();
+    ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{}; };
+    const char* state = " /AP <</N <</Yes <<>> >> >>";
+    const std::pair<const char*, std::string> types[]
+        = {{"text", "/FT /Tx"}, {"button", pushButton}, {"box", std::string{"/FT /Btn"} + state},
+            {"radio", std::string{"/FT /Btn /Ff 32768"} + state},
+            {"combo", "/FT /Ch /Ff 131072 /Opt [(a) (b)]"}, {"list", "/FT /Ch /Opt [(a) (b)]"},
+            {"signature", "/FT /Sig"}};
+    for (const char* trigger : {"E", "D", "Fo", "U", "X", "Bl"}) {
+        addPage();
+        for (const auto& [type, entries] : types)
+            add(std::string{type} + trigger, entries);
+    }
+    showForm();
+    for (std::int32_t page = 1; const std::string trigger : {"E", "D", "Fo", "U", "X", "Bl"}) {
+        PeluView.goToPage(pageView, page++);
+        for (const auto& [type, entries] : types) {
+            const std::string name = type + trigger;
+            when[name + "." + trigger] = [&] { remove(name); };
+            click(name);
+            view::typeText(pageView, u"b \r");
+            view::click(pageView, 190, 190);
+            EXPECT_EQ(
+                PDModel.getPageAnnotIndex(PeluView.getPageViewPage(pageView), widgets[name]), -1)
+                << name;
+        }
+    }
+    ui::person() = {};
+}
+
 TEST_F(WidgetHandlerTest, APageViewThatGoesEndsThePressAndTakesNoMoreKeys)
 {
     for (const char* name : {"D", "Fo"})
