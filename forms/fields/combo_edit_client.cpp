@@ -145,9 +145,8 @@ bool WComboEditClient::filterKey(
     default:
         if (isList)
             ComboFireOpeningEvent(pageView_, annotation_);
-        if (isListOnly && !IsXFAOpenForbidden(view))
-            passKeyToList(key, modifiers); // which goes to the next option with that letter
-        return false;
+        // The list goes to the next option with that letter.
+        return isListOnly && !IsXFAOpenForbidden(view) && passKeyToList(key, modifiers);
     }
 }
 

@@ -207,7 +207,7 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect*)
     if (DrawInPlaceEdit(pageView, annotation))
         return true;
     auto* widget = dynamic_cast<CTextWidget*>(GetWidgetFromAnnot(annotation));
-    if (!widget)
+    if (!widget || widget->getField()->getType() == "Barcode"_atom)
         return false;
     const FieldHighlight highlight = GetFieldHighlight(pageView, widget->getField(), annotation);
     const ColorSpec* border = highlight.border ? &*highlight.border : nullptr;

@@ -279,10 +279,12 @@ void PLTSPeluInteractiveContext::draw()
     LaidOutText text{params_, annotation_, text_};
     if (!drawn_)
         drawn_ = text.draw();
-    const DeviceRect rect = PeluView.getAnnotRect(pageView_, annotation_);
-    for (CosObj appearance : {background_, drawn_})
-        if (!IsNull(appearance))
-            PeluView.drawAppearance(pageView_, appearance, rect);
+    if (!IsNull(background_))
+        PeluView.drawAppearance(
+            pageView_, background_, PeluView.getAnnotRect(pageView_, annotation_));
+    if (!IsNull(drawn_))
+        PeluView.drawAppearance(
+            pageView_, drawn_, PeluView.pageRectToDevice(pageView_, params_.annotRect));
     if (active_)
         text.invert(pageView_, std::min(anchor_, caret_), std::max(anchor_, caret_));
     client_->drawHighlight();

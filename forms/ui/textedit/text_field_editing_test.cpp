@@ -201,4 +201,44 @@ TEST_F(TextFieldEditingTest, KeysMoveTheCaretAndSelect)
     }
 }
 
+TEST_F(TextFieldEditingTest, TheEditedTextIsDrawnWithItsSelection)
+{
+    using pellumo::graphics::DrawKind;
+    showForm({{"a", "/FT /Tx /V (old)"}, {"secret", "/FT /Tx /Ff 8192"}});
+    const auto drawn = [&](const std::string& name) {
+        std::string contents;
+        const DeviceRect rect = PeluView.getAnnotRect(pageView, widgetOf(name));
+        for (const auto& call : pellumo::view::drawnOn(pageView))
+            if (call.kind == DrawKind::appearance && call.rect == rect)
+                contents += ReadStreamData(call.object);
+            else if (call.kind == DrawKind::invert)
+                contents += call.rect.right - call.rect.left > 1 ? " selected" : " caret";
+        return contents;
+    };
+    click("a", 90);
+    type(u"er");
+    EXPECT_THAT(drawn("a"), HasSubstr("(older)"));
+    EXPECT_THAT(drawn("a"), HasSubstr(" caret"));
+    press(pellumo::view::homeKey, pellumo::view::shiftKey);
+    EXPECT_THAT(drawn("a"), HasSubstr(" selected"));
+    click("secret");
+    type(u"ab");
+    EXPECT_THAT(drawn("secret"), HasSubstr("(**)"));
+}
+
+TEST_F(TextFieldEditingTest, RichTextIsStoredInBothItsForms)
+{
+    showForm({{"a", "/FT /Tx /Ff 33554432 /V (old) /RV (<body><p>old</p></body>)"}});
+    click("a", 90);
+    type(u" <&");
+    leave();
+    EXPECT_EQ(entryOf("a", "V"_atom), "old <&");
+    EXPECT_THAT(entryOf("a", "RV"_atom), HasSubstr("old &lt;&amp;"));
+    click("a");
+    FindActiveTextContext(view)->selectAll();
+    press(pellumo::view::backspaceKey);
+    leave();
+    EXPECT_EQ(entryOf("a", "V"_atom), "");
+}
+
 }
