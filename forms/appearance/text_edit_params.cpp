@@ -10,6 +10,7 @@
 #include "forms/host/ui_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/tags.h"
+#include "forms/xfa/template/template_model.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -101,6 +102,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     if (!params.attrs.hasLineMetrics)
         GetXFAWidgetInsets(document, formField, widget.getLayoutId(), params.insets);
 
+    params.flags2 = GetXFATemplateModel(document).getVersion() >= 28;
     const piDocumentContext* context = FindDocumentContext(document);
     if (!context || !context->needsDynamicRender(false))
         return;

@@ -1,4 +1,5 @@
 #include "forms/engine/locale/locale_dates.h"
+#include "forms/engine/locale/number_symbols.h"
 
 // No locale is known yet.
 
@@ -20,4 +21,13 @@ bool ParseLocaleDate(const xqString&, xqLocaleId, HostTimeRec&)
 bool ParseLocaleTime(const xqString&, xqLocaleId, HostTimeRec&)
 {
     return false;
+}
+
+char32_t GetLocaleZeroDigit(const xqString&)
+{
+    return U'0';
+}
+std::optional<std::int32_t> FindPictureRadix(const xqString&, const xqString&)
+{
+    return std::nullopt;
 }

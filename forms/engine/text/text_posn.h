@@ -1,5 +1,7 @@
 #pragma once
 
+#include "forms/engine/text/text_attr.h"
+
 #include <memory>
 
 class xqTextPosnImpl;
@@ -9,6 +11,10 @@ class xqTextPosnImpl;
 class xqTextPosn {
 public:
     explicit operator bool() const { return position_ != nullptr; }
+
+    enum class Item { end = 0, character = 1, paragraphBreak = 4 };
+    Item getItemKindAt() const; // of what follows
+    xqTextAttr getAttrAt() const;
 
 private:
     std::shared_ptr<xqTextPosnImpl> position_;

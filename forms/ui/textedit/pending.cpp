@@ -2,6 +2,7 @@
 #include "forms/host/exported_entries.h"
 #include "forms/ui/textedit/exported_entries.h"
 #include "forms/ui/textedit/layout_context.h"
+#include "forms/ui/textedit/text_handler.h"
 #include "forms/util/host_memory.h"
 #include "pellumo/api/core_tool.h"
 
@@ -9,6 +10,24 @@
 #include <utility>
 
 void RegisterTextEditPanels() { }
+
+// A text on its own keeps what it was given.
+
+PeluTextHandler::PeluTextHandler(PDDoc) { }
+void PeluTextHandler::applyStyle(const TextEditAttrs&, bool) { }
+void PeluTextHandler::setText(const xqString& xhtml)
+{
+    text_ = xhtml;
+}
+xqString PeluTextHandler::getXHTML() const
+{
+    return text_;
+}
+xqTextAttr PeluTextHandler::getAttributes(Part) const
+{
+    return {};
+}
+void PeluTextHandler::applyAttributes(Part, const xqTextAttr&) { }
 
 // What laid-out text looks like stands in pending_layout.cpp and pending_drawing.cpp, in-place
 // editing in pending_text_edit.cpp.

@@ -15,6 +15,14 @@ bool XFABoxModel::getTextRange(xqTextPosn&, xqTextPosn&) const
 {
     return false;
 }
+std::optional<FixedRect> XFABoxModel::getWidgetMargins() const
+{
+    return std::nullopt;
+}
+XFABoxModel FindLayoutBoxModel(const piDocumentContext&, std::uint32_t)
+{
+    return {};
+}
 XFANode XFALayoutNode::getFormNode() const
 {
     return {};

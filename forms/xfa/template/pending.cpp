@@ -1,5 +1,6 @@
 #include "forms/xfa/template/barcode_resolver.h"
 #include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/template_model.h"
 
 // No document has an XFA form yet.
 
@@ -38,3 +39,15 @@ xqString GetXFAExDataPlainText(const XFANode&, bool)
 void SetXFASelectedValues(const XFANode&, const std::vector<FormString>&) { }
 void SetXFAImageData(const XFANode&, std::string_view, const xqString&) { }
 void SetXFAFieldRawValue(const XFANode&, const xqString&) { }
+int XFATemplateModel::getVersion() const
+{
+    return 0;
+}
+bool XFATemplateModel::isCompatibilityFlagSet(int) const
+{
+    return false;
+}
+XFATemplateModel GetXFATemplateModel(PDDoc)
+{
+    return {};
+}
