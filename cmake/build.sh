@@ -10,7 +10,9 @@ install_missing()
 {
     local missing=()
     local installed
-    installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p')
+    # dpkg-query fails when it doesn't know one of them.
+    installed=$({ dpkg-query -W -f='${db:Status-Status} ${Package}\n' "$@" 2>/dev/null || true; } |
+        sed -n 's/^installed //p')
     for package in "$@"; do
         grep -qx -- "$package" <<<"$installed" || missing+=("$package")
     done
