@@ -2,8 +2,9 @@
 #include "forms/fields/testing.h"
 #include "forms/fields/text_field.h"
 #include "forms/fields/text_widget.h"
+#include "forms/fields/xfa_barcode.h"
 #include "forms/host/stream_data.h"
-#include "forms/util/cagg.h"
+#include "pellumo/core/notifications.h"
 
 namespace {
 
@@ -117,6 +118,22 @@ TEST_F(TextWidgetTest, AppearancesForTheScreenAreMadeOnceAndNeverSaved)
     EXPECT_FALSE(isModified());
 }
 
+TEST_F(TextWidgetTest, MarkedAppearancesGoWhenThePersonWantsOthers)
+{
+    static const bool once = (RegisterTextWidgetNotifications(), true);
+    EXPECT_TRUE(once);
+    for (const char* text : {"short", longText}) {
+        CTextWidget& widget = newWidget("", text);
+        CosObj shown = widget.getStateAppearance(2);
+        for (const char* preference : {"Other", "ShowOverflow"}) {
+            EXPECT_FALSE(IsNull(shown));
+            constexpr int preferenceChanged = 91;
+            pellumo::hostNotifications().send(preferenceChanged, "Highlight", preference);
+        }
+        EXPECT_EQ(IsNull(shown), text == longText);
+    }
+}
+
 TEST_F(TextWidgetTest, AHiddenWidgetIsDrawnWhenItIsShownAgain)
 {
     CTextWidget& widget = newWidget("/F 2", "shown");
@@ -139,4 +156,11 @@ TEST_F(TextWidgetTest, WhatTheAuthorDrewStaysAroundTheText)
         EXPECT_EQ(content.find("(new)"), std::string::npos);
         EXPECT_EQ(content.find("(newer)") != std::string::npos, *text != 0);
     }
+}
+
+TEST(XFABarcodeTest, ARatioIsOneNumberOrTwo)
+{
+    for (const auto& [text, ratio] : std::initializer_list<std::pair<const char*, double>>{
+             {"3:1", 3}, {"5:2", 2.5}, {"2.5", 2.5}, {"1:2", 1}, {"0", 3}, {"", 3}})
+        EXPECT_EQ(ParseWideNarrowRatio(text), ratio) << text;
 }
