@@ -92,6 +92,9 @@ TEST_F(ChoiceFieldTest, ValueAndIndicesChangeTogether)
     EXPECT_TRUE(twins.commitSelection({1}));
     EXPECT_EQ(stateOf(twins), "V(x) I[1]");
     EXPECT_EQ(bytesOf(twins.getDisplayText(FormString::pdfText)), "Two");
+    CChoiceBasedField& withEmpty = newField("/Opt [(a) ()] /V (a)");
+    EXPECT_TRUE(withEmpty.resetToDefault(false));
+    EXPECT_EQ(stateOf(withEmpty), "V() I[1]");
 }
 
 TEST_F(ChoiceFieldTest, ListenersHearOfTheItemAndMayRefuseIt)
