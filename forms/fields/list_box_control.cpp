@@ -107,7 +107,6 @@ ListBoxEditControl::ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, 
     for (const std::uint32_t index : setup.content.selected)
         if (index < texts_.size() && (multipleSelection_ || selection_.empty()))
             selection_.insert(index);
-    firstSelection_ = selection_;
     if (!selection_.empty())
         current_ = anchor_ = static_cast<std::int32_t>(*selection_.begin());
 
@@ -218,6 +217,7 @@ std::set<std::uint32_t> ListBoxEditControl::rangeTo(std::uint32_t index)
 void ListBoxEditControl::selectItem(std::uint32_t index, std::int32_t modifiers, bool extend)
 {
     current_ = static_cast<std::int32_t>(index);
+    modified_ = true;
     if (!multipleSelection_) {
         if (!selection_.contains(index))
             selectOnly(index);
@@ -311,9 +311,12 @@ void ListBoxEditControl::moveTo(std::uint32_t index, std::int32_t modifiers)
 {
     current_ = static_cast<std::int32_t>(index);
     ensureVisible(index);
-    if (multipleSelection_ && (modifiers & (rangeKey | focusKey)) == rangeKey)
+    if (multipleSelection_ && modifiers & focusKey)
+        return;
+    modified_ = true;
+    if (multipleSelection_ && modifiers & rangeKey)
         selection_ = rangeTo(index);
-    else if (!multipleSelection_ || !(modifiers & focusKey))
+    else
         selectOnly(index);
 }
 

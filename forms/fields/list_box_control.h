@@ -93,9 +93,9 @@ public:
 
     // Ascending. A list of single selection has one index or none.
     std::vector<std::uint32_t> getSelection() const;
-    // Whether other rows are selected than at first. Where they aren't, the field's value had better
-    // stay as it is: it may hold more than its items say.
-    bool isModified() const { return selection_ != firstSelection_; }
+    // Whether somebody has selected anything. Until then the field's value had better stay as it is:
+    // it may hold more than its items say.
+    bool isModified() const { return modified_; }
     std::int32_t getCurrentIndex() const { return current_; } // of the focus; -1 for none
     std::uint32_t getTopIndex() const;
     std::uint32_t getRowCount() const { return static_cast<std::uint32_t>(texts_.size()); }
@@ -167,7 +167,8 @@ private:
     bool selectOnHover_;
     bool takesTyping_; // the widget itself does
     bool cancelled_ = false;
-    std::set<std::uint32_t> selection_, firstSelection_;
+    std::set<std::uint32_t> selection_;
+    bool modified_ = false;
     std::int32_t current_ = -1;
     std::int32_t anchor_ = -1; // from which a range goes
     // While the pointer is followed

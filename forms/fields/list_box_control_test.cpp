@@ -141,13 +141,23 @@ TEST_F(ListTest, KeysMoveAndSelect)
         EXPECT_FALSE(control->isCancelled());
     }
     heard.clear();
-    EXPECT_FALSE(control->isModified());
     control->keyDown('b', 0);
-    EXPECT_TRUE(control->isModified());
     EXPECT_EQ(heard, "banana by key;");
     control->keyDown(27, 0);
     EXPECT_TRUE(control->isCancelled());
     EXPECT_EQ(heard, "banana by key;");
+}
+
+// A list that somebody only passed must not write a value that its items don't quite say.
+TEST_F(ListTest, ItKnowsWhetherAnythingWasSelected)
+{
+    newList(std::string{several} + "/V (banana)");
+    EXPECT_FALSE(control->isModified());
+    control->keyDown(31, ListBoxEditControl::focusKey);
+    control->scrollTo(3);
+    EXPECT_FALSE(control->isModified());
+    control->selectItem(1, 0, false); // again
+    EXPECT_TRUE(control->isModified());
 }
 
 TEST_F(ListTest, ThePointerSelectsAndIsFollowed)
