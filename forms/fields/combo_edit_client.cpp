@@ -87,6 +87,7 @@ void WComboEditClient::fitTextArea()
     getEdit()->setInsets(InsetsBesideComboButton(pageView_, *widget, params));
     buttonWidth_ = ComboButtonWidth(pageView_);
 }
+
 // A list that isn't shown gets no keys.
 bool WComboEditClient::passKeyToList(char16_t key, std::int16_t modifiers)
 {
@@ -153,8 +154,6 @@ bool WComboEditClient::filterKey(
 void WComboEditClient::chooseFromList(const FormString& text, bool byKey)
 {
     const auto edit = getEdit()->shared_from_this(); // and with it this client
-    if (const ComboDropDownState* state = FindComboDropDownState(pageView_))
-        chosenOption_ = state->list->getChosenOption();
     choiceMark_ = byKey ? chosenByKey : chosenByPointer;
     edit->setText(FormStringToText(text));
     choiceMark_ = 0;
@@ -189,6 +188,8 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
     if (record.result)
         return false;
+    if (const ComboDropDownState* state = FindComboDropDownState(pageView_); mark && state)
+        chosenOption_ = state->list->getChosenOption();
 
     if (record.changed) {
         change.replaced = 1;
@@ -200,7 +201,7 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
         if (record.selectionEnd != end)
             change.newEnd = static_cast<std::uint32_t>(record.selectionEnd);
     }
-    std::u16string text = GetFormStringUnits(record.value);
+    std::u16string text = unitsOf(change.textBefore);
     text.replace(change.start, change.end - change.start, GetFormStringUnits(record.change));
     if (guard)
         ReportFieldValueToAccessibility(field, toFormString(text));
@@ -279,9 +280,10 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     const CAS::Text text = edit.getText();
     const auto isText
         = [&](const FormString& other) { return text.compare(FormStringToText(other)) == 0; };
-    const std::int32_t index = edit.isEditable() ? chosenOption_
-        : dropDown.list                          ? dropDown.list->getChosenOption()
-                                                 : -1;
+    // A press beside an open list takes the choice back.
+    const bool isTakenBack
+        = !edit.isEditable() && dropDown.list && dropDown.list->getChosenOption() == -1;
+    const std::int32_t index = isTakenBack ? -1 : chosenOption_;
     const ChoiceOptionList list
         = choice ? choice->buildOptionList(FormString::utf16) : ChoiceOptionList{};
     const ChoiceOption* option = index >= 0 && static_cast<std::size_t>(index) < list.options.size()

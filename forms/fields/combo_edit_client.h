@@ -34,6 +34,6 @@ private:
     bool readOnly_;
     bool cancelled_ = false;
     std::int32_t choiceMark_ = 0; // while a choice from the list is put into the text: how it came
-    std::int32_t chosenOption_ = -1; // the last one; the text may have changed since
+    std::int32_t chosenOption_ = -1; // the last one that was let into the text
     Fixed buttonWidth_ = 0; // for which the text area has room
 };

@@ -174,6 +174,27 @@ TEST_F(ChoiceFieldEditingTest, ListenersRefuseReplaceAndDeleteInComboBoxes)
     }
 }
 
+TEST_F(ChoiceFieldEditingTest, ARefusedChoiceIsNotStored)
+{
+    showForm({{"fruit", combo() + "/V (2) /I [1]"}, {"text", "/FT /Tx"}});
+    const TestListener noCherries{
+        FormsNotification::FieldValidateChange, [](FormsNotificationRecord& record) {
+            record.result = FormStringToText(record.change).utf8() == "Cherry";
+        }};
+    click("fruit");
+    for (int i = 0; i < 3; ++i)
+        press(downKey);
+    EXPECT_EQ(editedText(), "Berry");
+    press(tabKey);
+    EXPECT_EQ(valueOf("fruit"), "3");
+
+    click("fruit");
+    press(downKey);
+    press(homeKey);
+    leave(); // with the list open
+    EXPECT_EQ(valueOf("fruit"), "3") << "a press beside the list takes the choice back";
+}
+
 TEST_F(ChoiceFieldEditingTest, AListBoxKeepsWhatIsSelectedWhenItIsLeft)
 {
     showForm({{"fruit", listBox() + "/Rect [10 10 110 80] /V (2) /I [1]"}, {"text", "/FT /Tx"}});
