@@ -243,13 +243,6 @@ void ListBoxEditControl::selectItem(std::uint32_t index, std::int32_t modifiers,
     forgetPlaces();
 }
 
-void ListBoxEditControl::clearSelection()
-{
-    selection_.clear();
-    current_ = anchor_ = -1;
-    forgetPlaces();
-}
-
 void ListBoxEditControl::replaceItems(std::vector<CAS::Text> texts)
 {
     hideTooltip();
@@ -257,7 +250,8 @@ void ListBoxEditControl::replaceItems(std::vector<CAS::Text> texts)
     metrics_->setItemCount(getRowCount());
     metrics_->setTopItem(0);
     scroll_->setThumbItem(0);
-    clearSelection();
+    selection_.clear();
+    current_ = anchor_ = -1;
     forgetRows();
 }
 

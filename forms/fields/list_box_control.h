@@ -83,7 +83,6 @@ public:
 
     enum Modifier : std::int32_t { rangeKey = 1, toggleKey = 4, focusKey = 8 };
     void selectItem(std::uint32_t index, std::int32_t modifiers, bool extend);
-    void clearSelection();
     void keyDown(std::uint16_t key, std::int32_t modifiers);
     // Follows the pointer until it is released. False when the scroll bar took the press.
     bool mouseDown(std::int32_t x, std::int32_t y);
@@ -93,8 +92,8 @@ public:
 
     // Ascending. A list of single selection has one index or none.
     std::vector<std::uint32_t> getSelection() const;
-    // Whether somebody has selected anything. Until then the field's value had better stay as it is:
-    // it may hold more than its items say.
+    // Whether somebody has selected anything. Until then the field's value had better stay as it
+    // is: it may hold more than its items say.
     bool isModified() const { return modified_; }
     std::int32_t getCurrentIndex() const { return current_; } // of the focus; -1 for none
     std::uint32_t getTopIndex() const;

@@ -311,17 +311,13 @@ TEST_F(ListTest, AClickInAPopUpChoosesAndClosesIt)
     view::postInput(pageView, {view::InputEvent::move, 30, top});
     view::runInput();
     EXPECT_EQ(popup->getChosenOption(), 2);
-    EXPECT_FALSE(popup->hasChoiceChanged());
     view::click(pageView, 30, top + row);
     EXPECT_EQ(heard, "banana;");
     EXPECT_EQ(popup->getChosenOption(), 1);
-    EXPECT_TRUE(popup->hasChoiceChanged());
     EXPECT_FALSE(popup->isShown());
-    EXPECT_FALSE(popup->isCommitPending());
 
     popup->showRows({CAS::Text::fromBytes("cherry"), CAS::Text::fromBytes("8")}, {3, 8});
     EXPECT_EQ(popup->getChosenOption(), -1);
-    EXPECT_FALSE(popup->hasChoiceChanged());
     popup->setShown(true);
     popup->keyDown(4, 0);
     EXPECT_EQ(popup->getChosenOption(), 8);
@@ -329,10 +325,4 @@ TEST_F(ListTest, AClickInAPopUpChoosesAndClosesIt)
     EXPECT_EQ(popup->getChosenOption(), 8);
     view::click(pageView, 150, 190);
     EXPECT_EQ(popup->getChosenOption(), -1);
-    EXPECT_TRUE(popup->isShown());
-
-    popup.reset();
-    popup = makePopup("/Ff 67239936"); // a choice counts at once
-    view::click(pageView, 30, top);
-    EXPECT_TRUE(popup->isCommitPending());
 }

@@ -236,7 +236,6 @@ void ListPopup::showRows(std::vector<CAS::Text> texts, std::vector<std::uint32_t
 {
     options_ = std::move(options);
     chosenRow_ = -1;
-    choiceChanged_ = false;
     control_->replaceItems(std::move(texts));
     if (shown_)
         control_->redraw();
@@ -260,10 +259,8 @@ std::int32_t ListPopup::getChosenOption() const
 
 void ListPopup::choose(const ListBoxEditControl::Change& change)
 {
-    const std::int32_t row
+    chosenRow_
         = change.selection.size() == 1 ? static_cast<std::int32_t>(*change.selection.begin()) : -1;
-    choiceChanged_ |= !change.byKey || row != chosenRow_;
-    chosenRow_ = row;
     if (!listener_)
         return;
     struct Busy {
@@ -287,21 +284,16 @@ bool ListPopup::click(std::int32_t x, std::int32_t y)
     if (!control_->contains(x, y)) {
         const bool isInWidget = widget_ && *widget_
             && PointInIntRect(x, y, PeluView.getAnnotRect(pageView_, annotation_));
-        if (!isInWidget) {
-            control_->clearSelection();
+        if (!isInWidget)
             chosenRow_ = -1;
-            choiceChanged_ = false;
-        }
         return false;
     }
     const bool isLetGo = !control_->mouseDown(x, y) || alive.use_count() == 1;
     if (isLetGo)
         return true;
     setShown(false);
-    if (control_->commitsOnSelectionChange()) {
-        commitPending_ = true;
+    if (control_->commitsOnSelectionChange()) // which ends the edit
         PeluView.clearSelection(PeluView.getPageViewDoc(pageView_), true);
-    }
     return true;
 }
 

@@ -31,14 +31,9 @@ public:
     void showRows(std::vector<CAS::Text> texts, std::vector<std::uint32_t> options = {});
     std::uint32_t getRowCount() const { return control_->getRowCount(); }
 
-    // The option that was selected at first or chosen since; -1 for none. Hovering chooses nothing.
+    // The option that was selected at first or chosen since; -1 for none. Hovering over the list
+    // chooses nothing, and a click beside list and widget takes the choice back.
     std::int32_t getChosenOption() const;
-    // Whether somebody chose from the list since it was made, showed other rows or was told that
-    // the person went on typing.
-    bool hasChoiceChanged() const { return choiceChanged_; }
-    void forgetChoice() { choiceChanged_ = false; }
-    // A click chose a row of a field whose choices count at once: its editing is ending.
-    bool isCommitPending() const { return commitPending_; }
     bool isBusy() const { return busy_; } // the listener is running
 
 private:
@@ -66,8 +61,6 @@ private:
     ListBoxEditControl::Owner control_;
     ChoiceListener listener_;
     bool shown_ = false;
-    bool commitPending_ = false;
-    bool choiceChanged_ = false;
     std::int32_t chosenRow_ = -1;
     std::vector<std::uint32_t> options_; // by row
     bool busy_ = false;

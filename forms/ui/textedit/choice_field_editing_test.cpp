@@ -222,8 +222,13 @@ TEST_F(ChoiceFieldEditingTest, AListBoxKeepsWhatIsSelectedWhenItIsLeft)
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
 }
 
-TEST_F(ChoiceFieldEditingTest, AListBoxMayTakeEachClickAtOnce)
+TEST_F(ChoiceFieldEditingTest, AFieldMayTakeEachClickAtOnce)
 {
+    showForm({{"fruit", combo(flagCommitOnSelChange)}});
+    clickButton("fruit");
+    clickRow("fruit", 2);
+    EXPECT_EQ(valueOf("fruit"), "3");
+
     showForm(
         {{"fruit", listBox(flagCommitOnSelChange) + "/Rect [10 10 110 80] /DA (/Helv 12 Tf 0 g)"}});
     const DeviceRect rect = PeluView.getAnnotRect(pageView, widgetOf("fruit"));
