@@ -17,14 +17,7 @@ FormString CButtonBasedWidget::getMKString(Atom key, FormString::Kind kind)
 
 void CButtonBasedWidget::setMKString(Atom key, const FormString& caption)
 {
-    CosObj characteristics = getOrCreateMK();
-    if (IsFormStringEmpty(caption)) {
-        Cos.removeDictEntry(characteristics, key);
-    } else {
-        const FormString stored = CloneFormStringAs(caption, FormString::pdfText);
-        Cos.putDictEntry(characteristics, key,
-            NewStringObject(Cos.getObjectDoc(characteristics), stored.bytes()));
-    }
+    PutTextEntry(getOrCreateMK(), key, caption);
     getField()->notifyAttributeChanged("CA"_atom, this); // whichever caption it is
 }
 

@@ -49,17 +49,6 @@ FormString textOf(CosObj entry, FormString::Kind kind)
     return text;
 }
 
-void putTextEntry(CosObj dictionary, Atom key, const FormString& text)
-{
-    if (IsFormStringEmpty(text))
-        return Cos.removeDictEntry(dictionary, key);
-    const FormString stored = CloneFormStringAs(text, FormString::pdfText);
-    const std::string_view bytes = stored.bytes();
-    Cos.putDictEntry(dictionary, key,
-        Cos.newString(Cos.getObjectDoc(dictionary), false, bytes.data(),
-            static_cast<std::int32_t>(bytes.size())));
-}
-
 CAgg valueOf(const CAgg& properties, Atom key)
 {
     const CAgg* value = properties.find(key);
@@ -150,7 +139,7 @@ FormString CPDField::getTooltip(FormString::Kind kind)
 
 void CPDField::setTooltip(const FormString& text)
 {
-    putTextEntry(dictionary_, "TU"_atom, text);
+    PutTextEntry(dictionary_, "TU"_atom, text);
     notifyAttributeChanged("TU"_atom);
 }
 
@@ -161,7 +150,7 @@ FormString CPDField::getMappingName(FormString::Kind kind)
 
 void CPDField::setMappingName(const FormString& text)
 {
-    putTextEntry(dictionary_, "TM"_atom, text);
+    PutTextEntry(dictionary_, "TM"_atom, text);
     notifyAttributeChanged("TM"_atom);
 }
 

@@ -166,14 +166,7 @@ FormString CWidget::getAnnotName(FormString::Kind kind)
 
 void CWidget::setAnnotName(const FormString& name)
 {
-    CosObj dictionary = getAnnotDict();
-    if (IsFormStringEmpty(name))
-        return Cos.removeDictEntry(dictionary, "NM"_atom);
-    const FormString stored = CloneFormStringAs(name, FormString::pdfText);
-    const std::string_view bytes = stored.bytes();
-    Cos.putDictEntry(dictionary, "NM"_atom,
-        Cos.newString(Cos.getObjectDoc(dictionary), false, bytes.data(),
-            static_cast<std::int32_t>(bytes.size())));
+    PutTextEntry(getAnnotDict(), "NM"_atom, name);
 }
 
 void CWidget::setTriggerAction(int triggerIndex, const CAS::Text& script)

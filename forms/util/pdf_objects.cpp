@@ -121,6 +121,16 @@ bool CosObjectsEquivalent(CosObj a, CosObj b)
     return Comparison().equivalent(a, b);
 }
 
+void PutTextEntry(CosObj dictionary, Atom key, const FormString& text)
+{
+    if (IsFormStringEmpty(text))
+        Cos.removeDictEntry(dictionary, key);
+    else
+        Cos.putDictEntry(dictionary, key,
+            NewStringObject(Cos.getObjectDoc(dictionary),
+                CloneFormStringAs(text, FormString::pdfText).bytes()));
+}
+
 CosObj NewStringObject(CosDoc document, std::string_view bytes)
 {
     return Cos.newString(document, false, bytes.data(), static_cast<std::int32_t>(bytes.size()));

@@ -2,6 +2,7 @@
 
 #include "forms/util/atoms.h"
 #include "forms/util/color_spec.h"
+#include "forms/util/form_string.h"
 #include "pellumo/api/cos.h"
 
 #include <optional>
@@ -34,6 +35,9 @@ CosObj GetOrCreateArrayEntry(CosObj dictionary, Atom key, bool indirect = false)
 // counts as the null object.
 std::optional<CosObj> GetDictValueOfType(CosObj dictionary, Atom key, CosKind kind);
 int FindArrayItemIndex(CosObj array, CosObj object); // -1 when it isn't there
+
+// Stores a PDF text string; an empty text removes the entry.
+void PutTextEntry(CosObj dictionary, Atom key, const FormString& text);
 
 // Whether both are one object or have the same value. Strings and streams are compared by their
 // text, arrays item by item; two dictionaries are never equivalent.
