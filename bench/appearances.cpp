@@ -28,7 +28,7 @@ constexpr int fieldCount = 10'000;
 // Fields of one line, each third of automatic size and in Helvetica, each third on the right.
 class Form {
 public:
-    explicit Form(const std::string& font = "TiRo")
+    explicit Form(const std::string& font = "TiRo", bool isRich = false)
     {
         [[maybe_unused]] static const bool started = [] {
             pellumo::startHost();
@@ -57,6 +57,13 @@ public:
             putString("T"_atom, "field" + std::to_string(i));
             putString("V"_atom, "value " + std::to_string(i));
             putString("DA"_atom, i % 3 == 0 ? "/Helv 0 Tf 0 g" : "/" + font + " 10 Tf 0 0 0.5 rg");
+            if (isRich) {
+                Cos.putDictEntry(
+                    field, "Ff"_atom, Cos.newInteger(cosDocument, false, flagRichText));
+                putString("RV"_atom,
+                    "<body><p>value <span style=\"font-weight:bold;font-family:'Myriad Pro'\">"
+                        + std::to_string(i) + "</span></p></body>");
+            }
             const CosObj look = GetOrCreateDictEntry(field, "MK"_atom);
             PutColorArray(look, "BC"_atom, {});
             Cos.insertArrayItem(fields, i, field);
@@ -84,9 +91,9 @@ private:
     CPDFieldTree* tree_;
 };
 
-void regenerate(benchmark::State& state, const char* font)
+void regenerate(benchmark::State& state, const char* font, bool isRich = false)
 {
-    Form form{font};
+    Form form{font, isRich};
     for (auto _ : state)
         form.drawAll();
     state.SetItemsProcessed(state.iterations() * fieldCount);
@@ -95,6 +102,7 @@ BENCHMARK_CAPTURE(regenerate, standard fonts, "TiRo")->Unit(benchmark::kMillisec
 BENCHMARK_CAPTURE(regenerate, font of a code page, "WinCP1251+DejaVuSans")
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(regenerate, missing font, "NoSuchFont")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(regenerate, rich text, "TiRo", true)->Unit(benchmark::kMillisecond);
 
 void writeWithQpdf(benchmark::State& state)
 {

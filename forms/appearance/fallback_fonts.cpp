@@ -61,10 +61,14 @@ Atom findCJKFont(CosObj resources, std::u16string_view text)
 
 // ASCII is where it always is. The other half of the codes goes to the characters of the text and
 // to as many of their neighbours as there is room for, so that the next text finds its font there.
+// The bullet keeps its code, as it stands for all that a font lacks.
 CosObj newFontFor(CosObj resources, SysFont installed, std::u16string_view text)
 {
     std::u16string characters;
     const auto add = [&](char16_t unit) {
+        constexpr std::size_t placeOfBullet = 0x95 - 0x80;
+        if (characters.size() == placeOfBullet)
+            characters += u'\u2022';
         if (unit >= 0x80 && characters.size() < 128 && characters.find(unit) == characters.npos)
             characters += unit;
     };

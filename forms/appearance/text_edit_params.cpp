@@ -45,6 +45,22 @@ Fixed& topInset(TextEditParams& params)
     }
 }
 
+// The distances from the sides of the widget, of those from the sides of its text.
+FixedRect turned(const FixedRect& insets, int rotation)
+{
+    const auto [left, top, right, bottom] = insets;
+    switch (rotation) {
+    case 90:
+        return {top, right, bottom, left};
+    case 180:
+        return {right, bottom, left, top};
+    case 270:
+        return {bottom, left, top, right};
+    default:
+        return insets;
+    }
+}
+
 void takeTextField(CTextField& field, Fixed sideInset, TextEditParams& params)
 {
     const std::uint32_t flags = field.getFlags();
@@ -99,8 +115,11 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     set(params, Flags::isTextField);
     params.zeroDigit = GetXFAZeroDigit(formField);
     GetXFAFieldTextAttrs(document, formField, params.attrs, false);
-    if (!params.attrs.hasLineMetrics)
-        GetXFAWidgetInsets(document, formField, widget.getLayoutId(), params.insets);
+    if (!params.attrs.hasLineMetrics) {
+        FixedRect upright;
+        GetXFAWidgetInsets(document, formField, widget.getLayoutId(), upright);
+        params.insets = turned(upright, params.rotation);
+    }
 
     params.flags2 = GetXFATemplateModel(document).getVersion() >= 28;
     const piDocumentContext* context = FindDocumentContext(document);
