@@ -3,6 +3,7 @@
 #include "forms/appearance/measured_font.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 #include <unicode/uchar.h>
 #include <unicode/utf16.h>
@@ -245,5 +246,7 @@ Fixed CStringTraverser::measureSpan(bool withTrailingBlanks) const
     std::size_t end = text_.size();
     while (!withTrailingBlanks && end > 0 && isBlank(charClass(end - 1)))
         --end;
-    return std::accumulate(widths_.begin(), widths_.begin() + static_cast<std::ptrdiff_t>(end), 0);
+    const std::int64_t width = std::accumulate(
+        widths_.begin(), widths_.begin() + static_cast<std::ptrdiff_t>(end), std::int64_t{0});
+    return static_cast<Fixed>(std::min<std::int64_t>(width, std::numeric_limits<Fixed>::max()));
 }

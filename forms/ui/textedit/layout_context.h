@@ -4,6 +4,7 @@
 #include "forms/appearance/text_edit_attrs.h"
 #include "forms/util/cagg.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <utility>
@@ -53,6 +54,12 @@ private:
         Fixed drop; // of its baseline below that of the first line
     };
     class Drawing;
+
+    // Long texts end far outside of their field, but not beyond all numbers.
+    static Fixed plus(Fixed place, Fixed distance)
+    {
+        return static_cast<Fixed>(std::min<std::int64_t>(std::int64_t{place} + distance, 1 << 30));
+    }
 
     Fixed lineHeight(Fixed size) const;
     Fixed descent(Fixed size) const; // negative below the baseline

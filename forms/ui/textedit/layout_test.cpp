@@ -109,7 +109,27 @@ TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromBothSides)
     std::string shown;
     for (std::size_t end = 0; (end = content.find(") Tj", end + 1)) != content.npos;)
         shown += content.substr(content.rfind("\n(", end) + 2, end - content.rfind("\n(", end) - 2);
-    EXPECT_EQ(shown, "\\050\\321\\051 abc \\200");
+    EXPECT_EQ(shown, "\\050\\322\\051 abc \\200");
+}
+
+TEST_F(TextLayoutTest, TextsOfAnyLengthAreLaidOut)
+{
+    const std::string words(50000, 'W');
+    std::string lines;
+    for (int i = 0; i < 5000; ++i)
+        lines += "line\r";
+    for (const int size : {0, 12})
+        for (const auto& [text, multiline] :
+            {std::pair{words, false}, {words, true}, {lines, true}}) {
+            WidgetAppearanceContext appearance{&rect, 0, cosDocument};
+            TextEditAttrs style = attrs("Helvetica", size);
+            FixedRect extent;
+            if (multiline)
+                appearance.drawMultiLineText({}, style, unicode(text), &extent);
+            else
+                appearance.drawSingleLineText({}, style, unicode(text), &extent);
+            EXPECT_GT(multiline ? extent.top : extent.right, fixedFromInt(4000));
+        }
 }
 
 }

@@ -114,7 +114,7 @@ public:
                 stretch = {&look, x, isBlank, {}};
             }
             stretch.text += order_.shown(index);
-            x += context_.widthOf(index) + (isBlank ? widening : 0);
+            x = plus(x, context_.widthOf(index) + (isBlank ? widening : 0));
         }
         show(stretch, x, baseline);
     }

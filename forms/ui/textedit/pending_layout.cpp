@@ -30,10 +30,6 @@ Fixed multiply(Fixed a, Fixed b)
 {
     return static_cast<Fixed>(std::int64_t{a} * b / fixedOne);
 }
-Fixed divide(Fixed a, Fixed b)
-{
-    return static_cast<Fixed>(std::int64_t{a} * fixedOne / b);
-}
 
 // Arabic letters in the forms that they have beside each other.
 std::u16string joinLetters(const std::u16string& text)
@@ -193,12 +189,15 @@ void PLTSLayoutContext::setStyle(const TextEditAttrs& style)
     setFont(look_, findFont(getStyleAttributes()));
     if (!look_.font)
         setFont(look_, "Helv"_atom);
-    if (style_.hasLineMetrics)
-        return;
-    const HostFontMetrics metrics = PDModel.getFontMetrics(look_.font);
-    const auto perUnit = [](Fixed value) { return value / 1000; };
-    style_.fontHeight = perUnit(metrics.boundingBox.top - metrics.boundingBox.bottom);
-    style_.fontDescent = perUnit(fixedFromInt(static_cast<std::int16_t>(metrics.descent)));
+    if (!style_.hasLineMetrics) {
+        const HostFontMetrics metrics = PDModel.getFontMetrics(look_.font);
+        style_.fontHeight = (metrics.boundingBox.top - metrics.boundingBox.bottom) / 1000;
+        style_.fontDescent = fixedFromInt(static_cast<std::int16_t>(metrics.descent)) / 1000;
+    }
+    if (style_.fontHeight <= 0) { // files may lack the measures of a font
+        style_.fontHeight = fixedOne / 10 * 12;
+        style_.fontDescent = -fixedOne / 10 * 2;
+    }
 }
 
 PLTSLayoutContext::Look PLTSLayoutContext::lookOfSpan(CAgg attributes)
@@ -318,11 +317,11 @@ void PLTSLayoutContext::breakLines()
         while (last > start && (text_[last - 1] == u' ' || text_[last - 1] == u'\r'))
             --last;
         for (std::size_t i = start; i < last; ++i)
-            line.width += widthOf(i);
+            line.width = plus(line.width, widthOf(i));
         if (!lines_.empty()) {
             const Line& above = lines_.back();
-            line.drop
-                = above.drop + lineHeight(line.size) + descent(line.size) - descent(above.size);
+            line.drop = plus(
+                above.drop, lineHeight(line.size) + descent(line.size) - descent(above.size));
         }
         lines_.push_back(line);
         start = end;
@@ -345,12 +344,12 @@ void PLTSLayoutContext::fitSize(Fixed minSize, Fixed maxSize)
         maxSize = multiline_ ? GetDefaultTextSizeForUILanguage() : fixedFromInt(144);
     maxSize = std::max(minSize, maxSize);
     if (!multiline_) {
-        const Fixed textWidth = std::accumulate(widths_.begin(), widths_.end(), 0);
-        Fixed size = divide(height_, style_.fontHeight);
+        const Fixed textWidth = std::accumulate(widths_.begin(), widths_.end(), 0, plus);
+        Fixed size = PeluSupport.fixedDivide(height_, style_.fontHeight);
         if (style_.combCells > 0)
             size = std::min(size, width_ / style_.combCells / 10 * 7);
         else if (textWidth > 0)
-            size = std::min(size, divide(width_, textWidth));
+            size = std::min(size, PeluSupport.fixedDivide(width_, textWidth));
         return setSize(std::clamp(size, minSize, maxSize));
     }
     // The largest of the steps between the two that fits; descenders hang below the last line.
@@ -439,7 +438,7 @@ std::vector<Fixed> PLTSLayoutContext::getCaretStops(const Line& line, const Fixe
     }
     stops.push_back(leftOf(line, rect));
     for (std::size_t i = line.start; i < line.end && text_[i] != u'\r'; ++i)
-        stops.push_back(stops.back() + widthOf(i));
+        stops.push_back(plus(stops.back(), widthOf(i)));
     return stops;
 }
 
