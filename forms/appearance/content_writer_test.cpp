@@ -1,6 +1,10 @@
 #include "forms/appearance/content_writer.h"
 
 #include "forms/appearance/testing.h"
+#include "forms/appearance/text_edit_attrs.h"
+#include "forms/barcode/pmd_barcode.h"
+#include "forms/host/host_calls.h"
+#include "pellumo/api/errors.h"
 
 #include <functional>
 
@@ -152,6 +156,35 @@ TEST_F(ContentWriterTest, CJKFontsShowOtherSignsForSomeCharacters)
     EXPECT_EQ(shown("Korea1", "UniKS-UTF16-H"), "<FFE6FFE1> Tj\n");
     EXPECT_EQ(shown("GB1", "UniGB-UCS2-H"), "<005CFFE1> Tj\n");
     EXPECT_EQ(shown("CNS1", "UniCNS-UCS2-H"), "<005C00A3> Tj\n");
+}
+
+TEST_F(ContentWriterTest, TextServicesLayTextOutForIt)
+{
+    const FormString hello{"Hello", FormString::pdfDocEncoding};
+    TextEditAttrs style;
+    EXPECT_EQ(tryHost([&] { writer.layoutText(hello, &style, 0, 0, false, 0, 0); }),
+        ContentWriter::errNoTextContext);
+    writer.bindTextServices(cosDocument, false, false);
+    EXPECT_EQ(tryHost([&] { writer.setLayoutStyle(style, false); }), errBadParameter);
+
+    const auto sizeFor = [&](int height, bool multiline, int maxSize) {
+        return writer.layoutText(hello, &style, fixedFromInt(1000), fixedFromInt(height), multiline,
+                   fixedOne, fixedFromInt(maxSize))
+            / fixedOne;
+    };
+    EXPECT_EQ(sizeFor(30, true, 0), 12);
+    EXPECT_EQ(sizeFor(30, false, 20), 20);
+    EXPECT_EQ(sizeFor(30, false, 0), 25); // as high as the line is
+
+    style.fontSize = fixedFromInt(10);
+    writer.drawTextRecord(hello, style, rectOf(0, 0, 100, 20), false);
+    EXPECT_TRUE(IsDict(entry(
+        writer.makeFormXObject(cosDocument, 0), {"Resources"_atom, "Font"_atom, "Helv"_atom})));
+
+    ContentWriter other;
+    other.bindTextServices(cosDocument, false, false);
+    other.drawBarcodeContent({}, style, rectOf(0, 0, 10, 10));
+    EXPECT_EQ(other.getContent(), "q\n0 0 10 10 re\n0.75 g\nf\nQ\n");
 }
 
 }
