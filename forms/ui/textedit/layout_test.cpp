@@ -73,10 +73,12 @@ TEST_F(TextLayoutTest, EveryRunHasItsOwnLook)
     const std::string content
         = draw("<p>a<span style=\"color:#ff0000;font-size:24pt;font-weight:normal\">b</span>"
                "<i>c</i><span style=\"font-family:Courier\">d</span><sup>e</sup>"
-               "<span style=\"font-family:'Courier New'\">\xD0\x96 \xE6\x97\xA5 f</span></p>",
+               "<span style=\"font-family:'Courier New'\">\xD0\x96 \xE6\x97\xA5 "
+               "f\xF0\x9F\x98\x80g</span></p>",
             style);
-    for (const char* run : {"0 g\n/TiBo 12 Tf\n", "1 0 0 rg\n/TiRo 24 Tf\n", "/TiBI 12 Tf\n",
-             "/CoBo 12 Tf\n", "/TiBo 7.92 Tf\n", "/DejaVuSansMono-Bold-1 12 Tf\n", "/KaGo 12 Tf\n"})
+    for (const char* run :
+        {"0 g\n/TiBo 12 Tf\n", "1 0 0 rg\n/TiRo 24 Tf\n", "/TiBI 12 Tf\n", "/CoBo 12 Tf\n",
+            "/TiBo 7.92 Tf\n", "/DejaVuSansMono-Bold-1 12 Tf\n", "/KaGo 12 Tf\n", "(f\\200g) Tj"})
         EXPECT_THAT(content, HasSubstr(run));
 }
 
@@ -110,6 +112,22 @@ TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromBothSides)
     for (std::size_t end = 0; (end = content.find(") Tj", end + 1)) != content.npos;)
         shown += content.substr(content.rfind("\n(", end) + 2, end - content.rfind("\n(", end) - 2);
     EXPECT_EQ(shown, "\\050\\322\\051 abc \\200");
+}
+
+TEST_F(TextLayoutTest, CaretsFollowLettersThatBecomeOne)
+{
+    PLTSLayoutContext layout{cosDocument, false};
+    layout.setStyle(attrs("Helvetica", 12));
+    CAS::Text text;
+    text.setFromUnicode(u"\u0644\u0627\u0644"); // lam and alef have a sign of their own
+    layout.fill(text.handle(), rect.right, rect.top, true);
+    Fixed places[4];
+    for (std::size_t i = 0; i < 4; ++i)
+        places[i] = layout.getCaret(i, rect).left;
+    EXPECT_LT(places[0], places[1]);
+    EXPECT_EQ(places[1], places[2]);
+    EXPECT_LT(places[2], places[3]);
+    EXPECT_EQ(layout.getCaret(3, rect).top, layout.getCaret(0, rect).top);
 }
 
 TEST_F(TextLayoutTest, TextsOfAnyLengthAreLaidOut)

@@ -113,7 +113,8 @@ public:
                 show(stretch, x, baseline);
                 stretch = {&look, x, isBlank, {}};
             }
-            stretch.text += order_.shown(index);
+            if (text[index] != u'\0')
+                stretch.text += order_.shown(index);
             x = plus(x, context_.widthOf(index) + (isBlank ? widening : 0));
         }
         show(stretch, x, baseline);

@@ -31,20 +31,35 @@ Fixed multiply(Fixed a, Fixed b)
     return static_cast<Fixed>(std::int64_t{a} * b / fixedOne);
 }
 
-// Arabic letters in the forms that they have beside each other.
-std::u16string joinLetters(const std::u16string& text)
+// Arabic letters in the forms that they have beside each other. Where two become one, a zero keeps
+// the place of the other.
+void joinLetters(std::u16string& text)
 {
     constexpr char16_t firstArabic = 0x0600;
     if (std::ranges::none_of(text, [](char16_t unit) { return unit >= firstArabic; }))
-        return text;
+        return;
     std::u16string joined(text.size(), u' ');
+    const auto length = static_cast<std::int32_t>(text.size());
     UErrorCode error = U_ZERO_ERROR;
-    const std::int32_t length = u_shapeArabic(text.data(), static_cast<std::int32_t>(text.size()),
-        joined.data(), static_cast<std::int32_t>(joined.size()),
-        U_SHAPE_LETTERS_SHAPE | U_SHAPE_TEXT_DIRECTION_LOGICAL | U_SHAPE_LENGTH_GROW_SHRINK,
+    u_shapeArabic(text.data(), length, joined.data(), length,
+        U_SHAPE_LETTERS_SHAPE | U_SHAPE_TEXT_DIRECTION_LOGICAL | U_SHAPE_LENGTH_FIXED_SPACES_NEAR,
         &error);
-    joined.resize(U_SUCCESS(error) ? static_cast<std::size_t>(length) : 0);
-    return U_SUCCESS(error) ? joined : text;
+    for (std::size_t i = 0; U_SUCCESS(error) && i < text.size(); ++i)
+        text[i] = joined[i] == u' ' && text[i] != u' ' ? u'\0' : joined[i];
+}
+
+// Of the characters beyond 16 bits, fonts of forms have ideographs alone. Each other one becomes a
+// bullet, with a zero in the place of its second half.
+void replacePictures(std::u16string& text)
+{
+    for (std::size_t i = 0; i + 1 < text.size(); ++i)
+        if (U16_IS_LEAD(text[i]) && U16_IS_TRAIL(text[i + 1])
+            && !u_hasBinaryProperty(
+                static_cast<UChar32>(U16_GET_SUPPLEMENTARY(text[i], text[i + 1])),
+                UCHAR_IDEOGRAPHIC)) {
+            text[i] = u'\u2022';
+            text[i + 1] = u'\0';
+        }
 }
 
 // Signs that any font shows, and marks, stay in the font of what they follow.
@@ -278,7 +293,9 @@ void PLTSLayoutContext::append(std::u16string units, Look look)
     }
     if (!multiline_)
         std::ranges::replace(units, u'\r', u' ');
-    units = joinLetters(units);
+    replacePictures(units);
+    if (style_.combCells == 0)
+        joinLetters(units);
 
     const CosObj resources = GetZazoFormDefaultResources(document_);
     const Atom ownFont = look.fontResource;
@@ -289,7 +306,8 @@ void PLTSLayoutContext::append(std::u16string units, Look look)
         setFont(look, FindFontForText(resources, ownFont, part));
         const MeasuredFont& font = MeasuredFont::get(look.font);
         for (const char16_t unit : part)
-            widths_.push_back(unit == u'\r' || U16_IS_TRAIL(unit) ? 0 : font.widthOf(unit));
+            widths_.push_back(
+                unit == u'\0' || unit == u'\r' || U16_IS_TRAIL(unit) ? 0 : font.widthOf(unit));
         text_ += part;
         lookOf_.resize(text_.size(), static_cast<std::uint32_t>(looks_.size()));
         looks_.push_back(look);
