@@ -521,11 +521,13 @@ struct CAgg::Conversion {
         return wants(Type::String) ? CAgg(text) : from(text);
     }
 
-    // The place that a key stands for in an array; none for numbers that are out of reach.
+    // The place that a key stands for in an array; none for words and for numbers out of reach.
     static void placeAt(Array& elements, const FormString& key, CAgg entry)
     {
-        const std::int32_t index = ParseInt(key.bytes());
-        if (index < 0 || index >= static_cast<std::int32_t>(maxLength))
+        const std::string_view digits = key.bytes();
+        const std::int32_t index = ParseInt(digits);
+        if (digits.empty() || digits.find_first_not_of("0123456789") != digits.npos
+            || index >= static_cast<std::int32_t>(maxLength))
             return;
         if (elements.size() <= static_cast<std::size_t>(index))
             elements.resize(index + 1);

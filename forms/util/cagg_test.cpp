@@ -7,12 +7,14 @@
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/testing/host_test.h"
 
 #include <cmath>
 #include <gmock/gmock.h>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -198,11 +200,12 @@ TEST_F(CAggTest, ArraysOfAnyLengthBecomeRecords)
 TEST_F(CAggTest, DictionariesBecomeArraysByTheirNumbers)
 {
     CAgg value;
-    for (const char* key : {"2", "2000000000", "-1"})
+    for (const char* key : {"0", "2", "2000000000", "-1", "word", ""})
         value.getEntryByCString(key) = plain(key);
     EXPECT_EQ(value, converted(value, Type::StringDict));
     const CAgg::Array& elements = value.asArray();
-    ASSERT_EQ(elements.size(), 3u) << "the others are out of reach";
+    ASSERT_EQ(elements.size(), 3u) << "the others name no place";
+    EXPECT_EQ(elements[0], CAgg(plain("0")));
     EXPECT_EQ(elements[2], CAgg(plain("2")));
 }
 
@@ -298,4 +301,23 @@ TEST_F(CAggTest, CabinetsOfOthersAreRead)
     CAgg none;
     none.setFromCab(nullptr);
     EXPECT_EQ(none, CAgg(CAgg::Array()));
+}
+
+TEST_F(CAggTest, CopiedActionsAreGivenBackByTheLastCopy)
+{
+    static std::vector<ActionClipboard> givenBack;
+    TableRoutine& entry = PDModelTable::routines[PDModel.destroyActionCopy.number];
+    const TableRoutine destroy = std::exchange(entry,
+        reinterpret_cast<TableRoutine>(
+            +[](ActionClipboard actions) { givenBack.push_back(actions); }));
+    const auto actions = reinterpret_cast<ActionClipboard>(&givenBack);
+    CAgg value;
+    value.asActionClipboard() = actions;
+    CAgg copy = value;
+    value.clear();
+    EXPECT_EQ(copy.asActionClipboard(), actions);
+    EXPECT_TRUE(givenBack.empty());
+    copy.convertTo(Type::Bool);
+    EXPECT_EQ(givenBack, std::vector{actions});
+    entry = destroy;
 }
