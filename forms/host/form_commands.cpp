@@ -5,6 +5,7 @@
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/util/alerts.h"
 #include "forms/util/annot_focus.h"
+#include "forms/util/documents.h"
 #include "forms/util/host_callback.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/form_permissions.h"
@@ -38,8 +39,10 @@ PDDoc openDataSet(const CAS::Path& path)
 void ArrangeCompiledDataSet(void* document)
 {
     PeluView.unregisterIdleProc(hostCallback<ArrangeCompiledDataSet>(), document);
-    if (const ViewDoc view = PeluView.findViewDoc(static_cast<PDDoc>(document)))
-        PeluView.selectWindow(PeluView.getViewDocWindow(view));
+    ViewOfDocFile shown{.document = static_cast<PDDoc>(document)};
+    FindViewForDocFile(shown);
+    if (shown.view)
+        PeluView.selectWindow(PeluView.getViewDocWindow(shown.view));
 }
 
 }
@@ -72,14 +75,15 @@ void CompileReturnedFormsCommand(void*)
     CompileDataChoice choice;
     if (!RunCompileDataDialog(active, choice))
         return;
-    const PDDoc dataSet = choice.openDataSet ? choice.openDataSet : openDataSet(choice.dataSet);
+    // A file that is on screen is not opened a second time: the person would not see what is added.
+    ViewOfDocFile shown{.path = choice.dataSet, .document = choice.openDataSet};
+    FindViewForDocFile(shown);
+    const PDDoc dataSet = shown.document ? shown.document : openDataSet(choice.dataSet);
     if (!dataSet)
         return;
 
     AddReturnedFormsToDataSet(dataSet, choice.forms, choice.name);
-    ViewDoc view = PeluView.findViewDoc(dataSet);
-    if (!view)
-        view = PeluView.openDocWindow(dataSet, nullptr);
+    const ViewDoc view = shown.view ? shown.view : PeluView.openDocWindow(dataSet, nullptr);
     const auto name = choice.name.getBytes(CAS::TextFormat::pdf);
     HostNameRecord entry;
     entry.bytes = name.data();
