@@ -76,6 +76,8 @@ void CPrefsCab::putSectionCab(const Place& place, CAS::Cab section)
 
 CAS::Cab CPrefsCab::getCab(const char* key) const
 {
+    if (!key)
+        return {};
     const Place place = split(key);
     return CAS::Cab::copyFrom(getSectionCab(place).getCab(place.name).handle());
 }
@@ -83,16 +85,19 @@ CAS::Cab CPrefsCab::getCab(const char* key) const
 void CPrefsCab::getPath(
     const char* key, CAS::Path& out, std::int32_t folderScope, std::int32_t folderKind) const
 {
-    const Place place = split(key);
-    const CAS::Cab section = getSectionCab(place);
-    if (section.hasKey(place.name))
-        section.getPath(place.name, out);
-    else
-        out.fromHostFolder(folderScope, folderKind, true);
+    if (key) {
+        const Place place = split(key);
+        const CAS::Cab section = getSectionCab(place);
+        if (section.hasKey(place.name))
+            return section.getPath(place.name, out);
+    }
+    out.fromHostFolder(folderScope, folderKind, true);
 }
 
 void CPrefsCab::putCab(const char* key, CAS::Cab value)
 {
+    if (!key)
+        return;
     const Place place = split(key);
     CAS::Cab section = getSectionCab(place);
     section.putCab(place.name, std::move(value));
@@ -101,6 +106,8 @@ void CPrefsCab::putCab(const char* key, CAS::Cab value)
 
 void CPrefsCab::putPath(const char* key, const CAS::Path& path)
 {
+    if (!key)
+        return;
     const Place place = split(key);
     CAS::Cab section = getSectionCab(place);
     section.putPath(place.name, path);

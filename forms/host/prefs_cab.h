@@ -10,7 +10,7 @@ class CPrefsCabSync;
 
 // Single values in one of the host's preference tables. A key names the section and, behind a
 // colon, the value: "BarcodeTool:UserParamSets". Without a colon the value is in the section
-// "Main".
+// "Main". Nothing is stored under a null key.
 class CPrefsCab {
 public:
     // With `withSync`, other components hear of changes.

@@ -132,6 +132,7 @@ TEST_F(ServicesTest, PreferencesAreKeptBySectionAndTold)
     EXPECT_TRUE(prefs.getCab("Main:Tool").equals(value.handle()));
     EXPECT_TRUE(prefs.getCab("BarcodeTool:More").equals(value.handle()));
     EXPECT_EQ(prefs.getCab("Other:More").handle(), nullptr);
+    EXPECT_EQ(prefs.getCab(nullptr).handle(), nullptr);
     CAS::Path folder;
     prefs.getPath("Main:Folder", folder, 0, 0);
     EXPECT_TRUE(folder.hasPath());
