@@ -68,10 +68,9 @@ void ShowErrorAlert(void* owner, const CAS::Text& message, std::int32_t error)
 {
     CAS::Text text = message;
     if (CAS::Text reason; !text.isEmpty() && PeluSupport.getErrorText(error, reason.handle())) {
-        CAS::Text details = textOf(IDS_ERROR_DETAILED_ERR);
-        details.replaceCString("%1", reason);
         text.append(CAS::Text::fromChar(' '));
-        text.append(details);
+        text.append(textOf(IDS_ERROR_DETAILED_ERR));
+        text.replaceCString("%1", reason);
     }
     ShowAlertText(owner, text);
 }

@@ -13,7 +13,7 @@ void ShowAlertWithType(void* owner, const CAS::Text& message, bool isWarning);
 void ShowAlertText(void* owner, const CAS::Text& message);
 void ShowAlertByCode(void* owner, std::int32_t code);
 void ShowWarningAlertByCode(void* owner, std::int32_t code);
-// Says what the host's error was, too.
+// Says what the host's error was, too: behind the message and wherever that has "%1".
 void ShowErrorAlert(void* owner, const CAS::Text& message, std::int32_t error);
 void ShowErrorAlertByCode(void* owner, std::int32_t code, std::int32_t error);
 

@@ -77,8 +77,8 @@ TEST_F(InterfaceTest, QuestionsAreAnsweredByTheirButtons)
 
 TEST_F(InterfaceTest, ErrorsSayWhatWentWrong)
 {
-    ShowErrorAlert(nullptr, text("Not saved."), 2);
-    EXPECT_TRUE(shown[0].message.starts_with("Not saved. "));
+    ShowErrorAlert(nullptr, text("Not saved: %1."), 2);
+    EXPECT_TRUE(shown[0].message.starts_with("Not saved: "));
     EXPECT_EQ(shown[0].message.find("%1"), std::string::npos);
 
     answer.checked = true;
