@@ -68,15 +68,21 @@ void exportEntries()
     exportEntry(XFA.setRenderingEnabled, XFASetRenderingEnabled);
 }
 
-template <std::size_t count>
-HostTable newTable(ExtensionID extension, TableRoutine (&routines)[count],
-    std::uint32_t version = FunctionTableDescription{}.version)
+// The table, made when it is first asked for; null for a version that it doesn't have yet.
+template <class Table, std::size_t count>
+HostTable serveTable(ExtensionID extension, std::uint32_t wanted, std::uint32_t newest,
+    TableRoutine (&routines)[count], std::uint32_t version = FunctionTableDescription{}.version)
 {
-    FunctionTableDescription description;
-    description.entryCount = count;
-    description.version = version;
-    description.routines = routines;
-    return PeluSupport.newFunctionTable(extension, &description);
+    if (wanted > newest)
+        return nullptr;
+    if (!Table::routines) {
+        FunctionTableDescription description;
+        description.entryCount = count;
+        description.version = version;
+        description.routines = routines;
+        Table::routines = PeluSupport.newFunctionTable(extension, &description);
+    }
+    return Table::routines;
 }
 
 bool registerServer(
@@ -115,29 +121,18 @@ template <> TableRoutine* exportedRoutines<FormsPrivateHFTTable>()
 
 HostTable FormsTableServer(ExtensionID extension, std::uint32_t version)
 {
-    if (version > formsVersion)
-        return nullptr;
-    if (!Forms)
-        FormsTable::routines = newTable(extension, formsRoutines, formsVersion);
-    return FormsTable::routines;
+    return serveTable<FormsTable>(extension, version, formsVersion, formsRoutines, formsVersion);
 }
 
 HostTable XFATableServer(ExtensionID extension, std::uint32_t version)
 {
-    if (version > xfaVersion)
-        return nullptr;
-    if (!XFA)
-        XFATable::routines = newTable(extension, xfaRoutines);
-    return XFATable::routines;
+    return serveTable<XFATable>(extension, version, xfaVersion, xfaRoutines);
 }
 
 HostTable TextServicesTableServer(ExtensionID extension, std::uint32_t version)
 {
-    if (version > textServicesVersion)
-        return nullptr;
-    if (!PeluTextServices)
-        PeluTextServicesTable::routines = newTable(extension, textServicesRoutines);
-    return PeluTextServicesTable::routines;
+    return serveTable<PeluTextServicesTable>(
+        extension, version, textServicesVersion, textServicesRoutines);
 }
 
 HostTable FormsPrivateTableServer(ExtensionID extension, std::uint32_t version)

@@ -1,6 +1,7 @@
 #include "forms/host/mem_blob.h"
 
 #include "forms/host/chained_exception.h"
+#include "forms/util/numbers.h"
 
 #include <algorithm>
 
@@ -8,14 +9,6 @@ namespace ASUtil {
 namespace {
 
 constexpr std::uint32_t fromHexTextLine = 195;
-
-int hexDigit(std::uint8_t character)
-{
-    if (character >= '0' && character <= '9')
-        return character - '0';
-    const int letter = character | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
-}
 
 CMemBlob decodeHexText(const IConstMem& source)
 {
@@ -28,7 +21,7 @@ CMemBlob decodeHexText(const IConstMem& source)
     std::uint8_t* out = blob.mutableData();
     std::uint32_t digits = 0;
     for (std::uint32_t i = 0; i < length; ++i) {
-        const int digit = hexDigit(text[i]);
+        const int digit = HexDigitValue(static_cast<char>(text[i]));
         if (digit < 0)
             continue;
         if (digits % 2 == 0)

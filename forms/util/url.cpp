@@ -1,5 +1,7 @@
 #include "forms/util/url.h"
 
+#include "forms/util/numbers.h"
+
 #include <algorithm>
 #include <arpa/inet.h>
 #include <charconv>
@@ -270,11 +272,8 @@ std::string NormalizeFileURL(std::string url)
 
 std::string NormalizeURLPath(std::string path, bool lowerCaseEscapes)
 {
-    const auto isHexDigit = [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f');
-    };
     for (std::size_t i = 0; lowerCaseEscapes && i + 2 < path.size(); ++i)
-        if (path[i] == '%' && isHexDigit(path[i + 1]) && isHexDigit(path[i + 2])) {
+        if (path[i] == '%' && HexDigitValue(path[i + 1]) >= 0 && HexDigitValue(path[i + 2]) >= 0) {
             path[i + 1] |= 0x20; // digits have that bit already
             path[i + 2] |= 0x20;
         }

@@ -1,24 +1,16 @@
 #include "forms/util/url_escape.h"
 
 #include "forms/host/text.h"
+#include "forms/util/numbers.h"
 
 #include <bit>
 
 namespace {
 
-bool isHexDigit(char c)
-{
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f');
-}
-
-int hexValue(char c)
-{
-    return c <= '9' ? c - '0' : (c | 0x20) - 'a' + 10;
-}
-
 bool isEscape(std::string_view text)
 {
-    return text.size() >= 3 && text[0] == '%' && isHexDigit(text[1]) && isHexDigit(text[2]);
+    return text.size() >= 3 && text[0] == '%' && HexDigitValue(text[1]) >= 0
+        && HexDigitValue(text[2]) >= 0;
 }
 
 bool needsEscape(char c, URLEscape set)
@@ -67,7 +59,7 @@ std::optional<std::string> UnescapeURL(std::string_view escaped, bool keepASCII,
     bytes.reserve(escaped.size());
     for (std::size_t i = 0; i < escaped.size(); ++i) {
         if (isEscape(escaped.substr(i))) {
-            const int byte = hexValue(escaped[i + 1]) * 16 + hexValue(escaped[i + 2]);
+            const int byte = HexDigitValue(escaped[i + 1]) * 16 + HexDigitValue(escaped[i + 2]);
             if (!keepASCII || byte >= 0x80) {
                 bytes += static_cast<char>(byte);
                 i += 2;
