@@ -2,7 +2,7 @@
 
 #include "forms/host/host_calls.h"
 #include "forms/ui/kit/resource_context.h"
-#include "forms/util/marked_string.h"
+#include "forms/util/ui_strings.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/uitcore.h"
@@ -61,12 +61,8 @@ void LoadUIStringGuarded(const char* key, HostText text)
 
 char* LoadUIStringToBuffer(std::int32_t index, char* buffer, std::uint16_t size)
 {
-    CAS::Text text;
-    LoadUIStringByIndex(index, text.handle());
-    if (text.isEmpty() || size < 2)
-        return nullptr;
-    CopyStringN(buffer, text.getBytes(CAS::TextFormat::userInterface).data(), size);
-    return buffer;
+    LoadUIStringBytes(index, buffer, size);
+    return size > 0 && *buffer ? buffer : nullptr;
 }
 
 CAS::Text MakeUIStringText(std::int32_t id)
