@@ -80,6 +80,15 @@ CosObj CPDFieldTree::getFormDict() const
     return GetFormDict(PDModel.getCosDoc(document_));
 }
 
+bool FormNeedsAppearances(CosDoc document)
+{
+    CosObj form = GetFormDict(document);
+    const auto entry = IsDict(form)
+        ? GetDictValueOfType(form, "NeedAppearances"_atom, CosKind::boolean)
+        : std::nullopt;
+    return entry && Cos.getBoolean(*entry);
+}
+
 CPDField* CPDFieldTree::getRoot() const
 {
     return byName_.begin()->second.get();
@@ -107,7 +116,7 @@ CPDField* GetOrCreateFieldForDict(CPDFieldTree* tree, CosObj dictionary, bool ch
 {
     if (!tree || !IsDict(dictionary))
         return nullptr;
-    // A loop of nameless dictionaries ends here, and computeFullName raises for it.
+    // A loop of nameless dictionaries ends here, and has no full name.
     for (int level = 0; level < maxFieldLevels; ++level) {
         if (checkMarks
             && (Cos.dictHasKey(dictionary, "renaming"_atom)
@@ -214,7 +223,7 @@ AccessibleObject CPDFieldTree::getAccessibleObject()
 
 void CPDFieldTree::setPendingError()
 {
-    pendingError_ = badFieldsError();
+    setPendingError(badFieldsError());
 }
 
 bool CPDFieldTree::raisePendingError()

@@ -34,8 +34,8 @@ public:
     // The form itself, as the parent of its top-level fields.
     CPDField* getRoot() const;
 
-    // Makes the objects of all fields, once. Look-ups that need them call it. Raises errBadForm for
-    // a form that nests in itself or too deeply, each time anew.
+    // Makes the objects of all fields, once. Look-ups that need them call it. What nests in itself
+    // or too deeply is left out, which is damage.
     void load();
 
     // Fields that have widgets, in the order of their names.
@@ -57,7 +57,7 @@ public:
     }
     std::uint64_t getProperty(const FormString& name) const { return properties_.get(name); }
 
-    // Null, with an error pending, when the topmost dictionary has no name.
+    // Null, with an error pending, when the topmost dictionary has no name or there is none.
     FormString computeFullName(CosObj dictionary);
     void getDefaultTextState(TextAttributes& attributes);
     AccessibleObject getAccessibleObject(); // null when the host has no accessibility
@@ -70,6 +70,7 @@ public:
 
     // A damaged form is reported once a tree: the first time as a host error, then by true alone.
     void setPendingError();
+    void setPendingError(std::int32_t error) { pendingError_ = error; }
     bool raisePendingError();
     void rearmErrorReport() { errorRaised_ = false; }
 
@@ -149,6 +150,9 @@ private:
 // The document's tree; null for a document that is closing, and without `create` when it has none
 // yet.
 CPDFieldTree* GetAllFields(PDDoc document, bool create);
+
+// Whether the document's form leaves it to the viewer to draw its fields.
+bool FormNeedsAppearances(CosDoc document);
 
 // Null when no field has the name.
 CPDField* FindFieldByName(CPDFieldTree* tree, const FormString& fullName);

@@ -40,9 +40,12 @@ void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget =
 bool holdsOnly(CPDField* group, CPDField* field)
 {
     CPDField* parent = field->getParent();
-    while (parent && parent != group && parent->getChildCount() < 2)
+    for (int level = 0; parent && parent != group; ++level) {
+        if (parent->getChildCount() > 1 || level == maxFieldLevels)
+            return false;
         parent = parent->getParent();
-    return parent == group && group->getChildCount() == 1;
+    }
+    return parent && group->getChildCount() == 1;
 }
 
 }

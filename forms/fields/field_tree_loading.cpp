@@ -82,8 +82,10 @@ FormString CPDFieldTree::computeFullName(CosObj dictionary)
 {
     std::vector<CosObj> path; // from the dictionary up
     for (; IsDict(dictionary); dictionary = Cos.getDictEntry(dictionary, "Parent"_atom)) {
-        if (path.size() == maxFieldLevels || std::ranges::find(path, dictionary) != path.end())
-            raiseHostError(errBadForm);
+        if (path.size() == maxFieldLevels || std::ranges::find(path, dictionary) != path.end()) {
+            setPendingError(errBadForm);
+            return {};
+        }
         path.push_back(dictionary);
     }
     FormString fullName;
@@ -109,7 +111,7 @@ public:
     void walk(CPDField* parent, CosObj kids)
     {
         if (path_.size() == maxFieldLevels || std::ranges::find(path_, kids) != path_.end())
-            raiseHostError(errBadForm);
+            return tree_.setPendingError(errBadForm);
         if (!IsArray(kids) || !isNew(kids))
             return;
         path_.push_back(kids);
@@ -129,7 +131,12 @@ private:
             CPDField* field = nullptr;
             if (isNew(kid)) {
                 const FormString fullName = parent ? joinNames(parent->getFullName(), part) : part;
-                field = tree_.createFieldObject(fullName, kid);
+                const std::int32_t error
+                    = tryHost([&] { field = tree_.createFieldObject(fullName, kid); });
+                if (error == errParentLoop)
+                    return tree_.setPendingError(errBadForm);
+                if (error)
+                    raiseHostError(error);
                 if (!field && !IsFormStringEmpty(fullName))
                     return;
             }

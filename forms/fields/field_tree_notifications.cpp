@@ -110,24 +110,18 @@ bool CopyDocumentScriptEntry(CosObj name, CosObj script, void* document)
     return true;
 }
 
-bool needsAppearances(CosObj form)
-{
-    CosObj entry = Cos.getDictEntry(form, "NeedAppearances"_atom);
-    return Cos.getObjectType(entry) == CosKind::boolean && Cos.getBoolean(entry);
-}
-
 void onPagesInserted(PDDoc document, std::int32_t after, PDDoc source, std::int32_t first,
     std::int32_t last, std::int32_t error, void*)
 {
     std::optional<CalcOrderList> before = std::exchange(orderBeforeInsertion, std::nullopt);
     if (error || !source)
         return;
-    CosObj sourceForm = GetFormDict(PDModel.getCosDoc(source));
-    if (!IsDict(sourceForm))
+    CosDoc sourceObjects = PDModel.getCosDoc(source);
+    if (!IsDict(GetFormDict(sourceObjects)))
         return;
     bool collision = false;
-    MergePageWidgets(document, after + 1, after + 1 + last - first, needsAppearances(sourceForm),
-        true, &collision);
+    MergePageWidgets(document, after + 1, after + 1 + last - first,
+        FormNeedsAppearances(sourceObjects), true, &collision);
     if (before)
         MergeCalcOrderAfterInsert(source, document, std::move(*before));
     if (PDNameTree scripts = PDModel.getNameTree(source, "JavaScript"_atom);

@@ -75,9 +75,6 @@ TEST_F(FieldTreeTest, RealFormsAreReadAndDamagedOnesRepairedOrRefused)
              {"missing-parents", "group; group.good=one; group.lost=three; group.silent=two"},
              {"same-name", "group; group.part=; name=one"},
              {"widget-on-no-page", "hidden=two; shown=one"},
-             {"levels-250", "nests in itself"},
-             {"levels-300", "nests in itself"},
-             {"loop", "nests in itself"},
          }) {
         openFields("test-forms/" + file + ".pdf");
         EXPECT_EQ(list(), fields) << file;
@@ -99,6 +96,21 @@ TEST_F(FieldTreeTest, DamageIsReportedOnce)
     tree->setPendingError();
     EXPECT_TRUE(tree->raisePendingError());
     EXPECT_FALSE(tree->raisePendingError());
+}
+
+TEST_F(FieldTreeTest, APartThatNestsInItselfDoesNotCostTheRest)
+{
+    for (const char* file : {"levels-250", "levels-300", "loop"}) {
+        openFields("test-forms/" + std::string{file} + ".pdf");
+        CosObj good = CopyCosObject(PDModel.getCosDoc(document),
+            parse("<< /T (good) /FT /Tx /Subtype /Widget >>"), false, true);
+        Cos.insertArrayItem(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom), 1, good);
+        EXPECT_EQ(list(), "nests in itself") << file;
+        EXPECT_THAT(list(), HasSubstr("good=")) << file;
+        EXPECT_NE(find("good"), nullptr) << file;
+    }
+    CosObj looped = Cos.getDictEntry(dictionaryOf(document, 0), "Annots"_atom);
+    EXPECT_EQ(GetOrCreateFieldForDict(tree, Cos.getArrayItem(looped, 0), true), nullptr);
 }
 
 TEST_F(FieldTreeTest, FieldsAreOneHoweverTheyAreFound)

@@ -1,4 +1,5 @@
 #include "forms/fields/button_widget_base.h"
+#include "forms/fields/doc_flags_guard.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_tree.h"
@@ -13,9 +14,23 @@
 
 namespace {
 
+// False when a format script has deleted the widget.
+bool makeMissingAppearance(PDDoc document, CWidget* widget)
+{
+    if (widget->hasAppearance(Atom::none, Atom::none)
+        || !FormNeedsAppearances(PDModel.getCosDoc(document)))
+        return true;
+    const WidgetGuard isStillThere{*widget};
+    const DocFlagsGuard showingIsNoChange{document};
+    tryHost([&] { widget->regenerateAppearance(); });
+    return bool{isStillThere};
+}
+
 void drawWidget(PDAnnot annotation, PageView pageView, CPDField* field, CWidget* widget,
     const DeviceRect* update)
 {
+    if (!makeMissingAppearance(field->getDocument(), widget))
+        return;
     auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
     const Atom state = button ? button->getAppearanceState() : Atom::none;
     const FieldEditHandler* handler = FindFieldEditHandler(field->getType());

@@ -79,6 +79,20 @@ TEST_F(WidgetDrawingTest, ThePressedLookFollowsThePointer)
     EXPECT_EQ(takeLog().back(), "button.D") << "released elsewhere";
 }
 
+TEST_F(WidgetDrawingTest, FieldsThatTheirFormLeavesToTheViewerAreDrawn)
+{
+    add("text", "/FT /Tx /V (typed elsewhere) /DA (/Helv 12 Tf 0 g)");
+    showForm();
+    EXPECT_EQ(lookDrawnLast(), "");
+    Cos.putDictEntry(
+        GetAllFields(document, true)->getFormDict(), "NeedAppearances"_atom, parse("true"));
+    PDModel.clearDocFlags(document, docModified);
+    PeluView.invalidateRect(pageView, nullptr);
+    PeluView.drawNow(pageView);
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(typed elsewhere) Tj"));
+    EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+}
+
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
 {
     setColor("RuntimeBorderIdleColor", {ColorSpec::gray});
