@@ -247,9 +247,12 @@ void WTextEditClient::storeText(ViewDoc view)
     if (formatted_ && !HasXFAForm(document))
         text.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
-    const bool isStored = form.takesValue() ? form.setValue(text)
-        : richText_                         ? field->setRichValueFromText(text.handle())
-                                            : field->setValueFromText(text.handle());
+    const auto storeInField = [&] {
+        const CTextField::AcceptFile userTypedIt{*field};
+        return richText_ ? field->setRichValueFromText(text.handle())
+                         : field->setValueFromText(text.handle());
+    };
+    const bool isStored = form.takesValue() ? form.setValue(text) : storeInField();
     if (!isStored || !guard)
         return;
     edit.addFontsToForm(document);

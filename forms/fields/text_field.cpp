@@ -1,6 +1,7 @@
 #include "forms/fields/text_field.h"
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/doc_flags_guard.h"
 #include "forms/fields/field_types.h"
 #include "forms/fields/field_value.h"
 #include "forms/fields/text_widget.h"
@@ -56,6 +57,7 @@ void CTextField::fieldRegistered()
 {
     if (!(getFlags() & flagFileSelect))
         return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
     const FieldGuard guard{*this};
     CPDField::setValue(Cos.getNullObject(), "V"_atom);
     if (guard && !IsNull(getDVKey()))

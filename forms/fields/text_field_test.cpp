@@ -63,8 +63,12 @@ TEST_F(TextFieldTest, TheMaximumOfAWidgetIsOverruled)
 
 TEST_F(TextFieldTest, FilesAreChosenByTheUserAlone)
 {
-    CTextField& text = field(fileSelect + " /V (/etc/passwd) /DV (/etc/passwd)");
+    newForm({"<< /T (a) /FT /Tx /Subtype /Widget /V (/etc/passwd) /DV (/etc/passwd) " + fileSelect
+        + " >>"});
+    PDModel.clearDocFlags(document, docModified);
+    auto& text = dynamic_cast<CTextField&>(*find("a"));
     EXPECT_EQ(entry("V") + entry("DV"), "");
+    EXPECT_FALSE(PDModel.getDocFlags(document) & docModified) << "nobody changed anything";
     EXPECT_FALSE(text.setValueText(plain("/etc/passwd")));
     {
         const CTextField::AcceptFile userChose{text};
