@@ -154,6 +154,12 @@ TEST_F(ChoiceFieldTest, NewItemsTakeTheSelectionWithThem)
     field.setOptionList({});
     EXPECT_EQ(stateOf(field), "");
     EXPECT_FALSE(Cos.dictHasKey(field.getDict(), "Opt"_atom));
+
+    CChoiceBasedField& typedInto = newField(std::string{fruits} + combo + "/V (typed)");
+    list = typedInto.buildOptionList(FormString::pdfText);
+    list.options.pop_back();
+    typedInto.setOptionList(list);
+    EXPECT_EQ(stateOf(typedInto), "V(typed)");
 }
 
 TEST_F(ChoiceFieldTest, TextsSelectItemsOnlyWhenAllOfThemAreThere)

@@ -157,6 +157,9 @@ void CChoiceBasedField::setOptionList(const ChoiceOptionList& list)
 {
     const FieldGuard guard{*this};
     CosDoc objects = Cos.getObjectDoc(getDict());
+    // What somebody typed into a combo box was none of the items, and doesn't go with them.
+    const bool keepsValue = list.selected.empty() && !list.options.empty() && getFlags() & flagCombo
+        && buildOptionList(FormString::pdfText).selected.empty();
     const auto compact
         = [](const FormString& text) { return CloneFormStringAs(text, FormString::pdfText); };
     CosObj items = Cos.newArray(objects, false, static_cast<std::int32_t>(list.options.size()));
@@ -173,6 +176,6 @@ void CChoiceBasedField::setOptionList(const ChoiceOptionList& list)
         else
             setDVKey(Cos.getNullObject());
     }
-    if (guard)
+    if (guard && !keepsValue)
         commitSelection(list.selected);
 }
