@@ -156,6 +156,8 @@ protected:
 
     // The first state other than "Off" that the widget has an appearance for; Atom::none for none.
     Atom findAppearanceState();
+    // The same, or where nothing is drawn, the state that the widget is in.
+    Atom findOnState();
 
     // One of the widget's appearances.
     struct StateLook {

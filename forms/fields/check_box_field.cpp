@@ -69,7 +69,7 @@ CChkBxWidget::CChkBxWidget(CChkBxField& field, PDAnnot annotation, std::uint32_t
     : CChkBxBasedWidget(annotation, index)
     , field_(field)
 {
-    onState_ = findAppearanceState();
+    onState_ = findOnState();
     if (onState_ == Atom::none)
         onState_ = StateFromText(NewFormStringFromResource(IDS_ON));
 }

@@ -226,6 +226,17 @@ TEST_F(CheckBoxTest, TheMarkIsShownAloneWhileTheBoxIsOn)
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
 }
 
+TEST_F(CheckBoxTest, WithoutAppearancesTheStateThatAWidgetIsInNamesIt)
+{
+    newForm(
+        {"<< /T (a) /FT /Btn /Subtype /Widget /Rect [0 0 20 20] /V /Yes /AS /Yes /MK << >> >>"});
+    CPDField* field = find("a");
+    field->regenerateAppearances({}, false);
+    const auto& button = dynamic_cast<CChkBxBasedWidget&>(*field->getWidget(0));
+    EXPECT_EQ(button.getOnState(), "Yes"_atom);
+    EXPECT_EQ(textOf(Cos.getDictEntry(field->getDict(), "AS"_atom)), "/Yes");
+}
+
 TEST_F(CheckBoxTest, FormsOfOtherProgramsStayConsistent)
 {
     // What is on has an appearance for it, and the value says so.

@@ -167,6 +167,12 @@ Atom CChkBxBasedWidget::findAppearanceState()
     return firstOnState(CWidget::getAppearanceEntry("N"_atom, Atom::none));
 }
 
+Atom CChkBxBasedWidget::findOnState()
+{
+    const Atom drawn = findAppearanceState(), present = getAppearanceState();
+    return drawn == Atom::none && present != "Off"_atom ? present : drawn;
+}
+
 void CChkBxBasedWidget::renameAppearanceStates()
 {
     const Atom former = findAppearanceState();

@@ -68,7 +68,7 @@ CRadioWidget::CRadioWidget(CRadioField& field, PDAnnot annotation, std::uint32_t
     : CChkBxBasedWidget(annotation, index)
     , field_(field)
 {
-    onState_ = findAppearanceState();
+    onState_ = findOnState();
 }
 
 void CRadioWidget::takeNewName()
