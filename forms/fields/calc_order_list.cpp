@@ -2,8 +2,8 @@
 
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
+#include "forms/fields/form_objects.h"
 #include "forms/host/host_calls.h"
-#include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -68,6 +68,6 @@ void WriteCalcOrder(PDDoc document, const CalcOrderList& list)
     CosObj order = Cos.newArray(objects, false, list.count());
     for (std::int32_t i = 0; i < list.count(); ++i)
         if (CPDField* field = list.fieldAt(tree, i))
-            Cos.insertArrayItem(order, Cos.getArrayLength(order), field->getDict());
+            AppendArrayItem(order, field->getDict());
     Cos.putDictEntry(form, "CO"_atom, order);
 }

@@ -118,13 +118,6 @@ void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32
         edit->click(x, y, modifiers, clickCount);
 }
 
-void rightClick(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y, std::int16_t,
-    std::int16_t)
-{
-    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation))
-        edit->showContextMenu(x, y);
-}
-
 bool adjustCursor(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y)
 {
     constexpr std::uint32_t arrow = 3;
@@ -186,7 +179,7 @@ void RegisterComboEditHandler()
         .keyDown = keyDown,
         .focusChanged = focusChanged,
         .mouseDown = mouseDown,
-        .rightClick = rightClick,
+        .rightClick = ShowInPlaceEditMenu,
         .adjustCursor = adjustCursor,
         .activate = activate,
         .beginEdit = beginEdit,

@@ -3,9 +3,9 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/doc_flags_guard.h"
 #include "forms/fields/field_tree.h"
+#include "forms/fields/form_objects.h"
 #include "forms/host/host_calls.h"
 #include "forms/host/notifications.h"
-#include "forms/util/pdf_objects.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -21,31 +21,16 @@ bool hasName(CosObj dictionary)
     return Cos.getObjectType(Cos.getDictEntry(dictionary, "T"_atom)) == CosKind::string;
 }
 
-bool isWidget(CosObj dictionary)
-{
-    CosObj subtype = Cos.getDictEntry(dictionary, "Subtype"_atom);
-    return Cos.getObjectType(subtype) == CosKind::name && Cos.getNameAtom(subtype) == "Widget"_atom;
-}
-
 // Neither a field nor a widget.
 bool isNamelessNode(CosObj kid)
 {
     return !IsDict(kid) || !(hasName(kid) || Cos.dictHasKey(kid, "Subtype"_atom));
 }
 
-std::vector<CosObj> itemsOf(CosObj array)
-{
-    std::vector<CosObj> items;
-    if (IsArray(array))
-        for (std::int32_t i = 0; i < Cos.getArrayLength(array); ++i)
-            items.push_back(Cos.getArrayItem(array, i));
-    return items;
-}
-
 // Adds the items of the array to a stack from which they are taken in their order.
 void pushItems(std::vector<CosObj>& stack, CosObj array)
 {
-    const std::vector<CosObj> items = itemsOf(array);
+    const std::vector<CosObj> items = GetArrayItems(array);
     stack.insert(stack.end(), items.rbegin(), items.rend());
 }
 
@@ -72,7 +57,7 @@ void dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
     for (std::int32_t i = Cos.getArrayLength(kids); i-- > 0;)
         Cos.removeArrayItemAt(kids, i);
     for (CosObj kid : flat) {
-        Cos.insertArrayItem(kids, Cos.getArrayLength(kids), kid);
+        AppendArrayItem(kids, kid);
         Cos.putDictEntry(kid, "Parent"_atom, field);
     }
     for (CosObj node : dissolved)
@@ -283,7 +268,7 @@ CosObj CPDField::getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index)
             *count = static_cast<std::uint32_t>(widgets.size());
         return index < widgets.size() ? widgets[index] : Cos.getNullObject();
     }
-    if (isWidget(dictionary_)) {
+    if (IsWidgetDict(dictionary_)) {
         if (count)
             *count = 1;
         return index == 0 ? dictionary_ : Cos.getNullObject();

@@ -4,10 +4,10 @@
 #include "forms/fields/barcode_field.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_type_names.h"
+#include "forms/fields/form_objects.h"
 #include "forms/fields/trigger_actions.h"
 #include "forms/host/notifications.h"
 #include "forms/scripts/doc_script_state.h"
-#include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -17,11 +17,6 @@ namespace {
 CosObj parentOf(CosObj dictionary)
 {
     return Cos.getDictEntry(dictionary, "Parent"_atom);
-}
-
-void append(CosObj array, CosObj item)
-{
-    Cos.insertArrayItem(array, Cos.getArrayLength(array), item);
 }
 
 void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget = nullptr)
@@ -125,7 +120,7 @@ CosObj CPDFieldTree::buildNamePath(CosObj kids, std::span<const FormString> name
     for (const FormString& name : names) {
         const bool isLeaf = &name == &names.back();
         CosObj level = isLeaf ? leaf : Cos.newDictionary(document, true, 2);
-        append(kids, level);
+        AppendArrayItem(kids, level);
         const auto length = static_cast<std::int32_t>(name.bytes().size());
         Cos.putDictEntry(
             level, "T"_atom, Cos.newString(document, false, name.bytes().data(), length));
@@ -153,7 +148,7 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
             return field;
         if (field->getWidgetAnnotDict(nullptr, 0) == field->getDict())
             splitFieldFromWidget(field);
-        append(GetOrCreateArrayEntry(field->getDict(), "Kids"_atom), dictionary);
+        AppendArrayItem(GetOrCreateArrayEntry(field->getDict(), "Kids"_atom), dictionary);
         Cos.putDictEntry(dictionary, "Parent"_atom, field->getDict());
         field->addWidgetSlot();
     } else {
@@ -203,9 +198,9 @@ void CPDFieldTree::splitFieldFromWidget(CPDField* field)
     if (CosObj parent = parentOf(merged); IsDict(parent))
         Cos.putDictEntry(own, "Parent"_atom, parent);
     Cos.removeArrayObject(siblings, merged);
-    append(siblings, own);
+    AppendArrayItem(siblings, own);
     Cos.putDictEntry(merged, "Parent"_atom, own);
-    append(GetOrCreateArrayEntry(own, "Kids"_atom), merged);
+    AppendArrayItem(GetOrCreateArrayEntry(own, "Kids"_atom), merged);
     changeDict(field, own);
 }
 
@@ -226,7 +221,7 @@ void CPDFieldTree::mergeFieldIntoWidget(CPDField* field)
     if (const std::int32_t place = findItem(siblings, own); place >= 0)
         Cos.putArrayItem(siblings, place, widget);
     else
-        append(siblings, widget);
+        AppendArrayItem(siblings, widget);
     changeDict(field, widget);
 }
 

@@ -3,8 +3,8 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_types.h"
+#include "forms/fields/form_objects.h"
 #include "forms/host/host_calls.h"
-#include "forms/util/pdf_objects.h"
 #include "pellumo/api/errors.h"
 
 #include <algorithm>
@@ -30,20 +30,14 @@ FormString joinNames(const FormString& parent, const FormString& part)
     return name.append(GetNameSeparator(name)).append(part);
 }
 
-bool isWidget(CosObj dictionary)
-{
-    CosObj subtype = Cos.getDictEntry(dictionary, "Subtype"_atom);
-    return Cos.getObjectType(subtype) == CosKind::name && Cos.getNameAtom(subtype) == "Widget"_atom;
-}
-
 // A widget that belongs to no field: neither it nor a parent says what it is.
 bool isBareWidget(CosObj dictionary)
 {
     CosObj kids = Cos.getDictEntry(dictionary, "Kids"_atom);
     if (!IsArray(kids) || Cos.getArrayLength(kids) == 0)
-        return isWidget(dictionary);
+        return IsWidgetDict(dictionary);
     CosObj first = Cos.getArrayItem(kids, 0);
-    return IsDict(first) && !partialNameOf(first) && isWidget(first);
+    return IsDict(first) && !partialNameOf(first) && IsWidgetDict(first);
 }
 
 bool isBarcode(CosObj dictionary)
@@ -141,7 +135,7 @@ private:
                     return;
             }
             walk(field, Cos.getDictEntry(kid, "Kids"_atom));
-        } else if (!IsDict(kid) || !isWidget(kid)) {
+        } else if (!IsDict(kid) || !IsWidgetDict(kid)) {
             tree_.setPendingError();
         }
     }

@@ -41,6 +41,13 @@ CosObj BuildEditBackground(PageView pageView, PDAnnot annotation)
     return widget ? widget->buildFrameAppearance(false) : Cos.getNullObject();
 }
 
+void ShowInPlaceEditMenu(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
+    std::int16_t, std::int16_t)
+{
+    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation))
+        edit->showContextMenu(x, y);
+}
+
 void SetTextCursor(PDAnnot annotation)
 {
     constexpr std::uint32_t text = 2, textUpwards = 5;

@@ -23,6 +23,10 @@ bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation);
 // Under the edited text: the widget without any; the null object when it has gone.
 CosObj BuildEditBackground(PageView pageView, PDAnnot annotation);
 
+// The context menu of the edit, at a right click.
+void ShowInPlaceEditMenu(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
+    std::int16_t modifiers, std::int16_t clickCount);
+
 // In the direction in which the widget's text runs on the screen.
 void SetTextCursor(PDAnnot annotation);
 

@@ -5,6 +5,7 @@
 #include "forms/fields/action_field_names.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
+#include "forms/fields/form_objects.h"
 #include "forms/fields/page_templates.h"
 #include "forms/fields/trigger_actions.h"
 #include "forms/host/host_calls.h"
@@ -12,7 +13,6 @@
 #include "forms/util/cagg.h"
 #include "forms/util/held_page.h"
 #include "forms/util/host_callback.h"
-#include "forms/util/pdf_objects.h"
 #include "forms/xfa/client/widgethandler/annot_placement.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -33,19 +33,6 @@ CosObj newContentStream(CosDoc document, std::string_view content)
     } const source{PeluSupport.openMemoryReadStream(content.data(), content.size())};
     return Cos.newStream(document, true, source.stream, 0, false, Cos.getNullObject(),
         Cos.getNullObject(), static_cast<std::int64_t>(content.size()));
-}
-
-std::vector<CosObj> itemsOf(CosObj array)
-{
-    std::vector<CosObj> items;
-    for (std::int32_t i = 0; IsArray(array) && i < Cos.getArrayLength(array); ++i)
-        items.push_back(Cos.getArrayItem(array, i));
-    return items;
-}
-
-void append(CosObj array, CosObj item)
-{
-    Cos.insertArrayItem(array, Cos.getArrayLength(array), item);
 }
 
 ShownPage shownPage(CosObj page)
@@ -139,13 +126,13 @@ void drawTemplate(CosObj page, CosObj xobject, Atom name)
     if (Cos.getObjectType(contents) == CosKind::stream) {
         CosObj stream = contents;
         contents = Cos.newArray(document, true, 4);
-        append(contents, stream);
+        AppendArrayItem(contents, stream);
     }
     if (!IsArray(contents))
         return Cos.putDictEntry(page, "Contents"_atom, drawing);
     Cos.insertArrayItem(contents, 0, newContentStream(document, "q"));
-    append(contents, newContentStream(document, "Q"));
-    append(contents, drawing);
+    AppendArrayItem(contents, newContentStream(document, "Q"));
+    AppendArrayItem(contents, drawing);
     Cos.putDictEntry(page, "Contents"_atom, contents);
 }
 
@@ -179,7 +166,7 @@ public:
         const ShownPage from = shownPage(source_);
         const ShownPage to{PDModel.getCropBox(page_), GetPageRotate(PDModel.getPageCosObj(page_))};
         // The page may be the template itself, whose annotations grow in number here.
-        for (CosObj annotation : itemsOf(Cos.getDictEntry(source_, "Annots"_atom)))
+        for (CosObj annotation : GetArrayItems(Cos.getDictEntry(source_, "Annots"_atom)))
             tryHost([&] { // what can't be copied is left out
                 PDAnnot original = PDModel.annotFromCosObj(annotation);
                 const FixedRect rect

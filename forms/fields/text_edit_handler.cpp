@@ -177,13 +177,6 @@ void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32
     beginEdit(annotation, pageView, &focus);
 }
 
-void rightClick(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y, std::int16_t,
-    std::int16_t)
-{
-    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation))
-        edit->showContextMenu(x, y);
-}
-
 void reactivate(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
 {
     if (focus && focus->origin != FocusRecord::program
@@ -250,7 +243,7 @@ void RegisterTextEditHandler()
         .keyDown = keyDown,
         .focusChanged = focusChanged,
         .mouseDown = mouseDown,
-        .rightClick = rightClick,
+        .rightClick = ShowInPlaceEditMenu,
         .adjustCursor = adjustCursor,
         .beginEdit = beginEdit,
         .reactivate = reactivate,
