@@ -18,6 +18,7 @@ enum FieldFlag : std::int64_t {
     pushButton = 1 << 16,
     dropDown = 1 << 17,
     multiSelect = 1 << 21,
+    richText = 1 << 25, // of text fields
 };
 
 CosObj entry(CosObj dictionary, const char* key)
@@ -136,6 +137,9 @@ bool isPassword(CPDField* field)
 
 std::string valueOf(CPDField* field)
 {
+    // With its formatting the value is markup, which nobody typed.
+    if (typeOf(field) == FieldType::text && hasFlag(field, richText))
+        return toText(entry(Forms.getFieldCosObj(field), "V"));
     return toText(Forms.getFieldValue(field));
 }
 

@@ -117,6 +117,8 @@ cat >"$work/closed.pdf" <<END
 trailer <</Root 1 0 R>>
 END
 expect 1 "'closed' is read-only" "$work/closed.pdf" type closed x
+sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
+expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
 expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
 expect 1 "$work/no/folder.pdf: " "$sample" save "$work/no/folder.pdf"
 [ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
