@@ -45,12 +45,18 @@ CalcOrderList ReadCalcOrder(PDDoc document)
             return;
         CPDFieldTree* tree = GetAllFields(document, true);
         const std::int32_t count = Cos.getArrayLength(order);
-        for (std::int32_t i = 0; i < count; ++i)
-            // The list is written back: one damaged field must not cost those behind it.
-            tryHost([&] {
-                list.insertField(CalcOrderList::atEnd,
-                    GetOrCreateFieldForDict(tree, Cos.getArrayItem(order, i), true));
-            });
+        for (std::int32_t i = 0; i < count; ++i) {
+            // The list is written back: damage must not cost the fields that are there after all,
+            // and who looks at the form next still hears of it.
+            CPDField* field = nullptr;
+            const auto find
+                = [&] { field = GetOrCreateFieldForDict(tree, Cos.getArrayItem(order, i), true); };
+            if (tryHost(find)) {
+                tryHost(find);
+                tree->rearmErrorReport();
+            }
+            list.insertField(CalcOrderList::atEnd, field);
+        }
     });
     return list;
 }

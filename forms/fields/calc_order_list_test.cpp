@@ -26,7 +26,7 @@ TEST_F(CalcOrderListTest, KeepsTheNamesOfFieldsAndWritesThoseThatExist)
     newForm({"<< /T (a) /FT /Tx /Subtype /Widget >>", "<< /T (b) /FT /Tx /Subtype /Widget >>"});
     CosObj order = GetOrCreateArrayEntry(tree->getFormDict(), "CO"_atom);
     for (CosObj item : {find("b")->getDict(), parse("(no field)"), find("a")->getDict(),
-             parse("<< /T (c) >>"), find("b")->getDict()})
+             parse("<< /V (c) >>"), find("b")->getDict()})
         Cos.insertArrayItem(order, Cos.getArrayLength(order), item);
     CalcOrderList list = ReadCalcOrder(document);
     EXPECT_EQ(names(list), "b a b ");
@@ -47,6 +47,16 @@ TEST_F(CalcOrderListTest, KeepsTheNamesOfFieldsAndWritesThoseThatExist)
     EXPECT_EQ(Cos.getArrayItem(entry("CO"), 0), find("b")->getDict());
     WriteCalcOrder(document, {});
     EXPECT_TRUE(IsNull(entry("CO")));
+}
+
+TEST_F(CalcOrderListTest, DamageIsNoReasonToLoseAField)
+{
+    newForm({"<< /T (on no page) /FT /Tx >>", "<< /T (a) /FT /Tx /Subtype /Widget >>"});
+    Cos.putDictEntry(
+        tree->getFormDict(), "CO"_atom, Cos.getDictEntry(tree->getFormDict(), "Fields"_atom));
+    EXPECT_EQ(names(ReadCalcOrder(document)), "on no page a ");
+    tree->setPendingError();
+    EXPECT_NE(tryHost([&] { tree->raisePendingError(); }), 0) << "nobody was told of it yet";
 }
 
 TEST_F(CalcOrderListTest, CalculatedFieldsAreInTheDocumentsOrderOnce)
