@@ -83,10 +83,11 @@ CPDField* findField(PDDoc document, const std::string& fullName)
     HostText text = text::newTextFromString(fullName.c_str(), 2);
     std::int32_t length = 0;
     char* bytes = text::copyTextPlainString(text, &length);
-    CPDField* field = Forms.getFieldByName(document, bytes);
+    std::string name(bytes, static_cast<std::size_t>(length));
+    name.push_back('\0'); // UTF-16 ends with two
     support::freeMemory(bytes);
     text::destroyText(text);
-    return field;
+    return Forms.getFieldByName(document, name.c_str());
 }
 
 std::string fullNameOf(CPDField* field)

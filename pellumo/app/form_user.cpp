@@ -95,9 +95,25 @@ private:
     Path path_;
 };
 
+// Damage is reported once; after that there is what can be read.
+template <class Read> void readPastDamage(const Read& read)
+{
+    if (const std::int32_t damage = catchError(read)) {
+        read();
+        ui::reportError(damage);
+    }
+}
+
+CPDField* lookUpField(ViewDoc document, const std::string& name)
+{
+    CPDField* field = nullptr;
+    readPastDamage([&] { field = findField(view::getPDFDocument(document), name); });
+    return field;
+}
+
 CPDField* requireField(ViewDoc document, const std::string& name)
 {
-    CPDField* field = findField(view::getPDFDocument(document), name);
+    CPDField* field = lookUpField(document, name);
     if (!field)
         throw Refusal{"there is no field " + inQuotes(name)};
     return field;
@@ -202,8 +218,9 @@ void FormUser::run(const Command& command, std::ostream& output)
 void FormUser::listFields(std::ostream& output)
 {
     std::vector<CPDField*> fields;
-    const auto readFields = [&] {
+    readPastDamage([&] {
         constexpr bool withWidgetsOnly = true;
+        fields.clear();
         Forms.enumFields(
             view::getPDFDocument(document_), withWidgetsOnly, false,
             [](CPDField* field, void* all) {
@@ -211,13 +228,7 @@ void FormUser::listFields(std::ostream& output)
                 return true;
             },
             &fields);
-    };
-    // Damage is reported once; after that there is what can be read.
-    if (const std::int32_t damage = catchError(readFields)) {
-        fields.clear();
-        readFields();
-        ui::reportError(damage);
-    }
+    });
     for (CPDField* field : fields) {
         const std::string value = valueOf(field);
         output << onOneLine(fullNameOf(field)) << '\t' << nameOf(typeOf(field)) << '\t'
@@ -252,7 +263,7 @@ void FormUser::press(const std::string& target)
     std::string name = target;
     std::string wanted;
     if (const auto colon = target.rfind(':');
-        colon != std::string::npos && !findField(view::getPDFDocument(document_), target)) {
+        colon != std::string::npos && !lookUpField(document_, target)) {
         name = target.substr(0, colon);
         wanted = target.substr(colon + 1);
     }

@@ -49,6 +49,7 @@ expect 1 "$work: " "$work" fields
 forms=resources/test-forms
 expect 0 '^person.имя	text	Анна Ковалёва$' "$forms/reportlab.pdf" fields
 expect 0 '^typed	text	two$' "$forms/no-type.pdf" fields
+expect 0 '^typed	text	three$' "$forms/no-type.pdf" type typed three fields
 expect 0 '' "$forms/loop.pdf" fields
 grep -q 'not in a proper order' "$work/err" || fail 'the circle is not told of'
 
