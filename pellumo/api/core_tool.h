@@ -39,7 +39,8 @@ static_assert(sizeof(FontStyleRecord) == 40 && offsetof(FontStyleRecord, weight)
 enum ConversionStatus : std::int32_t {
     conversionOk = 0,
     conversionBufferTooSmall = 2,
-    conversionLossy = 3, // some character has no code in that encoding
+    conversionLossy
+    = 3, // some character has no code in that encoding, whether the text fits or not
 };
 
 #define PELU_TABLE CoreTool

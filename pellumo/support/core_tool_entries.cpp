@@ -28,7 +28,7 @@ std::int32_t deliver(
     if (buffer)
         std::copy_n(result.data(), part, buffer);
     if (status)
-        *status = part < length ? conversionBufferTooSmall : lossy ? conversionLossy : conversionOk;
+        *status = lossy ? conversionLossy : part < length ? conversionBufferTooSmall : conversionOk;
     return part;
 }
 

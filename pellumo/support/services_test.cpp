@@ -119,7 +119,8 @@ TEST_F(ServicesTest, ConversionsTellWhatDidNotFit)
     for (const Case& c : std::initializer_list<Case>{
              {-10, {"\0A\x20\xAC", 4}, 8, "A\xA0", conversionOk},
              {-10, {"\0A\x4E\x2D", 4}, 8, "A?", conversionLossy},
-             {-10, {"\0A\0B\x4E\x2D", 6}, 2, "AB", conversionBufferTooSmall},
+             {-10, {"\0A\0B\0C", 6}, 2, "AB", conversionBufferTooSmall},
+             {-10, {"\0A\0B\x4E\x2D", 6}, 2, "AB", conversionLossy},
              {0, {}, 8, "", conversionOk},
          }) {
         char buffer[8];
