@@ -4,6 +4,7 @@
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/cos/testing.h"
+#include "pellumo/support/file_errors.h"
 #include "pellumo/support/support.h"
 
 #include <cerrno>
@@ -225,6 +226,16 @@ TEST_F(PdfFiles, OpenAfterDamage)
     }
 }
 
+TEST_F(PdfFiles, ObjectsWithNonsenseInThemAreWrittenAnew)
+{
+    std::string bytes = readWholeFile(convert("reportlab.pdf", "")).value();
+    const std::size_t author = bytes.find("(anonymous)");
+    ASSERT_NE(author, bytes.npos);
+    bytes[author] = '>';
+    saveWhole(openFile(write("nonsense.pdf", bytes)), path("saved.pdf"));
+    EXPECT_TRUE(isSound(path("saved.pdf")));
+}
+
 // A file whose field only newer readers see: the table calls it free, a stream beside it doesn't.
 std::string hybridFile()
 {
@@ -346,13 +357,13 @@ TEST_F(PdfFiles, StayWholeWhenASaveFails)
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit tight{before.size() / 2, usual.rlim_max};
     setrlimit(RLIMIT_FSIZE, &tight);
-    EXPECT_EQ(catchError([&] { saveWhole(document, file); }), errFile | EFBIG);
-    EXPECT_EQ(catchError([&] { saveIncrementally(document, file); }), errFile | EFBIG);
+    EXPECT_EQ(catchError([&] { saveWhole(document, file); }), errFileTooLarge);
+    EXPECT_EQ(catchError([&] { saveIncrementally(document, file); }), errFileTooLarge);
     setrlimit(RLIMIT_FSIZE, &usual);
     EXPECT_EQ(readWholeFile(file), before);
     EXPECT_TRUE(isDocDirty(document));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator{path("")}, {}), 1);
-    EXPECT_EQ(catchError([&] { saveWhole(document, path("no/folder.pdf")); }), errFile | ENOENT);
+    EXPECT_EQ(catchError([&] { saveWhole(document, path("no/folder.pdf")); }), errFileNotFound);
     saveIncrementally(document, file);
     EXPECT_EQ(bytes(getDictEntry(field(openFile(file), 0), key("V"))), "new");
 

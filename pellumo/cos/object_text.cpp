@@ -7,6 +7,11 @@
 namespace pellumo::cos {
 namespace {
 
+bool isValueWord(std::string_view word)
+{
+    return word == "R" || word == "true" || word == "false" || word == "null";
+}
+
 class TextScanner {
 public:
     TextScanner(std::string_view text, std::size_t position)
@@ -16,14 +21,15 @@ public:
     {
     }
 
-    // False when the value has no end, or not the one that its start calls for.
+    // False when it is no proper value: without its end, or with words in it that mean nothing.
     bool skipValue()
     {
         std::vector<Token::Kind> ends; // of the open containers
         Token before[3]; // the last ones, newest first
         do {
             const Token token = lexer_.next();
-            if (token.kind == Token::Kind::end || token.isKeyword("endobj"))
+            if (token.kind == Token::Kind::end
+                || (token.kind == Token::Kind::keyword && !isValueWord(token.text)))
                 return false;
             if (token.kind == Token::Kind::arrayStart)
                 ends.push_back(Token::Kind::arrayEnd);

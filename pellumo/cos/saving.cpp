@@ -8,6 +8,7 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/pdf_file.h"
 #include "pellumo/cos/safe_file.h"
+#include "pellumo/support/file_errors.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -162,7 +163,7 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
 void put(const std::string& path, std::initializer_list<std::string_view> contents)
 {
     if (!replaceFile(path, contents))
-        raiseError(errFile | (errno & 0xFFFF));
+        raiseError(fileErrorFrom(errno, errFileWrite));
 }
 
 // The document is what the file now holds.
