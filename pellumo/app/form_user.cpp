@@ -79,10 +79,11 @@ bool isRest(const std::string& part, const std::string& whole)
 
 class OwnPath {
 public:
-    explicit OwnPath(const std::filesystem::path& file)
-        : path_{support::createPath(fileSystem(), internAtom("POSIXPath"),
-            std::filesystem::absolute(file).c_str(), nullptr)}
+    explicit OwnPath(const std::string& file)
+        : path_{support::createPath(fileSystem(), internAtom("POSIXPath"), file.c_str(), nullptr)}
     {
+        if (!path_)
+            throw Refusal{inQuotes(file) + " names no file"};
     }
     ~OwnPath() { support::releasePath(fileSystem(), path_); }
     OwnPath(const OwnPath&) = delete;
@@ -113,7 +114,7 @@ CPDField* lookUpField(ViewDoc document, const std::string& name)
 
 CPDField* requireField(ViewDoc document, const std::string& name)
 {
-    CPDField* field = lookUpField(document, name);
+    CPDField* field = name.empty() ? nullptr : lookUpField(document, name);
     if (!field)
         throw Refusal{"there is no field " + inQuotes(name)};
     return field;
@@ -340,15 +341,23 @@ void FormUser::choose(const std::string& name, const std::string& item, bool bes
 
 void FormUser::save(const std::string& file)
 {
-    const std::filesystem::path target = std::filesystem::absolute(file);
-    const std::filesystem::path temporary
-        = target.parent_path() / ("." + target.filename().string() + ".part");
+    namespace fs = std::filesystem;
+    // The file behind a link is replaced, not the link.
+    std::error_code error;
+    const fs::path resolved = fs::canonical(file, error);
+    const fs::path target = error ? fs::path{file} : resolved;
+    if (file.empty() || fs::is_directory(target, error))
+        throw Refusal{inQuotes(file) + " names no file"};
+    const fs::path temporary = target.parent_path() / ("." + target.filename().string() + ".part");
     const OwnPath path{temporary};
-    const std::int32_t code
-        = view::saveTo(document_, path.fileSystem(), path.get(), SaveParams::copy);
+    // Of two copies under one name the later one counts.
+    std::erase_if(saved_, [&](const SavedFile& saved) { return saved.target == target; });
     saved_.push_back({temporary, target});
-    if (code)
+    if (const std::int32_t code
+        = view::saveTo(document_, path.fileSystem(), path.get(), SaveParams::copy))
         throw Refusal{file + ": " + messageOf(code)};
+    if (fs::exists(target, error))
+        fs::permissions(temporary, fs::status(target, error).permissions(), error);
 }
 
 void FormUser::keepSavedFiles()

@@ -56,7 +56,7 @@ struct Request {
 
 Request readRequest(std::vector<std::string> words)
 {
-    while (!words.empty() && words.front().starts_with("--")) {
+    while (!words.empty() && words.front().starts_with('-')) {
         if (words.front() != "--password")
             throw UsageError{"unknown option " + words.front()};
         if (words.size() < 2)

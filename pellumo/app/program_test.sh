@@ -34,6 +34,7 @@ expect()
 # Wrong usage.
 expect 0 '^usage: ' --help
 expect 2 '^usage: ' --nonsense
+expect 2 '^usage: ' -h
 expect 2 '^usage: ' "$sample" dance
 expect 2 'needs more words' "$sample" type name
 printf 'fields\ntype name "Jane\n' | "$program" "$sample" >"$work/out" 2>"$work/err"
@@ -44,6 +45,7 @@ echo 'no PDF at all' >"$work/broken.pdf"
 expect 1 "$work/none.pdf: " "$work/none.pdf" fields
 expect 1 "$work/broken.pdf: " "$work/broken.pdf" fields
 expect 1 "$work: " "$work" fields
+expect 1 'names no file' '' fields
 
 # Forms as they come: names in any script, damaged fields beside good ones, and a form in a circle.
 forms=resources/test-forms
@@ -84,6 +86,13 @@ printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/l
     | "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'commands from standard input'
 holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
 
+# A file is replaced where it is, and stays as private as it was. Of two copies the later one counts.
+install -m 600 "$sample" "$work/private.pdf"
+ln -s private.pdf "$work/link.pdf"
+expect 0 '' "$work/link.pdf" save "$work/link.pdf" type name Jane save "$work/link.pdf"
+holds "$work/private.pdf" 'name	text	Jane'
+[ "$(stat -c %a "$work/private.pdf")" = 600 ] || fail 'others may read a private file'
+
 # Forms that other programs made.
 expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member \
     press size:S choose month May add days Tuesday save "$work/libreoffice.pdf" fields
@@ -103,6 +112,9 @@ refuse()
     [ ! -e "$work/refused.pdf" ] || fail "$*: a file was written"
 }
 refuse "no field 'nobody'" type nobody x
+refuse "no field ''" type '' x
+refuse 'names no file' save ''
+refuse 'names no file' save "$work"
 refuse 'nothing to press' press name
 refuse "does not take '123456789'" type member 123456789
 refuse 'the states red, green, blue' press colour:pink
@@ -121,7 +133,7 @@ expect 1 "'closed' is read-only" "$work/closed.pdf" type closed x
 sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
 expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
 expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
-expect 1 "$work/no/folder.pdf: " "$sample" save "$work/no/folder.pdf"
+expect 1 "$work/no/folder.pdf: The file was not found" "$sample" save "$work/no/folder.pdf"
 [ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
 
 exit $((failures > 0))
