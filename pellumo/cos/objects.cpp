@@ -4,11 +4,11 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/numbers.h"
+#include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <limits>
 
 namespace pellumo::cos {
@@ -91,9 +91,8 @@ Value wordOf(CosDoc document, CosObj object)
         return value.in(document->serial);
     if (node->document != document)
         raiseError(errBadParameter, "an object of another document can't be stored");
-    return node->number
-        ? Value::reference(node->number, document->objects[node->number].generation)
-        : value;
+    return node->number ? Value::reference(node->number, document->objects[node->number].generation)
+                        : value;
 }
 
 Value stored(CosObj container, CosObj object)
@@ -357,13 +356,9 @@ const char* getStringBytes(CosObj string, std::int32_t* length)
 char* copyStringBytes(CosObj string, std::int32_t* length)
 {
     const std::string& bytes = required(contentOf<std::string>(string));
-    const auto copy = static_cast<char*>(support::allocMemory(bytes.size() + 1));
-    if (!copy)
-        raiseError(errOutOfMemory);
-    std::memcpy(copy, bytes.c_str(), bytes.size() + 1);
     if (length)
         *length = static_cast<std::int32_t>(bytes.size());
-    return copy;
+    return copyForCaller(bytes);
 }
 
 void setStringHex(CosObj string, bool hex)

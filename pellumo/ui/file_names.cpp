@@ -1,11 +1,11 @@
 #include "pellumo/core/atoms.h"
+#include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "system/bundle.h"
 #include "system/folders.h"
 
-#include <cstring>
 #include <filesystem>
 #include <strings.h>
 
@@ -55,14 +55,6 @@ std::size_t findExtension(const std::string& name, const KnownExtensions* known)
     return name.size();
 }
 
-char* copyString(const std::string& string)
-{
-    char* copy = static_cast<char*>(support::allocMemory(string.size() + 1));
-    if (!copy)
-        raiseError(errOutOfMemory);
-    return static_cast<char*>(std::memcpy(copy, string.c_str(), string.size() + 1));
-}
-
 }
 
 std::int32_t getFolderPath(
@@ -84,8 +76,8 @@ void splitFileName(FileSystem fileSystem, Path path, const KnownExtensions* exte
 {
     const std::string whole = fileName(fileSystem, path);
     const std::size_t point = findExtension(whole, extensions);
-    *name = copyString(whole.substr(0, point));
-    *extension = copyString(point < whole.size() ? whole.substr(point + 1) : "");
+    *name = copyForCaller(whole.substr(0, point));
+    *extension = copyForCaller(point < whole.size() ? whole.substr(point + 1) : "");
 }
 
 bool getFileDisplayName(
@@ -96,7 +88,7 @@ bool getFileDisplayName(
     if (text)
         setUTF8(text, shown);
     if (name)
-        *name = copyString(shown);
+        *name = copyForCaller(shown);
     return true;
 }
 

@@ -1,5 +1,7 @@
 #include "pellumo/ui/preferences.h"
 
+#include "pellumo/cos/safe_file.h"
+#include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
@@ -80,15 +82,9 @@ bool writeTable(const std::string& name, HostCab values)
 
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
     const fs::path file = fileOf(name);
-    const fs::path unfinished = file.string() + ".new";
     std::error_code error;
     fs::create_directories(file.parent_path(), error);
-    std::ofstream out{unfinished, std::ios::binary};
-    out << bytes;
-    out.close();
-    if (out)
-        fs::rename(unfinished, file, error);
-    return out && !error;
+    return cos::replaceFile(file, {bytes});
 }
 
 Table& tableOf(const char* name)
@@ -187,12 +183,8 @@ char* getStringPref(const char* section, const char* key)
         size = value ? static_cast<std::int32_t>(std::strlen(static_cast<const char*>(value))) + 1
                      : 0;
     }
-    if (!value)
-        return nullptr;
-    void* copy = support::allocMemory(static_cast<std::size_t>(size));
-    if (!copy)
-        raiseError(errOutOfMemory);
-    return static_cast<char*>(std::memcpy(copy, value, static_cast<std::size_t>(size)));
+    return value ? copyForCaller({static_cast<const char*>(value), static_cast<std::size_t>(size)})
+                 : nullptr;
 }
 
 void setStringPref(const char* section, const char* key, char* value)

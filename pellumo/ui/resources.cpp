@@ -1,3 +1,5 @@
+#include "pellumo/support/byte_stream.h"
+#include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/image.h"
 #include "pellumo/ui/ui.h"
@@ -5,7 +7,6 @@
 #include "system/bundle.h"
 
 #include <algorithm>
-#include <cstring>
 #include <list>
 #include <string_view>
 #include <unordered_map>
@@ -59,15 +60,6 @@ const Strings& stringsOf(const os::Bundle& bundle)
     return all.emplace(&bundle, file ? parseStrings(*file) : Strings{}).first->second;
 }
 
-std::string readAll(ByteStream stream)
-{
-    std::string bytes;
-    char buffer[4096];
-    while (const std::uint32_t count = support::readStream(buffer, 1, sizeof buffer, stream))
-        bytes.append(buffer, count);
-    return bytes;
-}
-
 }
 
 const ResourceContext* getResourceContext()
@@ -99,11 +91,8 @@ void* loadResourceData(
     const std::string* data = os::findResource(bundleOf(context), name + "/" + std::to_string(id));
     if (!data)
         return nullptr;
-    void* copy = support::allocMemory(data->size());
-    if (!copy)
-        raiseError(errOutOfMemory);
     *length = static_cast<std::int32_t>(data->size());
-    return std::memcpy(copy, data->data(), data->size());
+    return copyForCaller(*data);
 }
 
 void getStringById(std::int32_t id, HostText text)
@@ -126,7 +115,7 @@ HostImage newImageFromStreams(std::int32_t, const ImageStateStream* states, std:
 {
     IconImage image;
     for (std::int32_t i = 0; i < count; ++i) {
-        image.looks[states[i].state] = readAll(states[i].stream);
+        image.looks[states[i].state] = readToEnd(states[i].stream);
         support::closeStream(states[i].stream);
     }
     // Nobody gives icons back, and menus ask for the same ones again and again.

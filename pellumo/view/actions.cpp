@@ -3,6 +3,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
@@ -105,9 +106,7 @@ std::string scriptOf(PDAction action)
         bytes.assign(start, static_cast<std::size_t>(length));
     } else if (isKind(script, CosKind::stream)) {
         if (ByteStream stream = cos::openStreamData(script, CosData::decoded)) {
-            char part[4096];
-            while (const std::uint32_t count = support::readStream(part, 1, sizeof part, stream))
-                bytes.append(part, count);
+            bytes = readToEnd(stream);
             support::closeStream(stream);
         }
     }

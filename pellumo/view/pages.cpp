@@ -1,4 +1,5 @@
 #include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
@@ -19,12 +20,6 @@ constexpr int pageViewChanged = 14; // the notification
 double toNumber(Fixed value)
 {
     return value / double{fixedOne};
-}
-
-Fixed toFixed(double value)
-{
-    return static_cast<Fixed>(
-        std::clamp(std::round(value * fixedOne), -2147483648.0, 2147483647.0));
 }
 
 std::int32_t toUnits(double value)
@@ -214,8 +209,9 @@ FixedMatrix getPageViewMatrix(PageView pageView)
     if (!find(pageView))
         return {};
     const Matrix matrix = currentMatrix(*pageView);
-    return {toFixed(matrix.a), toFixed(matrix.b), toFixed(matrix.c), toFixed(matrix.d),
-        toFixed(matrix.h), toFixed(matrix.v)};
+    return {support::floatToFixed(matrix.a), support::floatToFixed(matrix.b),
+        support::floatToFixed(matrix.c), support::floatToFixed(matrix.d),
+        support::floatToFixed(matrix.h), support::floatToFixed(matrix.v)};
 }
 
 void getDeviceScale(PageView pageView, float* horizontal, float* vertical)
@@ -254,8 +250,8 @@ FixedRect deviceRectToPage(PageView pageView, const DeviceRect& rect)
     };
     const auto [x1, y1] = toPage(rect.left, rect.top);
     const auto [x2, y2] = toPage(rect.right, rect.bottom);
-    return {toFixed(std::min(x1, x2)), toFixed(std::max(y1, y2)), toFixed(std::max(x1, x2)),
-        toFixed(std::min(y1, y2))};
+    return {support::floatToFixed(std::min(x1, x2)), support::floatToFixed(std::max(y1, y2)),
+        support::floatToFixed(std::max(x1, x2)), support::floatToFixed(std::min(y1, y2))};
 }
 
 }

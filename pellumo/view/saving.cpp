@@ -7,17 +7,6 @@
 #include "pellumo/view/view.h"
 
 namespace pellumo::view {
-namespace {
-
-// Plug-ins put routines of their own in front of this entry, so a save has to go through the table.
-void saveThroughTable(PDDoc document, SaveParams& params)
-{
-    using Entry = decltype(PDModel.saveWithParams);
-    HostTable table = findTable(PDModelTable::name, 0);
-    reinterpret_cast<Entry::Routine>(table[Entry::number])(document, &params);
-}
-
-}
 
 std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags)
 {
@@ -30,7 +19,7 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     params.flags = flags;
     params.path = path;
     params.fileSystem = fileSystem;
-    return catchError([&] { saveThroughTable(shown, params); });
+    return catchError([&] { model::saveWithParams(shown, &params); });
 }
 
 bool saveDoc(ViewDoc document)
