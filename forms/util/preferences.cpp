@@ -63,7 +63,8 @@ void WritePref(
     std::string text;
     for (const PrefValue& value : values)
         text.append(text.empty() ? "" : " ").append(std::visit(TokenWriter(), value));
-    auto* copy = static_cast<char*>(AllocZeroedOrRaise(1, text.size() + 1));
+    // When Unicode comes first, the host takes all of it for UTF-16, which ends with a zero unit.
+    auto* copy = static_cast<char*>(AllocZeroedOrRaise(1, text.size() + 3));
     text.copy(copy, text.size());
     PeluViewUserInterface.setStringPref(section, fullKey(key, index).c_str(), copy);
 }

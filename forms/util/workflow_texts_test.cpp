@@ -128,4 +128,8 @@ TEST_F(WorkflowTextsTest, PreferencesKeepTheirValues)
         ::testing::ElementsAre(true, 3, 1.5, spaced, chinese, -1));
     EXPECT_THAT(ReadPref("UtilTest", "Values", "bd", 2), ::testing::ElementsAre(true, 3));
     EXPECT_TRUE(ReadPref("UtilTest", "Values", "b").empty());
+    for (const std::int32_t number : {3, 42}) {
+        WritePref("UtilTest", "Text", {chinese, number});
+        EXPECT_THAT(ReadPref("UtilTest", "Text", "sd"), ::testing::ElementsAre(chinese, number));
+    }
 }
