@@ -24,7 +24,7 @@ constexpr struct {
 bool CompareURLPart(std::string_view a, std::string_view b, bool ignoreCase)
 {
     return a.size() == b.size()
-        && (ignoreCase ? strncasecmp(a.data(), b.data(), a.size()) == 0 : a == b);
+        && (a == b || (ignoreCase && strncasecmp(a.data(), b.data(), a.size()) == 0));
 }
 
 bool startsWithNoCase(std::string_view text, std::string_view start)

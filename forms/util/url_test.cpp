@@ -73,6 +73,8 @@ TEST(URL, OnlyTheNamedPartsAreCompared)
     EXPECT_EQ(compare("http://h/a/", "http://h/a/b/c", comparePath), 3);
     EXPECT_EQ(compare("http://h/a/b/c", "http://h/a/", comparePath), 5);
     EXPECT_EQ(compare("http://h/a/./b", "http://h/a/b", comparePath), 1);
+    EXPECT_EQ(compare("http://h?Q", "http://h?q", compareUser | ignoreUserCase | compareQuery), 0);
+    EXPECT_EQ(compare("http://h?Q", "http://h?q", compareQuery | ignoreQueryCase), 1);
     EXPECT_EQ(compare("http://[::1]/", "http://[0:0:0:0:0:0:0:1]/", origin), 1);
     EXPECT_EQ(compare("http://[fe80::1]/", "http://[fe80::2]/", origin), 0);
     EXPECT_EQ(compare("http://[1::2::3]/", "http://[1::2::3]/", origin), 0) << "no address";
