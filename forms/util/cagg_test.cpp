@@ -214,6 +214,7 @@ TEST_F(CAggTest, NamesHoldEveryText)
     for (const char* text : {"", "Yes", "caf\xC3\xA9", "\xE4\xB8\xAD", "a \xF0\x9F\x98\x80"})
         EXPECT_EQ(TextFromAtom(AtomFromText(unicode(text))), unicode(text)) << text;
     EXPECT_EQ(TextFromAtom(Atom::none), plain(""));
+    EXPECT_EQ(AtomFromText(FormString()), AtomFromText(plain("")));
 }
 
 TEST_F(CAggTest, StreamsAreSharedAndClosedOnce)

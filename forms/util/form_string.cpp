@@ -182,7 +182,7 @@ FormString::Kind FormString::kind() const
 std::string_view FormString::bytes() const
 {
     return record_ ? std::string_view(record_->storage.data(), record_->length())
-                   : std::string_view();
+                   : std::string_view("");
 }
 
 std::uint16_t FormString::language() const
