@@ -13,15 +13,12 @@ public:
     CosObj getEntry(Atom key) override;
     void createWidget(PDAnnot annotation, std::uint32_t index) override;
     bool setState(const FormString& value, bool notify) override;
-
-private:
-    void forgetTriStates();
 };
 
 // In an XFA form a check box may have a third state, neither on nor off.
 class CChkBxWidget : public CChkBxBasedWidget {
 public:
-    // A widget without appearances gets the state "On".
+    // Without appearances or a state to name it, the widget is on in the state "On".
     CChkBxWidget(CChkBxField& field, PDAnnot annotation, std::uint32_t index);
     ~CChkBxWidget() override;
 

@@ -14,9 +14,6 @@ public:
     DocFlagsGuard(const DocFlagsGuard&) = delete;
     DocFlagsGuard& operator=(const DocFlagsGuard&) = delete;
 
-    // The changes count after all.
-    void dismiss() { document_ = nullptr; }
-
 private:
     PDDoc document_;
     std::uint32_t flags_ = 0;
