@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 // Name trees of ISO 32000-1, 7.9.6. The handle of a tree is that of its root node.
@@ -167,13 +168,24 @@ void settle(const std::vector<CosObj>& path)
     }
 }
 
-void collect(CosObj node, std::vector<std::pair<CosObj, CosObj>>& entries, int depth = 0)
+// In their order, each node once: damaged trees lead back to themselves.
+std::vector<std::pair<CosObj, CosObj>> entriesUnder(CosObj root)
 {
-    const CosObj names = namesOf(node), kids = kidsOf(node);
-    for (std::int32_t i = 0; i + 1 < lengthOf(names); i += 2)
-        entries.emplace_back(itemOf(names, i), itemOf(names, i + 1));
-    for (std::int32_t i = 0; i < lengthOf(kids) && depth < deepestTree; ++i)
-        collect(itemOf(kids, i), entries, depth + 1);
+    std::vector<std::pair<CosObj, CosObj>> entries;
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting{root};
+    while (!waiting.empty()) {
+        const CosObj node = waiting.back();
+        waiting.pop_back();
+        if (!seen.insert(node).second)
+            continue;
+        const CosObj names = namesOf(node), kids = kidsOf(node);
+        for (std::int32_t i = 0; i + 1 < lengthOf(names); i += 2)
+            entries.emplace_back(itemOf(names, i), itemOf(names, i + 1));
+        for (std::int32_t i = lengthOf(kids); i-- > 0;)
+            waiting.push_back(itemOf(kids, i));
+    }
+    return entries;
 }
 
 std::string_view textOf(const char* name, std::int32_t length)
@@ -255,9 +267,7 @@ void removeNameTreeEntry(PDNameTree tree, const char* name, std::int32_t length)
 void enumerateNameTree(
     PDNameTree tree, bool (*visit)(CosObj name, CosObj value, void* data), void* data)
 {
-    std::vector<std::pair<CosObj, CosObj>> entries;
-    collect(rootOf(tree), entries);
-    for (const auto& [name, value] : entries)
+    for (const auto& [name, value] : entriesUnder(rootOf(tree)))
         if (!visit(name, value, data))
             return;
 }

@@ -85,6 +85,14 @@ TEST_F(NameTreesTest, OfOtherProgramsAreRead)
 
     EXPECT_EQ(lookUp(treeFrom("<< /Names [(z) 1 (a) 2 (m) 3] >>"), "a"), "2") << "out of order";
     EXPECT_EQ(lookUp(treeFrom("<< /Names [(z)] /Kids 5 >>"), "z"), "null");
+
+    // A root that is twice its own kid.
+    const CosObj root = Cos.newDictionary(PDModel.getCosDoc(document), true, 1);
+    const CosObj kids = parse("[<< /Names [(a) 1] >>]");
+    for (const std::int32_t place : {1, 2})
+        Cos.putArrayItem(kids, place, root);
+    Cos.putDictEntry(root, internAtom("Kids"), kids);
+    EXPECT_EQ(namesOf(reinterpret_cast<PDNameTree>(root)), std::vector<std::string>{"(a)"});
 }
 
 TEST_F(NameTreesTest, HoldEmbeddedFiles)
