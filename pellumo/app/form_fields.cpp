@@ -4,11 +4,16 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/page_tree.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/ui/utf8.h"
 
 namespace pellumo {
+
+using namespace model;
+
 namespace {
 
 enum FieldFlag : std::int64_t {
@@ -21,29 +26,9 @@ enum FieldFlag : std::int64_t {
     richText = 1 << 25, // of text fields
 };
 
-CosObj entry(CosObj dictionary, const char* key)
-{
-    return cos::getDictEntry(dictionary, internAtom(key));
-}
-
-bool isKind(CosObj object, CosKind kind)
-{
-    return cos::getObjectType(object) == kind;
-}
-
-CosObj inherited(CosObj dictionary, const char* key)
-{
-    for (int depth = 0; depth < 250 && isKind(dictionary, CosKind::dictionary); ++depth) {
-        if (const CosObj found = entry(dictionary, key); !isKind(found, CosKind::null))
-            return found;
-        dictionary = entry(dictionary, "Parent");
-    }
-    return cos::getNullObject();
-}
-
 bool hasFlag(CPDField* field, FieldFlag flag)
 {
-    const CosObj flags = inherited(Forms.getFieldCosObj(field), "Ff");
+    const CosObj flags = inheritedEntry(Forms.getFieldCosObj(field), "Ff"_atom);
     return isKind(flags, CosKind::integer) && (cos::getInteger(flags) & flag);
 }
 
@@ -63,7 +48,8 @@ std::string toText(CosObj object)
     if (isKind(object, CosKind::array)) {
         std::string all;
         for (std::int32_t i = 0; i < cos::getArrayLength(object); ++i)
-            all += (i ? ", " : "") + toText(cos::getArrayItem(object, i));
+            if (const CosObj item = cos::getArrayItem(object, i); !isKind(item, CosKind::array))
+                all += (i ? ", " : "") + toText(item);
         return all;
     }
     if (!isKind(object, CosKind::string))
@@ -100,7 +86,7 @@ std::string fullNameOf(CPDField* field)
 
 FieldType typeOf(CPDField* field)
 {
-    const std::string kind = toText(inherited(Forms.getFieldCosObj(field), "FT"));
+    const std::string kind = toText(inheritedEntry(Forms.getFieldCosObj(field), "FT"_atom));
     if (kind == "Tx")
         return FieldType::text;
     if (kind == "Sig")
@@ -140,7 +126,7 @@ std::string valueOf(CPDField* field)
 {
     // With its formatting the value is markup, which nobody typed.
     if (typeOf(field) == FieldType::text && hasFlag(field, richText))
-        return toText(entry(Forms.getFieldCosObj(field), "V"));
+        return toText(entryOf(Forms.getFieldCosObj(field), "V"_atom));
     return toText(Forms.getFieldValue(field));
 }
 
@@ -148,16 +134,16 @@ std::vector<PDAnnot> widgetsOf(CPDField* field)
 {
     std::vector<PDAnnot> widgets;
     const auto addWidget = [&](CosObj dictionary) {
-        if (toText(entry(dictionary, "Subtype")) == "Widget")
+        if (toText(entryOf(dictionary, "Subtype"_atom)) == "Widget")
             widgets.push_back(model::annotFromCosObj(dictionary));
     };
     const CosObj dictionary = Forms.getFieldCosObj(field);
     addWidget(dictionary);
-    const CosObj kids = entry(dictionary, "Kids");
+    const CosObj kids = entryOf(dictionary, "Kids"_atom);
     if (isKind(kids, CosKind::array))
         for (std::int32_t i = 0; i < cos::getArrayLength(kids); ++i)
             if (const CosObj kid = cos::getArrayItem(kids, i);
-                isKind(entry(kid, "T"), CosKind::null)) // else it is a field of its own
+                isKind(entryOf(kid, "T"_atom), CosKind::null)) // else it is a field of its own
                 addWidget(kid);
     return widgets;
 }
@@ -165,7 +151,7 @@ std::vector<PDAnnot> widgetsOf(CPDField* field)
 std::string onState(PDAnnot widget)
 {
     std::string on;
-    const CosObj looks = entry(entry(model::getAnnotCosObj(widget), "AP"), "N");
+    const CosObj looks = entryOf(entryOf(model::getAnnotCosObj(widget), "AP"_atom), "N"_atom);
     if (isKind(looks, CosKind::dictionary))
         cos::enumerateEntries(
             looks,
@@ -182,13 +168,13 @@ std::string onState(PDAnnot widget)
 
 std::string state(PDAnnot widget)
 {
-    return toText(entry(model::getAnnotCosObj(widget), "AS"));
+    return toText(entryOf(model::getAnnotCosObj(widget), "AS"_atom));
 }
 
 std::vector<Option> optionsOf(CPDField* field)
 {
     std::vector<Option> options;
-    const CosObj list = inherited(Forms.getFieldCosObj(field), "Opt");
+    const CosObj list = inheritedEntry(Forms.getFieldCosObj(field), "Opt"_atom);
     if (!isKind(list, CosKind::array))
         return options;
     for (std::int32_t i = 0; i < cos::getArrayLength(list); ++i) {

@@ -36,7 +36,7 @@ std::optional<std::string> askPassword()
     termios shown{};
     tcgetattr(fileno(terminal), &shown);
     termios hidden = shown;
-    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO);
+    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG); // interrupted, it would stay hidden
     std::fputs("Password: ", terminal);
     std::fflush(terminal);
     tcsetattr(fileno(terminal), TCSAFLUSH, &hidden);
@@ -88,6 +88,8 @@ void serve(const Request& request)
     FormUser user{request.file, askPassword};
     for (const Command& command : request.commands)
         user.run(command, std::cout);
+    if (!std::cout.flush())
+        throw Refusal{"the output cannot be written"};
     user.keepSavedFiles();
 }
 

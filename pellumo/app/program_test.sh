@@ -133,6 +133,8 @@ expect 1 "'closed' is read-only" "$work/closed.pdf" type closed x
 sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
 expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
 expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
+"$program" "$sample" fields save "$work/full.pdf" >/dev/full 2>"$work/err" && fail 'a full disk is not told of'
+[ ! -e "$work/full.pdf" ] || fail 'a file was written although the list was not'
 expect 1 "$work/no/folder.pdf: The file was not found" "$sample" save "$work/no/folder.pdf"
 [ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
 

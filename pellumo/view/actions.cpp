@@ -1,6 +1,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/byte_stream.h"
@@ -25,6 +26,10 @@ struct ViewActionHandlerRecord {
 };
 
 namespace pellumo::view {
+
+using model::entryOf;
+using model::isKind;
+
 namespace {
 
 // Handles stay valid when another handler takes the type over: the new one may call the old one.
@@ -34,22 +39,12 @@ std::map<Atom, std::vector<std::unique_ptr<ViewActionHandlerRecord>>>& handlers(
     return registered;
 }
 
-CosObj entry(CosObj dictionary, const char* key)
-{
-    return cos::getDictEntry(dictionary, internAtom(key));
-}
-
-bool isKind(CosObj object, CosKind kind)
-{
-    return cos::getObjectType(object) == kind;
-}
-
 // The array of a destination that may be given by its name.
 CosObj resolveDestination(PDDoc document, CosObj destination)
 {
     if (isKind(destination, CosKind::name)) {
         const CosObj root = cos::getDocRoot(model::getCosDoc(document));
-        destination = cos::getDictEntry(entry(root, "Dests"), cos::getNameAtom(destination));
+        destination = entryOf(entryOf(root, "Dests"_atom), cos::getNameAtom(destination));
     } else if (isKind(destination, CosKind::string)) {
         std::int32_t length = 0;
         const char* name = cos::getStringBytes(destination, &length);
@@ -58,7 +53,7 @@ CosObj resolveDestination(PDDoc document, CosObj destination)
             return cos::getNullObject();
         destination = model::getNameTreeEntry(names, name, length);
     }
-    return isKind(destination, CosKind::dictionary) ? entry(destination, "D") : destination;
+    return isKind(destination, CosKind::dictionary) ? entryOf(destination, "D"_atom) : destination;
 }
 
 void goToDestination(ViewDoc document, CosObj destination)
@@ -72,12 +67,12 @@ void goToDestination(ViewDoc document, CosObj destination)
 
 void performGoTo(void*, PDAction action, ViewDoc document)
 {
-    goToDestination(document, entry(model::getActionCosObj(action), "D"));
+    goToDestination(document, entryOf(model::getActionCosObj(action), "D"_atom));
 }
 
 void performNamed(void*, PDAction action, ViewDoc document)
 {
-    const CosObj name = entry(model::getActionCosObj(action), "N");
+    const CosObj name = entryOf(model::getActionCosObj(action), "N"_atom);
     if (!isKind(name, CosKind::name))
         return;
     const std::string command = atomName(cos::getNameAtom(name));
@@ -98,7 +93,7 @@ void performNamed(void*, PDAction action, ViewDoc document)
 
 std::string scriptOf(PDAction action)
 {
-    const CosObj script = entry(model::getActionCosObj(action), "JS");
+    const CosObj script = entryOf(model::getActionCosObj(action), "JS"_atom);
     std::string bytes;
     if (isKind(script, CosKind::string)) {
         std::int32_t length = 0;
@@ -137,7 +132,7 @@ void performJavaScript(void*, PDAction action, ViewDoc document)
 
 void performURI(void*, PDAction action, ViewDoc document)
 {
-    const CosObj address = entry(model::getActionCosObj(action), "URI");
+    const CosObj address = entryOf(model::getActionCosObj(action), "URI"_atom);
     if (!isKind(address, CosKind::string))
         return;
     HostCab parameters = text::newCab();
@@ -152,7 +147,7 @@ void performHide(void*, PDAction action, ViewDoc)
 {
     constexpr std::uint32_t hidden = 0x02;
     const CosObj dictionary = model::getActionCosObj(action);
-    const CosObj hide = entry(dictionary, "H");
+    const CosObj hide = entryOf(dictionary, "H"_atom);
     const bool hides = !isKind(hide, CosKind::boolean) || cos::getBoolean(hide);
     const auto change = [hides](CosObj target) {
         if (!isKind(target, CosKind::dictionary))
@@ -161,7 +156,7 @@ void performHide(void*, PDAction action, ViewDoc)
         const std::uint32_t flags = model::getAnnotFlags(annotation);
         model::setAnnotFlags(annotation, hides ? flags | hidden : flags & ~hidden);
     };
-    const CosObj target = entry(dictionary, "T");
+    const CosObj target = entryOf(dictionary, "T"_atom);
     if (isKind(target, CosKind::array))
         for (std::int32_t i = 0; i < cos::getArrayLength(target); ++i)
             change(cos::getArrayItem(target, i));
@@ -184,8 +179,7 @@ void performChain(ViewDoc document, CosObj action, std::set<CosObj>& done)
 {
     while (done.insert(action).second) {
         // What follows is read first: the action may change the form it stands in.
-        const CosObj next
-            = isKind(action, CosKind::dictionary) ? entry(action, "Next") : cos::getNullObject();
+        const CosObj next = entryOf(action, "Next"_atom);
         performOne(document, action);
         if (isKind(next, CosKind::array)) {
             for (std::int32_t i = 0; i < cos::getArrayLength(next); ++i)
