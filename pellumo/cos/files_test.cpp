@@ -228,12 +228,17 @@ TEST_F(PdfFiles, OpenAfterDamage)
 
 TEST_F(PdfFiles, ObjectsWithNonsenseInThemAreWrittenAnew)
 {
-    std::string bytes = readWholeFile(convert("reportlab.pdf", "")).value();
-    const std::size_t author = bytes.find("(anonymous)");
-    ASSERT_NE(author, bytes.npos);
-    bytes[author] = '>';
-    saveWhole(openFile(write("nonsense.pdf", bytes)), path("saved.pdf"));
-    EXPECT_TRUE(isSound(path("saved.pdf")));
+    const std::string sound = readWholeFile(convert("reportlab.pdf", "")).value();
+    const std::string_view author = "/Author (anonymous)";
+    const std::size_t at = sound.find(author);
+    ASSERT_NE(at, sound.npos);
+    for (const char* nonsense : {"/Author >anonymous)", "(Autho) (anonymous)",
+             "        (anonymous)", "/Author (a) 1 0 R  "}) {
+        std::string bytes = sound;
+        bytes.replace(at, author.size(), nonsense); // of the same length: all offsets still hold
+        saveWhole(openFile(write("nonsense.pdf", bytes)), path("saved.pdf"));
+        EXPECT_TRUE(isSound(path("saved.pdf"))) << nonsense;
+    }
 }
 
 // A file whose field only newer readers see: the table calls it free, a stream beside it doesn't.

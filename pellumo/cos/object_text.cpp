@@ -2,7 +2,8 @@
 
 #include "pellumo/cos/lexer.h"
 
-#include <optional>
+#include <span>
+#include <vector>
 
 namespace pellumo::cos {
 namespace {
@@ -10,6 +11,15 @@ namespace {
 bool isValueWord(std::string_view word)
 {
     return word == "R" || word == "true" || word == "false" || word == "null";
+}
+
+// Whether a dictionary may hold these.
+bool arePairs(std::span<const Token::Kind> items)
+{
+    for (std::size_t i = 0; i < items.size(); i += 2)
+        if (items[i] != Token::Kind::name)
+            return false;
+    return items.size() % 2 == 0;
 }
 
 class TextScanner {
@@ -21,42 +31,64 @@ public:
     {
     }
 
-    // False when it is no proper value: without its end, or with words in it that mean nothing.
+    // False when it is no proper value: without its end, with words in it that mean nothing, or
+    // with a dictionary that isn't made of names and values.
     bool skipValue()
     {
-        std::vector<Token::Kind> ends; // of the open containers
+        struct Container {
+            Token::Kind end;
+            std::size_t start; // of its items
+        };
+        std::vector<Container> open;
+        std::vector<Token::Kind> items; // of the open containers; a reference is one
         Token before[3]; // the last ones, newest first
         do {
             const Token token = lexer_.next();
-            if (token.kind == Token::Kind::end
-                || (token.kind == Token::Kind::keyword && !isValueWord(token.text)))
-                return false;
-            if (token.kind == Token::Kind::arrayStart)
-                ends.push_back(Token::Kind::arrayEnd);
-            if (token.kind == Token::Kind::dictionaryStart)
-                ends.push_back(Token::Kind::dictionaryEnd);
-            if (token.kind == Token::Kind::arrayEnd || token.kind == Token::Kind::dictionaryEnd) {
-                if (ends.empty() || ends.back() != token.kind)
-                    return false;
-                ends.pop_back();
-            }
             const auto isLength = [&](const Token& name) {
-                return ends.size() == 1 && name.kind == Token::Kind::name && name.text == "Length";
+                return open.size() == 1 && name.kind == Token::Kind::name && name.text == "Length";
             };
-            if (token.kind == Token::Kind::integer && isLength(before[0]))
-                length_ = Value::integer(0, static_cast<std::int32_t>(token.integer));
-            if (token.isKeyword("R") && before[0].kind == Token::Kind::integer
-                && before[1].kind == Token::Kind::integer) {
+            switch (token.kind) {
+            case Token::Kind::end:
+                return false;
+            case Token::Kind::keyword:
+                if (!isValueWord(token.text))
+                    return false;
+                if (token.text != "R") {
+                    items.push_back(token.kind);
+                    break;
+                }
+                if (before[0].kind != Token::Kind::integer
+                    || before[1].kind != Token::Kind::integer)
+                    return false;
+                items.pop_back(); // number and generation become one item
                 found_.references.push_back(
                     Value::reference(static_cast<std::uint32_t>(before[1].integer),
                         static_cast<std::uint16_t>(before[0].integer)));
                 if (isLength(before[2]))
                     length_ = found_.references.back();
+                break;
+            case Token::Kind::arrayEnd:
+            case Token::Kind::dictionaryEnd:
+                if (open.empty() || open.back().end != token.kind
+                    || (token.kind == Token::Kind::dictionaryEnd
+                        && !arePairs({items.begin() + open.back().start, items.end()})))
+                    return false;
+                items.resize(open.back().start);
+                open.pop_back();
+                break;
+            default:
+                if (token.kind == Token::Kind::integer && isLength(before[0]))
+                    length_ = Value::integer(0, static_cast<std::int32_t>(token.integer));
+                items.push_back(token.kind);
+                if (token.kind == Token::Kind::arrayStart)
+                    open.push_back({Token::Kind::arrayEnd, items.size()});
+                if (token.kind == Token::Kind::dictionaryStart)
+                    open.push_back({Token::Kind::dictionaryEnd, items.size()});
             }
             before[2] = before[1];
             before[1] = before[0];
             before[0] = token;
-        } while (!ends.empty());
+        } while (!open.empty());
         return true;
     }
 
