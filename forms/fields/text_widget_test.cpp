@@ -144,17 +144,33 @@ TEST_F(TextWidgetTest, AHiddenWidgetIsDrawnWhenItIsShownAgain)
 
 TEST_F(TextWidgetTest, WhatTheAuthorDrewStaysAroundTheText)
 {
-    CTextWidget& widget = newWidget("", "new");
-    CosObj appearance = widget.getCurrentAppearance();
-    Cos.removeDictEntry(widget.getAnnotDict(), "MK"_atom);
-    for (const char* text : {"newer", ""}) {
-        widget.getField()->setValueText(plain(text));
+    for (const auto& [rotation, frame] :
+        std::initializer_list<std::pair<int, const char*>>{{0, "79 19 re"}, {90, "19 79 re"}}) {
+        CTextWidget& widget = newWidget("", "new");
+        widget.setRotation(rotation);
         widget.regenerateAppearance();
-        const std::string content = contentOf(widget.getCurrentAppearance());
-        EXPECT_NE(widget.getCurrentAppearance(), appearance);
-        EXPECT_NE(content.find("79 19 re"), std::string::npos);
-        EXPECT_EQ(content.find("(new)"), std::string::npos);
-        EXPECT_EQ(content.find("(newer)") != std::string::npos, *text != 0);
+        CosObj appearance = widget.getCurrentAppearance();
+        Cos.removeDictEntry(widget.getAnnotDict(), "MK"_atom);
+        for (const char* text : {"newer", ""}) {
+            widget.getField()->setValueText(plain(text));
+            widget.regenerateAppearance();
+            const std::string content = contentOf(widget.getCurrentAppearance());
+            EXPECT_NE(widget.getCurrentAppearance(), appearance);
+            EXPECT_NE(content.find(frame), std::string::npos) << rotation;
+            EXPECT_EQ(content.find("(new)"), std::string::npos);
+            EXPECT_EQ(content.find("(newer)") != std::string::npos, *text != 0);
+            EXPECT_EQ(widget.getRotation(), rotation);
+        }
+    }
+}
+
+TEST_F(TextWidgetTest, ABorderWithoutWidthIsNotDrawn)
+{
+    for (const auto& [entries, isDrawn] :
+        std::initializer_list<std::pair<const char*, bool>>{{"/BS << /W 1 >>", true},
+            {"/BS << /W 0 /S /B >>", false}, {"/Border [0 0 0]", false}}) {
+        const std::string content = contentOf(newWidget(entries, "a").getCurrentAppearance());
+        EXPECT_EQ(content.starts_with("/Tx"), !isDrawn) << content;
     }
 }
 

@@ -36,7 +36,11 @@ CosObj CWidget::getOrCreateMK()
 CosObj CWidget::createMK()
 {
     CosObj dictionary = getAnnotDict();
-    CosObj characteristics = Cos.newDictionary(Cos.getObjectDoc(dictionary), false, 4);
+    CosDoc document = Cos.getObjectDoc(dictionary);
+    CosObj characteristics = Cos.newDictionary(document, false, 4);
+    // From now on the appearance isn't asked.
+    if (const int rotation = getRotation())
+        Cos.putDictEntry(characteristics, "R"_atom, Cos.newInteger(document, false, rotation));
     Cos.putDictEntry(dictionary, "MK"_atom, characteristics);
     return characteristics;
 }

@@ -56,7 +56,14 @@ CosObj CWidget::drawBackgroundAndBorder(WidgetAppearanceContext& appearance, con
     getBorderStyle(border);
     frame.style = look.border ? BorderStyle::solid : border.style;
     frame.width = IntToFixed(border.width);
-    frame.borderColor = look.border ? *look.border : getMKColor("BC"_atom);
+    if (look.border) {
+        frame.borderColor = *look.border;
+    } else if (border.width > 0) {
+        frame.borderColor = getMKColor("BC"_atom);
+    } else {
+        // No border, where a line without width would be a thin one.
+        frame.style = BorderStyle::solid;
+    }
 
     if (look.circular) {
         appearance.drawRoundFrame(nullptr, frame);

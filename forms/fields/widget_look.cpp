@@ -1,7 +1,6 @@
 #include "forms/fields/widget.h"
 
 #include "forms/appearance/inherited_entries.h"
-#include "forms/fields/doc_flags_guard.h"
 #include "forms/fields/field.h"
 #include "forms/util/pdf_objects.h"
 
@@ -60,6 +59,8 @@ std::uint32_t BorderStyleFromName(Atom name)
     return BorderStyle::solid;
 }
 
+// A rotation that only the appearance tells isn't written down here: with an MK the widget would be
+// drawn anew, without what the form's author drew.
 int CWidget::getRotation()
 {
     if (CosObj characteristics = getMK(); IsDict(characteristics))
@@ -71,12 +72,7 @@ int CWidget::getRotation()
         appearance = Cos.getDictEntry(appearance, "Off"_atom);
     if (Cos.getObjectType(appearance) != CosKind::stream)
         return 0;
-    const int rotation = rotationOfMatrix(GetMatrixEntry(appearance, "Matrix"_atom));
-    if (rotation && !Cos.dictHasKey(getAnnotDict(), "MK"_atom)) {
-        const DocFlagsGuard repairDoesNotCount{getDocument()};
-        setRotation(rotation);
-    }
-    return rotation;
+    return rotationOfMatrix(GetMatrixEntry(appearance, "Matrix"_atom));
 }
 
 void CWidget::setRotation(int degrees)

@@ -93,8 +93,9 @@ TEST_F(WidgetTest, ATurnedAppearanceTellsTheRotation)
         PutMatrixEntry(widget.getCurrentAppearance(), "Matrix"_atom, matrix);
         PDModel.clearDocFlags(document, docModified);
         EXPECT_EQ(widget.getRotation(), degrees);
-        EXPECT_EQ(entry(widget, "MK"_atom), "<</R " + std::to_string(degrees) + ">>");
         EXPECT_FALSE(isModified());
+        widget.setBackgroundColor(ColorSpec{});
+        EXPECT_EQ(entry(widget, "MK"_atom), "<</R " + std::to_string(degrees) + "/BG [0.0]>>");
     }
     CWidget& widget = newWidget("/MK << /R 450 >>");
     EXPECT_EQ(widget.getRotation(), 90);
