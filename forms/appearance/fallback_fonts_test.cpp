@@ -29,4 +29,16 @@ TEST_F(FallbackFontsTest, TextInAnotherScriptGetsAFontThatHasIt)
             expected);
 }
 
+TEST_F(FallbackFontsTest, TextThatASubsetLacksGetsAWholeFont)
+{
+    const CosObj resources = GetZazoFormDefaultResources(cosDocument);
+    Cos.putDictEntry(GetOrCreateDictEntry(resources, "Font"_atom), "Sub"_atom,
+        parse(cosDocument,
+            "<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Some /Encoding /WinAnsiEncoding "
+            "/FirstChar 97 /LastChar 99 /Widths [600 0 600] >>"));
+    for (auto [text, expected] : std::initializer_list<std::pair<const char16_t*, const char*>>{
+             {u"ca", "Sub"}, {u"cab", "NotoSans-Regular-1"}, {u"cad", "NotoSans-Regular-1"}})
+        EXPECT_STREQ(Core.getAtomString(FindFontForText(resources, "Sub"_atom, text)), expected);
+}
+
 }

@@ -1,6 +1,8 @@
 #include "forms/appearance/measured_font.h"
 
+#include "forms/appearance/form_fonts.h"
 #include "forms/host/host_calls.h"
+#include "forms/util/atoms.h"
 #include "forms/util/host_callback.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
@@ -55,6 +57,8 @@ MeasuredFont::MeasuredFont(PDFont font)
     if (!font)
         return;
     encoding_ = InitFontTextEncoding(font);
+    isSubset_ = PDModel.getFontType(font) != "Type0"_atom
+        && !GetSubsetTagPrefix(PDModel.getFontName(font)).empty();
     tryHost([&] { measurer_ = CoreTool.newFontMeasurer(font); });
 }
 
@@ -75,6 +79,9 @@ Fixed MeasuredFont::widthOf(char16_t unit) const
 bool MeasuredFont::hasCodeFor(char16_t unit) const
 {
     constexpr char16_t bullet = 0x2022; // takes the place of all others
+    constexpr char16_t firstMark = 0x0300; // marks are 0 wide in every font
+    if (isSubset_ && unit >= u' ' && unit < firstMark && widthOf(unit) == 0)
+        return false;
     return unit < 0x80 || unit == bullet
         || EncodeCharForFont(encoding_, unit) != EncodeCharForFont(encoding_, bullet);
 }

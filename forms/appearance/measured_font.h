@@ -23,7 +23,8 @@ public:
     const FontTextEncoding& encoding() const { return encoding_; }
     // At size 1; that is also the width of what can't be measured.
     Fixed widthOf(char16_t unit) const;
-    // Whether the encoding has the character; every Unicode one has them all.
+    // Whether the encoding has the character; every Unicode one has them all. Of a font that is
+    // embedded as a subset, whether that has it.
     bool hasCodeFor(char16_t unit) const;
 
 private:
@@ -31,5 +32,6 @@ private:
 
     FontTextEncoding encoding_;
     FontMeasurer* measurer_ = nullptr;
+    bool isSubset_ = false;
     mutable std::unordered_map<char16_t, Fixed> widths_;
 };

@@ -78,6 +78,13 @@ Need needOf(char16_t unit, const MeasuredFont& own)
                                           : Need::otherFont;
 }
 
+// Whether the font lacks letters that any other has. Words don't mix its letters with those.
+bool isTooSmallFor(const std::u16string& text, const MeasuredFont& own)
+{
+    return std::ranges::any_of(
+        text, [&](char16_t unit) { return unit >= u' ' && unit < 0x7F && !own.hasCodeFor(unit); });
+}
+
 // How much of the text from the index on goes into one font.
 std::size_t findEndOfFont(const std::u16string& text, std::size_t index, const MeasuredFont& own)
 {
@@ -300,8 +307,9 @@ void PLTSLayoutContext::append(std::u16string units, Look look)
     const CosObj resources = GetZazoFormDefaultResources(document_);
     const Atom ownFont = look.fontResource;
     const PDFont own = look.font;
+    const bool inOneFont = isTooSmallFor(units, MeasuredFont::get(own));
     for (std::size_t start = 0, end; start < units.size(); start = end) {
-        end = findEndOfFont(units, start, MeasuredFont::get(own));
+        end = inOneFont ? units.size() : findEndOfFont(units, start, MeasuredFont::get(own));
         const std::u16string_view part = std::u16string_view{units}.substr(start, end - start);
         setFont(look, FindFontForText(resources, ownFont, part));
         const MeasuredFont& font = MeasuredFont::get(look.font);
