@@ -237,6 +237,21 @@ TEST_F(CheckBoxTest, WithoutAppearancesTheStateThatAWidgetIsInNamesIt)
     EXPECT_EQ(textOf(Cos.getDictEntry(field->getDict(), "AS"_atom)), "/Yes");
 }
 
+TEST_F(CheckBoxTest, AClickDrawsWhatTheAuthorDidNot)
+{
+    for (const std::string drawn : {"", "/AP << /N << /Off 1 >> >>"}) {
+        newForm({"<< /T (a) /FT /Btn /Subtype /Widget /Rect [0 0 20 20] /DA (/ZaDb 0 Tf 0 g) "
+                 "/MK << /BC [0] >> "
+            + drawn + " >>"});
+        auto& button = dynamic_cast<CChkBxBasedWidget&>(*find("a")->getWidget(0));
+        for (const char* state : {"/On", "/Off"}) {
+            button.toggle();
+            EXPECT_EQ(textOf(Cos.getDictEntry(button.getAnnotDict(), "AS"_atom)), state);
+            EXPECT_EQ(Cos.getObjectType(button.getCurrentAppearance()), CosKind::stream) << drawn;
+        }
+    }
+}
+
 TEST_F(CheckBoxTest, FormsOfOtherProgramsStayConsistent)
 {
     // What is on has an appearance for it, and the value says so.

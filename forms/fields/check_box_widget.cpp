@@ -225,6 +225,13 @@ void CChkBxBasedWidget::toggle()
         : field.changeValue(getExportValue(), [&, state = field.newState(onState_)] {
               Cos.putDictEntry(field.getDict(), "V"_atom, state);
           });
-    if (changed && guard)
-        field.refreshAppearanceStates();
+    if (!changed || !guard)
+        return;
+    // A state that the form's author didn't draw would show nothing.
+    field.forEachWidget([](CWidget& widget) {
+        auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget);
+        if (button && !button->hasAppearance("N"_atom, button->getOnState()))
+            button->buildAppearance({}, true);
+    });
+    field.refreshAppearanceStates();
 }
