@@ -2,17 +2,25 @@
 
 #include "pellumo/api/types.h"
 
+#include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 
 // Rectangles and matrices of page space.
 
+// At most the largest number there is: files may have sides that are further apart.
+inline Fixed distanceBetween(Fixed a, Fixed b)
+{
+    const std::int64_t distance = std::abs(std::int64_t{a} - b);
+    return static_cast<Fixed>(std::min<std::int64_t>(distance, INT32_MAX));
+}
 inline Fixed widthOf(const FixedRect& rect)
 {
-    return std::abs(rect.right - rect.left);
+    return distanceBetween(rect.right, rect.left);
 }
 inline Fixed heightOf(const FixedRect& rect)
 {
-    return std::abs(rect.top - rect.bottom);
+    return distanceBetween(rect.top, rect.bottom);
 }
 
 void InsetFixedRect(FixedRect& rect, Fixed dx, Fixed dy);

@@ -14,10 +14,13 @@
 #include "pellumo/api/pd_sys_font.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace {
 
+// No page is larger. Beyond it the sums of sides and insets would leave the range of Fixed.
+constexpr Fixed largestSide = fixedFromInt(14400);
 constexpr Fixed smallestSize = fixedFromInt(4);
 constexpr Fixed largestLineSize = fixedFromInt(144);
 
@@ -40,7 +43,8 @@ void WidgetAppearanceContext::reset(const FixedRect* annotRect, int rotation, Co
 {
     if (annotRect) {
         rotation_ = rotation;
-        box_ = {0, heightOf(*annotRect), widthOf(*annotRect), 0};
+        box_ = {0, std::min(heightOf(*annotRect), largestSide),
+            std::min(widthOf(*annotRect), largestSide), 0};
         if (rotation == 90 || rotation == 270)
             std::swap(box_.top, box_.right);
     }
@@ -96,7 +100,8 @@ void WidgetAppearanceContext::clipToRect(const FixedRect& rect)
 
 void WidgetAppearanceContext::clipToBox(FixedRect& rect, Fixed inset)
 {
-    FixedRect box{inset, heightOf(rect) - inset, widthOf(rect) - inset, inset};
+    FixedRect box{inset, std::min(heightOf(rect), largestSide) - inset,
+        std::min(widthOf(rect), largestSide) - inset, inset};
     if (rotation_ != 0 && rotation_ != 180)
         std::swap(box.top, box.right);
     rect = box;

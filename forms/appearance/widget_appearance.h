@@ -22,6 +22,8 @@ struct WidgetFrame {
     std::int32_t combCells = 0;
 };
 
+// At most a width that no page has room for: files may say anything.
+Fixed BorderLineWidth(const BorderStyle& border);
 // How far a border reaches into its widget, from each side.
 Fixed BorderInset(const BorderStyle& border);
 

@@ -177,11 +177,16 @@ void strokeHalfCircle(
 
 }
 
+Fixed BorderLineWidth(const BorderStyle& border)
+{
+    return fixedFromInt(std::clamp(border.width, 0, 1000));
+}
+
 Fixed BorderInset(const BorderStyle& border)
 {
     const bool isDouble
         = border.style == BorderStyle::beveled || border.style == BorderStyle::inset;
-    return IntToFixed(std::int64_t{border.width} * (isDouble ? 2 : 1));
+    return BorderLineWidth(border) * (isDouble ? 2 : 1);
 }
 
 void WidgetAppearanceContext::drawFrame(const FixedRect* within, const WidgetFrame& frame)

@@ -90,8 +90,7 @@ void CChkBxWidget::drawMark(WidgetAppearanceContext& appearance, const StateLook
     BorderStyle border;
     getBorderStyle(border);
     if (look.pressed && border.style == BorderStyle::beveled)
-        appearance.concatMatrix(
-            {.h = fixedFromInt(border.width), .v = -fixedFromInt(border.width)});
+        appearance.concatMatrix({.h = BorderLineWidth(border), .v = -BorderLineWidth(border)});
     CChkBxBasedWidget::drawMark(appearance, look);
 }
 

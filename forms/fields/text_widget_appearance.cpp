@@ -2,6 +2,7 @@
 
 #include "forms/appearance/default_resources.h"
 #include "forms/appearance/field_text.h"
+#include "forms/appearance/geometry.h"
 #include "forms/appearance/widget_appearance.h"
 #include "forms/appearance/xfa_field_text.h"
 #include "forms/fields/text_field.h"
@@ -139,8 +140,8 @@ private:
     bool isLarger(const FixedRect& extent, const FixedRect& box) const
     {
         constexpr Fixed tolerance = fixedOne / 2;
-        const bool isTooWide = extent.right > std::abs(box.right - box.left) + tolerance;
-        const bool isTooHigh = extent.top > std::abs(box.top - box.bottom) + tolerance;
+        const bool isTooWide = extent.right > widthOf(box) + tolerance;
+        const bool isTooHigh = extent.top > heightOf(box) + tolerance;
         return isRichText() ? isTooWide || isTooHigh : isMultiline() ? isTooHigh : isTooWide;
     }
 

@@ -1,5 +1,6 @@
 #include "forms/fields/text_widget.h"
 
+#include "forms/appearance/geometry.h"
 #include "forms/appearance/widget_appearance.h"
 #include "forms/fields/doc_flags_guard.h"
 #include "forms/fields/state_appearance_cache.h"
@@ -101,8 +102,7 @@ CosObj CTextWidget::buildStateAppearance(std::uint16_t mode, bool overflows)
         = drawTextAppearance(std::move(value), false, mode == withoutFrame).appearance;
     if (overflows && !IsNull(appearance)) {
         const FixedRect rect = PDModel.getAnnotRect(getAnnot());
-        const Fixed shorterSide
-            = std::min(std::abs(rect.right - rect.left), std::abs(rect.top - rect.bottom));
+        const Fixed shorterSide = std::min(widthOf(rect), heightOf(rect));
         Cos.removeDictEntry(appearance, "Matrix"_atom); // the new one turns both
         appearance = drawOverflowIndicator(appearance, std::min(shorterSide / 2, largestMark));
     }

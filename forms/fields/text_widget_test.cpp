@@ -180,3 +180,23 @@ TEST(XFABarcodeTest, ARatioIsOneNumberOrTwo)
              {"3:1", 3}, {"5:2", 2.5}, {"2.5", 2.5}, {"1:2", 1}, {"0", 3}, {"", 3}})
         EXPECT_EQ(ParseWideNarrowRatio(text), ratio) << text;
 }
+
+TEST_F(TextWidgetTest, AFileMaySayAnythingOfItsSize)
+{
+    for (const char* rect : {"[-30000 0 30000 10]", "[30000 30000 -30000 -30000]", "[0 0 0 0]",
+             "[1 2]", "(x)", "[1e30 -1e30 0 0]"})
+        for (const char* look : {"/BS << /W 30000 /S /B >>", "/BS << /W -5 >>",
+                 "/Ff 16777216 /MaxLen 2000000000", "/Ff 4096 /MK << /R 90 /BC [1 2 3 4 5] >>"}) {
+            newForm({std::string{"<< /T (a) /FT /Tx /Subtype /Widget /DA (/Helv 0 Tf 0 g) /V (long "
+                                 "text) /Rect "}
+                + rect + " " + look + " >>"});
+            CWidget& widget = *find("a")->getWidget(0);
+            EXPECT_EQ(tryHost([&] {
+                find("a")->regenerateAppearances({}, false);
+                widget.getStateAppearance(1);
+                widget.getStateAppearance(2);
+            }),
+                0)
+                << rect << look;
+        }
+}

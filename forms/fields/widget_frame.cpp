@@ -4,7 +4,6 @@
 #include "forms/appearance/widget_appearance.h"
 #include "forms/fields/field.h"
 #include "forms/util/font_scratch_docs.h"
-#include "forms/util/geometry.h"
 #include "forms/util/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
@@ -55,7 +54,7 @@ CosObj CWidget::drawBackgroundAndBorder(WidgetAppearanceContext& appearance, con
     BorderStyle border;
     getBorderStyle(border);
     frame.style = look.border ? BorderStyle::solid : border.style;
-    frame.width = IntToFixed(border.width);
+    frame.width = BorderLineWidth(border);
     if (look.border) {
         frame.borderColor = *look.border;
     } else if (border.width > 0) {

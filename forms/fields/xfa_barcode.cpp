@@ -1,5 +1,6 @@
 #include "forms/fields/xfa_barcode.h"
 
+#include "forms/appearance/geometry.h"
 #include "forms/appearance/script_support.h"
 #include "forms/engine/base/base64.h"
 #include "forms/fields/text_widget.h"
@@ -190,8 +191,8 @@ bool GetXFABarcodeParams(
     }
 
     const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
-    params.width = rect.right - rect.left;
-    params.height = rect.top - rect.bottom;
+    params.width = widthOf(rect);
+    params.height = heightOf(rect);
     if (widget.getRotation() % 180 != 0)
         std::swap(params.width, params.height);
     params.textLocation = textLocationCode(barcode.getAttribute(XFATags::textLocation));
