@@ -126,5 +126,19 @@ TEST_F(FocusTest, KeysGoToTheSelectionThenToTheFocusThenToThePageView)
     EXPECT_EQ(taken, "xy!");
 }
 
+TEST_F(FocusTest, ThePageIsDrawnWhenNoMoreKeysWait)
+{
+    open({{"a"}});
+    give("a");
+    drawNow(pageView);
+    log.clear();
+    when["a key 107"] = [&] {
+        invalidateRect(pageView, nullptr);
+        return true;
+    };
+    typeText(pageView, u"kk");
+    EXPECT_THAT(log, ElementsAre("a key 107", "a key 107", "a draw"));
+}
+
 }
 }

@@ -143,7 +143,12 @@ void runInput()
         const Waiting next = queue.front();
         queue.pop_front();
         handle(next.pageView, next.event);
-        drawNow(next.pageView);
+        // Who types fast sees the last key's effect, and long texts aren't laid out for each.
+        const bool moreKeysWait = next.event.kind == InputEvent::key && !queue.empty()
+            && queue.front().pageView == next.pageView
+            && queue.front().event.kind == InputEvent::key;
+        if (!moreKeysWait)
+            drawNow(next.pageView);
     }
     buttonDown = false;
     runIdle();
