@@ -101,6 +101,7 @@ constexpr Styles mono{"DejaVuSansMono", "DejaVuSansMono-Bold", "DejaVuSansMono-O
     "DejaVuSansMono-BoldOblique"};
 constexpr Styles manyScripts{
     "DejaVuSans", "DejaVuSans-Bold", "DejaVuSans-Oblique", "DejaVuSans-BoldOblique"};
+constexpr Styles thai{"NotoSansThai-Regular", "NotoSansThai-Bold"};
 
 // The installed font that looks like the field's own, or the one with the most scripts. Null when
 // there is none.
@@ -110,12 +111,16 @@ SysFont findFullFont(Atom fontResource, std::u16string_view text)
     const auto [family, bold, italic] = FamilyForFontAlias(fontResource);
     const bool isCommon
         = std::ranges::all_of(text, [](char16_t unit) { return unit < afterCyrillic; });
-    const Styles& styles = !isCommon ? manyScripts
-        : family == "Courier"_atom   ? mono
-        : family == "Times"_atom     ? serif
-                                     : sans;
+    const bool isThai
+        = std::ranges::any_of(text, [](char16_t unit) { return unit >= 0x0E00 && unit < 0x0E80; });
+    const Styles& styles = isThai  ? thai
+        : !isCommon                ? manyScripts
+        : family == "Courier"_atom ? mono
+        : family == "Times"_atom   ? serif
+                                   : sans;
     const auto find = [](const char* name) { return FindSysFont({Core.atomFromString(name)}); };
-    const SysFont font = find(styles[bold + 2 * italic]);
+    const char* styled = styles[bold + 2 * italic];
+    const SysFont font = styled ? find(styled) : nullptr;
     return font ? font : find(styles[0]);
 }
 

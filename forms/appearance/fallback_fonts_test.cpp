@@ -20,6 +20,7 @@ TEST_F(FallbackFontsTest, TextInAnotherScriptGetsAFontThatHasIt)
             {"Helv", u"\uFEB3\uFEFC\uFEE1 1", "DejaVuSans-1"}, // Arabic
             {"Cour", u"\uFE8D", "DejaVuSans-1"},
             {"Helv", u"ԱԲԳԴԵԶԷԸԹԺԻԼԽԾԿՀՁՂՃՄՅՆՇ", "DejaVuSans-2"},
+            {"HeBo", u"สวัสดี", "NotoSansThai-Bold-1"},
             {"Helv", u"日本語", "KaGo"},
             {"Helv", u"简体字", "STSo"},
             {"Helv", u"한국어", "HySm"},
