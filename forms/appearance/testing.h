@@ -114,16 +114,7 @@ protected:
         PDModel.releasePage(page);
     }
 
-    std::string save()
-    {
-        const std::string file = newFile("page.pdf");
-        const OwnedPath path = pathOf(file);
-        SaveParams params;
-        params.flags = SaveParams::full;
-        params.path = path.get();
-        PDModel.saveWithParams(document, &params);
-        return file;
-    }
+    std::string save() { return saveToNewFile(document, "page.pdf"); }
 
     PDDoc newPage(int width, int height)
     {

@@ -15,25 +15,12 @@
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/widgethandler/edit_keys.h"
 #include "forms/xfa/client/widgethandler/widget_texts.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 
 namespace {
-
-enum Key : char16_t {
-    home = 1,
-    enter = 3,
-    end = 4,
-    backspace = 8,
-    tab = 9,
-    carriageReturn = 13,
-    escape = 27,
-    left = 28,
-    right = 29,
-    up = 30,
-    down = 31,
-};
 
 bool isChoiceMark(std::int32_t selectionStart)
 {
@@ -114,34 +101,34 @@ bool WComboEditClient::filterKey(
     const bool isListOnly = isList && !getEdit()->isEditable();
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     switch (key) {
-    case up:
-    case down:
+    case upKey:
+    case downKey:
         if (isList && !passKeyToList(key, modifiers))
             OpenComboDropDown(view, annotation_);
         return isList;
-    case left:
-    case right:
+    case leftKey:
+    case rightKey:
         if (isListOnly)
-            passKeyToList(key == left ? up : down, modifiers);
+            passKeyToList(key == leftKey ? upKey : downKey, modifiers);
         return isListOnly;
-    case home:
-    case end:
+    case homeKey:
+    case endKey:
         if (isListOnly)
             passKeyToList(key, modifiers);
         return isListOnly;
-    case escape:
+    case escapeKey:
         if (PeluView.isEscapeReserved()) {
             handled = false;
             return true;
         }
         cancelled_ = true;
         [[fallthrough]];
-    case enter:
-    case tab:
-    case carriageReturn:
+    case enterKey:
+    case tabKey:
+    case returnKey:
         ForwardEditKeyToPageView(pageView_, annotation_, key, modifiers);
         return true;
-    case backspace:
+    case backspaceKey:
         return false;
     default:
         if (isList)
@@ -217,7 +204,7 @@ void WComboEditClient::narrowList(CPDField& field, const std::u16string& typed)
     auto* choice = dynamic_cast<CChoiceBasedField*>(&field);
     const std::uint16_t key = GetLastEditKey();
     if (!state || !state->list || state->list->isBusy() || !choice || !getEdit()->isEditable()
-        || (choice->getFlags() & flagSort) || key == up || key == down)
+        || (choice->getFlags() & flagSort) || key == upKey || key == downKey)
         return;
     std::vector<CAS::Text> texts;
     std::vector<std::uint32_t> indices;

@@ -14,10 +14,9 @@
 #include "forms/util/pdf_objects.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/widgethandler/widget_appearance.h"
+#include "pellumo/api/keys.h"
 
 namespace {
-
-enum Key : std::uint16_t { enter = 3, carriageReturn = 13, up = 30, down = 31 };
 
 // Null for other fields that are handled as combo boxes: the calendar has a button of its own.
 CWidget* findWidgetWithButton(PDAnnot annotation)
@@ -75,9 +74,9 @@ bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
 bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int16_t modifiers)
 {
     CPDField* field = GetFieldFromAnnot(annotation);
-    const bool endsEdit = key == enter || key == carriageReturn;
-    if ((!endsEdit && key != up && key != down) || !field || (field->getFlags() & flagReadOnly)
-        || !PeluView.isFocusAnnot(pageView, annotation))
+    const bool endsEdit = key == enterKey || key == returnKey;
+    if ((!endsEdit && key != upKey && key != downKey) || !field
+        || (field->getFlags() & flagReadOnly) || !PeluView.isFocusAnnot(pageView, annotation))
         return false;
     if (FindComboDropDownState(pageView))
         return endsEdit && focusChanged(annotation, pageView, false);
@@ -93,7 +92,7 @@ bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int1
 
 void activate(PDAnnot annotation, PageView pageView)
 {
-    keyDown(annotation, pageView, enter, 0);
+    keyDown(annotation, pageView, enterKey, 0);
 }
 
 void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,

@@ -11,28 +11,13 @@
 #include "forms/util/host_callback.h"
 #include "forms/util/ui_language.h"
 #include "forms/xfa/client/document_context.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
 #include <unicode/uchar.h>
 
 namespace {
-
-enum Key : std::uint16_t {
-    homeKey = 1,
-    enterKey = 3,
-    endKey = 4,
-    tabKey = 9,
-    pageUpKey = 11,
-    pageDownKey = 12,
-    returnKey = 13,
-    escapeKey = 27,
-    leftKey = 28,
-    rightKey = 29,
-    upKey = 30,
-    downKey = 31,
-    spaceKey = 32,
-};
 
 constexpr std::int32_t pageViewChangedNotification = 14;
 

@@ -13,12 +13,11 @@
 #include "forms/util/pdf_objects.h"
 #include "forms/xfa/client/widgethandler/focus_frame.h"
 #include "forms/xfa/client/widgethandler/widget_texts.h"
+#include "pellumo/api/keys.h"
 
 #include <map>
 
 namespace {
-
-enum Key : std::uint16_t { escape = 27, up = 30, down = 31 };
 
 std::map<ViewDoc, ListBoxEditControl::Owner>& controls()
 {
@@ -133,12 +132,12 @@ void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32
 
 bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int16_t modifiers)
 {
-    if (!findControl(pageView) && (key == up || key == down))
+    if (!findControl(pageView) && (key == upKey || key == downKey))
         focusChanged(annotation, pageView, true);
     ListBoxEditControl* control = findControl(pageView);
     if (control)
         control->keyDown(key, modifiers);
-    if (key == escape)
+    if (key == escapeKey)
         focusChanged(annotation, pageView, false);
     return control != nullptr;
 }

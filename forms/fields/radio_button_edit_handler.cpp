@@ -5,6 +5,7 @@
 #include "forms/fields/field_tree.h"
 #include "forms/util/atoms.h"
 #include "forms/util/held_page.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -12,8 +13,6 @@
 #include <vector>
 
 namespace {
-
-enum Key : std::uint16_t { left = 28, right = 29, up = 30, down = 31 };
 
 // Those of the pages that are shown, page by page.
 std::vector<PDAnnot> collectPageViewAnnots(PageView pageView)
@@ -49,9 +48,10 @@ bool radioButtonKeyDown(
     PDAnnot annotation, PageView pageView, std::uint16_t key, std::int16_t /*modifiers*/)
 {
     auto* field = dynamic_cast<CChkBxBasedField*>(GetFieldFromAnnot(annotation));
-    if (!field || key < left || key > down)
+    if (!field || key < leftKey || key > downKey)
         return false;
-    const PDAnnot next = findNextButton(pageView, field, annotation, key == left || key == up);
+    const PDAnnot next
+        = findNextButton(pageView, field, annotation, key == leftKey || key == upKey);
     if (!next || !field->findWidgetIndex(next))
         return true;
     const bool isReadOnly = field->getFlags() & flagReadOnly;

@@ -97,16 +97,7 @@ protected:
         return FindFieldByName(tree, FormString(name, FormString::pdfDocEncoding));
     }
 
-    std::string save()
-    {
-        const std::string file = newFile("saved.pdf");
-        const OwnedPath path = pathOf(file);
-        SaveParams params;
-        params.flags = SaveParams::full;
-        params.path = path.get();
-        PDModel.saveWithParams(document, &params);
-        return file;
-    }
+    std::string save() { return saveToNewFile(document, "saved.pdf"); }
     static std::string bytesOf(const FormString& text)
     {
         return std::string{CloneFormStringAs(text, FormString::pdfText).bytes()};

@@ -18,18 +18,10 @@
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/widgethandler/edit_keys.h"
 #include "forms/xfa/client/widgethandler/widget_appearance.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
-
-enum Key : char16_t {
-    enter = 3,
-    lineFeed = 10,
-    carriageReturn = 13,
-    escape = 27,
-    up = 30,
-    down = 31
-};
 
 CTextField* findTextField(PDAnnot annotation)
 {
@@ -66,26 +58,26 @@ bool WTextEditClient::filterKey(
         PassKeyToAutoFillPopup(key, modifiers);
     handled = true;
     switch (key) {
-    case escape:
+    case escapeKey:
         if (PeluView.isEscapeReserved()) {
             handled = false;
             return true;
         }
         cancelled_ = true;
         break;
-    case up:
-    case down:
+    case upKey:
+    case downKey:
         if (!choosesEntry) {
             UpdateAutoFillPopup(pageView_, annotation_, getEdit()->getText());
             PassKeyToAutoFillPopup(key, modifiers);
         }
         return choosesEntry || IsAutoFillPopupShown();
-    case enter:
-    case carriageReturn:
+    case enterKey:
+    case returnKey:
         if (multiline_)
             return false;
         break;
-    case lineFeed:
+    case lineFeedKey:
         break;
     default:
         return false;

@@ -19,6 +19,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/dom/tags.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -26,8 +27,6 @@
 #include <span>
 
 namespace {
-
-enum Key : std::uint16_t { enter = 3, carriageReturn = 13 };
 
 // What lies outside the page's crop box can't be seen, nor typed into.
 void clipToCropBox(PageView pageView, TextEditParams& params)
@@ -147,7 +146,7 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
 
 bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int16_t)
 {
-    if ((key != enter && key != carriageReturn) || !PeluView.isFocusAnnot(pageView, annotation)
+    if ((key != enterKey && key != returnKey) || !PeluView.isFocusAnnot(pageView, annotation)
         || FindInPlaceEdit(pageView, annotation))
         return false;
     FireXFAFieldEntry(pageView, annotation);

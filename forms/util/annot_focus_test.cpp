@@ -13,7 +13,7 @@ TEST_F(AnnotFocusTest, WhatIsBeingEditedIsTakenOver)
 
     const FocusRecord byTab{.origin = FocusRecord::tab};
     PeluView.setFocusAnnot(pageView, widgetOf("fruit"), &byTab);
-    press(pellumo::view::downKey);
+    press(downKey);
     EXPECT_FALSE(CommitFocusedField(view, "Tx"_atom)) << "another type of field";
     EXPECT_EQ(valueOf("fruit"), "2");
     EXPECT_TRUE(HasFieldFocus(view));

@@ -63,7 +63,7 @@ std::u16string toKeys(const std::string& characters)
     HostText text = text::newTextFromString(characters.c_str(), 2);
     std::u16string keys = reinterpret_cast<const char16_t*>(text::getTextUnicode(text, 1));
     text::destroyText(text);
-    std::replace(keys.begin(), keys.end(), u'\n', char16_t{view::returnKey});
+    std::replace(keys.begin(), keys.end(), u'\n', char16_t{returnKey});
     return keys;
 }
 
@@ -247,7 +247,7 @@ void FormUser::type(const std::string& name, const std::string& text)
     if (!view::selectAll(document_))
         throw Refusal{inQuotes(name) + " takes no text"};
     if (text.empty())
-        view::pressKey(pageView, view::backspaceKey);
+        view::pressKey(pageView, backspaceKey);
     else
         view::typeText(pageView, toKeys(text));
     leaveField();
@@ -315,21 +315,21 @@ void FormUser::choose(const std::string& name, const std::string& item, bool bes
     PDAnnot widget = firstWidget(document_, field, name);
     if (type == FieldType::dropDown) {
         clickOn(widget);
-        view::pressKey(pageView, view::downKey); // opens the list
-        pressKeys(pageView, view::upKey, options.size());
-        pressKeys(pageView, view::downKey, row);
-        view::pressKey(pageView, view::returnKey);
+        view::pressKey(pageView, downKey); // opens the list
+        pressKeys(pageView, upKey, options.size());
+        pressKeys(pageView, downKey, row);
+        view::pressKey(pageView, returnKey);
     } else {
         // A click would choose the item under the pointer; Tab chooses none.
         FocusRecord request;
         request.origin = FocusRecord::tab;
         if (!view::setFocusAnnot(pageView, widget, &request))
             throw Refusal{inQuotes(name) + " does not take the focus"};
-        const auto keys = beside ? std::int16_t{view::controlKey} : std::int16_t{0};
-        view::pressKey(pageView, view::homeKey, keys);
-        pressKeys(pageView, view::downKey, row, keys);
+        const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
+        view::pressKey(pageView, homeKey, keys);
+        pressKeys(pageView, downKey, row, keys);
         if (beside)
-            view::pressKey(pageView, view::spaceKey, keys);
+            view::pressKey(pageView, spaceKey, keys);
     }
     leaveField();
 

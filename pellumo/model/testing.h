@@ -69,6 +69,18 @@ protected:
         return folder_ + "/" + name;
     }
 
+    // Writes the document whole; the path of that file.
+    std::string saveToNewFile(PDDoc document, const char* name)
+    {
+        const std::string file = newFile(name);
+        const OwnedPath path = pathOf(file);
+        SaveParams params;
+        params.flags = SaveParams::full;
+        params.path = path.get();
+        PDModel.saveWithParams(document, &params);
+        return file;
+    }
+
     static CosObj dictionaryOf(PDDoc document, int page)
     {
         const PDPage held = PDModel.acquirePage(document, page);

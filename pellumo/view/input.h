@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <string_view>
@@ -20,24 +21,6 @@ struct InputEvent {
     std::int16_t modifiers = 0;
     std::int16_t clickCount = 1;
 };
-
-// Keys that are no characters.
-enum Key : char16_t {
-    homeKey = 1,
-    enterKey = 3,
-    endKey = 4,
-    backspaceKey = 8,
-    tabKey = 9,
-    returnKey = 13,
-    escapeKey = 27,
-    leftKey = 28,
-    rightKey = 29,
-    upKey = 30,
-    downKey = 31,
-    spaceKey = 32,
-};
-
-enum Modifier : std::int16_t { shiftKey = 1, optionKey = 2, commandKey = 4, controlKey = 8 };
 
 void postInput(PageView pageView, const InputEvent& event);
 

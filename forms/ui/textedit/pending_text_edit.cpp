@@ -9,6 +9,7 @@
 #include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -37,23 +38,6 @@ std::vector<std::shared_ptr<Edit>>& endingEdits()
     static std::vector<std::shared_ptr<Edit>> edits;
     return edits;
 }
-
-enum Key : char16_t {
-    home = 1,
-    enter = 3,
-    end = 4,
-    backspace = 8,
-    tab = 9,
-    carriageReturn = 13,
-    escape = 27,
-    left = 28,
-    right = 29,
-    up = 30,
-    down = 31,
-    firstCharacter = 32,
-    forwardDelete = 127,
-};
-constexpr std::int16_t extendKey = 1;
 
 CAgg spansOf(const std::u16string& text)
 {
@@ -142,12 +126,12 @@ public:
         const FixedRect caret = layout_.getCaret(index, rect_);
         const Fixed height = heightOf(caret);
         FixedPoint point{caret.left, caret.bottom + height / 2};
-        if (key == home)
+        if (key == homeKey)
             point.x = INT32_MIN / 2;
-        else if (key == end)
+        else if (key == endKey)
             point.x = INT32_MAX / 2;
         else
-            point.y += key == up ? height : -height;
+            point.y += key == upKey ? height : -height;
         return layout_.getIndexAt(point, rect_);
     }
 
@@ -373,22 +357,22 @@ bool PLTSPeluInteractiveContext::handleKey(std::u16string_view characters, std::
     if (client_->filterKey(characters, modifiers, handled) || ending_)
         return handled;
     const char16_t key = characters.size() == 1 ? characters.front() : u'\0';
-    if (key == tab)
+    if (key == tabKey)
         return false; // the focus moves on
-    if (moveCaret(key, modifiers & extendKey))
+    if (moveCaret(key, modifiers & shiftKey))
         return true;
     if (!isEditable()) {
         PeluView.beep(0);
         return true;
     }
-    if (key == backspace || key == forwardDelete)
-        deleteNext(key == forwardDelete);
-    else if (key == enter || key == carriageReturn)
+    if (key == backspaceKey || key == deleteKey)
+        deleteNext(key == deleteKey);
+    else if (key == enterKey || key == returnKey)
         replaceSelection(u"\r");
-    else if (key == 0 || key >= firstCharacter)
+    else if (key == 0 || key >= spaceKey)
         replaceSelection(std::u16string{characters});
     else
-        return key == escape;
+        return key == escapeKey;
     return true;
 }
 
@@ -396,17 +380,17 @@ bool PLTSPeluInteractiveContext::moveCaret(char16_t key, bool extend)
 {
     std::size_t target = caret_;
     switch (key) {
-    case left:
-    case right:
+    case leftKey:
+    case rightKey:
         if (anchor_ == caret_ || extend)
-            target = step(caret_, key == right);
+            target = step(caret_, key == rightKey);
         else
-            target = key == right ? std::max(anchor_, caret_) : std::min(anchor_, caret_);
+            target = key == rightKey ? std::max(anchor_, caret_) : std::min(anchor_, caret_);
         break;
-    case home:
-    case end:
-    case up:
-    case down:
+    case homeKey:
+    case endKey:
+    case upKey:
+    case downKey:
         target = LaidOutText{params_, annotation_, text_}.indexBeside(caret_, key);
         break;
     default:
@@ -532,7 +516,7 @@ void PLTSPeluInteractiveContext::click(
         select(static_cast<std::uint32_t>(start), static_cast<std::uint32_t>(end));
         return;
     }
-    setCaret(index, modifiers & extendKey);
+    setCaret(index, modifiers & shiftKey);
     while (!ending_ && PeluView.isMouseButtonDown()) {
         const DevicePoint pointer = PeluView.getMousePosition(pageView_);
         if (pointer.x != x || pointer.y != y)

@@ -63,7 +63,7 @@ TEST_F(TextFieldEditingTest, ListenersRefuseAndRewriteChanges)
         }};
     click("a", 90);
     type(u"axrb");
-    press(pellumo::view::backspaceKey);
+    press(backspaceKey);
     EXPECT_THAT(
         changes, ElementsAre("12 2-2 a", "12a 3-3 x", "12a 3-3 r", "12a[R] 6-6 b", "12a[R]b 6-7 "));
     leave();
@@ -219,7 +219,7 @@ TEST_F(TextFieldEditingTest, TheEditedTextIsDrawnWithItsSelection)
     type(u"er");
     EXPECT_THAT(drawn("a"), HasSubstr("(older)"));
     EXPECT_THAT(drawn("a"), HasSubstr(" caret"));
-    press(pellumo::view::homeKey, pellumo::view::shiftKey);
+    press(homeKey, shiftKey);
     EXPECT_THAT(drawn("a"), HasSubstr(" selected"));
     click("secret");
     type(u"ab");
@@ -236,7 +236,7 @@ TEST_F(TextFieldEditingTest, RichTextIsStoredInBothItsForms)
     EXPECT_THAT(entryOf("a", "RV"_atom), HasSubstr("old &lt;&amp;"));
     click("a");
     FindActiveTextContext(view)->selectAll();
-    press(pellumo::view::backspaceKey);
+    press(backspaceKey);
     leave();
     EXPECT_EQ(entryOf("a", "V"_atom), "");
 }

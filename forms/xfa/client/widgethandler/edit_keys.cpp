@@ -1,6 +1,7 @@
 #include "forms/xfa/client/widgethandler/edit_keys.h"
 
 #include "forms/ui/textedit/text_edit.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -21,8 +22,7 @@ std::uint16_t GetLastEditKey()
 
 void ForwardEditKeyToPageView(PageView pageView, PDAnnot, std::uint16_t key, std::int16_t modifiers)
 {
-    constexpr std::uint16_t enter = 3, carriageReturn = 13, escape = 27;
-    if (key != enter && key != carriageReturn && key != escape) {
+    if (key != enterKey && key != returnKey && key != escapeKey) {
         PeluView.handleKeyDown(pageView, key, modifiers, 0);
         return;
     }

@@ -14,8 +14,8 @@ struct TabNavigationTest : WidgetHandlerTest {
     {
         std::vector<std::string> stops;
         for (int i = 0; i < times; ++i) {
-            pellumo::view::pressKey(pageView, pellumo::view::tabKey,
-                backwards ? std::int16_t{pellumo::view::shiftKey} : std::int16_t{0});
+            pellumo::view::pressKey(
+                pageView, tabKey, backwards ? std::int16_t{shiftKey} : std::int16_t{0});
             for (const auto& [name, widget] : widgets)
                 if (PeluView.isFocusAnnot(pageView, widget))
                     stops.push_back(name);

@@ -224,7 +224,7 @@ TEST_F(WidgetHandlerTest, SpaceActivatesWhatCanBePressed)
     PeluView.setFocusAnnot(pageView, widgets["box"], nullptr);
     takeLog();
     when["box.U"] = [&] { remove("box"); };
-    view::pressKey(pageView, view::spaceKey);
+    view::pressKey(pageView, spaceKey);
     EXPECT_THAT(takeLog(), ElementsAre("box activate", "box.U", "box loses focus", "box.Bl"));
     EXPECT_EQ(PeluView.getFocusAnnot(pageView), nullptr);
 }
