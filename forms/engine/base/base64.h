@@ -2,6 +2,32 @@
 
 #include "forms/engine/base/xq_string.h"
 
+#include <cstdint>
 #include <string>
+#include <string_view>
 
-std::string DecodeBase64(const xqString& text);
+// With wrapping, a line feed stands after every 76 characters.
+xqString EncodeBase64(std::string_view bytes, bool wraps = false);
+std::size_t GetBase64EncodedLength(std::size_t byteCount, bool wraps);
+
+// Skips white space and ends at "=". Raises 16777 for other characters, and for a last character
+// with more bits than its byte needs.
+std::string DecodeBase64(std::string_view text);
+
+// Encodes a stream of chunks, each but the last a multiple of three bytes.
+class Base64Encoder {
+public:
+    // The last chunk is filled up with "=".
+    void encode(std::string_view bytes, bool isLast, std::string& output);
+
+private:
+    std::size_t written_ = 0; // places the line feeds
+};
+
+// Decodes what it can of a chunk. Returns how many characters at its end belong to the next chunk;
+// nothing once "=" ended the text.
+struct Base64Chunk {
+    std::size_t unconsumed;
+    bool isEnded;
+};
+Base64Chunk DecodeBase64Chunk(std::string_view text, std::string& output);

@@ -1,0 +1,90 @@
+#include "forms/engine/base/exceptions.h"
+
+#include "forms/engine/base/messages.h"
+
+#include <algorithm>
+
+void xqExMessageRecord::resolveText()
+{
+    if (!hasText)
+        hasText = text.loadResource(id);
+}
+
+xqExFull::xqExFull(std::uint16_t messageId, std::uint32_t severity)
+    : messages_{{messageId}}
+{
+    this->severity = severity;
+}
+
+xqExFull::xqExFull(std::uint16_t messageId, const xqString& text, std::uint32_t severity)
+    : messages_{{messageId, text, true}}
+{
+    this->severity = severity;
+}
+
+xqExFull::xqExFull(const xqMessage& message, std::uint32_t severity)
+    : xqExFull(message.getId(), message, severity)
+{
+}
+
+xqExFull::xqExFull(std::uint16_t messageId, const xqMessage& message, std::uint32_t severity)
+    : xqExFull(messageId, message.getText(), severity)
+{
+}
+
+void xqExFull::resolveMessageTexts()
+{
+    for (xqExMessageRecord& message : messages_)
+        message.resolveText();
+}
+
+bool xqExFull::hasMessageId(std::uint16_t id) const
+{
+    return std::ranges::find(messages_, id, &xqExMessageRecord::id) != messages_.end();
+}
+
+std::uint16_t xqExFull::getMessageId(std::size_t index) const
+{
+    return index < messages_.size() ? messages_[index].id : 0;
+}
+
+xqString xqExFull::getMessageText()
+{
+    resolveMessageTexts();
+    xqString text;
+    for (const xqExMessageRecord& message : messages_)
+        text.append(message.text).append("\n");
+    return text;
+}
+
+void xqExFull::appendMessages(const xqException& other, bool atEnd)
+{
+    std::vector<xqExMessageRecord> added;
+    for (std::size_t i = 0; i < other.getMessageCount(); ++i)
+        added.push_back(other.getMessage(i));
+    if (!atEnd)
+        std::ranges::reverse(added);
+    messages_.insert(atEnd ? messages_.end() : messages_.begin(), added.begin(), added.end());
+}
+
+const xqExMessageRecord& xqExMemory::getMessage(std::size_t) const
+{
+    static xqExMessageRecord message{16583};
+    message.resolveText();
+    return message;
+}
+
+void ThrowEngineError(std::uint16_t messageId, std::uint32_t severity)
+{
+    throw xqExFull(messageId, severity);
+}
+
+void ThrowEngineMessage(const xqMessage& message, std::uint32_t severity)
+{
+    throw xqExFull(message, severity);
+}
+
+void ThrowEngineText(const xqString& messageTemplate)
+{
+    throw xqExFull(xqMessage::fromTemplate(messageTemplate));
+}

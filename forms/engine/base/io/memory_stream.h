@@ -1,0 +1,20 @@
+#pragma once
+
+#include "forms/engine/base/io/stream_file.h"
+
+// A stream over memory of its own, for writing and reading back.
+class xqMemoryStreamFile : public xqStreamFile {
+public:
+    xqMemoryStreamFile();
+
+    // The whole content, the position kept. The text has line feeds alone and none at its end.
+    xqString getText();
+    std::string_view getData(); // until the next change
+    std::size_t getSize();
+};
+
+// Reads the caller's bytes, which must outlive the stream. Writing raises 16647.
+class xqFixedMemoryStreamFile : public xqStreamFile {
+public:
+    explicit xqFixedMemoryStreamFile(std::string_view bytes);
+};

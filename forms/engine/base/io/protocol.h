@@ -1,0 +1,36 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+// Reaches the addresses of one scheme. What a protocol can't do raises 16656.
+class xqProtocol {
+public:
+    virtual ~xqProtocol() = default;
+
+    virtual const char* getName() const { return ""; } // empty: for every scheme without its own
+    virtual const char* getSeparator() const { return "://"; }
+    virtual bool exists(const xqString& url);
+    // The name of a local file with the content. Whoever asked removes it.
+    virtual xqString getLocalCopy(const xqString& url);
+    virtual std::string readData(const xqString& url);
+    virtual std::string transferData(const xqString& url, const xqString& request);
+    virtual void putFile(const xqString& localName, const xqString& url);
+    virtual void postData(std::string_view data, const xqString& url);
+    virtual bool isCanonical(const xqString&) { return false; }
+    virtual xqString mapPath(const xqString& path) { return path; }
+    virtual xqString mapName(const xqString& name) { return name; }
+    virtual std::uint32_t checkAccess(
+        const xqString& url, std::uint32_t mode, std::uint32_t flags) = 0;
+};
+
+// Takes the place of a protocol of the same name. At most 16; one more raises 29698.
+void RegisterProtocol(std::unique_ptr<xqProtocol> protocol);
+// By the scheme of an address, or else the one for all; null when there is none.
+xqProtocol* LookupProtocol(const xqString& url);
+// Only one that has the scheme's very name.
+xqProtocol* LookupNamedProtocol(const xqString& scheme);
