@@ -1,0 +1,42 @@
+#pragma once
+
+#include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/xml/document.h"
+
+#include <memory>
+#include <optional>
+
+struct XMLLoadOptions {
+    bool appliesStylesheet = false; // of an "xml-stylesheet" instruction; what it makes is loaded
+    bool readsParameterEntities = false;
+    // External entities and stylesheets are read from local files only where this is set, or the
+    // document itself comes from one.
+    bool allowsLocalFiles = false;
+};
+
+// Malformed XML raises 30308 with the parser's text, code, line and column.
+xqDocument LoadXML(xqStreamFile& stream, const XMLLoadOptions& options = {});
+xqDocument LoadXMLFile(const xqFileId& file, const XMLLoadOptions& options = {});
+// The nodes of a piece of XML, in a new element "dummy" of the document.
+xqElement ParseXMLFragment(xqDocumentImpl& document, xqStreamFile& stream);
+
+// Reads a document only as far as somebody asks for its elements.
+class XMLProgressiveLoader {
+public:
+    explicit XMLProgressiveLoader(std::shared_ptr<xqStreamFile> stream);
+    ~XMLProgressiveLoader();
+
+    const xqDocument& getDocument() const { return document_; }
+    struct Loaded {
+        xqElement element; // its content may still be missing
+        std::size_t depth;
+    };
+    std::optional<Loaded> nextLoadedElement(); // nothing at the end
+
+private:
+    xqDocument document_;
+    std::unique_ptr<class xqDOMParser> parser_;
+};
+
+// Set by the host: entities that don't exist are refused, where they are otherwise left out.
+extern bool strictExternalEntities;
