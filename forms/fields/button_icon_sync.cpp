@@ -1,5 +1,5 @@
 #include "forms/engine/base/exceptions.h"
-#include "forms/engine/graphics/image_data.h"
+#include "forms/engine/graphics/images/image_data.h"
 #include "forms/fields/button_field.h"
 #include "forms/fields/button_widget.h"
 #include "forms/fields/icon_image.h"

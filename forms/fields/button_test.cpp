@@ -1,5 +1,5 @@
 #include "forms/appearance/testing.h"
-#include "forms/engine/graphics/image_data.h"
+#include "forms/engine/graphics/images/image_data.h"
 #include "forms/fields/button_field.h"
 #include "forms/fields/button_widget.h"
 #include "forms/fields/icon_fit.h"
@@ -177,7 +177,7 @@ TEST_F(ButtonTest, ImagesBecomeIcons)
     image.rows = 2;
     image.colourModel = Model::indexed;
     EXPECT_EQ(describe(), "none");
-    image.palette = {{65, 65, 65}, {66, 66, 66}, {67, 67, 67}};
+    image.palette = {{65, 65, 65, 256}, {66, 66, 66, 256}, {67, 67, 67, 256}};
     image.bitsPerComponent = 2;
     image.bytesPerRow = 1;
     image.pixels = {0x10, 0x90};

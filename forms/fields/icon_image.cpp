@@ -1,7 +1,7 @@
 #include "forms/fields/icon_image.h"
 
 #include "forms/appearance/system_fonts.h"
-#include "forms/engine/graphics/image_data.h"
+#include "forms/engine/graphics/images/image_data.h"
 #include "forms/util/geometry.h"
 #include "forms/util/host_callback.h"
 #include "forms/util/pdf_objects.h"
@@ -26,13 +26,18 @@ HeldContent<ContentColorSpace> newColorSpace(const xqGfxImageData& image)
     if (image.colourModel != Model::indexed)
         return base;
     // A colour for each value that a pixel may have: readers refuse a table that is too short.
-    auto colours = image.palette;
-    if (image.bitsPerComponent < 4)
-        colours.resize(std::size_t{1} << image.bitsPerComponent);
+    const std::int32_t count
+        = image.bitsPerComponent < 4 ? 1 << image.bitsPerComponent : image.getPaletteSize();
+    std::vector<std::uint8_t> colours;
+    for (std::int32_t i = 0; i < count; ++i) {
+        const xqGfxColour colour = image.getPaletteColour(i);
+        for (const std::int64_t component : {colour.red, colour.green, colour.blue})
+            colours.push_back(static_cast<std::uint8_t>(component));
+    }
     const IndexedSpaceData table{.base = base.get(),
-        .highestIndex = static_cast<std::uint16_t>(colours.size() - 1),
-        .lookup = colours.front().data(),
-        .lookupLength = static_cast<std::int32_t>(colours.size() * colours.front().size())};
+        .highestIndex = static_cast<std::uint16_t>(count - 1),
+        .lookup = colours.data(),
+        .lookupLength = static_cast<std::int32_t>(colours.size())};
     return HeldContent<ContentColorSpace>{
         PDFEditWrite.newColorSpaceFromData("Indexed"_atom, &table)};
 }

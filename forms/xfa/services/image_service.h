@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/engine/graphics/image_data.h"
+#include "forms/engine/graphics/images/image_data.h"
 #include "forms/xfa/dom/node.h"
 
 #include <memory>

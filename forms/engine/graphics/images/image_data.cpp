@@ -1,0 +1,245 @@
+#include "forms/engine/graphics/images/image_data.h"
+
+#include "forms/engine/base/exceptions.h"
+
+#include <algorithm>
+
+namespace {
+
+std::size_t checkedPixelBytes(std::int32_t bytesPerRow, std::int32_t rows)
+{
+    const std::int64_t size = std::int64_t{bytesPerRow} * rows;
+    if (bytesPerRow <= 0 || rows <= 0 || size > xqGfxImageData::maxPixelBytes)
+        ThrowEngineError(16479);
+    return static_cast<std::size_t>(size);
+}
+
+void setPositive(std::int32_t& field, std::int32_t value, std::uint16_t messageId)
+{
+    if (value <= 0)
+        ThrowEngineError(messageId);
+    field = value;
+}
+
+}
+
+xqGfxImageData::xqGfxImageData(const xqGfxImageData& other)
+{
+    *this = other;
+    xResolution = yResolution = 0;
+    sourceInfo[5] = {};
+}
+
+void xqGfxImageData::allocate(std::int32_t newBytesPerRow, std::int32_t newRows, std::uint8_t fill)
+{
+    reset(newBytesPerRow, newRows);
+    std::ranges::fill(pixels, fill);
+}
+
+void xqGfxImageData::reset(std::int32_t newBytesPerRow, std::int32_t newRows)
+{
+    setSize(newBytesPerRow, newRows);
+    xqGfxImageData fresh;
+    fresh.pixels = std::move(pixels);
+    fresh.bytesPerRow = bytesPerRow;
+    fresh.rows = rows;
+    fresh.formatName = formatName;
+    fresh.raw = std::move(raw);
+    fresh.sourceInfo[5] = sourceInfo[5];
+    *this = std::move(fresh);
+}
+
+void xqGfxImageData::setSize(std::int32_t newBytesPerRow, std::int32_t newRows)
+{
+    const std::size_t size = checkedPixelBytes(newBytesPerRow, newRows);
+    if (newBytesPerRow == bytesPerRow && newRows == rows && pixels.size() == size) {
+        std::ranges::fill(pixels, 0xFF);
+        return;
+    }
+    pixels = {}; // first, so that both never need their memory at once
+    pixels.resize(size);
+    bytesPerRow = newBytesPerRow;
+    rows = newRows;
+}
+
+void xqGfxImageData::setSizeAndFill(
+    std::int32_t newBytesPerRow, std::int32_t newRows, std::uint8_t fill)
+{
+    setSize(newBytesPerRow, newRows);
+    std::ranges::fill(pixels, fill);
+}
+
+bool xqGfxImageData::isValidFormat(
+    ColourModel model, std::int32_t components, std::int32_t bitsPerComponent)
+{
+    const auto has = [&](std::int32_t count, std::int32_t bits) {
+        return components == count && bitsPerComponent == bits;
+    };
+    switch (model) {
+    case ColourModel::none:
+        return false;
+    case ColourModel::bilevel:
+        return has(1, 1);
+    case ColourModel::gray:
+        return has(1, 8);
+    case ColourModel::rgb:
+        return has(3, 8);
+    case ColourModel::indexed:
+        return has(1, 1) || has(1, 2) || has(1, 4) || has(1, 8);
+    case ColourModel::grayWithAlpha:
+        return has(2, 8);
+    case ColourModel::rgbWithAlpha:
+        return has(4, 8);
+    case ColourModel::eps:
+        return true;
+    }
+    return false;
+}
+
+void xqGfxImageData::setFormat(ColourModel model, std::int32_t newWidth, std::int32_t components,
+    std::int32_t newBitsPerComponent)
+{
+    if (!isValidFormat(model, components, newBitsPerComponent))
+        ThrowEngineError(17938);
+    colourModel = model;
+    setWidth(newWidth);
+    bitsPerComponent = newBitsPerComponent;
+    setBitsPerPixel(components > 0 ? bitsPerComponent * components : 0);
+}
+
+void xqGfxImageData::setRows(std::int32_t count)
+{
+    setPositive(rows, count, 17914);
+}
+
+void xqGfxImageData::setWidth(std::int32_t count)
+{
+    setPositive(width, count, 17915);
+}
+
+void xqGfxImageData::setBytesPerRow(std::int32_t count)
+{
+    setPositive(bytesPerRow, count, 17916);
+}
+
+void xqGfxImageData::setBitsPerPixel(std::int32_t bits)
+{
+    constexpr std::array allowed{1, 2, 4, 8, 16, 24, 32};
+    if (std::ranges::find(allowed, bits) == allowed.end())
+        ThrowEngineError(17917);
+    bitsPerPixel = bits;
+}
+
+void xqGfxImageData::setPixelBytes(std::span<const std::uint8_t> bytes, std::int64_t offset)
+{
+    if (pixels.empty() || !bytes.data())
+        ThrowEngineError(17921);
+    if (bytes.size() > pixels.size())
+        ThrowEngineError(17923);
+    if (offset < 0 || offset > std::ssize(pixels) - std::ssize(bytes))
+        ThrowEngineError(17918);
+    std::ranges::copy(bytes, pixels.begin() + offset);
+}
+
+void xqGfxImageData::getPixelBytes(std::span<std::uint8_t> bytes, std::int64_t offset) const
+{
+    if (pixels.empty() || !bytes.data())
+        ThrowEngineError(17922);
+    if (offset < 0 || offset > bytesPerRow || offset > std::ssize(pixels) - std::ssize(bytes))
+        ThrowEngineError(17918);
+    std::copy_n(pixels.begin() + offset, bytes.size(), bytes.begin());
+}
+
+std::uint8_t* xqGfxImageData::rowPointer(std::int32_t row)
+{
+    if (pixels.empty())
+        ThrowEngineError(17913);
+    const std::int64_t start = std::int64_t{row} * bytesPerRow;
+    if (row < 0 || row >= rows || start + bytesPerRow > std::ssize(pixels))
+        ThrowEngineError(17914);
+    return pixels.data() + start;
+}
+
+std::int32_t xqGfxImageData::addPaletteColour(
+    std::int64_t red, std::int64_t green, std::int64_t blue, std::int64_t scale)
+{
+    if (palette.size() >= maxPaletteSize)
+        ThrowEngineError(18176);
+    palette.emplace_back(red, green, blue, scale);
+    return getPaletteSize() - 1;
+}
+
+xqGfxColour xqGfxImageData::getPaletteColour(std::int32_t index) const
+{
+    return index >= 0 && index < getPaletteSize() ? palette[static_cast<std::size_t>(index)]
+                                                  : xqGfxColour{};
+}
+
+void xqGfxImageData::setTransparentColour(const xqGfxColour& colour)
+{
+    transparentColour = colour;
+    hasTransparency = true;
+}
+
+void xqGfxImageData::setTransparentIndex(std::int32_t index)
+{
+    transparentIndex = index;
+    hasTransparency = true;
+}
+
+void xqGfxImageData::setBackgroundColour(const xqGfxColour& colour)
+{
+    backgroundColour = colour;
+    hasBackground = true;
+}
+
+void xqGfxImageData::setBackgroundIndex(std::int32_t index)
+{
+    backgroundIndex = index;
+    hasBackground = true;
+}
+
+void xqGfxImageData::setResolution(double x, double y)
+{
+    resolution = xResolution = x;
+    yResolution = y;
+}
+
+bool xqGfxImageData::convertZeroIsBlack(bool wanted)
+{
+    if (zeroIsBlack == wanted)
+        return false;
+    for (std::uint8_t& byte : pixels)
+        byte = static_cast<std::uint8_t>(~byte);
+    zeroIsBlack = wanted;
+    return true;
+}
+
+bool xqGfxImageData::separateAlpha()
+{
+    if (pixels.empty())
+        ThrowEngineError(17943);
+    const bool isGray = colourModel == ColourModel::grayWithAlpha;
+    if (!isGray && colourModel != ColourModel::rgbWithAlpha)
+        return false;
+
+    const std::int32_t colours = isGray ? 1 : 3;
+    const std::int64_t count = std::int64_t{rows} * width;
+    if (rows <= 0 || width <= 0 || count > std::ssize(pixels) / (colours + 1))
+        ThrowEngineError(16479);
+    std::vector<std::uint8_t> opaque(static_cast<std::size_t>(count * colours));
+    alpha.resize(static_cast<std::size_t>(count));
+    auto source = pixels.cbegin();
+    auto target = opaque.begin();
+    for (std::uint8_t& value : alpha) {
+        target = std::copy_n(source, colours, target);
+        source += colours;
+        value = *source++;
+    }
+    pixels = std::move(opaque);
+    colourModel = isGray ? ColourModel::gray : ColourModel::rgb;
+    bytesPerRow = width * colours;
+    bitsPerComponent = 8;
+    bitsPerPixel = 8 * colours;
+    return true;
+}
