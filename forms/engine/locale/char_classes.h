@@ -2,7 +2,10 @@
 
 // Classes of characters, the same in every locale. Those above U+FFFF belong to none.
 
-constexpr bool IsAsciiSpace(char32_t c) noexcept { return c == ' ' || (c >= '\t' && c <= '\r'); }
+constexpr bool IsAsciiSpace(char32_t c) noexcept
+{
+    return c == ' ' || (c >= '\t' && c <= '\r');
+}
 bool IsSpaceChar(char32_t c) noexcept; // no tabs or line ends
 bool IsDigitChar(char32_t c) noexcept;
 bool IsLetter(char32_t c) noexcept;

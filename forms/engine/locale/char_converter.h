@@ -51,5 +51,19 @@ private:
     bool hasHyphens_ = false;
 };
 
+// Knows the character sets of ICU, and that of fonts with an encoding of their own: there a byte is
+// its own code point. By itself it converts Latin-1.
+class xqGxCharConverter final : public xqCharConverter {
+public:
+    // The code page is 0 for a name that isn't known.
+    explicit xqGxCharConverter(std::string_view name = "ISO-8859-1");
+
+    std::unique_ptr<xqCharConverter> createConverter(std::string_view name) const override;
+    std::u32string toUCS4(std::string_view bytes) const override;
+    std::string fromUCS4(std::u32string_view codePoints) const override;
+    std::string convert(const xqCharConverter& source, std::string_view bytes) const override;
+    std::string_view codePageName(CodePage codePage) const override;
+};
+
 // "UTF-8", "UTF-16LE", "UTF-16BE" or nothing, by the byte-order mark.
 std::string_view DetectEncodingFromBOM(std::string_view bytes) noexcept;
