@@ -2,12 +2,12 @@
 
 #include "forms/engine/base/dates.h"
 #include "forms/engine/base/xq_string.h"
-#include "pellumo/api/types.h"
+#include "forms/host/path.h"
 
 #include <memory>
-#include <optional>
 
 class xqStreamFileImpl;
+struct xqStreamOpenMode;
 
 // The name of a file, folder or address, and what can be done with it. Names are taken apart at "/"
 // and "\" alike and joined with "\".
@@ -23,7 +23,7 @@ public:
     }
     // An absolute name stays as it is.
     static xqFileId inFolder(const xqString& name, const xqString& folder);
-    // Its name is the one that the host shows. The path stays the caller's and must live as long.
+    // Its name is the one that the host shows.
     static xqFileId fromHostPath(FileSystem fileSystem, Path path);
 
     const xqString& getName() const { return name_; }
@@ -40,21 +40,21 @@ public:
     };
     Parts split() const; // the device without the protocol
     void compose(const Parts& parts);
-    xqString getProtocol() const;
+    xqString getProtocol() const { return split().protocol; }
     xqString getDevice() const;
-    xqString getDrive() const; // the device without the protocol
-    xqString getDirectory() const;
+    xqString getDrive() const { return split().device; } // the device without the protocol
+    xqString getDirectory() const { return split().directory; }
     xqString getDevicePath() const; // device and directory
-    xqString getBaseName() const;
-    xqString getExtension() const; // without the point
+    xqString getBaseName() const { return split().baseName; }
+    xqString getExtension() const { return split().extension; } // without the point
     xqString getFileName() const; // base name and extension
-    void setProtocol(const xqString& protocol);
+    void setProtocol(const xqString& protocol) { setPart(&Parts::protocol, protocol); }
     void setDevice(const xqString& device);
-    void setDrive(const xqString& drive);
-    void setDirectory(const xqString& directory);
+    void setDrive(const xqString& drive) { setPart(&Parts::device, drive); }
+    void setDirectory(const xqString& directory) { setPart(&Parts::directory, directory); }
     void setDevicePath(const xqString& path);
-    void setBaseName(const xqString& baseName);
-    void setExtension(const xqString& extension);
+    void setBaseName(const xqString& baseName) { setPart(&Parts::baseName, baseName); }
+    void setExtension(const xqString& extension) { setPart(&Parts::extension, extension); }
     void setDefaultExtension(const xqString& extension); // unless there is one
     void setFileName(const xqString& fileName);
     void appendDirectory(const xqString& directory);
@@ -81,25 +81,24 @@ public:
     // Dates that the host doesn't know are unset.
     xqDateTime getCreationDate() const;
     xqDateTime getModificationDate() const;
-    void remove(); // nothing when there is no file
-    // A failure raises 16749 or 16753 and leaves both files as they were.
+    void remove() const; // nothing when there is no file
+    // A failure raises 16749 or 16753 and leaves both files as they were. A moved file's id takes
+    // the target's name.
     void moveTo(const xqFileId& target, bool overwrites);
     void copyTo(const xqFileId& target, bool overwrites) const;
-    void createFolder();
-    void removeFolder();
+    void createFolder() const;
+    void removeFolder() const;
     // Takes the name of a new temporary file, which isn't created yet.
     void makeTemporary(const xqString& extension = {});
 
-    // Null when it can't be read as a stream.
-    std::unique_ptr<xqStreamFileImpl> createStreamImpl() const;
-    FileSystem getFileSystem() const { return fileSystem_; }
-    Path getHostPath() const { return path_; }
+    // Opens the file; what is wrong raises 16585 to 16589.
+    std::unique_ptr<xqStreamFileImpl> createStreamImpl(const xqStreamOpenMode& mode) const;
+    // As the host knows it; no path for an empty name.
+    CAS::Path getHostPath() const;
 
 private:
-    xqString name_;
-    FileSystem fileSystem_{};
-    Path path_{};
-};
+    void setPart(xqString Parts::*part, const xqString& value);
 
-// Where temporary files are made; empty for the host's own place.
-xqString GetTemporaryFolder();
+    xqString name_;
+    CAS::Path hostPath_; // of what was made from one
+};

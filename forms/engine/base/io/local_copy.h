@@ -2,6 +2,8 @@
 
 #include "forms/engine/base/io/file_id.h"
 
+class xqProtocol;
+
 // The local file that stands for the name of an open stream. A temporary copy of an address is
 // removed in the end.
 class xqLocalCopy {
@@ -11,14 +13,18 @@ public:
     xqLocalCopy(const xqLocalCopy&) = delete;
     xqLocalCopy& operator=(const xqLocalCopy&) = delete;
 
-    // The name of the file to open; addresses are fetched. Raises 16654 without a protocol for them.
+    // The name of the local file; addresses are fetched, and paths from "file:" addresses start
+    // behind the root's slash. Raises 16654 without a protocol for the address.
     xqString resolve(const xqFileId& file);
-    // What is written to the temporary file goes to the address when the stream is closed.
+    // What is written to the temporary file goes to the address at the upload.
     void prepareUpload(const xqFileId& address, const xqString& temporaryName);
-    void upload();
+    void upload(); // nothing for what was local all along
 
 private:
+    xqString fetch(xqProtocol* protocol);
+
     xqString url_;
     xqString localPath_;
+    bool isRemote_ = false;
     bool isTemporary_ = false;
 };

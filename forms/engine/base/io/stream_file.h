@@ -2,20 +2,17 @@
 
 #include "forms/engine/base/io/file_id.h"
 #include "forms/engine/base/io/stream_impl.h"
-#include "forms/engine/base/unicode.h"
 
 #include <cstdint>
-#include <functional>
 #include <memory>
-#include <string>
 #include <string_view>
 #include <vector>
 
 class xqCharConverter;
 class xqLocalCopy;
 
-// The engine's stream of bytes and text, over a file, an address or memory. It buffers what it reads
-// and writes. Errors of the file raise xqExFull with its name.
+// The engine's stream of bytes and text, over a file, an address or memory. It buffers what it
+// reads and writes. Errors of the file raise xqExFull with its name.
 class xqStreamFile {
 public:
     xqStreamFile();
@@ -28,19 +25,28 @@ public:
 
     // Addresses are fetched first, and sent when the stream is closed.
     void open(const xqFileId& file, const xqStreamOpenMode& mode = {});
+    // When the last bytes can't be written, the stream stays open with them.
     void close();
     bool isOpen() const { return !layers_.empty(); }
 
     // Less than asked for only at the end, which isEndReached tells from then on.
     std::size_t readBytes(void* buffer, std::size_t size);
-    bool readByte(std::uint8_t& byte);
+    bool readByte(std::uint8_t& byte)
+    {
+        if (position_ >= end_)
+            return readBytes(&byte, 1) == 1;
+        byte = static_cast<std::uint8_t>(buffer_[position_++]);
+        return true;
+    }
     bool isEndReached() const { return isEndReached_; }
     void writeBytes(std::string_view bytes);
     void copyFrom(xqStreamFile& other);
 
-    // The character set of text, UTF-8 at first. Null writes and reads text as it is.
+    // The character set of text, UTF-8 at first. Null writes text as it is, and reads Latin-1. A
+    // byte-order mark at the start of the stream decides for Latin-1 and for UTF-16 without a
+    // stated order.
     void setCharConverter(const xqCharConverter* converter);
-    // Any line end will do; it isn't part of the line.
+    // Any line end will do, and so will a 0; it isn't part of the line.
     xqString readLine();
     // Appends the rest, with line feeds between the lines and none at the end.
     void readAllText(xqString& text);
@@ -48,7 +54,7 @@ public:
 
     std::int64_t tell();
     void seek(const xqStreamPos& position);
-    void seek(std::int64_t offset) { seek({offset}); }
+    void seek(std::int64_t offset) { seek(xqStreamPos{offset}); }
     void flush();
     void setSize(const xqStreamPos& size);
 
@@ -57,32 +63,36 @@ public:
     void popTransformer();
 
     xqString getFileName() const;
-    xqStreamFileImpl::Kind getImplKind() const;
+    xqStreamFileImpl::Kind getImplKind() const { return source().getKind(); }
 
 protected:
     xqStreamFile(std::unique_ptr<xqStreamFileImpl> source, const xqStreamOpenMode& mode);
     xqStreamFileImpl& source() const;
+    const xqCharConverter* getCharConverter() const { return converter_; }
 
 private:
-    xqStreamFileTransformer& top() const { return *layers_.back(); }
-    void syncReadPosition();
-    void flushWriteBuffer();
-    void startReading();
-    void startWriting();
-    [[noreturn]] void raiseError(std::uint16_t messageId, bool withName) const;
+    xqStreamFileTransformer& top() const;
+    void finish(bool uploads);
+    void abandon() noexcept;
+    void settle();
+    bool readAhead();
+    std::string_view peekBytes();
+    std::size_t readFromTop(char* buffer, std::size_t size);
+    void checkUTF16Access(const xqCharConverter* converter, const xqStreamOpenMode& mode) const;
+    void detectCharacterSet();
+    xqString readUTF16Line();
+    [[noreturn]] void raiseError(std::uint16_t messageId) const;
 
     std::vector<std::unique_ptr<xqStreamFileTransformer>> layers_; // the source first
     xqStreamOpenMode mode_;
     std::unique_ptr<xqLocalCopy> localCopy_;
-    // Either holds what was read ahead or what waits to be written.
-    std::string buffer_;
-    std::size_t position_ = 0; // in what was read ahead
-    std::int64_t bufferStart_ = 0;
-    bool isReading_ = true;
+    // Either holds what was read ahead, up to end_, or what waits to be written; end_ is then 0.
+    std::unique_ptr<char[]> buffer_;
+    std::size_t position_ = 0;
+    std::size_t end_ = 0;
+    std::int64_t bufferStart_ = 0; // where in the stream that was read
     bool isEndReached_ = false;
-    std::unique_ptr<xqCharConverter> ownConverter_;
     const xqCharConverter* converter_;
-    UTF16Order utf16Order_ = UTF16Order::unknown;
-    bool isUTF16_ = false;
-    bool hasWritten_ = false;
+    std::unique_ptr<xqCharConverter> ownConverter_;
+    int exceptionsAtStart_; // those that were passing already
 };

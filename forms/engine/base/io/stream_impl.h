@@ -25,8 +25,7 @@ public:
     virtual void seek(const xqStreamPos& position);
 
     // Raises 16479 for null.
-    virtual void attach(xqStreamFileTransformer* wrapped);
-    virtual void detach() { wrapped_ = nullptr; }
+    void attach(xqStreamFileTransformer* wrapped);
     xqStreamFileTransformer* getWrapped() const { return wrapped_; }
 
 private:
@@ -40,10 +39,8 @@ public:
     enum class Kind { file, memory, fixedMemory };
 
     virtual Kind getKind() const { return Kind::file; }
+    virtual void close() { } // for good; the destructor does it without telling errors
     const xqString& getName() const { return name_; } // of the file; empty for memory
-
-    void attach(xqStreamFileTransformer*) override { }
-    void detach() override { }
 
 protected:
     void setName(const xqString& name) { name_ = name; }

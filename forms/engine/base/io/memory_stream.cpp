@@ -1,0 +1,106 @@
+#include "forms/engine/base/io/memory_stream.h"
+
+#include "forms/engine/base/exceptions.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+// Positions are never outside the content.
+class MemoryImpl : public xqStreamFileImpl {
+public:
+    virtual std::string_view content() const = 0;
+
+    std::size_t read(char* buffer, std::size_t size) override
+    {
+        const std::size_t count = content().copy(buffer, size, position_);
+        position_ += count;
+        return count;
+    }
+    bool isAtEnd() override { return position_ == content().size(); }
+    void flush() override { }
+    std::int64_t tell() override { return static_cast<std::int64_t>(position_); }
+    void seek(const xqStreamPos& position) override
+    {
+        position_ = std::min(offsetOf(position), content().size());
+    }
+
+protected:
+    std::size_t offsetOf(const xqStreamPos& position) const
+    {
+        using Origin = xqStreamPos::Origin;
+        const std::size_t start = position.origin == Origin::current ? position_
+            : position.origin == Origin::end                         ? content().size()
+                                                                     : 0;
+        const std::int64_t offset = static_cast<std::int64_t>(start) + position.offset;
+        return static_cast<std::size_t>(std::max<std::int64_t>(offset, 0));
+    }
+
+    std::size_t position_ = 0;
+};
+
+class xqMemoryStreamFileImpl final : public MemoryImpl {
+public:
+    Kind getKind() const override { return Kind::memory; }
+    std::string_view content() const override { return data_; }
+    void write(std::string_view bytes) override
+    {
+        data_.replace(position_, bytes.size(), bytes);
+        position_ += bytes.size();
+    }
+    void setSize(const xqStreamPos& size) override
+    {
+        data_.resize(offsetOf(size));
+        position_ = std::min(position_, data_.size());
+    }
+
+private:
+    std::string data_;
+};
+
+class xqFixedMemoryStreamImpl final : public MemoryImpl {
+public:
+    explicit xqFixedMemoryStreamImpl(std::string_view bytes)
+        : bytes_(bytes)
+    {
+    }
+    Kind getKind() const override { return Kind::fixedMemory; }
+    std::string_view content() const override { return bytes_; }
+    void write(std::string_view) override { ThrowEngineError(16647); }
+    void setSize(const xqStreamPos&) override { }
+
+private:
+    std::string_view bytes_;
+};
+
+}
+
+xqMemoryStreamFile::xqMemoryStreamFile()
+    : xqStreamFile(
+        std::make_unique<xqMemoryStreamFileImpl>(), {.access = xqStreamOpenMode::Access::readWrite})
+{
+}
+
+std::string_view xqMemoryStreamFile::getData()
+{
+    flush();
+    return static_cast<const MemoryImpl&>(source()).content();
+}
+
+xqString xqMemoryStreamFile::getText()
+{
+    if (!getCharConverter())
+        return xqString(getData());
+    const std::int64_t position = tell();
+    xqString text;
+    seek(0);
+    readAllText(text);
+    seek(position);
+    return text;
+}
+
+xqFixedMemoryStreamFile::xqFixedMemoryStreamFile(std::string_view bytes)
+    : xqStreamFile(std::make_unique<xqFixedMemoryStreamImpl>(bytes), {})
+{
+}
