@@ -6,14 +6,18 @@
 
 class xqStreamFile;
 
-// Text, CDATA sections and comments. The data of large texts may stay in the stream it came from
+// Texts, CDATA sections and comments. The data of large texts may stay in the stream it came from
 // until somebody asks for it.
-class xqCharacterDataImpl : public xqNodeImpl {
+class xqCharacterDataImpl final : public xqNodeImpl {
 public:
     static constexpr xqClassId classId = 30210;
+    // Texts are of this class, and CDATA sections of both.
+    static constexpr xqClassId textClassId = 30211;
+    static constexpr xqClassId cdataSectionClassId = 30212;
+    static constexpr xqClassId commentClassId = 30213;
 
-    bool isKindOf(xqClassId id) const override { return id == classId || xqNodeImpl::isKindOf(id); }
-    xqClassId getClassId() const override { return classId; }
+    bool isKindOf(xqClassId id) const override;
+    xqClassId getClassId() const override;
 
     const xqString& getData() const; // loads it
     xqString getNodeValue() const override { return getData(); }
@@ -24,22 +28,25 @@ public:
     std::size_t getDataLength() const; // in bytes; loads nothing
 
     bool isLoaded() const { return !range_; }
-    // The stream must stay open as long as the data isn't loaded.
-    void setSourceRange(std::shared_ptr<xqStreamFile> stream, std::uint64_t start, std::uint64_t end);
+    // The bytes from start to end are the data. The stream must stay open as long as they aren't
+    // loaded.
+    void setSourceRange(
+        std::shared_ptr<xqStreamFile> stream, std::uint64_t start, std::uint64_t end);
     // Reads a part without loading the rest; the number of bytes.
     std::size_t readRange(char* buffer, std::size_t offset, std::size_t count) const;
 
-    xqRef<xqNodeImpl> cloneNode(bool deep) const override;
-
 private:
     friend class xqDocumentImpl;
-    xqCharacterDataImpl(XMLNodeType type, xqDocumentImpl* document, const xqString& data);
+    friend class xqNodeImpl;
+    xqCharacterDataImpl(XMLNodeType type, Owner& owner, const xqString& data);
+    xqNode copyAlone(Owner& owner) const override;
 
     struct SourceRange {
         std::shared_ptr<xqStreamFile> stream;
         std::uint64_t start;
         std::uint64_t end;
     };
+    mutable xqString data_;
     mutable std::unique_ptr<SourceRange> range_;
 };
 
@@ -50,11 +57,19 @@ public:
 
     bool isKindOf(xqClassId id) const override { return id == classId || xqNodeImpl::isKindOf(id); }
     xqClassId getClassId() const override { return classId; }
-    xqRef<xqNodeImpl> cloneNode(bool deep) const override;
+
+    xqAtom getTarget() const { return getNodeName(); }
+    const xqString& getData() const { return data_; }
+    xqString getNodeValue() const override { return data_; }
+    void setNodeValue(const xqString& value) override;
 
 private:
     friend class xqDocumentImpl;
-    xqProcessingInstructionImpl(xqDocumentImpl* document, xqAtom target, const xqString& data);
+    xqProcessingInstructionImpl(Owner& owner, xqAtom target, const xqString& data);
+    xqNode copyAlone(Owner& owner) const override;
+
+    xqString data_;
 };
 
 using xqCharacterData = xqRef<xqCharacterDataImpl>;
+using xqProcessingInstruction = xqRef<xqProcessingInstructionImpl>;

@@ -2,7 +2,6 @@
 
 #include "forms/engine/xml/node.h"
 
-#include <optional>
 #include <vector>
 
 class xqElementImpl;
@@ -30,12 +29,11 @@ public:
     // How many characters the document added to make a second identifier unique.
     std::size_t getIdSuffixLength() const { return idSuffixLength_; }
 
-    xqRef<xqNodeImpl> cloneNode(bool deep) const override;
-
 private:
     friend class xqDocumentImpl;
     friend class xqElementImpl;
-    xqAttrImpl(xqDocumentImpl* document, const XMLName* name, xqAtom value);
+    xqAttrImpl(Owner& owner, const XMLName* name, xqAtom value);
+    xqNode copyAlone(Owner& owner) const override;
 
     xqAtom valueAtom_;
     xqObjRef cachedValue_;
@@ -61,6 +59,9 @@ public:
         return getAttributeNodeNS(namespaceURI, localName);
     }
     xqAtom getAttribute(xqAtom localName) const { return getAttributeValueNS(""_xa, localName); }
+    // The attribute of this element that declares the prefix; "xmlns" asks for the default
+    // namespace.
+    xqAttrImpl* getNamespaceDeclaration(xqAtom prefix) const;
     // A new node takes the place of the attribute that was there.
     void setAttributeNS(xqAtom namespaceURI, xqAtom qualifiedName, xqAtom value);
     void setAttribute(xqAtom name, xqAtom value) { setAttributeNS(""_xa, name, value); }
@@ -68,30 +69,26 @@ public:
     // The attribute that was replaced, or null. One of another element moves.
     xqRef<xqAttrImpl> setAttributeNode(xqRef<xqAttrImpl> attribute);
     xqRef<xqAttrImpl> removeAttributeNode(xqAttrImpl* attribute); // 30216 unless it is here
+    // For those who build a tree: the element has no such attribute yet, and the name is right.
+    xqAttrImpl& addAttribute(const XMLName* name, xqAtom value);
+    void reserveAttributes(std::size_t count) { attributes_.reserve(count); }
 
     // In document order, without this element. "*" stands for any name. Later changes don't count.
     std::vector<xqRef<xqElementImpl>> getElementsByTagNameNS(
         xqAtom namespaceURI, xqAtom localName) const;
     void normalize(); // joins neighbouring texts in the whole subtree
     std::uint64_t getSourceLine() const { return sourceLine_; } // 0 when it comes from no file
+    void setSourceLine(std::uint64_t line) { sourceLine_ = static_cast<std::uint32_t>(line); }
 
     xqAttrImpl* getNilAttribute() const;
     void setNil(xqAtom value);
 
-    // The empty atom when nothing declares it; "xmlns" asks for the default namespace.
-    xqAtom lookupNamespaceURI(xqAtom prefix) const;
-
-    void setNodeValue(const xqString& value) override; // always 30215
-    void setReadOnly(bool isReadOnly, bool deep) override;
-    xqRef<xqNodeImpl> cloneNode(bool deep) const override;
-
 private:
     friend class xqDocumentImpl;
-    friend class xqDOMParser;
-    xqElementImpl(xqDocumentImpl* document, const XMLName* name);
-    std::optional<std::size_t> findAttribute(xqAtom namespaceURI, xqAtom localName) const;
-    // For the parser, which knows that it is new.
-    void addAttribute(const XMLName* name, xqAtom value);
+    xqElementImpl(Owner& owner, const XMLName* name);
+    xqNode copyAlone(Owner& owner) const override;
+    // One that stands nowhere, in the place of its namesake or at the end.
+    xqRef<xqAttrImpl> putAttribute(xqRef<xqAttrImpl> attribute);
 
     std::vector<xqRef<xqAttrImpl>> attributes_;
     std::uint32_t sourceLine_ = 0;
@@ -100,6 +97,16 @@ private:
 using xqElement = xqRef<xqElementImpl>;
 using xqAttr = xqRef<xqAttrImpl>;
 
+// Null for nodes of other kinds.
+inline xqElementImpl* asElement(xqNodeImpl* node)
+{
+    return node && node->isElement() ? static_cast<xqElementImpl*>(node) : nullptr;
+}
+inline const xqElementImpl* asElement(const xqNodeImpl* node)
+{
+    return asElement(const_cast<xqNodeImpl*>(node));
+}
+
 // Moves an element or an attribute into another namespace, with the declaration it stands on.
 struct XMLNamespaceMove {
     bool keepsDeclarations = false;
@@ -107,6 +114,3 @@ struct XMLNamespaceMove {
     bool dropsPrefix = false;
 };
 void SetNamespaceURI(xqNodeImpl& node, xqAtom namespaceURI, const XMLNamespaceMove& move);
-
-// False, or 30222 when it may throw.
-bool IsValidXMLName(xqAtom qualifiedName, bool throws);

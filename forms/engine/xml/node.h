@@ -1,14 +1,12 @@
 #pragma once
 
-#include "forms/engine/base/atoms.h"
-#include "forms/engine/base/object_list.h"
 #include "forms/engine/base/objects.h"
+#include "forms/engine/xml/xml_name.h"
 
 #include <cstddef>
 #include <cstdint>
 
 class xqDocumentImpl;
-class xqElementImpl;
 
 // The numbers of the W3C's DOM.
 enum class XMLNodeType : std::uint8_t {
@@ -26,22 +24,9 @@ enum class XMLNodeType : std::uint8_t {
     notation = 12,
 };
 
-// A name in a namespace. Equal names share one record, so nodes hold one pointer and compare it.
-struct XMLName {
-    xqAtom namespaceURI; // the empty atom for none
-    xqAtom qualifiedName; // as it is written
-    xqAtom localName; // after the first colon
-    xqAtom prefix; // before it; the empty atom for none
-
-    bool isPrefixed() const { return !prefix.isEmpty(); }
-    // "xmlns" and "xmlns:..."
-    bool isNamespaceDeclaration = false;
-};
-const XMLName* GetXMLName(xqAtom namespaceURI, xqAtom qualifiedName);
-
 // A node of an XML document. It lives as long as an xqNode points at it or its parent does; a node
-// without a parent is no one's but the holder's. Nodes don't keep their document alive: once that is
-// gone, they have none.
+// without a parent is no one's but the holder's. Nodes don't keep their document alive: once that
+// is gone, they have none.
 //
 // What can't stand where it is put raises 30211, a node of another document 30212, a change of a
 // read-only node 30215, and a reference to what is no child 30216; nothing has changed then.
@@ -62,16 +47,27 @@ public:
     xqAtom getLocalName() const { return name_->localName; }
     xqAtom getNamespaceURI() const { return name_->namespaceURI; }
     xqAtom getPrefix() const { return name_->prefix; }
-    // Of elements and attributes. 30222 for what is no name; 30411, with the new name in place, for a
-    // prefix without a namespace.
-    virtual void setNodeName(xqAtom qualifiedName);
+    // Of elements and attributes. 30222 for what is no name; 30411, with the new name in place, for
+    // a prefix without a namespace.
+    void setNodeName(xqAtom qualifiedName);
+    void setName(const XMLName* name); // without any checks
+    // What the prefix stands for at this node: the empty atom when nothing declares it. "xmlns"
+    // asks for the default namespace.
+    xqAtom lookupNamespaceURI(xqAtom prefix) const;
 
-    virtual xqString getNodeValue() const { return value_; } // empty for elements
-    virtual void setNodeValue(const xqString& value);
+    virtual xqString getNodeValue() const; // empty for nodes that have none
+    virtual void setNodeValue(const xqString& value); // 30215 for those
 
     // Null for the document itself and for nodes that outlived it.
-    xqDocumentImpl* getOwnerDocument() const;
-    xqNodeImpl* getParentNode() const { return parent_; } // null for an attribute
+    xqDocumentImpl* getOwnerDocument() const
+    {
+        return type_ == XMLNodeType::document ? nullptr : document();
+    }
+    // Null for an attribute.
+    xqNodeImpl* getParentNode() const
+    {
+        return type_ == XMLNodeType::attribute ? nullptr : parent_;
+    }
     xqNodeImpl* getFirstChild() const { return firstChild_; }
     xqNodeImpl* getLastChild() const { return lastChild_; }
     xqNodeImpl* getPreviousSibling() const { return previous_; }
@@ -80,36 +76,43 @@ public:
     // Both walk the children.
     xqNodeImpl* item(std::size_t index) const;
     std::size_t getLength() const;
-    // The next node in document order below the root; null at its end. Deep trees are walked with it,
-    // not by recursion.
+    // The next node in document order below the root; null at its end. Deep trees are walked with
+    // it, not by recursion.
     xqNodeImpl* getNextInTree(const xqNodeImpl* root, bool intoChildren = true) const;
 
     // A child that is in a tree moves; of a fragment, all its children. Without a reference, at the
-    // end.
+    // end. An attribute becomes one of the element.
     xqRef<xqNodeImpl> insertBefore(xqRef<xqNodeImpl> child, xqNodeImpl* reference);
     xqRef<xqNodeImpl> appendChild(xqRef<xqNodeImpl> child)
     {
         return insertBefore(std::move(child), nullptr);
     }
     xqRef<xqNodeImpl> replaceChild(xqRef<xqNodeImpl> child, xqNodeImpl* old); // returns the old one
-    xqRef<xqNodeImpl> removeChild(xqNodeImpl* child);
+    xqRef<xqNodeImpl> removeChild(xqNodeImpl* child); // null for null
     // Neither read-only nor marked nor changed; attributes are always cloned.
-    virtual xqRef<xqNodeImpl> cloneNode(bool deep) const = 0;
+    xqRef<xqNodeImpl> cloneNode(bool deep) const;
 
     bool isReadOnly() const { return isReadOnly_; }
-    virtual void setReadOnly(bool isReadOnly, bool deep);
+    void setReadOnly(bool isReadOnly, bool deep); // the attributes as well
 
     // Marked and excluded nodes aren't written, unless the options ask for the marked ones or for
     // those to keep. Clearing a mark clears it on the ancestors, too.
-    bool isMarked() const { return isMarked_; }
-    bool isKeepMark() const { return isKept_; }
-    bool isExcluded() const { return isExcluded_; }
-    void setMarked(bool isMarked, bool deep);
-    void setKeepMark(bool isKept, bool deep);
-    void setExcluded(bool isExcluded, bool deep);
+    bool isMarked() const { return marks_ & marked; }
+    bool isKeepMark() const { return marks_ & kept; }
+    bool isExcluded() const { return marks_ & excluded; }
+    void setMarked(bool isMarked, bool deep) { setMark(marked, isMarked, deep, deep); }
+    // Setting these always covers the whole subtree.
+    void setKeepMark(bool isKept, bool deep) { setMark(kept, isKept, deep, deep || isKept); }
+    void setExcluded(bool isExcluded, bool deep)
+    {
+        setMark(excluded, isExcluded, deep, deep || isExcluded);
+    }
     // The writer indents nothing inside.
     bool keepsLayout() const { return keepsLayout_; }
     void setKeepLayout(bool keepsLayout) { keepsLayout_ = keepsLayout; }
+    // Still being read: its content may be missing.
+    bool isOpen() const { return isOpen_; }
+    void setOpen(bool isOpen) { isOpen_ = isOpen; }
 
     // Changes since the last clearing, while the document tracks them.
     bool isDirty() const { return isDirty_; }
@@ -122,44 +125,69 @@ public:
     // Makes one text of all text children, wherever they stand; null without any.
     xqNodeImpl* mergeTextChildren();
 
-    // The object that stands for this node elsewhere; it holds the node, not the other way round.
+    // The object that stands for this node elsewhere; it holds the node, not the other way round. A
+    // peer that wants changes tells its listeners "Dirtied".
     xqObjImpl* getAttachedObject() const { return attached_; }
     void setAttachedObject(xqObjImpl* object, bool wantsChanges);
 
 protected:
     friend class xqDocumentImpl;
     friend class xqElementImpl;
+    friend class xqAttrImpl;
 
-    xqNodeImpl(XMLNodeType type, xqDocumentImpl* document, const XMLName* name, const xqString& value);
-    xqNodeImpl(const xqNodeImpl& other);
+    // What the nodes of a document know of it; the last of them takes it down.
+    struct Owner {
+        xqDocumentImpl* document; // null once it is gone
+        std::size_t nodes = 0;
+    };
 
-    // Links without any checks, for those who build trees.
-    virtual void link(xqNodeImpl& child, xqNodeImpl* reference);
-    virtual void unlink(xqNodeImpl& child);
+    xqNodeImpl(XMLNodeType type, Owner& owner, const XMLName* name);
+    xqNodeImpl(const xqNodeImpl&) = delete;
+
+    // Without its children, for that document.
+    virtual xqRef<xqNodeImpl> copyAlone(Owner& owner) const = 0;
+    xqRef<xqNodeImpl> copyTree(Owner& owner, bool deep) const;
+
+    void copyMarks(const xqNodeImpl& other);
+
+    xqDocumentImpl* document() const { return owner_->document; } // of a document: itself
     void markDirty();
     void checkWritable() const;
 
 private:
-    xqDocumentImpl* document_;
-    xqNodeImpl* parent_ = nullptr; // of an attribute: its element
-    xqNodeImpl* firstChild_ = nullptr;
-    xqNodeImpl* lastChild_ = nullptr;
-    // Nodes without a parent stand in a list of their document, so that it can take leave of them.
-    xqNodeImpl* previous_ = nullptr;
-    xqNodeImpl* next_ = nullptr;
-    const XMLName* name_;
-    xqString value_;
-    xqObjImpl* attached_ = nullptr;
+    enum Mark : std::uint8_t { marked = 1, kept = 2, excluded = 4 };
+
+    void setMark(Mark mark, bool isSet, bool deep, bool coversSubtree);
+    void setMarkHere(Mark mark, bool isSet);
+    void checkInsertion(
+        const xqNodeImpl& child, const xqNodeImpl* reference, const xqNodeImpl* replaced) const;
+    bool isInside(const xqNodeImpl& node) const;
+    void insert(xqNodeImpl& child, xqNodeImpl* reference);
+    void leaveParent();
+    void remove(xqNodeImpl& child);
+    // The links alone.
+    void link(xqNodeImpl& child, xqNodeImpl* reference);
+    void unlink(xqNodeImpl& child);
+    template <class Action> void forEachAttribute(Action action) const;
+
+    // The small ones stand first, where the base class leaves room.
     XMLNodeType type_;
+    std::uint8_t marks_ = 0;
     bool isReadOnly_ : 1 = false;
-    bool isMarked_ : 1 = false;
-    bool isKept_ : 1 = false;
-    bool isExcluded_ : 1 = false;
-    bool isOpen_ : 1 = false; // still being parsed
+    bool isOpen_ : 1 = false;
     bool keepsLayout_ : 1 = false;
     bool isDirty_ : 1 = false;
     bool isDirtyBelow_ : 1 = false;
     bool wantsChanges_ : 1 = false;
+    bool isConnected_ : 1 = false; // an element in the document's tree, which knows its identifiers
+    Owner* owner_;
+    xqNodeImpl* parent_ = nullptr; // of an attribute: its element
+    xqNodeImpl* firstChild_ = nullptr;
+    xqNodeImpl* lastChild_ = nullptr;
+    xqNodeImpl* previous_ = nullptr;
+    xqNodeImpl* next_ = nullptr;
+    const XMLName* name_;
+    xqObjImpl* attached_ = nullptr;
 };
 
 using xqNode = xqRef<xqNodeImpl>;
