@@ -1,5 +1,7 @@
 #include "system/bundle.h"
 
+#include <dlfcn.h>
+
 #include <cinttypes>
 #include <cstdio>
 #include <deque>
@@ -90,6 +92,16 @@ const std::string* findResource(const Bundle& bundle, std::string_view name)
     if (found == contents.end())
         found = contents.emplace(path, readFile(path)).first;
     return found->second ? &*found->second : nullptr;
+}
+
+void* loadFramework(const fs::path& folder)
+{
+    return dlopen((folder / folder.stem()).c_str(), RTLD_NOW | RTLD_LOCAL);
+}
+
+void* findFunction(void* framework, const char* name)
+{
+    return dlsym(framework, name);
 }
 
 std::uint32_t openResourceMap(const Bundle& bundle)

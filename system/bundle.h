@@ -31,6 +31,12 @@ const Bundle& bundleOf(const void* address);
 // long as the process; null when there is no such file.
 const std::string* findResource(const Bundle& bundle, std::string_view name);
 
+// Loads a framework, that is a folder "Name.framework" with its code in the file "Name", for as
+// long as the process lives. Null when that fails.
+void* loadFramework(const std::filesystem::path& folder);
+// Null when the framework has no such function.
+void* findFunction(void* framework, const char* name);
+
 // A number for the resources of a bundle, and the bundle of such a number: null for any other.
 std::uint32_t openResourceMap(const Bundle& bundle);
 const Bundle* bundleOfResourceMap(std::uint32_t map);
