@@ -53,6 +53,11 @@ CalcValue CalcValue::makeText(const xqString& text)
     return text.isEmpty() ? *empty : CalcValue(Tag::text, new CalcText(text));
 }
 
+CalcValue CalcValue::makeTextOf(double number)
+{
+    return {Tag::numberText, RoundToText(number)};
+}
+
 CalcValue CalcValue::makeError(const xqString& text, std::int32_t line, std::uint16_t code)
 {
     return {Tag::error, new CalcError(text, line, code, code)};
@@ -81,6 +86,13 @@ CalcValue CalcValue::makeObject(const xqObjRef& object)
 CalcValue CalcValue::makeEmptyReference()
 {
     return {Tag::emptyReference, 0.0};
+}
+
+CalcValue CalcValue::makeVariable(std::uint32_t name)
+{
+    CalcValue variable = makeText(xqString::getEmpty());
+    variable.variable_ = name;
+    return variable;
 }
 
 CalcValue CalcValue::makeAccessor(const xqString& name, std::vector<xqObjRef> objects)
@@ -123,6 +135,15 @@ xqString CalcValue::text() const
     default:
         return {};
     }
+}
+
+CalcValue CalcValue::stored() const
+{
+    if (holdsNumber())
+        return makeTextOf(payload_.number);
+    CalcValue value = *this;
+    value.variable_ = 0;
+    return value;
 }
 
 std::int32_t CalcValue::line() const noexcept

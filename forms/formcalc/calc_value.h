@@ -32,6 +32,7 @@ public:
     // An error (30722) for what isn't finite.
     static CalcValue makeNumber(double number);
     static CalcValue makeText(const xqString& text);
+    static CalcValue makeTextOf(double number); // what FormatNumber gives
     // Only errors of the compiler have a line and a code, which is the message's id.
     static CalcValue makeError(const xqString& text, std::int32_t line = 0, std::uint16_t code = 0);
     static CalcValue makeError(const xqMessage& message);
@@ -39,6 +40,8 @@ public:
     static CalcValue makeThrown(const xqString& text);
     static CalcValue makeObject(const xqObjRef& object); // null without an object
     static CalcValue makeEmptyReference(); // a reference that holds no object
+    // A variable with the empty text. The number stands for its name.
+    static CalcValue makeVariable(std::uint32_t name);
     static CalcValue makeAccessor(const xqString& name, std::vector<xqObjRef> objects = {});
 
     CalcValue(const CalcValue& other) noexcept
@@ -75,6 +78,8 @@ public:
     bool isThrown() const noexcept { return tag_ == Tag::thrown; }
     bool isAccessor() const noexcept { return tag_ == Tag::accessor; }
     bool isObject() const noexcept { return tag_ == Tag::object || tag_ == Tag::emptyReference; }
+    // Null, or a variable without a text.
+    bool isMissing() const noexcept { return tag_ == Tag::null; }
     // A text, or a variable with one.
     bool isText() const noexcept { return tag_ == Tag::text || tag_ == Tag::numberText; }
     // A number, or the text of one that nobody needed to write yet.
@@ -83,6 +88,16 @@ public:
 
     // Of texts, errors and thrown values; no text for others.
     xqString text() const;
+    // The number of the variable's name when this is a variable or a copy of one; else 0.
+    std::uint32_t variable() const noexcept { return variable_; }
+    // As variables and results have it: the text of a number, and a value of its own.
+    CalcValue stored() const;
+    // Takes the other's value, but stays the variable that it is.
+    void setVariable(CalcValue value) noexcept
+    {
+        std::swap(tag_, value.tag_);
+        std::swap(payload_, value.payload_);
+    }
     // The object that is referred to; null when there is none.
     xqObjRef object() const noexcept { return tag_ == Tag::object ? payload_.shared : nullptr; }
     CalcAccessor& accessor() const noexcept;
@@ -125,7 +140,7 @@ private:
     bool isShared() const noexcept { return tag_ >= Tag::text; }
 
     Tag tag_ = Tag::null;
-    std::uint32_t variable_ = 0; // the number of the variable's name, when this is one or its copy
+    std::uint32_t variable_ = 0;
     Payload payload_{.number = 0};
 };
 

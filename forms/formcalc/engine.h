@@ -58,7 +58,5 @@ public:
     std::vector<Variable> listVariables() const;
 
 private:
-    explicit FormCalcEngine(std::unique_ptr<ParserImpl> parser);
-
     std::unique_ptr<ParserImpl> parser_;
 };
