@@ -13,7 +13,8 @@ public:
     xqAtom::Record* lookup(std::string_view name, std::size_t hash) const noexcept
     {
         xqAtom::Record* record = buckets_[hash & (buckets_.size() - 1)];
-        while (record && (record->hash != hash || name != std::string_view(record->text, record->length)))
+        while (record
+            && (record->hash != hash || name != std::string_view(record->text, record->length)))
             record = record->next;
         return record;
     }

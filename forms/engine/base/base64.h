@@ -14,18 +14,24 @@ std::size_t GetBase64EncodedLength(std::size_t byteCount, bool wraps);
 // with more bits than its byte needs.
 std::string DecodeBase64(std::string_view text);
 
-// Encodes a stream of chunks, each but the last a multiple of three bytes.
+// Encodes a stream chunk by chunk.
 class Base64Encoder {
 public:
-    // The last chunk is filled up with "=".
+    explicit Base64Encoder(bool wraps = true)
+        : wraps_(wraps)
+    {
+    }
+
+    // Each chunk but the last is a multiple of three bytes. The last is filled up with "=".
     void encode(std::string_view bytes, bool isLast, std::string& output);
 
 private:
+    bool wraps_;
     std::size_t written_ = 0; // places the line feeds
 };
 
 // Decodes what it can of a chunk. Returns how many characters at its end belong to the next chunk;
-// nothing once "=" ended the text.
+// none once "=" ended the text. DecodeBase64 reads those that no chunk follows.
 struct Base64Chunk {
     std::size_t unconsumed;
     bool isEnded;

@@ -48,8 +48,8 @@ std::size_t MatchIdeographicNumber(const xqString& text, std::size_t start, std:
     const IdeographicNumeralTable& table, bool hasSigns);
 
 // The position behind the literal, when it stands there. Full-width text may match ASCII.
-std::optional<std::size_t> MatchPictureLiteral(const xqString& text, std::size_t position,
-    const xqString& literal, bool allowsFullWidth);
+std::optional<std::size_t> MatchPictureLiteral(
+    const xqString& text, std::size_t position, const xqString& literal, bool allowsFullWidth);
 bool ContainsPictureChar(const xqString& set, char32_t codePoint);
 // The position moves behind the character that was compared.
 bool PictureCharAtEquals(

@@ -24,7 +24,10 @@ public:
     explicit xqAngle(double degrees);
 
     double getDegreesFraction() const { return static_cast<double>(thousandths_) / 1000; }
-    std::int32_t getDegrees() const { return static_cast<std::int32_t>((thousandths_ + 500) / 1000); }
+    std::int32_t getDegrees() const
+    {
+        return static_cast<std::int32_t>((thousandths_ + 500) / 1000);
+    }
 
     friend auto operator<=>(xqAngle, xqAngle) = default;
     xqAngle& operator+=(xqAngle other); // less a full turn when it is more than one
@@ -62,8 +65,8 @@ public:
     xqMeasurement getWidth() const { return x1_ - x0_; }
     xqMeasurement getHeight() const { return y1_ - y0_; }
 
-    void setHorizontalRange(const xqMeasurement& a, const xqMeasurement& b);
-    void setVerticalRange(const xqMeasurement& a, const xqMeasurement& b);
+    void setHorizontalRange(xqMeasurement a, xqMeasurement b);
+    void setVerticalRange(xqMeasurement a, xqMeasurement b);
     void setLeftAndWidth(const xqMeasurement& left, const xqMeasurement& width);
     void setTopAndHeight(const xqMeasurement& top, const xqMeasurement& height);
     void setTopLeft(const xqMeasurePoint& point);

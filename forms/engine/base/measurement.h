@@ -5,8 +5,8 @@
 #include <compare>
 #include <cstdint>
 
-// The unit that a length is shown in. The low four bits tell its family, whose units share one step:
-// a millionth of an inch (0), 1/25000 mm (1) or a thousandth of a point (3).
+// The unit that a length is shown in. The low four bits tell its family, whose units share one
+// step: a millionth of an inch (0), 1/25000 mm (1) or a thousandth of a point (3).
 enum class MeasureUnit : std::uint32_t {
     microInch = 0, // inches as well, in finer steps
     centimetre = 1,
@@ -26,8 +26,8 @@ std::int64_t GetStepsPerInch(MeasureUnit unit);
 std::int64_t ToMeasurementSteps(MeasureUnit unit, double value);
 double FromMeasurementSteps(std::int64_t steps, MeasureUnit unit);
 
-// A length: a whole number of steps of its unit's family. Operators convert the right operand to the
-// left one's family, and results keep the left one's unit: so lengths never drift by rounding.
+// A length: a whole number of steps of its unit's family. Operators convert the right operand to
+// the left one's family, and results keep the left one's unit: so lengths never drift by rounding.
 class xqMeasurement {
 public:
     constexpr xqMeasurement() = default; // 0 inches

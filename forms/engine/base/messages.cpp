@@ -82,7 +82,8 @@ xqMessage::Placeholder xqMessage::takePlaceholder()
 
 void xqMessage::appendNumber(const Placeholder& placeholder, std::uint32_t value)
 {
-    const std::string format = "%" + placeholder.width + (placeholder.conversion == 'x' ? "X" : "u");
+    const std::string format
+        = "%" + placeholder.width + (placeholder.conversion == 'x' ? "X" : "u");
     std::array<char, 336> number; // a longer one is cut
     std::snprintf(number.data(), number.size(), format.c_str(), value);
     text_.append(number.data());

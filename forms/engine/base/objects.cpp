@@ -8,11 +8,14 @@
 
 xqString xqObjImpl::toString() const
 {
-    return xqString(std::to_string(getClassId()) + "@"
-        + std::to_string(reinterpret_cast<std::intptr_t>(this)));
+    return xqString(
+        std::to_string(getClassId()) + "@" + std::to_string(reinterpret_cast<std::intptr_t>(this)));
 }
 
-xqPeerImpl::~xqPeerImpl() { unlinkAll(); }
+xqPeerImpl::~xqPeerImpl()
+{
+    unlinkAll();
+}
 
 xqPeerImpl::Links& xqPeerImpl::links()
 {
@@ -106,7 +109,8 @@ const std::vector<xqObjRef>& xqObjArrayList::elements() const
 void xqObjArrayList::insertAt(std::size_t index, xqObjRef element)
 {
     auto& elements = ensure();
-    elements.insert(elements.begin() + static_cast<std::ptrdiff_t>(std::min(index, elements.size())),
+    elements.insert(
+        elements.begin() + static_cast<std::ptrdiff_t>(std::min(index, elements.size())),
         std::move(element));
 }
 

@@ -66,8 +66,8 @@ public:
     {
     }
     template <class Derived>
-        requires std::convertible_to<Derived*, Object*>
-    xqRef(const xqRef<Derived>& other) noexcept
+    requires std::convertible_to<Derived*, Object*> xqRef(const xqRef<Derived>& other)
+    noexcept
         : xqRef(other.get())
     {
     }

@@ -1,4 +1,3 @@
-#include "forms/engine/base/base64.h"
 #include "forms/engine/base/framework.h"
 
 bool NEFInitialize(FrameworkLookup)
@@ -8,8 +7,3 @@ bool NEFInitialize(FrameworkLookup)
 void NEFTerminate() { }
 void EngineFrameworkAcquire(FrameworkLookup) { }
 void EngineFrameworkRelease(bool) { }
-
-std::string DecodeBase64(std::string_view)
-{
-    return {};
-}

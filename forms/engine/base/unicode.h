@@ -36,8 +36,8 @@ std::size_t CountUTF16Chars(std::string_view bytes, UTF16Order order) noexcept;
 std::u32string UTF16ToUCS4(std::string_view bytes, UTF16Order order);
 std::string UCS4ToUTF16(std::u32string_view codePoints, UTF16Order order);
 
-// Text as code points, for code that works on single characters. It keeps its UTF-8 form until it is
-// changed.
+// Text as code points, for code that works on single characters. It keeps its UTF-8 form until it
+// is changed.
 class xqUCS4 {
 public:
     xqUCS4() = default;

@@ -11,8 +11,7 @@ TEST(XMLText, PlainTextBecomesParagraphs)
              {"a b", "<p>a b</p>"},
              {"a   b", "<p>a<span style=\"xfa-spacerun:yes\">&#160;&#160; </span>b</p>"},
              {"a\n", "<p>a</p><p></p>"},
-             {"\t<&>\r",
-                 "<p><span style=\"xfa-tab-count:1\">&#160;</span>&lt;&amp;&gt;&#xD;</p>"},
+             {"\t<&>\r", "<p><span style=\"xfa-tab-count:1\">&#160;</span>&lt;&amp;&gt;&#xD;</p>"},
              {"\x01"
               "a\xEF\xBF\xBF\xED\xA0\x80\xC3\xA4",
                  "<p>a\xC3\xA4</p>"},

@@ -86,16 +86,25 @@ bool separatesWords(char32_t c)
         || c == 0x3000 || c == 0xFEFF;
 }
 
-constexpr char toLower(char byte) { return byte >= 'A' && byte <= 'Z' ? byte + ('a' - 'A') : byte; }
+constexpr char toLower(char byte)
+{
+    return byte >= 'A' && byte <= 'Z' ? byte + ('a' - 'A') : byte;
+}
 
-constexpr bool equalsNoCase(char a, char b) { return toLower(a) == toLower(b); }
+constexpr bool equalsNoCase(char a, char b)
+{
+    return toLower(a) == toLower(b);
+}
 
 std::string_view cut(std::string_view text, std::size_t limit)
 {
     return limit ? text.substr(0, limit) : text;
 }
 
-constexpr int signOf(int value) { return (value > 0) - (value < 0); }
+constexpr int signOf(int value)
+{
+    return (value > 0) - (value < 0);
+}
 
 locale_t cLocale()
 {
@@ -176,7 +185,8 @@ void xqString::assignCopy(std::string_view text)
     if (!text.data())
         return;
     if (const void* end = std::memchr(text.data(), 0, text.size()))
-        text = text.substr(0, static_cast<std::size_t>(static_cast<const char*>(end) - text.data()));
+        text
+            = text.substr(0, static_cast<std::size_t>(static_cast<const char*>(end) - text.data()));
     if (text.empty()) {
         text_ = "";
         return;
@@ -210,9 +220,15 @@ xqString::xqString(const char* text)
     assignBytes(bytes);
 }
 
-xqString::xqString(std::string_view bytes) { assignBytes(bytes); }
+xqString::xqString(std::string_view bytes)
+{
+    assignBytes(bytes);
+}
 
-xqString::xqString(std::u32string_view codePoints) { assignCopy(UCS4ToUTF8(codePoints)); }
+xqString::xqString(std::u32string_view codePoints)
+{
+    assignCopy(UCS4ToUTF8(codePoints));
+}
 
 xqString::xqString(std::string_view bytes, const xqCharConverter* converter)
 {
@@ -569,8 +585,7 @@ std::size_t xqString::spanNotIn(const xqString& set, std::size_t start) const no
     return end - start;
 }
 
-std::optional<xqString> xqString::nextToken(
-    const xqString& delimiters, std::size_t& position) const
+std::optional<xqString> xqString::nextToken(const xqString& delimiters, std::size_t& position) const
 {
     position = std::min<std::size_t>(position, length_);
     position += spanIn(delimiters, position);
@@ -635,8 +650,9 @@ int xqString::compareNoCase(std::string_view other, std::size_t limit) const noe
     const auto [inA, inB] = std::mismatch(a.begin(), a.end(), b.begin(), b.end(), equalsNoCase);
     if (inA == a.end() || inB == b.end())
         return (inA != a.end()) - (inB != b.end());
-    return static_cast<unsigned char>(toLower(*inA)) < static_cast<unsigned char>(toLower(*inB)) ? -1
-                                                                                                 : 1;
+    return static_cast<unsigned char>(toLower(*inA)) < static_cast<unsigned char>(toLower(*inB))
+        ? -1
+        : 1;
 }
 
 namespace {

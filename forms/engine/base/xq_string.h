@@ -37,7 +37,8 @@ public:
     xqString(std::string_view bytes, const xqCharConverter* converter);
     // Borrows the atom's text.
     xqString(xqAtom atom);
-    // Doesn't copy the text, which must live as long as every copy of the string: for constants only.
+    // Doesn't copy the text, which must live as long as every copy of the string: for constants
+    // only.
     static xqString borrow(std::string_view text) noexcept;
     // The localised text of an engine message; null when there is none.
     static xqString fromResource(std::uint16_t messageId);
@@ -85,8 +86,8 @@ public:
     bool isNull() const noexcept { return !text_; }
     char lastChar() const noexcept { return length_ ? text_[length_ - 1] : '\0'; }
 
-    // The code point at the position, which moves behind it. 0 at the end and, one byte further, for
-    // bytes that are no UTF-8: loop on the position, not on the result.
+    // The code point at the position, which moves behind it. 0 at the end and, one byte further,
+    // for bytes that are no UTF-8: loop on the position, not on the result.
     char32_t nextCodePoint(std::size_t& position) const noexcept
     {
         if (position < length_ && static_cast<signed char>(text_[position]) >= 0)
@@ -113,7 +114,8 @@ public:
     xqString& replaceAll(std::string_view find, std::string_view replacement);
     xqString& remove(std::size_t start, std::size_t count = toEnd);
     xqString& truncate(std::size_t length);
-    xqString& setCharAt(char byte, std::size_t position); // nothing for a 0 byte or outside the text
+    xqString& setCharAt(
+        char byte, std::size_t position); // nothing for a 0 byte or outside the text
     xqString& fill(std::size_t count, char byte);
     // ASCII letters alone change.
     xqString& toUpperRange(std::size_t start = 0, std::size_t count = toEnd);
