@@ -48,7 +48,7 @@ const xqString& xqCharacterDataImpl::getData() const
         return data_;
     std::string bytes(getDataLength(), '\0');
     if (readRange(bytes.data(), 0, bytes.size()) < bytes.size())
-        ThrowEngineMessage(xqMessage(16661, range_->stream->getFileName()));
+        ThrowEngineMessage(xqMessage(16649, range_->stream->getFileName()));
     data_ = xqString(bytes);
     range_ = nullptr;
     return data_;

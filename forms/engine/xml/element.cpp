@@ -11,7 +11,7 @@ namespace {
 bool isNamed(const XMLName& name, xqAtom namespaceURI, xqAtom localName)
 {
     return name.localName == localName
-        && (name.namespaceURI == namespaceURI || (namespaceURI.isEmpty() && !name.isPrefixed()));
+        && (name.namespaceURI == namespaceURI || (namespaceURI == ""_xa && !name.isPrefixed()));
 }
 
 }

@@ -33,7 +33,7 @@ bool isXMLName(xqAtom name)
         return false;
     while (position < text.length()) {
         const char32_t c = text.nextCodePoint(position);
-        if (c != '-' && c != '.' && c != '_' && c != ':' && !IsLetterOrMark(c) && !IsDigitChar(c))
+        if (c != '-' && c != '.' && c != '_' && c != ':' && !IsAlphanumeric(c))
             return false;
     }
     return true;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/base/testing.h"
 #include "pellumo/support/support.h"
 #include "pellumo/testing/host_test.h"
 
@@ -36,17 +36,6 @@ protected:
 
     std::filesystem::path folder;
 };
-
-// The engine's message that the calls raise; 0 when they succeed.
-template <class Calls> std::uint16_t errorOf(Calls&& calls)
-{
-    try {
-        calls();
-        return 0;
-    } catch (const xqExFull& error) {
-        return error.getFirstMessageId();
-    }
-}
 
 // Another routine behind a host call for as long as this lives.
 template <class Table, int number, class Result, class... Parameters> class ReplacedEntry {
