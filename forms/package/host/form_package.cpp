@@ -1,0 +1,74 @@
+#include "forms/package/host/form_package.h"
+
+#include "forms/host/host_calls.h"
+#include "forms/package/host/host_file_system.h"
+#include "forms/package/package_factory.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <zlib.h>
+
+namespace {
+
+// Runs what may end with a host error, an exception of the package or one of the adapter.
+template <class Action> bool succeeds(Action action)
+{
+    try {
+        return tryHost(action) == 0;
+    } catch (...) {
+        return false;
+    }
+}
+
+// Throws unless the data is as long as the package says and has its checksum.
+void copyEntry(pkg::zip::ZipPkgFile& entry, pkg::IPkgFSFile& copy)
+{
+    const auto stream = entry.getStream(pkg::openRead);
+    std::uint64_t rest = entry.getSize();
+    uLong crc = 0;
+    char piece[16384];
+    while (stream->read(piece, sizeof piece), stream->gcount() > 0) {
+        const auto count = static_cast<std::uint32_t>(stream->gcount());
+        if (count > rest)
+            throw pkg::PackageException(pkg::PackageError::inflateFailed);
+        rest -= count;
+        crc = crc32(crc, reinterpret_cast<const Bytef*>(piece), count);
+        copy.write(piece, count);
+    }
+    if (rest > 0 || crc != entry.getCRC())
+        throw pkg::PackageException(pkg::PackageError::inflateFailed);
+    copy.close();
+}
+
+}
+
+std::shared_ptr<pkg::zip::ZipPackage> OpenHostPackage(const CAS::Path& path)
+{
+    std::shared_ptr<pkg::zip::ZipPackage> package;
+    succeeds([&] {
+        package = pkg::zip::GetPackageFactory().openPackage(
+            MakeASPkgFSFileName(path), pkg::openRead);
+    });
+    return package;
+}
+
+CAS::Path ExtractPackageEntryToTempFile(pkg::zip::ZipPackage& package, std::string_view entryPath)
+{
+    CAS::Path path;
+    bool isWhole = false;
+    succeeds([&] {
+        const FileSystem fileSystem = PeluSupport.getTempFileSystem();
+        path.adopt(PeluSupport.getTempPath(fileSystem, nullptr), fileSystem);
+        if (!path.hasPath())
+            return;
+        const auto entry = package.getFile(entryPath, true);
+        const auto copy = GetASPkgFileSystem(fileSystem).openFile(
+            MakeASPkgFSFileName(path), pkg::openWrite | pkg::openTruncate);
+        copyEntry(*entry, *copy);
+        isWhole = !path.getNameAsText(CAS::PathName::posix).isEmpty();
+    });
+    if (isWhole)
+        return path;
+    if (path.hasPath())
+        path.removeFile();
+    return {};
+}
