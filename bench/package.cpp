@@ -65,6 +65,7 @@ std::vector<Bytef> deflateRaw()
 
 void compressIntoPackage(benchmark::State& state)
 {
+    text();
     for (auto _ : state)
         writePackage();
     state.SetBytesProcessed(state.iterations() * static_cast<std::int64_t>(text().size()));

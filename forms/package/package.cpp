@@ -219,7 +219,8 @@ std::shared_ptr<ZipPkgEntry> ZipPackage::entryOf(const std::shared_ptr<ZpCentral
 ZipPkgEntryIterator ZipPackage::getEntryIterator(const ZipPkgDirectory* directory)
 {
     requireOpen();
-    const std::string folder = !directory || directory->getName() == "/" ? "" : directory->getName();
+    const std::string folder
+        = !directory || directory->getName() == "/" ? "" : directory->getName();
     std::set<std::string> subdirectories;
     std::vector<std::shared_ptr<ZipPkgEntry>> found;
     const auto visit = [&](const std::shared_ptr<ZipPkgEntry>& entry) {
@@ -280,11 +281,41 @@ void ZipPackage::setProperty(std::int32_t id, std::string value)
     hasChangedRecords_ = true;
 }
 
+void ZipPackage::remember(const std::shared_ptr<ZipPkgStream>& stream, bool writes)
+{
+    Streams& streams = writes ? writers_ : readers_;
+    std::erase_if(streams, [](const auto& other) { return other.expired(); });
+    streams.push_back(stream);
+}
+
+void ZipPackage::closeAll(Streams& streams)
+{
+    while (!streams.empty()) {
+        const std::shared_ptr<ZipPkgStream> stream = streams.back().lock();
+        streams.pop_back();
+        if (stream)
+            stream->close();
+    }
+}
+
+void ZipPackage::abandonWriters()
+{
+    while (!writers_.empty()) {
+        try {
+            closeAll(writers_);
+        } catch (...) {
+        }
+    }
+}
+
 void ZipPackage::close()
 {
     requireOpen();
-    forEachFile([](ZipPkgFile& file) { file.discardChanges(); });
+    abandonWriters();
+    closeAll(readers_);
     update_.reset();
+    pending_.clear();
+    entries_.clear();
     directory_ = {};
     std::exchange(file_, nullptr)->close();
 }

@@ -58,8 +58,7 @@ private:
 // "illegal state".
 class ZipPackage : public std::enable_shared_from_this<ZipPackage> {
 public:
-    ZipPackage(
-        std::shared_ptr<IPkgFSFile> file, const IPkgOptions* options, IXMLParser* xmlParser);
+    ZipPackage(std::shared_ptr<IPkgFSFile> file, const IPkgOptions* options, IXMLParser* xmlParser);
     ~ZipPackage();
 
     // The mode of the package's file, or that of the last update's.
@@ -128,7 +127,7 @@ private:
         std::unique_ptr<UpdateTarget> target;
         ZpCentralDir directory;
         std::vector<std::shared_ptr<ZipPkgEntry>> deferred; // to be written at the end
-        ZipPkgFile* directWriter = nullptr; // whose stream goes straight into the target
+        bool hasDirectWriter = false; // a stream that goes straight into the target
         bool hasWritten = false;
         bool hadChangedRecords = false; // before it began
     };
@@ -161,12 +160,11 @@ private:
     void writePending();
     void runUpdate(const std::function<void()>& begin);
     void adoptUpdate();
-    template <class Action> void forEachFile(Action action)
-    {
-        for (const auto& [name, entry] : entries_)
-            if (entry->getType() == EntryType::file)
-                action(static_cast<ZipPkgFile&>(*entry));
-    }
+
+    using Streams = std::vector<std::weak_ptr<ZipPkgStream>>;
+    void remember(const std::shared_ptr<ZipPkgStream>& stream, bool writes);
+    static void closeAll(Streams& streams);
+    void abandonWriters(); // without a word about errors
 
     std::shared_ptr<IPkgFSFile> file_; // null when closed
     const IPkgOptions* options_;
@@ -179,6 +177,8 @@ private:
     std::map<std::string, std::shared_ptr<ZipPkgEntry>, std::less<>> entries_; // made so far
     std::vector<std::shared_ptr<ZipPkgEntry>> pending_; // to be written by the next update
     std::unique_ptr<Update> update_;
+    Streams readers_;
+    Streams writers_;
     bool hasChangedRecords_ = false; // entries removed or properties set
     bool isMimeTypeValid_ = false;
     bool mimeTypeComesFirst_ = false; // in the next update that writes everything

@@ -24,8 +24,8 @@ DosTime currentDosTime()
     localtime_r(&now, &local);
     if (local.tm_year < 80)
         return {};
-    return {
-        static_cast<std::uint16_t>((local.tm_year - 80) << 9 | (local.tm_mon + 1) << 5 | local.tm_mday),
+    return {static_cast<std::uint16_t>(
+                (local.tm_year - 80) << 9 | (local.tm_mon + 1) << 5 | local.tm_mday),
         static_cast<std::uint16_t>(local.tm_hour << 11 | local.tm_min << 5 | local.tm_sec >> 1)};
 }
 
@@ -79,7 +79,7 @@ void ZipPkgEntry::remove()
 
 void ZipPkgEntry::queue()
 {
-    package_.entries_.try_emplace(name_, shared_from_this()); // an update may have dropped it
+    package_.entries_[name_] = shared_from_this(); // an update may have dropped it
     bool& isQueued = package_.update_ ? isDeferred_ : isPending_;
     if (!std::exchange(isQueued, true))
         (package_.update_ ? package_.update_->deferred : package_.pending_)
@@ -125,7 +125,7 @@ void ZipPkgEntry::finishInTarget(const std::shared_ptr<ZpCentralDirEntry>& recor
     newRecord_ = record;
     isDeferred_ = false;
     isRemoved_ = false;
-    package_.entries_.try_emplace(name_, shared_from_this());
+    package_.entries_[name_] = shared_from_this();
 }
 
 void ZipPkgEntry::adoptNewRecord()
@@ -163,7 +163,7 @@ void ZipPkgDirectory::create()
     const bool isThere = record_ || newRecord_ || isPending_ || isDeferred_ || name_ == "/";
     if (isThere && !isRemoved_)
         throw PackageException(PackageError::directoryExists);
-    if (package_.update_ && !package_.update_->directWriter)
+    if (package_.update_ && !package_.update_->hasDirectWriter)
         return writeToTarget();
     setRemoved(false);
     queue();

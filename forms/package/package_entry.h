@@ -8,7 +8,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace pkg {
 
@@ -108,18 +107,13 @@ private:
     friend class ZipPackage;
     class Content;
     struct Source;
-    using Streams = std::vector<std::weak_ptr<ZipPkgStream>>;
 
     void writeToTarget() override;
     void adoptNewRecord() override;
     void dropNewRecord() override;
 
-    void closeWriters() { closeAll(writers_); }
-    void abandonWriters(); // without a word about errors
-    void discardChanges();
-    static void closeAll(Streams& streams);
-
     const std::shared_ptr<Content>& newestContent() const;
+    WrittenData newestData() const;
     Source source(bool raw) const;
     std::unique_ptr<ZipPkgStreamBuf> openReader(bool raw) const;
     std::unique_ptr<ZipPkgStreamBuf> openContentWriter(bool raw);
@@ -130,8 +124,6 @@ private:
     bool wasOpenedForWriting_ = false;
     std::shared_ptr<Content> content_; // written outside an update
     std::shared_ptr<Content> deferredContent_; // written in one that couldn't take it at once
-    Streams readers_;
-    Streams writers_;
 };
 
 class ZipPkgDirectory final : public ZipPkgEntry {

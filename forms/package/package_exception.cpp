@@ -64,7 +64,7 @@ static_assert(messages.size() == static_cast<std::size_t>(PackageError::systemEr
 
 PackageException::PackageException(PackageError code)
     : PackageException(code,
-          std::string("PKGLIB SAMPLE ERROR MESSAGE: ") + messages[static_cast<std::size_t>(code)])
+        std::string("PKGLIB SAMPLE ERROR MESSAGE: ") + messages[static_cast<std::size_t>(code)])
 {
 }
 

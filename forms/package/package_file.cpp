@@ -4,7 +4,6 @@
 #include "forms/package/package_exception.h"
 #include "forms/package/update_target.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace pkg::zip {
@@ -79,14 +78,12 @@ std::shared_ptr<ZipPkgStream> ZipPkgFile::getStream(std::uint32_t mode, bool raw
             throw PackageException(PackageError::conformanceViolation);
     }
 
-    const bool isDirect = package_.update_ && !package_.update_->directWriter;
+    const bool isDirect = package_.update_ && !package_.update_->hasDirectWriter;
     const auto stream = std::make_shared<ZipPkgStream>(!writes ? openReader(raw)
             : isDirect                                         ? openTargetWriter(raw)
                                                                : openContentWriter(raw),
         asFile());
-    Streams& streams = writes ? writers_ : readers_;
-    std::erase_if(streams, [](const auto& other) { return other.expired(); });
-    streams.push_back(stream);
+    package_.remember(stream, writes);
     if (writes) {
         wasOpenedForWriting_ = true;
         if (name_ == "mimetype")
@@ -115,7 +112,8 @@ ZipPkgFile::Source ZipPkgFile::source(bool raw) const
     const std::shared_ptr<IPkgFSFile>& file = package_.file_;
     const std::uint64_t start = readLocalHeader(*file, *record_).dataOffset;
     file->seek(0, IPkgFSFile::From::end);
-    if (const std::uint64_t end = file->tell(); start > end || record_->compressedSize > end - start)
+    if (const std::uint64_t end = file->tell();
+        start > end || record_->compressedSize > end - start)
         throw PackageException(PackageError::inflateFailed);
     return {{file, start, start + record_->compressedSize}, !raw && record_->method != stored,
         raw ? record_->compressedSize : record_->size};
@@ -159,13 +157,13 @@ std::unique_ptr<ZipPkgStreamBuf> ZipPkgFile::openTargetWriter(bool raw)
             raw ? announcedCRC_ : written.crc);
         finishInTarget(record);
         deferredContent_.reset();
-        package_.update_->directWriter = nullptr;
+        package_.update_->hasDirectWriter = false;
     };
-    package_.update_->directWriter = this;
+    package_.update_->hasDirectWriter = true;
     return std::make_unique<ZipPkgWriteBuf>(std::move(writer),
         ZipPkgWriteBuf::Owner{.begin = [=] { header->write(*target); },
             .end = take,
-            .giveUp = [this] { package_.update_->directWriter = nullptr; }});
+            .giveUp = [this] { package_.update_->hasDirectWriter = false; }});
 }
 
 void ZipPkgFile::writeToTarget()
@@ -220,61 +218,32 @@ void ZipPkgFile::dropNewRecord()
     deferredContent_.reset();
 }
 
-void ZipPkgFile::closeAll(Streams& streams)
+WrittenData ZipPkgFile::newestData() const
 {
-    while (!streams.empty()) {
-        const std::shared_ptr<ZipPkgStream> stream = streams.back().lock();
-        streams.pop_back();
-        if (stream)
-            stream->close();
-    }
-}
-
-void ZipPkgFile::abandonWriters()
-{
-    while (!writers_.empty()) {
-        try {
-            closeWriters();
-        } catch (...) {
-        }
-    }
-}
-
-void ZipPkgFile::discardChanges()
-{
-    abandonWriters();
-    closeAll(readers_);
-    content_.reset();
-    deferredContent_.reset();
+    if (isRemoved_)
+        return {};
+    if (deferredContent_)
+        return deferredContent_->written;
+    if (content_ && !newRecord_)
+        return content_->written;
+    const auto& record = newRecord_ ? newRecord_ : record_;
+    return record ? WrittenData{record->size, record->compressedSize, record->crc} : WrittenData{};
 }
 
 std::uint64_t ZipPkgFile::getSize() const
 {
-    if (isRemoved_)
-        return announcedSize_;
-    const std::uint64_t size = deferredContent_ ? deferredContent_->written.size
-        : newRecord_                            ? newRecord_->size
-        : content_                              ? content_->written.size
-        : record_                               ? record_->size
-                                                : 0;
+    const std::uint64_t size = newestData().size;
     return size ? size : announcedSize_;
 }
 
 std::uint64_t ZipPkgFile::getCompressedSize() const
 {
-    const auto& record = newRecord_ ? newRecord_ : record_;
-    return record && !isRemoved_ ? record->compressedSize : 0;
+    return newestData().compressedSize;
 }
 
 std::uint32_t ZipPkgFile::getCRC() const
 {
-    if (isRemoved_)
-        return announcedCRC_;
-    const std::uint32_t crc = deferredContent_ ? deferredContent_->written.crc
-        : newRecord_                           ? newRecord_->crc
-        : content_                             ? content_->written.crc
-        : record_                              ? record_->crc
-                                               : 0;
+    const std::uint32_t crc = newestData().crc;
     return crc ? crc : announcedCRC_;
 }
 

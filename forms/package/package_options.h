@@ -26,7 +26,8 @@ enum DataDescriptorRule : std::uint32_t {
 constexpr std::uint32_t noDirectoryCRC = 5;
 
 enum MimeTypeRules : std::uint32_t {
-    keepMimeTypeRules = 1, // in what is written; what breaks them when a package is opened is mended
+    keepMimeTypeRules
+    = 1, // in what is written; what breaks them when a package is opened is mended
     requireMimeType = 2, // in packages that are opened
 };
 

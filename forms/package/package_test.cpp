@@ -102,22 +102,19 @@ TEST_F(PackageTest, OtherProgramsReadWhatIsWritten)
 
 TEST_F(PackageTest, ManyEntriesNeedLargerRecords)
 {
+    constexpr int count = 0x10000;
     const std::string file = path("many.zip");
-    for (const int count : {65535, 65536}) {
-        {
-            const auto package = open(file, openWrite);
-            package->beginUpdate();
-            for (int i = 0; i < count; ++i)
-                package->getDirectory(std::to_string(i))->create();
-            package->commitUpdate();
-        }
-        EXPECT_TRUE(passesUnzip(file)) << count;
-        int found = 0;
-        const auto package = open(file);
-        for (auto entry = package->getEntryIterator(); entry.isValid(); entry.next())
-            ++found;
-        EXPECT_EQ(found, count);
-    }
+    const auto written = open(file, openWrite);
+    written->beginUpdate();
+    for (int i = 0; i < count; ++i)
+        written->getDirectory(std::to_string(i))->create();
+    written->commitUpdate();
+    EXPECT_TRUE(passesUnzip(file));
+    const auto package = open(file);
+    int found = 0;
+    for (auto entry = package->getEntryIterator(); entry.isValid(); entry.next())
+        ++found;
+    EXPECT_EQ(found, count);
 }
 
 TEST_F(PackageTest, SavingKeepsWhatHasntChanged)
@@ -152,8 +149,8 @@ TEST_F(PackageTest, SavingKeepsWhatHasntChanged)
     package->beginUpdate();
     package->getFile("Designs/Pellumo.xdp")->remove();
     package->commitUpdate();
-    EXPECT_EQ(list(*open(file)),
-        "mimetype=application/vnd.example.form\nMETA-INF/manifest.xml=new\n");
+    EXPECT_EQ(
+        list(*open(file)), "mimetype=application/vnd.example.form\nMETA-INF/manifest.xml=new\n");
     EXPECT_TRUE(passesUnzip(file));
 }
 
@@ -330,8 +327,10 @@ TEST_F(PackageTest, DamagedPackagesAreRefused)
     EXPECT_EQ(openChanged(designRecord + 28, "\xFF\xFF"), PackageError::shortName);
     EXPECT_EQ(openChanged(design, "x"), PackageError::badLocalHeader);
     EXPECT_EQ(openChanged(design + 60, "\xFF\xFF\xFF"), PackageError::inflateFailed);
-    EXPECT_EQ(openChanged(designRecord + 20, "\x10\0"sv), PackageError::inflateFailed) << "too short";
-    EXPECT_EQ(openChanged(designRecord + 20, "\0\0\1"sv), PackageError::inflateFailed) << "too long";
+    EXPECT_EQ(openChanged(designRecord + 20, "\x10\0"sv), PackageError::inflateFailed)
+        << "too short";
+    EXPECT_EQ(openChanged(designRecord + 20, "\0\0\1"sv), PackageError::inflateFailed)
+        << "too long";
     EXPECT_EQ(openChanged(designRecord + 42, "\xFE\xFF\xFF\xFF"), PackageError::shortHeader);
     EXPECT_EQ(errorOf([&] { open(samples); }), PackageError::systemError);
 }

@@ -36,7 +36,7 @@ void ZipPackage::beginUpdate()
 void ZipPackage::beginInPlace(bool replacesDirectory)
 {
     requireNoUpdate();
-    forEachFile([](ZipPkgFile& file) { file.closeWriters(); });
+    closeAll(writers_);
     std::optional<std::uint64_t> cutAt;
     if (replacesDirectory && directoryEndsFile())
         cutAt = directory_.offset;
@@ -72,7 +72,7 @@ void ZipPackage::beginUpdate(const std::shared_ptr<IPkgFSFileName>& name, std::u
     requireNoUpdate();
     if (!(mode & openWrite))
         throw PackageException(PackageError::updateNeedsWriting);
-    forEachFile([](ZipPkgFile& file) { file.closeWriters(); });
+    closeAll(writers_);
     const bool keepsMimeTypeFirst = isMimeTypeValid_;
     startUpdate(updateInto(name, mode, *file_), mode);
     if (mimeTypeComesFirst_)
@@ -136,7 +136,7 @@ void ZipPackage::commitUpdate()
     requireOpen();
     if (!update_)
         throw PackageException(PackageError::noUpdate);
-    forEachFile([](ZipPkgFile& file) { file.closeWriters(); });
+    closeAll(writers_);
     properties_.writeDocument();
     for (const auto& entry : update_->deferred)
         if (entry->isDeferred_)
@@ -169,7 +169,7 @@ void ZipPackage::abortUpdate()
     requireOpen();
     if (!update_)
         throw PackageException(PackageError::noUpdate);
-    forEachFile([](ZipPkgFile& file) { file.abandonWriters(); });
+    abandonWriters();
     properties_.abandonUpdate();
     std::erase_if(entries_, [](const auto& item) {
         const bool isGone = item.second->isOnlyInUpdate();

@@ -37,8 +37,7 @@ std::string PkgPropertyMgr::find(std::string_view path, std::int32_t id, bool* i
     return found->second.value;
 }
 
-void PkgPropertyMgr::put(
-    std::string_view path, std::int32_t id, std::string value, bool isChanged)
+void PkgPropertyMgr::put(std::string_view path, std::int32_t id, std::string value, bool isChanged)
 {
     auto properties = store_.byPath.find(path);
     if (properties == store_.byPath.end())

@@ -30,8 +30,8 @@ public:
     {
     }
 
-    // Empty when it isn't set. `isChanged` tells whether a client has set it; it stays as it is when
-    // there is none.
+    // Empty when it isn't set. `isChanged` tells whether a client has set it; it stays as it is
+    // when there is none.
     std::string getProperty(
         std::string_view path, std::int32_t id, bool* isChanged = nullptr) const;
     void setProperty(std::string_view path, std::int32_t id, std::string value, bool fromArchive);

@@ -20,6 +20,7 @@ inline std::string contentOf(const std::filesystem::path& file)
 
 inline void writeFile(const std::filesystem::path& file, std::string_view content)
 {
+    std::filesystem::remove(file); // some file systems are slow with files that are written anew
     std::ofstream(file, std::ios::binary) << content;
 }
 

@@ -45,8 +45,8 @@ std::shared_ptr<pkg::zip::ZipPackage> OpenHostPackage(const CAS::Path& path)
 {
     std::shared_ptr<pkg::zip::ZipPackage> package;
     succeeds([&] {
-        package = pkg::zip::GetPackageFactory().openPackage(
-            MakeASPkgFSFileName(path), pkg::openRead);
+        package
+            = pkg::zip::GetPackageFactory().openPackage(MakeASPkgFSFileName(path), pkg::openRead);
     });
     return package;
 }
@@ -61,8 +61,9 @@ CAS::Path ExtractPackageEntryToTempFile(pkg::zip::ZipPackage& package, std::stri
         if (!path.hasPath())
             return;
         const auto entry = package.getFile(entryPath, true);
-        const auto copy = GetASPkgFileSystem(fileSystem).openFile(
-            MakeASPkgFSFileName(path), pkg::openWrite | pkg::openTruncate);
+        const auto copy
+            = GetASPkgFileSystem(fileSystem)
+                  .openFile(MakeASPkgFSFileName(path), pkg::openWrite | pkg::openTruncate);
         copyEntry(*entry, *copy);
         isWhole = !path.getNameAsText(CAS::PathName::posix).isEmpty();
     });

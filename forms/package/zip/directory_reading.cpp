@@ -53,8 +53,8 @@ DirectoryPlace readZip64EndOfCentralDir(
         throw PackageIOException(PackageError::badZip64Locator);
     }
     numbers.next<std::uint32_t>(); // disk
-    const std::string record = readAt(file, numbers.next<std::uint64_t>(), zip64EndRecordSize,
-        PackageError::shortZip64EndRecord);
+    const std::string record = readAt(
+        file, numbers.next<std::uint64_t>(), zip64EndRecordSize, PackageError::shortZip64EndRecord);
     numbers = NumberReader(record);
     if (numbers.next<std::uint32_t>() != zip64EndRecordSignature)
         throw PackageIOException(PackageError::badZip64EndRecord);
@@ -70,8 +70,7 @@ DirectoryPlace readEndOfCentralDir(
     IPkgFSFile& file, std::uint64_t fileSize, PkgPropertyMgr& properties)
 {
     const std::uint64_t position = findEndRecord(file, fileSize);
-    const std::string record
-        = readAt(file, position, endRecordSize, PackageError::shortEndRecord);
+    const std::string record = readAt(file, position, endRecordSize, PackageError::shortEndRecord);
     NumberReader numbers(std::string_view(record).substr(10)); // signature and disks
     DirectoryPlace place;
     place.entryCount = numbers.next<std::uint16_t>();
@@ -94,8 +93,7 @@ void readZip64Numbers(std::string_view data, ZpCentralDirEntry& entry)
             numbers.next(*number);
 }
 
-void readExtraFields(
-    std::string_view extra, ZpCentralDirEntry& entry, PkgPropertyMgr& properties)
+void readExtraFields(std::string_view extra, ZpCentralDirEntry& entry, PkgPropertyMgr& properties)
 {
     std::uint16_t id = 0;
     std::string_view data;

@@ -22,7 +22,8 @@ ZipPkgStreamBuf::pos_type ZipPkgStreamBuf::seekpos(pos_type target, std::ios_bas
 {
     if (off_type(target) < 0)
         return pos_type(off_type(-1));
-    if (const auto position = static_cast<std::uint64_t>(off_type(target)); position != this->position())
+    if (const auto position = static_cast<std::uint64_t>(off_type(target));
+        position != this->position())
         moveTo(position);
     return target;
 }

@@ -18,7 +18,8 @@ public:
     virtual void close() = 0;
 
 protected:
-    pos_type seekoff(off_type offset, std::ios_base::seekdir from, std::ios_base::openmode) override;
+    pos_type seekoff(
+        off_type offset, std::ios_base::seekdir from, std::ios_base::openmode) override;
     pos_type seekpos(pos_type position, std::ios_base::openmode) override;
 
     virtual std::uint64_t position() const = 0;
@@ -31,8 +32,7 @@ protected:
 class ZipPkgReadBuf final : public ZipPkgStreamBuf {
 public:
     using TempFileMaker = std::function<std::shared_ptr<IPkgFSFile>()>;
-    ZipPkgReadBuf(
-        DataRange range, bool isDeflated, std::uint64_t size, TempFileMaker makeTempFile);
+    ZipPkgReadBuf(DataRange range, bool isDeflated, std::uint64_t size, TempFileMaker makeTempFile);
     void close() override { reader_.reset(); }
 
 protected:

@@ -51,11 +51,13 @@ class IPkgFileSystem {
 public:
     virtual ~IPkgFileSystem() = default;
     virtual std::shared_ptr<IPkgFSFile> openFile(
-        const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode) = 0;
+        const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode)
+        = 0;
     // A new file, open for reading and writing. Who asks for it deletes it.
     virtual std::shared_ptr<IPkgFSFile> createTempFile() = 0;
     virtual std::shared_ptr<IPkgFSFile> reopenTempFile(
-        const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode) = 0;
+        const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode)
+        = 0;
     // A file that can't be deleted stays; nobody is told.
     virtual void deleteFile(const IPkgFSFileName& name) = 0;
     virtual std::shared_ptr<IPkgFSFileName> makeFileName(const std::string& path) = 0;

@@ -33,8 +33,8 @@ LocalHeaderInfo readLocalHeader(IPkgFSFile& file, const ZpCentralDirEntry& entry
     return info;
 }
 
-ZpLocalFileEntry::ZpLocalFileEntry(std::shared_ptr<ZpCentralDirEntry> entry,
-    const IPkgFSFile& file, const PkgPropertyMgr& properties, const IPkgOptions* options)
+ZpLocalFileEntry::ZpLocalFileEntry(std::shared_ptr<ZpCentralDirEntry> entry, const IPkgFSFile& file,
+    const PkgPropertyMgr& properties, const IPkgOptions* options)
     : entry_(std::move(entry))
     , packageField_(packageFieldFrom(properties.getProperty(entry_->name, kPkgPropExtra)))
     , usesZip64_(entry_->size >= seeZip64 || entry_->compressedSize >= seeZip64)
@@ -115,8 +115,7 @@ void ZpLocalFileEntry::finish(
     entry_->crc = leavesOutCRC_ ? 0 : crc;
 
     const Sizes announced = std::exchange(sizes_, {crc, compressedSize, size});
-    const bool sizesChanged
-        = announced.size != size || announced.compressedSize != compressedSize;
+    const bool sizesChanged = announced.size != size || announced.compressedSize != compressedSize;
     const bool isOutdated = isWritten_ && (sizesChanged || announced.crc != crc);
     write(file);
     if (entry_->flags & hasDataDescriptor) {
