@@ -100,23 +100,6 @@ TEST_F(PackageTest, OtherProgramsReadWhatIsWritten)
             + "\nempty.txt=\nfolder/\ncaf\u00e9.txt=first x\nmeanwhile.txt=waits\n");
 }
 
-TEST_F(PackageTest, ManyEntriesNeedLargerRecords)
-{
-    constexpr int count = 0x10000;
-    const std::string file = path("many.zip");
-    const auto written = open(file, openWrite);
-    written->beginUpdate();
-    for (int i = 0; i < count; ++i)
-        written->getDirectory(std::to_string(i))->create();
-    written->commitUpdate();
-    EXPECT_TRUE(passesUnzip(file));
-    const auto package = open(file);
-    int found = 0;
-    for (auto entry = package->getEntryIterator(); entry.isValid(); entry.next())
-        ++found;
-    EXPECT_EQ(found, count);
-}
-
 TEST_F(PackageTest, SavingKeepsWhatHasntChanged)
 {
     const std::string file = path("saved.zip");

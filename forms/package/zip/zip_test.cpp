@@ -124,6 +124,28 @@ TEST_F(ZipTest, AFailedSaveLosesNothing)
     EXPECT_EQ(list(*open(path("a.zip"))), changed);
 }
 
+TEST_F(ZipTest, ManyEntriesNeedLargerRecords)
+{
+    constexpr std::size_t count = 0xFFFF, zip64Records = 56 + 20, endRecord = 22;
+    const auto file = openFile<WrappedFile>(openRead | openWrite | openTruncate);
+    zip::ZipPackage package(file, nullptr, nullptr);
+    PkgPropertyMgr properties(package);
+    zip::ZpCentralDir directory;
+    const auto entry = std::make_shared<zip::ZpCentralDirEntry>();
+    for (std::size_t i = 0; i < count; ++i)
+        directory.addEntry(entry);
+    zip::writeCentralDirectory(directory, *file, properties);
+    EXPECT_EQ(zip::readCentralDirectory(*file, properties).entries().size(), count);
+
+    // Some programs write the larger records for one entry more only.
+    std::string content = contentOf(path("a.zip"));
+    content.erase(content.size() - endRecord - zip64Records, zip64Records);
+    writeFile(path("a.zip"), content);
+    EXPECT_EQ(
+        zip::readCentralDirectory(*openFile<WrappedFile>(openRead), properties).entries().size(),
+        count);
+}
+
 TEST_F(ZipTest, TemporaryFilesAreNewAndHaveTheSystemsErrors)
 {
     BasePkgFileSystem fileSystem(folder.string());
