@@ -291,8 +291,8 @@ void ZipPackage::remember(const std::shared_ptr<ZipPkgStream>& stream, bool writ
 void ZipPackage::closeAll(Streams& streams)
 {
     while (!streams.empty()) {
-        const std::shared_ptr<ZipPkgStream> stream = streams.back().lock();
-        streams.pop_back();
+        const std::shared_ptr<ZipPkgStream> stream = streams.front().lock();
+        streams.erase(streams.begin());
         if (stream)
             stream->close();
     }

@@ -101,14 +101,17 @@ const std::shared_ptr<ZipPkgFile::Content>& ZipPkgFile::newestContent() const
 ZipPkgFile::Source ZipPkgFile::source(bool raw) const
 {
     if (const auto& content = newestContent(); content && !isRemoved_) {
+        if (raw && !content->isRaw)
+            throw PackageException(PackageError::unsupported); // it isn't compressed yet
         const WrittenData& written = content->written;
         return {{content->open(), 0, written.compressedSize},
-            content->isRaw && !raw && method_ == deflated, written.size};
+            content->isRaw && !raw && method_ == deflated,
+            raw ? written.compressedSize : written.size};
     }
-    if (!record_ || isRemoved_)
-        throw PackageException(PackageError::entryNotFound);
     if (!(package_.mode_ & openRead))
         throw PackageException(PackageError::writeOnly);
+    if (!record_ || isRemoved_)
+        throw PackageException(PackageError::entryNotFound);
     const std::shared_ptr<IPkgFSFile>& file = package_.file_;
     const std::uint64_t start = readLocalHeader(*file, *record_).dataOffset;
     file->seek(0, IPkgFSFile::From::end);
@@ -122,8 +125,13 @@ ZipPkgFile::Source ZipPkgFile::source(bool raw) const
 std::unique_ptr<ZipPkgStreamBuf> ZipPkgFile::openReader(bool raw) const
 {
     Source from = source(raw);
-    return std::make_unique<ZipPkgReadBuf>(std::move(from.range), from.isDeflated, from.size,
-        [&fileSystem = package_.fileSystem()] { return fileSystem.createTempFile(); });
+    const auto makeTempFile = [&fileSystem = package_.fileSystem()] {
+        const auto file = fileSystem.createTempFile();
+        fileSystem.deleteFile(*file->fileName()); // it stays as long as it is open
+        return file;
+    };
+    return std::make_unique<ZipPkgReadBuf>(
+        std::move(from.range), from.isDeflated, from.size, makeTempFile);
 }
 
 std::unique_ptr<ZipPkgStreamBuf> ZipPkgFile::openContentWriter(bool raw)
@@ -138,8 +146,8 @@ std::unique_ptr<ZipPkgStreamBuf> ZipPkgFile::openContentWriter(bool raw)
         setRemoved(false);
         queue();
     };
-    return std::make_unique<ZipPkgWriteBuf>(std::make_unique<EntryDataWriter>(file, 0, false),
-        ZipPkgWriteBuf::Owner{.begin = [] {}, .end = take, .giveUp = [] {}});
+    return std::make_unique<ZipPkgWriteBuf>(
+        std::make_unique<EntryDataWriter>(file, 0, false), ZipPkgWriteBuf::Owner{.end = take});
 }
 
 std::unique_ptr<ZipPkgStreamBuf> ZipPkgFile::openTargetWriter(bool raw)

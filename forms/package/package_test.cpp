@@ -251,6 +251,59 @@ TEST_F(PackageTest, StreamsMoveAndPutBack)
     }
 }
 
+TEST_F(PackageTest, RawStreamsMoveDataAsItIs)
+{
+    const auto source = open(samples + "document.zip")->getFile("Designs/Pellumo.xdp");
+    const std::string raw(std::istreambuf_iterator<char>(*source->getStream(openRead, true)), {});
+    EXPECT_EQ(raw.size(), source->getCompressedSize());
+    for (const bool inUpdate : {false, true}) {
+        const auto package = open(path("raw.zip"), openWrite);
+        if (inUpdate)
+            package->beginUpdate();
+        const auto file = package->getFile("a.xdp");
+        file->setSize(source->getSize());
+        file->setCRC(source->getCRC());
+        const auto stream = file->getStream(openWrite, true);
+        *stream << raw;
+        stream->close();
+        inUpdate ? package->commitUpdate() : package->save();
+        EXPECT_TRUE(passesUnzip(path("raw.zip")));
+        EXPECT_EQ(
+            get(*open(path("raw.zip")), "a.xdp"), get(source->getPackage(), "Designs/Pellumo.xdp"));
+    }
+}
+
+TEST_F(PackageTest, EntriesRefuseWhatTheyCantDo)
+{
+    const auto package = open(path("new.zip"), openRead | openWrite | openTruncate);
+    const auto file = package->getFile("a.txt");
+    const auto directory = package->getDirectory("a");
+    for (const auto& [action, expected] :
+        std::initializer_list<std::pair<std::function<void()>, PackageError>>{
+            {[&] { file->getStream(openTruncate); }, PackageError::badArgument},
+            {[&] { file->getStream(openRead | openWrite); }, PackageError::notImplemented},
+            {[&] { file->getStream(openRead); }, PackageError::entryNotFound},
+            {[&] { file->setCompressionMethod(12); }, PackageError::badArgument},
+            {[&] { file->asDirectory(); }, PackageError::unsupported},
+            {[&] { package->getFile("a/"); }, PackageError::unsupported},
+            {[&] { package->getFile("b/"); }, PackageError::badArgument},
+            {[&] { package->getDirectory("b", true); }, PackageError::entryNotFound},
+            {[&] { directory->create(); }, PackageError{}},
+            {[&] { directory->create(); }, PackageError::directoryExists},
+            {[&] { package->getRootDirectory()->create(); }, PackageError::directoryExists},
+            {[&] { file->setProperty(pkg::kPkgPropDate, "215A"); }, PackageError{}},
+            {[&] { put(*package, "a.txt", "a"); }, PackageError{}},
+            {[&] { file->setProperty(pkg::kPkgPropDate, "215A"); }, PackageError::unsupported},
+            {[&] { package->setProperty(pkg::kPkgPropComment, std::string(65535, 'c')); },
+                PackageError::badArgument},
+        })
+        EXPECT_EQ(errorOf(action), expected);
+    file->remove();
+    EXPECT_EQ(package->getEntryType("a.txt"), EntryType::none);
+    put(*package, "a.txt", "back");
+    EXPECT_EQ(get(*package, "a.txt"), "back");
+}
+
 TEST_F(PackageTest, KeepsTheRulesOfTheMimeTypeEntry)
 {
     const std::string file = path("rules.zip");

@@ -73,13 +73,13 @@ void ZipPackage::beginUpdate(const std::shared_ptr<IPkgFSFileName>& name, std::u
     if (!(mode & openWrite))
         throw PackageException(PackageError::updateNeedsWriting);
     closeAll(writers_);
-    const bool keepsMimeTypeFirst = isMimeTypeValid_;
     startUpdate(updateInto(name, mode, *file_), mode);
     if (mimeTypeComesFirst_)
         writeMimeTypeFirst();
-    if (const auto record = directory_.findEntry("mimetype"); record && keepsMimeTypeFirst)
-        if (const auto entry = entryOf(record); !entry->isRemoved())
-            entry->writeToTarget();
+    // What stands first in the file may come later in the directory.
+    if (const auto record = directory_.findEntry("mimetype");
+        record && record->localHeaderOffset == 0 && !isRemoved(*record))
+        entryOf(record)->writeToTarget();
     for (const auto& record : directory_.entries())
         if (const auto entry = entryOf(record); !entry->isRemoved() && !entry->newRecord_)
             entry->writeToTarget();

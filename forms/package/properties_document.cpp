@@ -184,6 +184,7 @@ void PkgPropertyMgr::writeDocument()
         const auto stream = package_.getFile(documentPath)->getStream(openWrite | openTruncate);
         stream->write(document.data(), static_cast<std::streamsize>(document.size()));
         stream->close();
+        store_.isLoaded = true; // a package that is only written couldn't load it
     } else if (store_.isLoaded && package_.getEntryType(documentPath) != EntryType::none) {
         package_.getFile(documentPath, true)->remove();
     }

@@ -83,6 +83,9 @@ TEST_F(PropertiesTest, AreKeptInADocument)
         errorOf([&] { file->setProperty(pkg::kPkgPropMacType, "\1"); }), PackageError::badArgument);
     EXPECT_EQ(errorOf([&] { file->setProperty(3, ""); }), PackageError::badArgument);
     package->commitUpdate();
+    package->beginUpdate();
+    put(*package, "c.txt", "c");
+    package->commitUpdate();
 
     // Updates that touch no property keep them; those that remove all remove the document.
     package = reopen();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/host_services.h"
 #include "forms/package/package_factory.h"
 #include "pellumo/testing/host_test.h"
 
@@ -32,7 +33,11 @@ protected:
         folder = std::filesystem::temp_directory_path() / ("packages-" + std::to_string(getpid()));
         std::filesystem::create_directories(folder);
     }
-    void TearDown() override { std::filesystem::remove_all(folder); }
+    void TearDown() override
+    {
+        EXPECT_TRUE(std::filesystem::is_empty(GetTemporaryItemsFolder()));
+        std::filesystem::remove_all(folder);
+    }
 
     std::string path(const char* name) const { return folder / name; }
 

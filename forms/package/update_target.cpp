@@ -45,14 +45,15 @@ public:
 
     void rollBack() override
     {
-        if (std::exchange(isDone_, true) || !file_->isSeekable())
+        if (isDone_ || !file_->isSeekable())
             return;
-        if (tail_.empty() && sizeOf(*file_) == length_)
-            return;
-        file_->truncate(start_);
-        file_->seek(static_cast<std::int64_t>(start_));
-        writeBytes(*file_, tail_);
-        file_->flush();
+        if (!tail_.empty() || sizeOf(*file_) != length_) {
+            file_->truncate(start_);
+            file_->seek(static_cast<std::int64_t>(start_));
+            writeBytes(*file_, tail_);
+            file_->flush();
+        }
+        isDone_ = true;
     }
 
 private:

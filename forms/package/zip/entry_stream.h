@@ -67,9 +67,9 @@ class ZipPkgWriteBuf final : public ZipPkgStreamBuf {
 public:
     // What the stream's owner does before the first byte and behind the last.
     struct Owner {
-        std::function<void()> begin;
+        std::function<void()> begin = [] {};
         std::function<void(const WrittenData&)> end;
-        std::function<void()> giveUp; // instead of `end`, after an error
+        std::function<void()> giveUp = [] {}; // when the end isn't reached
     };
     ZipPkgWriteBuf(std::unique_ptr<EntryDataWriter> writer, Owner owner);
     void close() override;
