@@ -126,14 +126,23 @@ void xqASStreamFileImpl::flush()
     hasChanges_ = false;
 }
 
+std::int64_t xqASStreamFileImpl::offsetOf(const xqStreamPos& position) const
+{
+    switch (position.origin) {
+    case xqStreamPos::Origin::current:
+        return position_ + position.offset;
+    case xqStreamPos::Origin::end:
+        return PeluSupport.getFileSize64(file_) + position.offset;
+    default:
+        return position.offset;
+    }
+}
+
 void xqASStreamFileImpl::seek(const xqStreamPos& position)
 {
-    std::int64_t target = position.offset;
+    std::int64_t target = 0;
     callHost(16645, [&] {
-        if (position.origin == xqStreamPos::Origin::end)
-            target += PeluSupport.getFileSize64(file_);
-        else if (position.origin == xqStreamPos::Origin::current)
-            target += position_;
+        target = offsetOf(position);
         PeluSupport.setFilePosition64(file_, target);
     });
     position_ = target;
@@ -141,11 +150,11 @@ void xqASStreamFileImpl::seek(const xqStreamPos& position)
 
 void xqASStreamFileImpl::setSize(const xqStreamPos& size)
 {
-    flush();
-    const std::int64_t position = position_;
-    seek(size);
-    const std::int64_t newSize = position_;
-    callHost(16653, [&] { PeluSupport.setFileSize64(file_, newSize); });
+    std::int64_t newSize = 0;
+    callHost(16653, [&] {
+        newSize = offsetOf(size);
+        PeluSupport.setFileSize64(file_, newSize);
+    });
     hasChanges_ = true;
-    seek({std::min(position, newSize)});
+    seek({std::min(position_, newSize)});
 }

@@ -22,6 +22,7 @@ public:
 
 private:
     template <class Calls> void callHost(std::uint16_t messageId, Calls&& calls);
+    std::int64_t offsetOf(const xqStreamPos& position) const;
     [[noreturn]] void raiseHostError(std::uint16_t messageId, std::int32_t hostError) const;
 
     HostFile file_ = nullptr;

@@ -1,3 +1,4 @@
+#include "forms/engine/base/base64.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/io/protocol.h"
@@ -25,6 +26,24 @@ std::string readRest(xqStreamFile& stream)
 std::uint32_t writeHalf(HostFile file, const void* bytes, std::uint32_t count)
 {
     return pellumo::support::writeFile(file, bytes, count / 2);
+}
+
+constexpr std::int32_t hostError = errFile | 5;
+
+std::uint32_t failToRead(HostFile, void*, std::uint32_t)
+{
+    pellumo::raiseError(hostError);
+}
+
+std::int32_t failToFlush(HostFile)
+{
+    return hostError;
+}
+
+bool closeFails;
+std::int32_t closeAtSecondTry(HostFile file)
+{
+    return std::exchange(closeFails, false) ? hostError : pellumo::support::closeFile(file);
 }
 
 }
@@ -202,6 +221,28 @@ TEST_F(StreamTest, WrongUseAndMissingFilesRaise)
     }
 }
 
+TEST_F(StreamTest, ErrorsOfTheHostAreTold)
+{
+    xqStreamFile stream(newFile("f", "content"), forBoth);
+    char byte;
+    {
+        const ReplacedEntry broken(PeluSupport.readFile, failToRead);
+        EXPECT_EQ(errorOf([&] { stream.readBytes(&byte, 1); }), 16649);
+    }
+    EXPECT_EQ(errorOf([&] { stream.seek(-1); }), 16645);
+    EXPECT_EQ(errorOf([&] { stream.setSize({-1}); }), 16653);
+    stream.writeBytes("C");
+    {
+        const ReplacedEntry broken(PeluSupport.flushFile, failToFlush);
+        EXPECT_EQ(errorOf([&] { stream.close(); }), 16644);
+    }
+    const ReplacedEntry broken(PeluSupport.closeFile, closeAtSecondTry);
+    closeFails = true;
+    EXPECT_EQ(errorOf([&] { stream.close(); }), 16584);
+    EXPECT_FALSE(stream.isOpen());
+    EXPECT_EQ(contentOf("f"), "Content");
+}
+
 TEST_F(StreamTest, AFailedWriteCanBeTriedAgain)
 {
     xqStreamFile stream(file("f"), forWriting);
@@ -294,6 +335,13 @@ TEST_F(StreamTest, AddressesAreFetchedAndSent)
         EXPECT_EQ(errorOf([&] { failing.close(); }), 16648);
     }
     EXPECT_EQ(Server::page, "half") << "the rest could be written in the end";
+    {
+        xqStreamFile unclosed(address, forWriting);
+        const ReplacedEntry broken(PeluSupport.closeFile, closeAtSecondTry);
+        closeFails = true;
+        EXPECT_EQ(errorOf([&] { unclosed.close(); }), 16584);
+    }
+    EXPECT_EQ(Server::page, "half");
 }
 
 TEST_F(StreamTest, MemoryIsAFileToo)
@@ -322,4 +370,38 @@ TEST_F(StreamTest, MemoryIsAFileToo)
     EXPECT_EQ(readRest(fixed), "abc");
     EXPECT_TRUE(fixed.isEndReached());
     EXPECT_EQ(errorOf([&] { fixed.writeBytes("x"); }), 16647);
+}
+
+TEST_F(StreamTest, Base64TextIsMadeWhileReading)
+{
+    const auto encode = [](std::string_view bytes) {
+        xqFixedMemoryStreamFile stream(bytes);
+        stream.pushTransformer(makeBase64StreamTransformer());
+        xqString text;
+        stream.readAllText(text);
+        return std::string(text);
+    };
+    EXPECT_EQ(encode(""), "");
+    EXPECT_EQ(encode("a"), "YQ==");
+    EXPECT_EQ(encode("abc"), "YWJj");
+    const std::string large(100000, 'a');
+    for (const std::size_t size : {57, 58, 12288, 12289, 100000}) {
+        const std::string_view bytes = std::string_view(large).substr(0, size);
+        EXPECT_EQ(encode(bytes), EncodeBase64(bytes, true)) << size;
+    }
+
+    xqStreamFile stream(newFile("f", "..abc"), {});
+    char two[2];
+    stream.readBytes(two, 2);
+    stream.pushTransformer(makeBase64StreamTransformer());
+    EXPECT_EQ(stream.tell(), 0);
+    stream.readBytes(two, 2);
+    EXPECT_EQ(std::string_view(two, 2), "YW");
+    EXPECT_EQ(stream.tell(), 2);
+    stream.popTransformer();
+    stream.seek(2);
+    EXPECT_EQ(readRest(stream), "abc");
+    stream.pushTransformer(makeBase64StreamTransformer());
+    stream.close();
+    EXPECT_FALSE(stream.isOpen());
 }
