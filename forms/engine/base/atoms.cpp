@@ -2,7 +2,7 @@
 
 #include <cstring>
 #include <deque>
-#include <memory>
+#include <memory_resource>
 #include <vector>
 
 namespace {
@@ -23,8 +23,9 @@ public:
     {
         if (records_.size() >= buckets_.size() / 4 * 3)
             grow();
-        char* text = texts_.emplace_back(std::make_unique<char[]>(name.size() + 1)).get();
+        char* text = static_cast<char*>(texts_.allocate(name.size() + 1, 1));
         std::memcpy(text, name.data(), name.size());
+        text[name.size()] = '\0';
         xqAtom::Record& record = records_.emplace_back(
             xqAtom::Record{text, static_cast<std::uint32_t>(name.size()), hash});
         link(record);
@@ -48,7 +49,7 @@ private:
 
     std::vector<xqAtom::Record*> buckets_ = std::vector<xqAtom::Record*>(4096);
     std::deque<xqAtom::Record> records_; // they never move
-    std::deque<std::unique_ptr<char[]>> texts_;
+    std::pmr::monotonic_buffer_resource texts_;
 };
 
 xqAtomTable& atomTable()

@@ -18,28 +18,28 @@
 
 namespace {
 
-// Most texts are names and short values, so blocks of 32, 64 and 128 bytes are kept for the next
-// string. The sanitizers see every block on its own.
+// Most texts are names and short values, so blocks up to 120 bytes are kept for the next string. The
+// sizes are those that malloc uses whole. The sanitizers see every block on its own.
+constexpr std::array<std::size_t, 4> blockSizes{24, 40, 72, 120};
 #ifdef __SANITIZE_ADDRESS__
 constexpr std::size_t largestKeptBlock = 0;
 #else
-constexpr std::size_t largestKeptBlock = 128;
+constexpr std::size_t largestKeptBlock = blockSizes.back();
 #endif
-constexpr std::size_t smallestBlock = 32;
 
 struct KeptBlock {
     KeptBlock* next;
 };
-constinit std::array<KeptBlock*, 3> keptBlocks{};
+constinit std::array<KeptBlock*, blockSizes.size()> keptBlocks{};
 
-constexpr std::size_t keptClass(std::size_t blockSize)
+constexpr std::size_t keptClass(std::size_t size)
 {
-    return blockSize == 32 ? 0 : blockSize == 64 ? 1 : 2;
+    return size <= blockSizes[0] ? 0 : size <= blockSizes[1] ? 1 : size <= blockSizes[2] ? 2 : 3;
 }
 
 constexpr std::size_t blockSizeFor(std::size_t size)
 {
-    return size <= 32 ? 32 : size <= 64 ? 64 : size <= 128 ? 128 : size;
+    return size <= blockSizes.back() ? blockSizes[keptClass(size)] : size;
 }
 
 void* takeBlock(std::size_t size)
@@ -151,7 +151,7 @@ char* xqString::makeWritable(std::size_t capacity)
     capacity = std::max<std::size_t>(capacity, length_);
     Buffer* target;
     const std::size_t oldSize = isOwn ? sizeof(Buffer) + buffer().capacity + 1 : 0;
-    if (oldSize > std::max<std::size_t>(largestKeptBlock, smallestBlock)) {
+    if (oldSize > std::max(largestKeptBlock, blockSizes.front())) {
         if (capacity > maxLength)
             throw xqExMemory();
         target = static_cast<Buffer*>(std::realloc(&buffer(), sizeof(Buffer) + capacity + 1));

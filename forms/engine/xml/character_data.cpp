@@ -6,8 +6,22 @@
 
 #include <algorithm>
 #include <string>
+#include <unordered_map>
 
 namespace {
+
+struct SourceRange {
+    std::shared_ptr<xqStreamFile> stream;
+    std::uint64_t start;
+    std::uint64_t end;
+};
+
+// Few texts stay on disk; the many others needn't have room for this.
+std::unordered_map<const xqCharacterDataImpl*, SourceRange>& sourceRanges()
+{
+    static auto& ranges = *new std::unordered_map<const xqCharacterDataImpl*, SourceRange>;
+    return ranges;
+}
 
 const XMLName* nameOf(XMLNodeType type)
 {
@@ -42,23 +56,27 @@ xqNode xqCharacterDataImpl::copyAlone(Owner& owner) const
     return new xqCharacterDataImpl(getNodeType(), owner, getData());
 }
 
-const xqString& xqCharacterDataImpl::getData() const
+void xqCharacterDataImpl::load()
 {
-    if (!range_)
-        return data_;
     std::string bytes(getDataLength(), '\0');
     if (readRange(bytes.data(), 0, bytes.size()) < bytes.size())
-        ThrowEngineMessage(xqMessage(16649, range_->stream->getFileName()));
+        ThrowEngineMessage(xqMessage(16649, sourceRanges().at(this).stream->getFileName()));
     data_ = xqString(bytes);
-    range_ = nullptr;
-    return data_;
+    forgetRange();
+}
+
+void xqCharacterDataImpl::forgetRange()
+{
+    if (isOnDisk_)
+        sourceRanges().erase(this);
+    isOnDisk_ = false;
 }
 
 void xqCharacterDataImpl::setNodeValue(const xqString& value)
 {
     checkWritable();
     markDirty();
-    range_ = nullptr;
+    forgetRange();
     data_ = value;
 }
 
@@ -78,13 +96,17 @@ void xqCharacterDataImpl::appendData(std::string_view text)
 
 std::size_t xqCharacterDataImpl::getDataLength() const
 {
-    return range_ ? range_->end - range_->start : data_.length();
+    if (!isOnDisk_)
+        return data_.length();
+    const SourceRange& range = sourceRanges().at(this);
+    return range.end - range.start;
 }
 
 void xqCharacterDataImpl::setSourceRange(
     std::shared_ptr<xqStreamFile> stream, std::uint64_t start, std::uint64_t end)
 {
-    range_ = std::make_unique<SourceRange>(std::move(stream), start, std::max(start, end));
+    sourceRanges()[this] = {std::move(stream), start, std::max(start, end)};
+    isOnDisk_ = true;
 }
 
 std::size_t xqCharacterDataImpl::readRange(
@@ -96,10 +118,11 @@ std::size_t xqCharacterDataImpl::readRange(
     if (offset >= length)
         return 0;
     count = std::min(count, length - offset);
-    if (!range_)
+    if (!isOnDisk_)
         return data_.view().copy(buffer, count, offset);
-    range_->stream->seek(xqStreamPos{static_cast<std::int64_t>(range_->start + offset)});
-    return range_->stream->readBytes(buffer, count);
+    const SourceRange& range = sourceRanges().at(this);
+    range.stream->seek(static_cast<std::int64_t>(range.start + offset));
+    return range.stream->readBytes(buffer, count);
 }
 
 xqProcessingInstructionImpl::xqProcessingInstructionImpl(

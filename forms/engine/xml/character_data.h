@@ -16,10 +16,17 @@ public:
     static constexpr xqClassId cdataSectionClassId = 30212;
     static constexpr xqClassId commentClassId = 30213;
 
+    ~xqCharacterDataImpl() override { forgetRange(); }
     bool isKindOf(xqClassId id) const override;
     xqClassId getClassId() const override;
 
-    const xqString& getData() const; // loads it
+    // Loads it.
+    const xqString& getData() const
+    {
+        if (isOnDisk_)
+            const_cast<xqCharacterDataImpl*>(this)->load();
+        return data_;
+    }
     xqString getNodeValue() const override { return getData(); }
     void setNodeValue(const xqString& value) override;
     // Also of read-only nodes, and no change that anybody tracks.
@@ -27,7 +34,7 @@ public:
     void appendData(std::string_view text);
     std::size_t getDataLength() const; // in bytes; loads nothing
 
-    bool isLoaded() const { return !range_; }
+    bool isLoaded() const { return !isOnDisk_; }
     // The bytes from start to end are the data. The stream must stay open as long as they aren't
     // loaded.
     void setSourceRange(
@@ -41,13 +48,10 @@ private:
     xqCharacterDataImpl(XMLNodeType type, Owner& owner, const xqString& data);
     xqNode copyAlone(Owner& owner) const override;
 
-    struct SourceRange {
-        std::shared_ptr<xqStreamFile> stream;
-        std::uint64_t start;
-        std::uint64_t end;
-    };
-    mutable xqString data_;
-    mutable std::unique_ptr<SourceRange> range_;
+    void load();
+    void forgetRange();
+
+    xqString data_;
 };
 
 // The target is the node's name and the data its value.

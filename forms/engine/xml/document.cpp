@@ -94,6 +94,7 @@ xqRef<xqDocumentFragmentImpl> xqDocumentImpl::createFragment()
 xqElementImpl& xqDocumentImpl::createElementIn(xqNodeImpl& parent, const XMLName* name)
 {
     const xqElement element(new xqElementImpl(*owner_, name));
+    parent.markDirty();
     parent.link(*element, nullptr);
     return *element;
 }
@@ -102,6 +103,7 @@ xqCharacterDataImpl& xqDocumentImpl::createTextIn(
     xqNodeImpl& parent, const xqString& text, XMLNodeType type)
 {
     const xqCharacterData node(new xqCharacterDataImpl(type, *owner_, text));
+    parent.markDirty();
     parent.link(*node, nullptr);
     return *node;
 }

@@ -35,10 +35,10 @@ xqElementImpl* xqAttrImpl::getOwnerElement() const
 void xqAttrImpl::setValueAtom(xqAtom value)
 {
     checkWritable();
+    const xqObjRef outdated = std::move(cachedValue_);
     xqDocumentImpl::keepIds(getOwnerElement(), getLocalName(), [&] {
         valueAtom_ = value ? value : ""_xa;
         idSuffixLength_ = 0;
-        cachedValue_ = nullptr;
         markDirty();
     });
 }
@@ -70,8 +70,12 @@ xqNode xqElementImpl::copyAlone(Owner& owner) const
     if (&owner == owner_)
         copy->sourceLine_ = sourceLine_;
     copy->attributes_.reserve(attributes_.size());
-    for (const xqAttr& attribute : attributes_)
-        copy->addAttribute(attribute->getName(), attribute->valueAtom_).copyMarks(*attribute);
+    for (const xqAttr& attribute : attributes_) {
+        const xqAttr& copied = copy->attributes_.emplace_back(
+            new xqAttrImpl(owner, attribute->getName(), attribute->valueAtom_));
+        copied->copyMarks(*attribute);
+        copied->parent_ = copy.get();
+    }
     return copy;
 }
 
@@ -169,6 +173,7 @@ xqAttr xqElementImpl::removeAttributeNode(xqAttrImpl* attribute)
 
 xqAttrImpl& xqElementImpl::addAttribute(const XMLName* name, xqAtom value)
 {
+    markDirty();
     xqAttrImpl& attribute = *attributes_.emplace_back(new xqAttrImpl(*owner_, name, value));
     xqDocumentImpl::keepIds(this, name->localName, [&] { attribute.parent_ = this; });
     return attribute;

@@ -37,7 +37,6 @@ private:
 
     xqAtom valueAtom_;
     xqObjRef cachedValue_;
-    std::uint32_t idSuffixLength_ = 0;
 };
 
 class xqElementImpl final : public xqNodeImpl {

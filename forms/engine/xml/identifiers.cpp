@@ -156,16 +156,22 @@ void xqDocumentImpl::clearIdTables()
 
 void xqDocumentImpl::connect(xqElementImpl& element)
 {
-    for (xqNodeImpl* node = &element; node; node = node->getNextInTree(&element))
-        node->isConnected_ = node->isElement();
-    registerIds(element);
+    for (xqNodeImpl* node = &element; node; node = node->getNextInTree(&element)) {
+        if (!node->isElement())
+            continue;
+        node->isConnected_ = true;
+        registerElement(static_cast<xqElementImpl&>(*node));
+    }
 }
 
 void xqDocumentImpl::disconnect(xqElementImpl& element)
 {
-    unregisterIds(element);
-    for (xqNodeImpl* node = &element; node; node = node->getNextInTree(&element))
+    for (xqNodeImpl* node = &element; node; node = node->getNextInTree(&element)) {
+        if (!node->isElement())
+            continue;
+        unregisterElement(static_cast<xqElementImpl&>(*node));
         node->isConnected_ = false;
+    }
 }
 
 void xqDocumentImpl::registerIds(xqElementImpl& element)
@@ -198,7 +204,8 @@ void xqDocumentImpl::registerElement(xqElementImpl& element)
         const std::string suffix = identifiers_->findSuffix(tables, id, element);
         if (!suffix.empty()) {
             attribute->valueAtom_ = InternAtom(std::string(id.view()) + suffix);
-            attribute->idSuffixLength_ += static_cast<std::uint32_t>(suffix.size());
+            attribute->idSuffixLength_ = static_cast<std::uint8_t>(
+                std::min<std::size_t>(attribute->idSuffixLength_ + suffix.size(), 255));
             attribute->cachedValue_ = nullptr;
         }
         for (XMLIdentifiers::Table* table : tables) {

@@ -47,7 +47,7 @@ xqNodeImpl::~xqNodeImpl()
 {
     while (xqNodeImpl* child = firstChild_) {
         if (child->firstChild_ && child->getReferenceCount() == 1) {
-            child->lastChild_->next_ = child->next_;
+            child->getLastChild()->next_ = child->next_;
             child->next_ = std::exchange(child->firstChild_, nullptr);
         }
         firstChild_ = child->next_;
@@ -240,9 +240,9 @@ void xqNodeImpl::link(xqNodeImpl& child, xqNodeImpl* reference)
     child.addRef();
     child.parent_ = this;
     child.next_ = reference;
-    child.previous_ = reference ? reference->previous_ : lastChild_;
-    (child.previous_ ? child.previous_->next_ : firstChild_) = &child;
-    (reference ? reference->previous_ : lastChild_) = &child;
+    xqNodeImpl* following = reference ? reference : firstChild_; // in the ring of previous nodes
+    child.previous_ = following ? std::exchange(following->previous_, &child) : &child;
+    (reference == firstChild_ ? firstChild_ : child.previous_->next_) = &child;
     if (child.isElement() && (isConnected_ || type_ == XMLNodeType::document) && document())
         document()->connect(static_cast<xqElementImpl&>(child));
 }
@@ -251,8 +251,8 @@ void xqNodeImpl::unlink(xqNodeImpl& child)
 {
     if (child.isConnected_ && document())
         document()->disconnect(static_cast<xqElementImpl&>(child));
-    (child.previous_ ? child.previous_->next_ : firstChild_) = child.next_;
-    (child.next_ ? child.next_->previous_ : lastChild_) = child.previous_;
+    (child.next_ ? child.next_ : firstChild_)->previous_ = child.previous_;
+    (&child == firstChild_ ? firstChild_ : child.previous_->next_) = child.next_;
     child.parent_ = child.previous_ = child.next_ = nullptr;
     child.removeRef();
 }

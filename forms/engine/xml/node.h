@@ -69,8 +69,11 @@ public:
         return type_ == XMLNodeType::attribute ? nullptr : parent_;
     }
     xqNodeImpl* getFirstChild() const { return firstChild_; }
-    xqNodeImpl* getLastChild() const { return lastChild_; }
-    xqNodeImpl* getPreviousSibling() const { return previous_; }
+    xqNodeImpl* getLastChild() const { return firstChild_ ? firstChild_->previous_ : nullptr; }
+    xqNodeImpl* getPreviousSibling() const
+    {
+        return parent_ && parent_->firstChild_ != this ? previous_ : nullptr;
+    }
     xqNodeImpl* getNextSibling() const { return next_; }
     bool hasChildNodes() const { return firstChild_; }
     // Both walk the children.
@@ -134,6 +137,7 @@ protected:
     friend class xqDocumentImpl;
     friend class xqElementImpl;
     friend class xqAttrImpl;
+    friend class xqCharacterDataImpl;
 
     // What the nodes of a document know of it; the last of them takes it down.
     struct Owner {
@@ -170,7 +174,8 @@ private:
     void unlink(xqNodeImpl& child);
     template <class Action> void forEachAttribute(Action action) const;
 
-    // The small ones stand first, where the base class leaves room.
+    // Large documents have millions of nodes. The small members stand first, where the base class
+    // leaves room.
     XMLNodeType type_;
     std::uint8_t marks_ = 0;
     bool isReadOnly_ : 1 = false;
@@ -180,14 +185,17 @@ private:
     bool isDirtyBelow_ : 1 = false;
     bool wantsChanges_ : 1 = false;
     bool isConnected_ : 1 = false; // an element in the document's tree, which knows its identifiers
+    bool isOnDisk_ : 1 = false; // a text that isn't loaded
+    std::uint8_t idSuffixLength_ = 0; // of an attribute
     Owner* owner_;
     xqNodeImpl* parent_ = nullptr; // of an attribute: its element
     xqNodeImpl* firstChild_ = nullptr;
-    xqNodeImpl* lastChild_ = nullptr;
-    xqNodeImpl* previous_ = nullptr;
+    xqNodeImpl* previous_ = nullptr; // of the first child: the last one
     xqNodeImpl* next_ = nullptr;
     const XMLName* name_;
     xqObjImpl* attached_ = nullptr;
 };
+
+static_assert(sizeof(xqNodeImpl) == 72);
 
 using xqNode = xqRef<xqNodeImpl>;
