@@ -5,8 +5,10 @@
 #include "forms/formcalc/parser_impl.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <iterator>
+#include <limits>
 
 namespace {
 
@@ -95,14 +97,20 @@ CalcValue Machine::execute(CalcCode& script)
         target.payload_.number = number;
         return true;
     };
-    // A whole number is its text's value already; 0 may have a sign.
+    // From 65536 on, numbers are read back from their text as they are, and so are whole ones.
     const auto setVariable = [](CalcValue& target, double number) {
-        if (target.tag_ > Tag::null || !(std::fabs(number) < 0x1p62)) [[unlikely]]
-            return false;
-        const auto whole = static_cast<std::int64_t>(number);
-        target.payload_.number
-            = static_cast<double>(whole) == number && whole != 0 ? number : RoundToText(number);
+        constexpr std::uint64_t firstLarge = 1023 + 16;
+        constexpr std::uint64_t infinite = 2047;
+        const std::uint64_t exponent = std::bit_cast<std::uint64_t>(number) << 1 >> 53;
+        if (exponent - firstLarge >= infinite - firstLarge) [[unlikely]] {
+            if (exponent == infinite)
+                return false;
+            const auto whole = static_cast<std::int32_t>(number);
+            if (static_cast<double>(whole) != number || whole == 0) // 0 may have a sign
+                number = RoundToText(number);
+        }
         target.tag_ = Tag::numberText;
+        target.payload_.number = number;
         return true;
     };
     const auto jump = [&](const Instruction& i) {
@@ -117,7 +125,7 @@ CalcValue Machine::execute(CalcCode& script)
             compute(i);                                                                            \
         break;                                                                                     \
     case CalcOp::name##To:                                                                         \
-        if (!areNumbers(i)                                                                         \
+        if (!areNumbers(i) || i.target->tag_ > Tag::null                                           \
             || !setVariable(*i.target, i.left->number() operation i.right->number()))              \
             computeInto(i);                                                                        \
         break;
@@ -236,6 +244,8 @@ CalcValue Machine::execute(CalcCode& script)
         case CalcOp::line:
             beginLine(i);
             break;
+        default:
+            __builtin_unreachable();
         }
     }
 #undef ARITHMETIC
