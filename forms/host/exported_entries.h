@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/forms_private.h"
 #include "pellumo/api/pelu_text_services.h"
@@ -16,6 +17,7 @@
 
 // The routine of entry 1 first.
 template <class Table> TableRoutine* exportedRoutines();
+template <> TableRoutine* exportedRoutines<FormCalcTable>();
 template <> TableRoutine* exportedRoutines<FormsTable>();
 template <> TableRoutine* exportedRoutines<FormsPrivateHFTTable>();
 template <> TableRoutine* exportedRoutines<PeluTextServicesTable>();

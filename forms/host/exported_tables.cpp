@@ -2,6 +2,7 @@
 
 #include "forms/appearance/exported_entries.h"
 #include "forms/fields/exported_entries.h"
+#include "forms/formcalc/exported_entries.h"
 #include "forms/host/exported_entries.h"
 #include "forms/host/host_calls.h"
 #include "forms/host/notifications.h"
@@ -20,6 +21,7 @@ constexpr std::uint32_t formsVersion = 0x10002;
 constexpr std::uint32_t xfaVersion = 2;
 constexpr std::uint32_t textServicesVersion = 0x10000;
 constexpr std::uint32_t formsPrivateVersion = 0x10000;
+constexpr std::uint32_t formCalcVersion = 1;
 
 [[noreturn]] void raiseUnsupported(const char* entry)
 {
@@ -48,6 +50,11 @@ TableRoutine formsPrivateRoutines[] = {
 #include "pellumo/api/entries/FormsPrivateHFT.def"
 };
 #undef NAMED
+#define NAMED(number, entry) [] { raiseUnsupported("FormCalc." #entry); },
+TableRoutine formCalcRoutines[] = {
+#include "pellumo/api/entries/FormCalc.def"
+};
+#undef NAMED
 #undef ENTRY
 
 static_assert(std::size(formsRoutines) == 53 && std::size(xfaRoutines) == 58
@@ -58,6 +65,7 @@ void exportEntries()
     ExportFieldEntries();
     ExportAppearanceEntries();
     ExportTextEditEntries();
+    ExportFormCalcEntries();
 
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
@@ -102,6 +110,11 @@ bool registerServer(
 template <> TableRoutine* exportedRoutines<FormsTable>()
 {
     return formsRoutines;
+}
+
+template <> TableRoutine* exportedRoutines<FormCalcTable>()
+{
+    return formCalcRoutines;
 }
 
 template <> TableRoutine* exportedRoutines<XFATable>()
@@ -151,6 +164,11 @@ HostTable FormsPrivateTableServer(ExtensionID extension, std::uint32_t version)
     return FormsPrivateHFTTable::routines;
 }
 
+HostTable FormCalcTableServer(ExtensionID extension, std::uint32_t version)
+{
+    return serveTable<FormCalcTable>(extension, version, formCalcVersion, formCalcRoutines);
+}
+
 bool PluginExportTables()
 {
     exportEntries();
@@ -162,5 +180,6 @@ bool PluginExportTables()
         = registerServer(PeluTextServices.name, textServicesVersion, TextServicesTableServer);
     const bool formsPrivate
         = registerServer(FormsPrivate.name, formsPrivateVersion, FormsPrivateTableServer);
-    return forms && xfa && textServices && formsPrivate;
+    const bool formCalc = registerServer(FormCalc.name, formCalcVersion, FormCalcTableServer);
+    return forms && xfa && textServices && formsPrivate && formCalc;
 }

@@ -86,6 +86,7 @@ std::vector<Command> readCommands(std::istream& lines)
 
 const char* const usage
     = "usage: run [--password PASSWORD] [FILE [COMMAND...]]\n"
+      "       run formcalc SCRIPT\n"
       "\n"
       "Opens a PDF and uses its form as a person at the viewer would. Without a file it opens a\n"
       "sample form; without commands it reads them from standard input, one a line.\n"
@@ -95,6 +96,8 @@ const char* const usage
       "  press NAME[:STATE] presses a button, a check box, or the radio button of that state\n"
       "  choose NAME ITEM   picks the item that shows this text\n"
       "  add NAME ITEM      picks it beside those that are picked already\n"
-      "  save FILE          writes a copy, once every command has succeeded\n";
+      "  save FILE          writes a copy, once every command has succeeded\n"
+      "\n"
+      "The second form runs a FormCalc script and prints its result.\n";
 
 }

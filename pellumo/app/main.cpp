@@ -1,3 +1,4 @@
+#include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/app/commands.h"
 #include "pellumo/app/form_user.h"
@@ -7,6 +8,7 @@
 #include "pellumo/ui/preferences.h"
 #include "system/bundle.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -77,12 +79,35 @@ Request readRequest(std::vector<std::string> words)
     return request;
 }
 
-void serve(const Request& request)
+void startPlugin()
 {
     startHost();
     const std::string failure = loadPlugin(os::mainBundle().executable.parent_path() / "Forms.so");
     if (!failure.empty())
         throw Refusal{"the forms plug-in does not start: " + failure};
+}
+
+// Prints what the script gives; "null" when that is nothing.
+void runScript(const std::string& script)
+{
+    startPlugin();
+    FormCalc.routines = findTable(FormCalc.name, 1);
+    std::string text;
+    const auto receive = [](const char* result, void* target) {
+        *static_cast<std::string*>(target) = result ? result : "null";
+    };
+    if (const std::int32_t message = FormCalc.run(script.c_str(), receive, &text)) {
+        std::ranges::replace(text, '\n', ' ');
+        throw Refusal{"error " + std::to_string(message) + ": " + text};
+    }
+    std::cout << text << '\n';
+    if (!std::cout.flush())
+        throw Refusal{"the output cannot be written"};
+}
+
+void serve(const Request& request)
+{
+    startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
 
     FormUser user{request.file, askPassword};
@@ -104,7 +129,10 @@ int main(int count, char** arguments)
     }
     int status = 0;
     try {
-        serve(readRequest(words));
+        if (words.size() == 2 && words.front() == "formcalc")
+            runScript(words.back());
+        else
+            serve(readRequest(words));
     } catch (const UsageError& error) {
         std::cerr << "run: " << error.what() << "\n\n" << usage;
         return 2;
