@@ -471,12 +471,12 @@ std::vector<FormCalcEngine::Variable> Machine::listVariables() const
         listed.push_back(&code);
         const auto position = static_cast<std::size_t>(at - code.instructions.data());
         for (std::size_t i = first; i < code.locals.size(); ++i)
-            if (code.locals[i].begin <= position && position <= code.locals[i].end)
+            if (code.locals[i].begin <= position && position < code.locals[i].end)
                 variables.push_back({code.locals[i].name, code.slots[i]});
     };
     if (code_)
         list(*code_, lineStart_, 0);
     for (auto frame = frames_.rbegin(); frame != frames_.rend(); ++frame)
-        list(*frame->caller, frame->returnTo, frame->caller->parameterCount);
+        list(*frame->caller, frame->returnTo - 1, frame->caller->parameterCount);
     return variables;
 }
