@@ -127,6 +127,13 @@ xqDTDSchemaImpl& xqDocumentImpl::ensureDTDSchema()
     return *dtdSchema_;
 }
 
+xqXPathEvaluatorImpl& xqDocumentImpl::getXPathEvaluator()
+{
+    if (!evaluator_)
+        evaluator_ = makeRef<xqXPathEvaluatorImpl>();
+    return *evaluator_;
+}
+
 void xqDocumentImpl::setSource(const xqString& name, const xqString& encoding, std::uint64_t size)
 {
     sourceName_ = name;

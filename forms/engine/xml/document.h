@@ -110,7 +110,7 @@ private:
 
     std::unique_ptr<XMLIdentifiers> identifiers_;
     xqRef<xqDTDSchemaImpl> dtdSchema_;
-    xqObjRef evaluator_;
+    xqRef<xqXPathEvaluatorImpl> evaluator_;
     xqString sourceName_;
     xqString declaredEncoding_;
     std::uint64_t sourceSize_ = 0;

@@ -13,6 +13,33 @@ bool isPlainAttribute(const XMLName& attribute, xqAtom name)
         && (attribute.namespaceURI.isEmpty() || !attribute.isPrefixed());
 }
 
+// The name under which definitions for an element's type stand.
+const XMLName* typeName(xqAtom namespaceURI, xqAtom localName)
+{
+    return GetXMLName(GetNamespaceFamily(namespaceURI), localName);
+}
+
+// Nothing when one of the expressions selects nothing that has a value.
+XMLIdentifiers::Key makeKey(xqElementImpl& element, const XMLIdentifiers::KeyDefinition& definition,
+    xqXPathEvaluatorImpl& xpath)
+{
+    XMLIdentifiers::Key key;
+    for (const xqString& expression : definition.expressions) {
+        const xqXPathResult result = xpath.evaluate(expression, element, definition.resolver.get());
+        if (result->getNodes().empty())
+            return {};
+        const xqNodeImpl* node = result->getNodes().front().get();
+        if (node->isElement())
+            node = node->getFirstChild();
+        else if (node->getNodeType() != XMLNodeType::attribute)
+            return {};
+        if (!node)
+            return {};
+        key.push_back(InternAtom(node->getNodeValue()));
+    }
+    return key;
+}
+
 }
 
 xqElementImpl* XMLIdentifiers::Table::find(xqAtom id) const
@@ -75,6 +102,27 @@ std::string XMLIdentifiers::findSuffix(
     return suffix;
 }
 
+std::size_t XMLIdentifiers::KeyHash::operator()(const Key& key) const
+{
+    std::size_t hash = key.size();
+    for (const xqAtom value : key)
+        hash = hash * 31 + value.hash();
+    return hash;
+}
+
+// The first element of a key keeps it.
+void XMLIdentifiers::addKey(xqElementImpl& element, Key key)
+{
+    if (!key.empty() && elementsByKey.emplace(key, &element).second)
+        keys.emplace(&element, std::move(key));
+}
+
+void XMLIdentifiers::removeKey(const xqElementImpl& element)
+{
+    if (const auto key = keys.extract(&element))
+        elementsByKey.erase(key.mapped());
+}
+
 XMLIdentifiers::Family* XMLIdentifiers::findFamily(xqAtom namespaceFamily)
 {
     const auto family = std::ranges::find(families, namespaceFamily, &Family::namespaceFamily);
@@ -90,8 +138,7 @@ void XMLIdentifiers::addAttributeName(xqAtom localName)
 void xqDocumentImpl::setIdAttributeForElement(
     xqAtom namespaceURI, xqAtom localName, xqAtom attributeName)
 {
-    identifiers_->elementAttributes.emplace(
-        GetXMLName(GetNamespaceFamily(namespaceURI), localName), attributeName);
+    identifiers_->elementAttributes.emplace(typeName(namespaceURI, localName), attributeName);
     identifiers_->addAttributeName(attributeName);
 }
 
@@ -111,6 +158,16 @@ void xqDocumentImpl::addGlobalIdAttribute(xqAtom namespaceURI, xqAtom localName)
     if (std::ranges::find(attributes, attribute) == attributes.end())
         attributes.push_back(attribute);
     identifiers_->addAttributeName(localName);
+}
+
+void xqDocumentImpl::defineKey(
+    xqAtom namespaceURI, xqAtom localName, const xqString& expressions, xqXPathNSResolver resolver)
+{
+    XMLIdentifiers::KeyDefinition definition{{}, std::move(resolver)};
+    std::size_t position = 0;
+    while (const auto expression = expressions.nextToken(",", position))
+        definition.expressions.push_back(*expression);
+    identifiers_->keyDefinitions.emplace(typeName(namespaceURI, localName), std::move(definition));
 }
 
 bool xqDocumentImpl::isIdAttribute(const XMLName& element, const XMLName& attribute) const
@@ -142,6 +199,12 @@ xqElementImpl* xqDocumentImpl::getElementByIdNS(xqAtom namespaceURI, xqAtom id) 
     return nullptr;
 }
 
+xqElementImpl* xqDocumentImpl::getElementByKey(const std::vector<xqAtom>& key) const
+{
+    const auto found = identifiers_->elementsByKey.find(key);
+    return found == identifiers_->elementsByKey.end() ? nullptr : found->second;
+}
+
 bool xqDocumentImpl::isIdRegistered(xqAtom id) const
 {
     return getElementById(id) || getElementByIdNS(""_xa, id);
@@ -152,6 +215,8 @@ void xqDocumentImpl::clearIdTables()
     identifiers_->table = {};
     for (auto& family : identifiers_->families)
         family.table = {};
+    identifiers_->elementsByKey.clear();
+    identifiers_->keys.clear();
 }
 
 void xqDocumentImpl::connect(xqElementImpl& element)
@@ -213,10 +278,19 @@ void xqDocumentImpl::registerElement(xqElementImpl& element)
                 table->elements.emplace(attribute->getValueAtom(), &element);
         }
     }
+    if (identifiers_->keyDefinitions.empty())
+        return;
+    const auto definition = identifiers_->keyDefinitions.find(
+        typeName(element.getNamespaceURI(), element.getLocalName()));
+    if (definition == identifiers_->keyDefinitions.end())
+        return;
+    identifiers_->removeKey(element);
+    identifiers_->addKey(element, makeKey(element, definition->second, getXPathEvaluator()));
 }
 
 void xqDocumentImpl::unregisterElement(xqElementImpl& element)
 {
+    identifiers_->removeKey(element);
     for (const xqAttr& attribute : element.getAttributes()) {
         if (!mayHoldId(attribute->getLocalName()))
             continue;

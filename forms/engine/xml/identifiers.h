@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/engine/xml/element.h"
+#include "forms/engine/xml/query/xpath.h"
 
 #include <array>
 #include <string>
@@ -38,6 +38,18 @@ struct XMLIdentifiers {
     Family* findFamily(xqAtom namespaceFamily);
     void addAttributeName(xqAtom localName);
 
+    // The values of the nodes that the expressions select at an element.
+    using Key = std::vector<xqAtom>;
+    struct KeyHash {
+        std::size_t operator()(const Key& key) const;
+    };
+    struct KeyDefinition {
+        std::vector<xqString> expressions;
+        xqXPathNSResolver resolver;
+    };
+    void addKey(xqElementImpl& element, Key key);
+    void removeKey(const xqElementImpl& element);
+
     // The local names of all that hold identifiers somewhere: most attributes are none of them.
     std::vector<xqAtom> attributeNames;
     std::vector<GlobalAttribute> globalAttributes;
@@ -45,4 +57,9 @@ struct XMLIdentifiers {
     std::unordered_map<const XMLName*, xqAtom> elementAttributes;
     std::vector<Family> families;
     Table table;
+
+    std::unordered_map<const XMLName*, KeyDefinition> keyDefinitions; // by names as above
+    std::unordered_map<Key, xqElementImpl*, KeyHash> elementsByKey;
+    // What an element's key was made of may have changed since.
+    std::unordered_map<const xqElementImpl*, Key> keys;
 };
