@@ -100,8 +100,8 @@ public:
     // Whether something waits for an update.
     bool isModified() const;
 
-    // Writes what changed into the package's own file. The first takes the place of the old
-    // directory; a longer update leaves that where it is until the end.
+    // Writes what changed into the package's own file: save over the directory that ends it, an
+    // update of several steps behind that.
     void save();
     void beginUpdate();
     // Writes all into another file, which the package continues on when the update is committed.

@@ -105,6 +105,10 @@ TEST_F(FormPackageTest, HostFilesTakeShortWritesTogether)
     EXPECT_EQ(
         errorOf([&] { file->seek(-1, pkg::IPkgFSFile::From::start); }), PackageError::systemError);
     EXPECT_EQ(errorOf([&] { fileSystem.makeFileName("x"); }), PackageError::systemError);
+    const auto fullDisk
+        = fileSystem.openFile(MakeASPkgFSFileName(hostPath("/dev/full")), openWrite);
+    EXPECT_EQ(errorOf([&] { fullDisk->write(std::string(5000, 'x').data(), 5000); }),
+        PackageError::writeFailed);
     EXPECT_THROW(fileSystem.openFile(MakeASPkgFSFileName(hostPath(path("missing"))), openRead),
         ASPkgException);
 }

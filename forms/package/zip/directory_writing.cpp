@@ -57,7 +57,7 @@ void appendZip64EndRecords(std::string& bytes, const ZpCentralDir& directory)
     append<std::uint32_t>(bytes, zip64EndRecordSignature);
     append<std::uint64_t>(bytes, 44); // the rest of the record
     append<std::uint16_t>(bytes, zip64Version);
-    append<std::uint16_t>(bytes, zip64Version);
+    append<std::uint16_t>(bytes, 0); // the version needed, which entries tell
     append<std::uint64_t>(bytes, 0); // disks
     append<std::uint64_t>(bytes, directory.entries().size());
     append<std::uint64_t>(bytes, directory.entries().size());
