@@ -40,7 +40,7 @@ void ZipPackage::checkMimeType()
     if (!record) {
         if (rules & requireMimeType)
             throw PackageException(PackageError::missingMimeType);
-        mimeTypeComesFirst_ = rules & keepMimeTypeRules;
+        lacksMimeType_ = rules & keepMimeTypeRules;
         conformanceStatus_ = ConformanceStatus::missingMimeType;
         return;
     }
@@ -58,7 +58,7 @@ void ZipPackage::checkMimeType()
     directory_.removeEntry("mimetype");
     entries_.erase("mimetype");
     setMimeType(type);
-    mimeTypeComesFirst_ = true;
+    lacksMimeType_ = true;
 }
 
 void ZipPackage::requireOpen() const

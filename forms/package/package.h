@@ -181,7 +181,7 @@ private:
     Streams writers_;
     bool hasChangedRecords_ = false; // entries removed or properties set
     bool isMimeTypeValid_ = false;
-    bool mimeTypeComesFirst_ = false; // in the next update that writes everything
+    bool lacksMimeType_ = false; // which has to be there before everything is written anew
     ConformanceStatus conformanceStatus_ = ConformanceStatus::valid;
 };
 

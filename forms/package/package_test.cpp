@@ -321,10 +321,21 @@ TEST_F(PackageTest, KeepsTheRulesOfTheMimeTypeEntry)
     }
     EXPECT_EQ(open(file)->getConformanceStatus(), ZipPackage::ConformanceStatus::invalidMimeType);
     EXPECT_EQ(errorOf([&] { open(file, openRead, &require); }), PackageError::invalidMimeType);
-    const auto mended = open(file, openRead, &keep);
-    mended->saveAs(path("mended.zip"), openWrite | openTruncate);
-    const auto package = open(path("mended.zip"), openRead, &require);
-    EXPECT_EQ(list(*package), "mimetype=application/x-late\na.txt=a\n");
+    for (const bool savesBefore : {false, true}) {
+        const auto mended = open(file, openRead | openWrite, &keep);
+        if (savesBefore)
+            mended->save();
+        mended->saveAs(path("mended.zip"), openWrite | openTruncate);
+        const auto package = open(path("mended.zip"), openRead, &require);
+        EXPECT_EQ(list(*package), "mimetype=application/x-late\na.txt=a\n");
+    }
+    std::filesystem::copy_file(samples + "streamed.zip", path("lacking.zip"));
+    const auto lacking = open(path("lacking.zip"), openRead | openWrite, &keep);
+    EXPECT_EQ(
+        errorOf([&] { lacking->saveAs(path("x.zip"), openWrite); }), PackageError::missingMimeType);
+    lacking->setMimeType("application/x-new");
+    lacking->saveAs(path("x.zip"), openWrite);
+    EXPECT_EQ(open(path("x.zip"), openRead, &require)->getMimeType(), "application/x-new");
 
     const auto strict = open(path("strict.zip"), openWrite, &keep);
     EXPECT_EQ(errorOf([&] { strict->getFile("a.txt"); }), PackageError::conformanceViolation);

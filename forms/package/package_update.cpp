@@ -74,20 +74,22 @@ void ZipPackage::beginUpdate(const std::shared_ptr<IPkgFSFileName>& name, std::u
         throw PackageException(PackageError::updateNeedsWriting);
     closeAll(writers_);
     startUpdate(updateInto(name, mode, *file_), mode);
-    if (mimeTypeComesFirst_)
-        writeMimeTypeFirst();
-    // What stands first in the file may come later in the directory.
-    if (const auto record = directory_.findEntry("mimetype");
-        record && record->localHeaderOffset == 0 && !isRemoved(*record))
-        entryOf(record)->writeToTarget();
+    writeMimeTypeFirst();
     for (const auto& record : directory_.entries())
         if (const auto entry = entryOf(record); !entry->isRemoved() && !entry->newRecord_)
             entry->writeToTarget();
     writePending();
 }
 
+// Whatever its place in the directory, it keeps or gets the first one in the file.
 void ZipPackage::writeMimeTypeFirst()
 {
+    const bool keepsRules = getOption(kPkgOptMimetype) & keepMimeTypeRules;
+    const auto record = directory_.findEntry("mimetype");
+    if (record && !isRemoved(*record) && (keepsRules || record->localHeaderOffset == 0))
+        return entryOf(record)->writeToTarget();
+    if (!lacksMimeType_)
+        return;
     if (pending_.empty() || pending_.front()->getName() != "mimetype")
         throw PackageException(PackageError::missingMimeType);
     pending_.front()->writeToTarget();
@@ -161,7 +163,7 @@ void ZipPackage::adoptUpdate()
     std::erase_if(entries_, [](const auto& item) { return item.second->isRemoved(); });
     pending_.clear();
     hasChangedRecords_ = false;
-    mimeTypeComesFirst_ = false;
+    lacksMimeType_ = lacksMimeType_ && !directory_.findEntry("mimetype");
 }
 
 void ZipPackage::abortUpdate()
