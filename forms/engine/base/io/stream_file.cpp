@@ -210,6 +210,18 @@ void xqStreamFile::writeBytes(std::string_view bytes)
     position_ += bytes.size();
 }
 
+std::string xqStreamFile::readRest()
+{
+    std::string bytes;
+    std::size_t size = 0;
+    do {
+        bytes.resize(std::max(2 * size, bufferSize));
+        size += readBytes(bytes.data() + size, bytes.size() - size);
+    } while (!isEndReached_);
+    bytes.resize(size);
+    return bytes;
+}
+
 void xqStreamFile::copyFrom(xqStreamFile& other)
 {
     const auto block = std::make_unique_for_overwrite<char[]>(bufferSize);

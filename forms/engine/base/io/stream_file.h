@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -38,6 +39,7 @@ public:
         byte = static_cast<std::uint8_t>(buffer_[position_++]);
         return true;
     }
+    std::string readRest();
     bool isEndReached() const { return isEndReached_; }
     void writeBytes(std::string_view bytes);
     void copyFrom(xqStreamFile& other);

@@ -1,0 +1,129 @@
+#include "forms/engine/graphics/images/testing.h"
+
+namespace {
+
+using Model = xqGfxImageData::ColourModel;
+
+template <class Calls> std::uint16_t errorOf(Calls calls)
+{
+    try {
+        calls();
+        return 0;
+    } catch (const xqExFull& error) {
+        return error.getFirstMessageId();
+    }
+}
+
+}
+
+TEST(ImageData, SizesAreChecked)
+{
+    xqGfxImageData image;
+    for (const auto& [bytesPerRow, rows] :
+        {std::pair{0, 5}, {5, 0}, {-2, -2}, {65536, 65536}, {0x7FFFFFFF, 1}, {0x10000, 0x7FFF}}) {
+        EXPECT_EQ(errorOf([&] { image.setSize(bytesPerRow, rows); }), 16479);
+        EXPECT_EQ(errorOf([&] { image.allocate(bytesPerRow, rows, 0); }), 16479);
+    }
+    EXPECT_EQ(errorOf([&] { image.rowPointer(0); }), 17913);
+    EXPECT_EQ(errorOf([&] { image.separateAlpha(); }), 17943);
+
+    image.allocate(3, 2, 7);
+    EXPECT_EQ(pixelsOf(image), "\7\7\7\7\7\7");
+    std::array<std::uint8_t, 7> bytes{1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(errorOf([&] { image.setPixelBytes(bytes, 0); }), 17923);
+    EXPECT_EQ(errorOf([&] { image.setPixelBytes(std::span(bytes).first(2), 5); }), 17918);
+    EXPECT_EQ(errorOf([&] { image.getPixelBytes(std::span(bytes).first(1), 4); }), 17918);
+    EXPECT_EQ(errorOf([&] { image.getPixelBytes(std::span(bytes).first(6), 1); }), 17918);
+    EXPECT_EQ(errorOf([&] { image.rowPointer(2); }), 17914);
+    image.setPixelBytes(std::span(bytes).first(2), 4);
+    EXPECT_EQ(pixelsOf(image), "\7\7\7\7\1\2");
+}
+
+TEST(ImageData, StartsAnewWhenItIsAllocated)
+{
+    xqGfxImageData image;
+    image.formatName = "PNG"_xq;
+    image.raw = "file";
+    image.allocate(2, 1, 0);
+    image.setFormat(Model::indexed, 2, 1, 8);
+    image.addPaletteColour(1, 2, 3, 256);
+    image.setTransparentIndex(0);
+    image.zeroIsBlack = false;
+    image.setResolution(300, 150);
+
+    image.setSize(2, 1);
+    EXPECT_EQ(pixelsOf(image), "\xFF\xFF");
+    EXPECT_TRUE(image.hasPalette());
+
+    // The axes of a copy are alike.
+    EXPECT_EQ(xqGfxImageData(image).getYResolution(), 300);
+    EXPECT_EQ(image.getYResolution(), 150);
+
+    image.allocate(2, 1, 0);
+    EXPECT_EQ(image.colourModel, Model::none);
+    EXPECT_FALSE(image.hasPalette() || image.hasTransparency);
+    EXPECT_EQ(image.transparentIndex, -1);
+    EXPECT_TRUE(image.zeroIsBlack);
+    EXPECT_EQ(image.getXResolution(), 0);
+    EXPECT_EQ(image.formatName, "PNG");
+    EXPECT_EQ(image.raw, "file");
+}
+
+TEST(ImageData, ModelsHaveTheirOwnLayouts)
+{
+    xqGfxImageData image;
+    struct Case {
+        Model model;
+        std::int32_t components, bits;
+        std::uint16_t error;
+        std::int32_t bitsPerPixel = 0;
+    };
+    for (const auto& [model, components, bits, error, bitsPerPixel] : {
+             Case{Model::none, 1, 1, 17938},
+             {Model::bilevel, 1, 1, 0, 1},
+             {Model::gray, 1, 8, 0, 8},
+             {Model::gray, 1, 16, 17938},
+             {Model::gray, 2, 8, 17938},
+             {Model::rgb, 3, 8, 0, 24},
+             {Model::indexed, 1, 4, 0, 4},
+             {Model::indexed, 1, 16, 17938},
+             {Model::grayWithAlpha, 2, 8, 0, 16},
+             {Model::rgbWithAlpha, 4, 8, 0, 32},
+             {Model::eps, 1, 1, 0, 1},
+             {Model::eps, 0, 1, 17917},
+         }) {
+        EXPECT_EQ(errorOf([&] { image.setFormat(model, 5, components, bits); }), error);
+        EXPECT_TRUE(error != 0 || image.bitsPerPixel == bitsPerPixel);
+    }
+    EXPECT_EQ(errorOf([&] { image.setFormat(Model::gray, 0, 1, 8); }), 17915);
+}
+
+TEST(ImageData, PalettesHave256Colours)
+{
+    xqGfxImageData image;
+    for (int i = 0; i < 256; ++i)
+        EXPECT_EQ(image.addPaletteColour(i, 300, -1, 256), i);
+    EXPECT_EQ(errorOf([&] { image.addPaletteColour(0, 0, 0, 256); }), 18176);
+    const xqGfxColour last = image.getPaletteColour(255);
+    EXPECT_EQ(
+        std::tuple(last.red, last.green, last.blue, last.scale), std::tuple(255, 256, 0, 256));
+    EXPECT_EQ(image.getPaletteColour(256).green, 0);
+}
+
+TEST(ImageData, AlphaComesOutOfThePixels)
+{
+    xqGfxImageData image;
+    image.allocate(8, 1, 0);
+    image.setFormat(Model::rgbWithAlpha, 2, 4, 8);
+    image.setPixelBytes(std::array<std::uint8_t, 8>{1, 2, 3, 4, 5, 6, 7, 8}, 0);
+    EXPECT_TRUE(image.separateAlpha());
+    EXPECT_EQ(pixelsOf(image), "\1\2\3\5\6\7");
+    EXPECT_EQ(image.alpha, (std::vector<std::uint8_t>{4, 8}));
+    EXPECT_EQ(image.bytesPerRow, 6);
+    EXPECT_EQ(image.colourModel, Model::rgb);
+    EXPECT_FALSE(image.separateAlpha());
+
+    image.allocate(4, 1, 0);
+    image.setFormat(Model::grayWithAlpha, 3, 2, 8); // more than there is
+    EXPECT_EQ(errorOf([&] { image.separateAlpha(); }), 16479);
+}

@@ -1,0 +1,140 @@
+#include "forms/engine/graphics/images/testing.h"
+
+#include <algorithm>
+#include <bit>
+#include <map>
+
+using namespace std::string_literals;
+
+namespace {
+
+using Model = xqGfxImageData::ColourModel;
+using Values = std::vector<std::uint32_t>;
+
+enum Tag : std::uint16_t {
+    imageWidth = 256,
+    imageLength = 257,
+    bitsPerSample = 258,
+    compression = 259,
+    photometric = 262,
+    stripOffsets = 273,
+    samplesPerPixel = 277,
+    stripByteCounts = 279,
+    xResolution = 282,
+    yResolution = 283,
+    planarConfiguration = 284,
+    resolutionUnit = 296,
+    colourMap = 320,
+    tileWidth = 322,
+    tileLength = 323,
+    tileOffsets = 324,
+    tileByteCounts = 325,
+    extraSamples = 338,
+};
+
+constexpr std::uint32_t pixelOffset = 8;
+const std::string pixels = "0123456789ABCDEFGHIJKLMNOPQRSTUV";
+
+// A file of 4 by 2 gray pixels, with other tags on top; a tag without values is left out.
+std::string tiff(std::map<std::uint16_t, Values> tags)
+{
+    tags.merge(std::map<std::uint16_t, Values>{{imageWidth, {4}}, {imageLength, {2}},
+        {bitsPerSample, {8}}, {compression, {1}}, {photometric, {1}}, {stripOffsets, {pixelOffset}},
+        {samplesPerPixel, {1}}, {stripByteCounts, {static_cast<std::uint32_t>(pixels.size())}},
+        {planarConfiguration, {1}}});
+    std::erase_if(tags, [](const auto& tag) { return tag.second.empty(); });
+
+    const std::uint32_t directory = pixelOffset + static_cast<std::uint32_t>(pixels.size());
+    std::string entries = littleEndian(static_cast<std::uint32_t>(tags.size()), 2);
+    std::string longValues;
+    const std::size_t valuesStart = directory + entries.size() + 12 * tags.size() + 4;
+    for (const auto& [tag, values] : tags) {
+        const bool isRatio = tag == xResolution || tag == yResolution;
+        std::string bytes;
+        for (const std::uint32_t value : values)
+            bytes += littleEndian(value, isRatio ? 4 : 2);
+        entries += littleEndian(tag, 2) + littleEndian(isRatio ? 5 : 3, 2)
+            + littleEndian(static_cast<std::uint32_t>(values.size() / (isRatio ? 2 : 1)));
+        if (bytes.size() > 4) {
+            entries += littleEndian(static_cast<std::uint32_t>(valuesStart + longValues.size()));
+            longValues += bytes;
+        } else {
+            entries += (bytes + "\0\0\0"s).substr(0, 4);
+        }
+    }
+    return "II*\0"s + littleEndian(directory) + pixels + entries + littleEndian(0) + longValues;
+}
+
+using TiffImageTest = pellumo::HostTest;
+
+}
+
+TEST_F(TiffImageTest, LayoutsThatNoModelHasAreRefused)
+{
+    EXPECT_EQ(pixelsOf(decodeImage(tiff({}))), "01234567");
+    struct Case {
+        std::map<std::uint16_t, Values> tags;
+        std::uint16_t error;
+        const char* parameter = nullptr;
+    };
+    for (const auto& [tags, error, parameter] : {
+             Case{{{planarConfiguration, {2}}}, 17929, "2"},
+             {{{compression, {7}}}, 17932, "7"},
+             {{{compression, {8}}}, 17932, "8"},
+             {{{photometric, {5}}}, 17933},
+             {{{bitsPerSample, {4}}}, 17933},
+             {{{bitsPerSample, {16}}}, 17933},
+             // More samples than the model has: the rows would not fit.
+             {{{samplesPerPixel, {3}}, {bitsPerSample, {8, 8, 8}}}, 17933},
+             {{{samplesPerPixel, {2}}, {bitsPerSample, {8, 8}}, {extraSamples, {1}}}, 17933},
+             {{{samplesPerPixel, {2}}, {bitsPerSample, {8, 8}}, {photometric, {3}}}, 17933},
+             {{{photometric, {2}}, {samplesPerPixel, {3}}, {bitsPerSample, {}}}, 17933},
+             {{{stripOffsets, {9999}}}, 17934},
+         })
+        EXPECT_EQ(decodingError(tiff(tags)), wrappedText(17995, error, parameter)) << error;
+    EXPECT_EQ(decodingError("II*\0"s), xqExFull(17934).getMessageText());
+}
+
+TEST_F(TiffImageTest, TilesAreReadWhereTheyAreAllowed)
+{
+    const auto tiled = [](std::uint32_t width, std::uint32_t length) {
+        const std::uint32_t size = width * length;
+        return tiff({{tileWidth, {width}}, {tileLength, {length}}, {stripOffsets, {}},
+            {stripByteCounts, {}}, {tileOffsets, {8, 8 + size}}, {tileByteCounts, {size, size}}});
+    };
+    EXPECT_EQ(pixelsOf(decodeImage(tiled(3, 2))), "01263459");
+    EXPECT_EQ(decodingError(tiled(3, 2), false), wrappedText(17995, 17930));
+    EXPECT_EQ(decodingError(tiled(16, 2)), wrappedText(17995, 17933));
+}
+
+TEST_F(TiffImageTest, ResolutionsBelowThoseOfScreensAreNotBelieved)
+{
+    struct Case {
+        std::map<std::uint16_t, Values> tags;
+        double x, y;
+    };
+    for (const auto& [tags, x, y] : {
+             Case{{}, 300, 300},
+             {{{xResolution, {72, 1}}}, 72, 72},
+             {{{xResolution, {50, 1}}, {yResolution, {100, 1}}}, 300, 100},
+             {{{xResolution, {0, 1}}, {yResolution, {100, 1}}}, 100, 100},
+             {{{xResolution, {0, 1}}, {yResolution, {5, 0}}}, 300, 300},
+             {{{xResolution, {2, 1}}, {yResolution, {1, 1}}, {resolutionUnit, {1}}}, 600, 300},
+             {{{xResolution, {50, 1}}, {resolutionUnit, {3}}}, 127, 127},
+         }) {
+        const xqGfxImageData image = decodeImage(tiff(tags));
+        EXPECT_DOUBLE_EQ(image.getXResolution(), x);
+        EXPECT_DOUBLE_EQ(image.getYResolution(), y);
+    }
+}
+
+TEST_F(TiffImageTest, ColourMapsMayHold8BitValues)
+{
+    const auto lastRed = [](std::uint32_t value) {
+        const xqGfxImageData image = decodeImage(
+            tiff({{photometric, {3}}, {bitsPerSample, {1}}, {colourMap, {10, value, 0, 0, 0, 0}}}));
+        return std::pair{image.getPaletteColour(0).red, image.getPaletteColour(1).red};
+    };
+    EXPECT_EQ(lastRed(255), (std::pair<std::int64_t, std::int64_t>{10, 255}));
+    EXPECT_EQ(lastRed(65535), (std::pair<std::int64_t, std::int64_t>{0, 255}));
+}
