@@ -48,6 +48,7 @@ public:
     // byte-order mark at the start of the stream decides for Latin-1 and for UTF-16 without a
     // stated order.
     void setCharConverter(const xqCharConverter* converter);
+    const xqCharConverter* getCharConverter() const { return converter_; }
     // Any line end will do, and so will a 0; it isn't part of the line.
     xqString readLine();
     // Appends the rest, with line feeds between the lines and none at the end.
@@ -70,7 +71,6 @@ public:
 protected:
     xqStreamFile(std::unique_ptr<xqStreamFileImpl> source, const xqStreamOpenMode& mode);
     xqStreamFileImpl& source() const;
-    const xqCharConverter* getCharConverter() const { return converter_; }
 
 private:
     xqStreamFileTransformer& top() const;

@@ -1,0 +1,423 @@
+#include "forms/engine/xml/io/dom_parser.h"
+
+#include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/protocol.h"
+#include "forms/engine/base/messages.h"
+#include "forms/engine/xml/dtd.h"
+#include "forms/engine/xml/io/encoding_map.h"
+
+#include <algorithm>
+#include <expat.h>
+
+namespace {
+
+constexpr char separator = '`'; // between address, local name and prefix
+
+bool isBlank(std::string_view text)
+{
+    return text.find_first_not_of(" \n") == std::string_view::npos;
+}
+
+// The value behind `name = "` in the data of an instruction; nothing when it isn't there.
+std::optional<std::string_view> pseudoAttribute(std::string_view data, std::string_view name)
+{
+    const std::size_t found = data.find(name);
+    if (found == std::string_view::npos)
+        return std::nullopt;
+    data.remove_prefix(found + name.size());
+    const auto skip = [&](std::string_view characters) {
+        const std::size_t count = std::min(data.find_first_not_of(characters), data.size());
+        data.remove_prefix(count);
+        return count > 0;
+    };
+    skip(" ");
+    if (!data.starts_with('='))
+        return std::nullopt;
+    data.remove_prefix(1);
+    skip(" ");
+    if (!skip("'\""))
+        return std::nullopt;
+    return data.substr(0, data.find_first_of("'\""));
+}
+
+xqAtom atomOf(const char* text) { return InternAtom(text ? text : ""); }
+
+}
+
+struct xqDOMParser::Handlers {
+    // Errors of the engine end their handler alone; anything else ends the parsing, behind Expat's
+    // back.
+    template <class Body> static void guard(void* data, Body&& body)
+    {
+        auto& parser = *static_cast<xqDOMParser*>(data);
+        if (parser.exception_)
+            return;
+        try {
+            body(parser);
+        } catch (const xqExFull&) {
+        } catch (...) {
+            parser.exception_ = std::current_exception();
+            XML_StopParser(parser.sources_.back().parser, XML_FALSE);
+        }
+    }
+
+    static void start(void* data, const char* name, const char** attributes)
+    {
+        guard(data, [&](xqDOMParser& parser) { parser.startElement(name, attributes); });
+    }
+    static void end(void* data, const char*)
+    {
+        guard(data, [](xqDOMParser& parser) { parser.endElement(); });
+    }
+    static void text(void* data, const char* text, int length)
+    {
+        guard(data, [&](xqDOMParser& parser) {
+            parser.addText({text, static_cast<std::size_t>(length)});
+        });
+    }
+    static void cdataStart(void* data)
+    {
+        guard(data, [](xqDOMParser& parser) { parser.startCDATA(); });
+    }
+    static void cdataEnd(void* data)
+    {
+        guard(data, [](xqDOMParser& parser) { parser.endCDATA(); });
+    }
+    static void instruction(void* data, const char* target, const char* text)
+    {
+        guard(data, [&](xqDOMParser& parser) { parser.addInstruction(target, text); });
+    }
+    static void comment(void* data, const char* text)
+    {
+        guard(data, [&](xqDOMParser& parser) { parser.addComment(text); });
+    }
+    static void doctypeStart(void* data, const char*, const char*, const char*, int)
+    {
+        static_cast<xqDOMParser*>(data)->isInDoctype_ = true;
+    }
+    static void doctypeEnd(void* data) { static_cast<xqDOMParser*>(data)->isInDoctype_ = false; }
+    static void namespaceStart(void* data, const char* prefix, const char* uri)
+    {
+        guard(data, [&](xqDOMParser& parser) { parser.startNamespace(prefix, uri); });
+    }
+    static void declaration(void* data, const char* version, const char* encoding, int)
+    {
+        guard(data, [&](xqDOMParser& parser) {
+            // External entities have declarations of their own.
+            if (version && parser.sources_.size() == 1)
+                parser.document_->setSource(
+                    parser.sources_[0].stream->getFileName(), encoding ? encoding : "", 0);
+        });
+    }
+
+    static void elementDeclaration(void* data, const char* name, XML_Content* model)
+    {
+        guard(data, [&](xqDOMParser& parser) {
+            xqDTDElementImpl& element = parser.document_->ensureDTDSchema().declareElement(
+                atomOf(name), DTDContentType(model->type), DTDQuantifier(model->quant));
+            addParticles(element, *model);
+        });
+        XML_FreeContentModel(static_cast<xqDOMParser*>(data)->sources_.back().parser, model);
+    }
+    static void addParticles(xqDTDElementImpl& parent, const XML_Content& model)
+    {
+        for (unsigned i = 0; i < model.numchildren; ++i) {
+            const XML_Content& child = model.children[i];
+            addParticles(parent.addParticle(atomOf(child.name), DTDContentType(child.type),
+                             DTDQuantifier(child.quant)),
+                child);
+        }
+    }
+    static void attributeDeclaration(void* data, const char* element, const char* attribute,
+        const char* type, const char* value, int isRequired)
+    {
+        guard(data, [&](xqDOMParser& parser) {
+            parser.document_->ensureDTDSchema().declareAttribute(atomOf(element), atomOf(attribute),
+                atomOf(type), atomOf(value), isRequired != 0);
+        });
+    }
+
+    static int externalEntity(
+        XML_Parser expat, const char* context, const char*, const char* systemId, const char*)
+    {
+        bool isRead = false;
+        guard(XML_GetUserData(expat), [&](xqDOMParser& parser) {
+            isRead = parser.readExternalEntity(context, systemId);
+        });
+        return isRead;
+    }
+};
+
+xqDOMParser::xqDOMParser(xqDocumentImpl& document, xqNodeImpl& target, xqStreamFile& stream,
+    std::shared_ptr<xqStreamFile> shared, const XMLLoadOptions& options)
+    : document_(&document)
+    , open_{&target}
+    , shared_(std::move(shared))
+    , options_(options)
+{
+    XML_Parser parser = XML_ParserCreateNS(nullptr, separator);
+    if (!parser)
+        throw xqExMemory();
+    sources_.push_back({parser, &stream});
+    start_ = stream.tell();
+    setHandlers(parser);
+    if (&target == &document)
+        document.setSource(stream.getFileName(), {}, 0);
+}
+
+xqDOMParser::~xqDOMParser()
+{
+    for (const Source& source : sources_)
+        XML_ParserFree(source.parser);
+}
+
+void xqDOMParser::setHandlers(XML_Parser parser)
+{
+    XML_SetUserData(parser, this);
+    XML_SetReturnNSTriplet(parser, 1);
+    XML_SetElementHandler(parser, Handlers::start, Handlers::end);
+    XML_SetCdataSectionHandler(parser, Handlers::cdataStart, Handlers::cdataEnd);
+    XML_SetCharacterDataHandler(parser, Handlers::text);
+    XML_SetProcessingInstructionHandler(parser, Handlers::instruction);
+    XML_SetCommentHandler(parser, Handlers::comment);
+    XML_SetXmlDeclHandler(parser, Handlers::declaration);
+    XML_SetStartNamespaceDeclHandler(parser, Handlers::namespaceStart);
+    XML_SetExternalEntityRefHandler(parser, Handlers::externalEntity);
+    XML_SetUnknownEncodingHandler(parser, MapUnknownEncoding, nullptr);
+    XML_SetDoctypeDeclHandler(parser, Handlers::doctypeStart, Handlers::doctypeEnd);
+    XML_SetElementDeclHandler(parser, Handlers::elementDeclaration);
+    XML_SetAttlistDeclHandler(parser, Handlers::attributeDeclaration);
+    if (options_.readsParameterEntities)
+        XML_SetParamEntityParsing(parser, XML_PARAM_ENTITY_PARSING_UNLESS_STANDALONE);
+}
+
+void xqDOMParser::parseAll()
+{
+    while (stylesheet_.isEmpty() && parseBlock()) { }
+    if (sources_.size() == 1 && document_->getFirstChild())
+        document_->setSource(
+            document_->getSourceName(), document_->getDeclaredEncoding(), bytesRead_);
+}
+
+bool xqDOMParser::parseBlock()
+{
+    const Source source = sources_.back();
+    // Whoever takes one element after the other waits for the first.
+    const std::size_t size = isQueueing_ ? 4096 : 64 * 1024;
+    void* buffer = XML_GetBuffer(source.parser, static_cast<int>(size));
+    if (!buffer)
+        throw xqExMemory();
+    const std::size_t count = source.stream->readBytes(buffer, size);
+    bytesRead_ += count;
+    checkResult(XML_ParseBuffer(source.parser, static_cast<int>(count), count < size));
+    return count == size;
+}
+
+void xqDOMParser::checkResult(int status)
+{
+    if (exception_)
+        std::rethrow_exception(exception_);
+    if (status == XML_STATUS_OK || !stylesheet_.isEmpty())
+        return;
+    const Source& source = sources_.back();
+    const XML_Error code = XML_GetErrorCode(source.parser);
+    const xqString text
+        = xqString::fromResource(static_cast<std::uint16_t>(30308 + static_cast<int>(code)));
+    ThrowEngineMessage(xqMessage::collecting(30308)
+            .addParam(text.isEmpty() ? XML_ErrorString(code) : text.c_str())
+            .addIntParam(static_cast<int>(code))
+            .addIntParam(XML_GetCurrentLineNumber(source.parser))
+            .addIntParam(XML_GetCurrentColumnNumber(source.parser) + 1)
+            .addParam(source.stream->getFileName()));
+}
+
+const XMLName* xqDOMParser::nameOf(const char* triplet)
+{
+    const std::string_view text(triplet);
+    if (const auto known = names_.find(text); known != names_.end())
+        return known->second;
+    std::string_view uri;
+    std::string_view local = text;
+    std::string qualified;
+    if (const std::size_t end = text.find(separator); end != std::string_view::npos) {
+        uri = text.substr(0, end);
+        local = text.substr(end + 1);
+        if (const std::size_t prefix = local.find(separator); prefix != std::string_view::npos) {
+            qualified = std::string(local.substr(prefix + 1)) + ":";
+            local = local.substr(0, prefix);
+        }
+    }
+    qualified += local;
+    const XMLName* name = GetXMLName(InternAtom(uri), InternAtom(qualified));
+    names_.emplace(text, name);
+    return name;
+}
+
+void xqDOMParser::startNamespace(const char* prefix, const char* uri)
+{
+    flushText();
+    const std::string_view name = prefix ? prefix : "";
+    if (name == "xml")
+        return;
+    const std::string qualified = name.empty() ? "xmlns" : "xmlns:" + std::string(name);
+    declarations_.emplace_back(GetXMLName(""_xa, InternAtom(qualified)), atomOf(uri));
+}
+
+void xqDOMParser::startElement(const char* name, const char** attributes)
+{
+    flushText();
+    const XMLName* elementName = nameOf(name);
+    xqElementImpl& element = document_->createElementIn(parent(), elementName);
+    for (const auto& [declaration, uri] : declarations_)
+        element.addAttribute(declaration, uri);
+    declarations_.clear();
+    for (; *attributes; attributes += 2) {
+        const XMLName* attributeName = nameOf(attributes[0]);
+        const xqAtom value = InternAtom(attributes[1]);
+        // The first element of an identifier keeps it.
+        if (document_->isIdAttribute(*elementName, *attributeName) && document_->isIdRegistered(value))
+            continue;
+        element.addAttribute(attributeName, value);
+    }
+    const XML_Parser parser = sources_.back().parser;
+    element.setSourceLine(XML_GetCurrentLineNumber(parser));
+    element.setOpen(true);
+    if (isQueueing_)
+        queue_.push_back({&element, open_.size() - 1});
+    open_.push_back(&element);
+    if (std::exchange(keepsNext_, false)) {
+        kept_ = &element;
+        keptStart_ = XML_GetCurrentByteIndex(parser) + XML_GetCurrentByteCount(parser);
+    }
+}
+
+void xqDOMParser::endElement()
+{
+    flushText();
+    open_.back()->setOpen(false);
+    open_.pop_back();
+}
+
+void xqDOMParser::addText(std::string_view text) { text_ += text; }
+
+// One run of characters is one node, in however many pieces it came.
+void xqDOMParser::flushText()
+{
+    const bool isKept = std::exchange(kept_, nullptr) == &parent();
+    if (text_.empty())
+        return;
+    xqNodeImpl* last = parent().getLastChild();
+    if (isCDATA_ && last && last->getNodeType() == XMLNodeType::cdataSection) {
+        static_cast<xqCharacterDataImpl*>(last)->appendData(text_);
+    } else if (isCDATA_) {
+        document_->createTextIn(parent(), xqString(text_), XMLNodeType::cdataSection);
+    } else if (text_.size() <= 64 && isBlank(text_)) { // the indentation of a file is a few texts
+        auto blank = blanks_.find(text_);
+        if (blank == blanks_.end())
+            blank = blanks_.emplace(text_, xqString(text_)).first;
+        document_->createTextIn(parent(), blank->second);
+    } else {
+        const std::int64_t end = XML_GetCurrentByteIndex(sources_.back().parser);
+        // Text with references isn't in the file as it reads.
+        const bool staysInFile
+            = isKept && end - keptStart_ == static_cast<std::int64_t>(text_.size());
+        xqCharacterDataImpl& node
+            = document_->createTextIn(parent(), staysInFile ? xqString() : xqString(text_));
+        if (staysInFile)
+            node.setSourceRange(shared_, static_cast<std::uint64_t>(start_ + keptStart_),
+                static_cast<std::uint64_t>(start_ + end));
+    }
+    text_.clear();
+}
+
+void xqDOMParser::startCDATA()
+{
+    flushText();
+    isCDATA_ = true;
+}
+
+void xqDOMParser::endCDATA()
+{
+    flushText();
+    isCDATA_ = false;
+}
+
+void xqDOMParser::addInstruction(const char* target, std::string_view data)
+{
+    if (isInDoctype_)
+        return;
+    flushText();
+    const std::string_view name(target);
+    const bool isUTF8 = document_->getDeclaredEncoding().isEmpty()
+        || document_->getDeclaredEncoding().compareNoCase("UTF-8") == 0;
+    if (name == "KeepOnDisk" && shared_ && sources_.size() == 1 && isUTF8)
+        keepsNext_ = true;
+    if (options_.appliesStylesheet && name == "xml-stylesheet"
+        && pseudoAttribute(data, "type") == "text/xsl") {
+        if (const auto reference = pseudoAttribute(data, "href"); reference && !reference->empty()) {
+            stylesheet_ = xqString(*reference);
+            XML_StopParser(sources_.back().parser, XML_FALSE);
+            return;
+        }
+    }
+    parent().appendChild(
+        document_->createProcessingInstruction(InternAtom(name), xqString(data)));
+}
+
+void xqDOMParser::addComment(const char* text)
+{
+    if (isInDoctype_)
+        return;
+    flushText();
+    parent().appendChild(document_->createComment(text));
+}
+
+xqFileId xqDOMParser::resolveReference(const xqString& name) const
+{
+    xqFileId file(name);
+    if (file.isRelative())
+        file.makeAbsolute(xqFileId(sources_.back().stream->getFileName()));
+    return file;
+}
+
+// False refuses the entity, and with it the document.
+bool xqDOMParser::readExternalEntity(const char* context, const char* systemId)
+{
+    flushText();
+    if (!options_.allowsLocalFiles || !systemId)
+        return false;
+    const xqFileId file = resolveReference(systemId);
+    if (!file.isLocal() || !file.fileExists())
+        return false;
+    // A protocol for files may forbid this one.
+    if (LookupProtocol({}) && (!file.checkAccess(2, 0) || !file.checkAccess(0, 0)))
+        return false;
+
+    xqStreamFile stream(file, {});
+    XML_Parser parser = XML_ExternalEntityParserCreate(sources_.back().parser, context, nullptr);
+    if (!parser)
+        throw xqExMemory();
+    sources_.push_back({parser, &stream});
+    struct Pop {
+        xqDOMParser& self;
+        ~Pop()
+        {
+            XML_ParserFree(self.sources_.back().parser);
+            self.sources_.pop_back();
+        }
+    } const pop{*this};
+    while (parseBlock()) { }
+    return true;
+}
+
+std::optional<XMLProgressiveLoader::Loaded> xqDOMParser::nextElement()
+{
+    while (queue_.empty() && !isAtEnd_)
+        isAtEnd_ = !parseBlock();
+    if (queue_.empty())
+        return std::nullopt;
+    XMLProgressiveLoader::Loaded next = std::move(queue_.front());
+    queue_.pop_front();
+    return next;
+}

@@ -1,0 +1,192 @@
+#include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <gtest/gtest.h>
+#include <string>
+
+namespace {
+
+xqDocument read(std::string_view text, const XMLLoadOptions& options = {})
+{
+    xqFixedMemoryStreamFile stream(text);
+    return LoadXML(stream, options);
+}
+
+std::string write(xqDocumentImpl& document, xqXMLSaveOptions options = {},
+    const xqNodeImpl* node = nullptr)
+{
+    options.hasDeclaration = false;
+    xqMemoryStreamFile stream;
+    SaveXML(document, stream, node, options);
+    return std::string(stream.getData());
+}
+
+const xqXMLSaveOptions compact{.format = xqXMLSaveOptions::Format::compact};
+
+}
+
+TEST(XMLFiles, WhatIsReadIsWritten)
+{
+    for (const std::string text : {
+             "<a/>",
+             "<a b=\"1\" c=\"x&amp;y&quot;&#x9;&#xA;&#xD;'\">t&lt;&gt;&amp;&#xD;\"'</a>",
+             "<?pi data?><!--c--><a>1<b>2</b>3<![CDATA[<&]]>4<!--x--><?p?></a><!--end-->",
+             "<a xmlns=\"u\"><b xmlns=\"\"><c xmlns=\"u\"/></b></a>",
+             "<p:a xmlns:p=\"u\" p:b=\"1\" p=\"2\" xml:lang=\"de\"><b xmlns:p=\"v\" p:b=\"1\"/></p:a>",
+             "<a>\n  <b> x </b>\n  <b/>\n</a>",
+             "<\xC3\xA4>\xF0\x9F\x98\x80</\xC3\xA4>",
+         })
+        EXPECT_EQ(write(*read(text), compact), text);
+}
+
+using XMLFileErrors = pellumo::PluginTest; // their texts are the plug-in's
+
+TEST_F(XMLFileErrors, TellWhere)
+{
+    for (const auto& [text, place] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"<a>\n <b></a>", "2, column 7"},
+             {"", "column 1"},
+             {"<a", "line 1"},
+             {"<?xml version=\"1.0\" encoding=\"unheard-of\"?><a/>", "line 1"},
+             {"<!DOCTYPE a [<!ENTITY e SYSTEM \"/etc/hostname\">]><a>&e;</a>", "line 1"},
+         }) {
+        try {
+            read(text);
+            ADD_FAILURE() << text;
+        } catch (xqExFull& error) {
+            EXPECT_TRUE(error.hasMessageId(30308)) << text;
+            EXPECT_TRUE(error.getMessageText().find(place)) << error.getMessageText().view();
+        }
+    }
+}
+
+TEST(XMLFiles, EntitiesGrowOnlySoFar)
+{
+    std::string text = "<!DOCTYPE a [<!ENTITY e0 \"" + std::string(1000, 'x') + "\">";
+    for (int i = 1; i < 9; ++i) {
+        const std::string inner = "&e" + std::to_string(i - 1) + ";";
+        text += "<!ENTITY e" + std::to_string(i) + " \"";
+        for (int k = 0; k < 10; ++k)
+            text += inner;
+        text += "\">";
+    }
+    EXPECT_THROW(read(text + "]><a>&e8;</a>"), xqExFull);
+}
+
+TEST(XMLFiles, CharacterSets)
+{
+    const std::string xml = "<a>\xC3\xA4\xE3\x81\x82</a>";
+    const xqDocument document = read(xml);
+    for (const char* name : {"UTF-16LE", "UTF-16BE", "Shift_JIS"}) {
+        xqMemoryStreamFile stream;
+        stream.setCharConverter(GetCharConverterService().createConverter(name).get());
+        SaveXML(*document, stream, nullptr, compact);
+        stream.seek(0);
+        const std::string expected = std::string_view(name) == "Shift_JIS" ? "<a>?\xE3\x81\x82</a>" : xml;
+        EXPECT_EQ(write(*LoadXML(stream), compact), expected) << name;
+    }
+}
+
+TEST(XMLFiles, LargeTextsMayStayInTheirFile)
+{
+    const std::string text = "<a><?KeepOnDisk?><b>0123456789</b><?KeepOnDisk?><b>x&amp;y</b>"
+                             "<?KeepOnDisk?><b>1<c>2</c>3</b></a>";
+    auto stream = std::make_shared<xqFixedMemoryStreamFile>(text);
+    XMLProgressiveLoader loader(stream);
+    while (loader.nextLoadedElement()) { }
+    const xqDocument document = loader.getDocument();
+    auto* kept = static_cast<xqCharacterDataImpl*>(
+        document->getDocumentElement()->getFirstChild()->getNextSibling()->getFirstChild());
+    EXPECT_FALSE(kept->isLoaded());
+    EXPECT_EQ(write(*document, compact), text);
+    EXPECT_FALSE(kept->isLoaded());
+    EXPECT_EQ(kept->getData(), "0123456789");
+    EXPECT_EQ(write(*document, compact), text);
+}
+
+TEST(XMLFiles, ElementsComeAsTheyAreRead)
+{
+    const std::string text = "<a><b/>" + std::string(10000, ' ') + "<c/></a>";
+    XMLProgressiveLoader loader(std::make_shared<xqFixedMemoryStreamFile>(text));
+    for (const auto& [name, depth] : {std::pair{"a", 0}, {"b", 1}, {"c", 1}}) {
+        const auto loaded = loader.nextLoadedElement();
+        ASSERT_TRUE(loaded);
+        EXPECT_EQ(loaded->element->getNodeName().view(), name);
+        EXPECT_EQ(loaded->depth, depth);
+        EXPECT_EQ(loaded->element->isOpen(), depth == 0);
+    }
+    EXPECT_FALSE(loader.nextLoadedElement());
+}
+
+TEST(XMLFiles, ASecondIdentifierIsLeftOut)
+{
+    EXPECT_EQ(write(*read("<a xml:id=\"x\"><b c=\"1\" xml:id=\"x\" d=\"2\"/></a>"), compact),
+        "<a xml:id=\"x\"><b c=\"1\" d=\"2\"/></a>");
+}
+
+TEST(XMLFiles, WritingFollowsItsOptions)
+{
+    using Format = xqXMLSaveOptions::Format;
+    const struct {
+        const char* source;
+        xqXMLSaveOptions options;
+        const char* expected;
+    } cases[] = {
+        {"<a><b>t</b><c/></a>", {}, "<a\n><b\n>t</b\n><c\n/></a\n>"},
+        {"<a>\n<b><c/></b></a>", {.format = Format::indented, .indentation = 2},
+            "<a>\n  <b>\n    <c/>\n  </b>\n</a>"},
+        {"<a>x<b/></a>", {.format = Format::indented}, "<a>x<b/>\n</a>"},
+        {"<a b=\"'&quot;\"><c/></a>",
+            {.format = Format::compact, .closesEmptyElements = true, .usesApostrophes = true},
+            "<a b='&apos;\"'><c></c></a>"},
+        {"<a x=\"1\" xmlns:c=\"u\" xmlns:b=\"v\" xmlns=\"w\"/>",
+            {.format = Format::compact, .sortsNamespaces = true},
+            "<a xmlns=\"w\" xmlns:b=\"v\" xmlns:c=\"u\" x=\"1\"/>"},
+        {"<template xmlns=\"u\"><template xmlns=\"v\"/></template>",
+            {.format = Format::compact, .templateNamespace = "w"_xa},
+            "<template xmlns=\"w\"><template xmlns=\"v\"/></template>"},
+        {"<a>\xC3\xA4</a>", {.format = Format::compact, .escapes = {.low = 128}}, "<a>&#xe4;</a>"},
+    };
+    for (const auto& [source, options, expected] : cases)
+        EXPECT_EQ(write(*read(source), options), expected) << source;
+}
+
+TEST(XMLFiles, APartTakesItsNamespacesAlong)
+{
+    const xqDocument document
+        = read("<p:a xmlns:p=\"u&amp;\" xmlns=\"v\"><p:b p:c=\"1\"><d xmlns=\"\"/></p:b></p:a>");
+    const xqNodeImpl* part = document->getDocumentElement()->getFirstChild();
+    EXPECT_EQ(write(*document, compact, part), "<p:b xmlns:p=\"u&amp;\" p:c=\"1\"><d/></p:b>");
+
+    // An element that was made without declarations gets those it needs.
+    const xqElement added = document->createElementNS(""_xa, "e"_xa);
+    document->getDocumentElement()->appendChild(added);
+    EXPECT_TRUE(write(*document, compact).ends_with("<e xmlns=\"\"/></p:a>"));
+}
+
+TEST(XMLFiles, CDATASectionsAndMarks)
+{
+    const xqDocument document = read("<a><b/><c/></a>");
+    xqElementImpl* root = document->getDocumentElement();
+    root->appendChild(document->createCDATASection("x]]>y"));
+    root->getFirstChild()->setMarked(true, true);
+    EXPECT_EQ(write(*document, compact), "<a><c/><![CDATA[x]]]]><![CDATA[>y]]></a>");
+    EXPECT_EQ(read(write(*document, compact))->getDocumentElement()->getLastChild()->getNodeValue(),
+        "x]]>y");
+    EXPECT_TRUE(write(*document, {.format = xqXMLSaveOptions::Format::compact, .writesMarked = true})
+                    .starts_with("<a><b/>"));
+}
+
+TEST(XMLFiles, DeepTreesNeedNoStack)
+{
+    std::string text;
+    for (int i = 0; i < 200'000; ++i)
+        text += "<a>";
+    for (int i = 0; i < 200'000; ++i)
+        text += "</a>";
+    EXPECT_EQ(write(*read(text), compact).size(), text.size() - 3);
+}

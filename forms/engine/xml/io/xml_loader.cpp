@@ -1,0 +1,94 @@
+#include "forms/engine/xml/io/xml_loader.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/dom_parser.h"
+#include "forms/engine/xml/query/xslt.h"
+
+#include <utility>
+
+bool strictExternalEntities = false;
+
+namespace {
+
+// Changes made while reading a file are none.
+class TrackingPause {
+public:
+    explicit TrackingPause(xqDocumentImpl& document)
+        : document_(&document)
+        , wasTracking_(document.isTrackingChanges())
+    {
+        document.setTrackingChanges(false);
+    }
+    ~TrackingPause() { document_->setTrackingChanges(wasTracking_); }
+
+private:
+    xqDocument document_;
+    bool wasTracking_;
+};
+
+bool isLocalFile(const xqStreamFile& stream)
+{
+    return stream.getImplKind() == xqStreamFileImpl::Kind::file
+        && xqFileId(stream.getFileName()).isLocal();
+}
+
+// The document of the source, or what its stylesheet makes of it.
+xqDocument load(xqStreamFile& stream, std::shared_ptr<xqStreamFile> owned, XMLLoadOptions options)
+{
+    options.allowsLocalFiles = options.allowsLocalFiles || isLocalFile(stream);
+    const std::int64_t start = stream.tell();
+    const xqDocument document = xqDocumentImpl::create();
+    const TrackingPause pause(*document);
+    xqDOMParser parser(*document, *document, stream, std::move(owned), options);
+    parser.parseAll();
+    if (parser.getStylesheet().isEmpty())
+        return document;
+
+    const xqFileId stylesheet = parser.resolveReference(parser.getStylesheet());
+    if (!options.allowsLocalFiles || !stylesheet.isLocal())
+        ThrowEngineError(30408);
+    xqStreamFile stylesheetStream(stylesheet, {});
+    stream.seek(start);
+    xqMemoryStreamFile result;
+    xqCompiledStylesheet(stylesheetStream).transform(stream, result);
+    result.seek(0);
+    return load(result, nullptr, {.readsParameterEntities = options.readsParameterEntities});
+}
+
+}
+
+xqDocument LoadXML(xqStreamFile& stream, const XMLLoadOptions& options)
+{
+    return load(stream, nullptr, options);
+}
+
+xqDocument LoadXMLFile(const xqFileId& file, const XMLLoadOptions& options)
+{
+    const auto stream = std::make_shared<xqStreamFile>(file, xqStreamOpenMode{});
+    return load(*stream, stream, options);
+}
+
+xqElement ParseXMLFragment(xqDocumentImpl& document, xqStreamFile& stream)
+{
+    const TrackingPause pause(document);
+    const xqElement container = document.createElementNS(""_xa, "dummy"_xa);
+    xqDOMParser(document, *container, stream, nullptr, {}).parseAll();
+    return container;
+}
+
+XMLProgressiveLoader::XMLProgressiveLoader(std::shared_ptr<xqStreamFile> stream)
+    : document_(xqDocumentImpl::create())
+    , parser_(std::make_unique<xqDOMParser>(
+          *document_, *document_, *stream, stream, XMLLoadOptions{}))
+{
+    parser_->queueElements();
+}
+
+XMLProgressiveLoader::~XMLProgressiveLoader() = default;
+
+std::optional<XMLProgressiveLoader::Loaded> XMLProgressiveLoader::nextLoadedElement()
+{
+    const TrackingPause pause(*document_);
+    return parser_->nextElement();
+}

@@ -1,0 +1,366 @@
+#include "forms/engine/xml/io/xml_writer.h"
+
+#include "forms/engine/base/char_sets.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+using Format = xqXMLSaveOptions::Format;
+
+const xqCharacterDataImpl& dataOf(const xqNodeImpl& node)
+{
+    return static_cast<const xqCharacterDataImpl&>(node);
+}
+
+bool isSolidText(const xqNodeImpl* node)
+{
+    return node && node->isText() && !node->isWhitespaceText();
+}
+
+// Writes one subtree. Deep trees are no problem: what is open stands in a list.
+class XMLWriter {
+public:
+    XMLWriter(xqStreamFile& stream, const xqXMLSaveOptions& options)
+        : stream_(stream)
+        , options_(options)
+        , escapesPlainly_(options.escapes.references.isEmpty() && options.escapes.kept.isEmpty()
+              && !options.escapes.low && !options.escapes.high)
+    {
+    }
+
+    void writeTree(const xqNodeImpl& root);
+    void writeDeclaration();
+    void flush();
+
+private:
+    struct Open {
+        const xqElementImpl* element;
+        Format childFormat;
+        std::size_t bindings; // how many there were outside
+    };
+    struct Binding {
+        xqAtom prefix;
+        xqAtom namespaceURI;
+    };
+
+    bool isSkipped(const xqNodeImpl& node) const;
+    bool hasContent(const xqElementImpl& element) const;
+    // True when its children are to be written.
+    bool writeNode(const xqNodeImpl& node);
+    bool startElement(const xqElementImpl& element);
+    void endElement();
+    void writeAttribute(const xqAttrImpl& attribute);
+    void declareIfNeeded(const xqElementImpl& element, const XMLName& name);
+    const Binding* findBinding(xqAtom prefix) const;
+    void writeText(const xqCharacterDataImpl& text);
+    void writeCDATA(std::string_view data);
+    void breakLine(const xqNodeImpl& node, bool looksBack);
+    void indent(std::size_t level) { put("\n").append(level * options_.indentation, ' '); }
+    void escape(std::string_view text, XMLTextContext context);
+
+    Format format() const { return open_.empty() ? options_.format : open_.back().childFormat; }
+    std::size_t level() const { return open_.size(); }
+    std::string& put(std::string_view text)
+    {
+        if (buffer_.size() > 64 * 1024)
+            flush();
+        return buffer_.append(text);
+    }
+
+    xqStreamFile& stream_;
+    const xqXMLSaveOptions& options_;
+    const bool escapesPlainly_;
+    std::string buffer_;
+    std::vector<Open> open_;
+    std::vector<Binding> bindings_; // the innermost last
+};
+
+void XMLWriter::flush()
+{
+    stream_.writeText(buffer_);
+    buffer_.clear();
+}
+
+void XMLWriter::writeDeclaration()
+{
+    if (!options_.hasDeclaration)
+        return;
+    put("<?xml version=\"1.0\" encoding=\"").append(stream_.getCharConverter()->getCharsetName());
+    put("\"?>");
+    if (options_.format != Format::compact || options_.breaksBetweenTopLevel)
+        put("\n");
+}
+
+bool XMLWriter::isSkipped(const xqNodeImpl& node) const
+{
+    return (node.isMarked() || node.isExcluded()) && !options_.writesMarked
+        && !(node.isKeepMark() && options_.writesKept);
+}
+
+bool XMLWriter::hasContent(const xqElementImpl& element) const
+{
+    for (const xqNodeImpl* child = element.getFirstChild(); child; child = child->getNextSibling()) {
+        const bool isEmptyText = child->getNodeType() == XMLNodeType::text
+            && dataOf(*child).getDataLength() == 0;
+        if (!isSkipped(*child) && !isEmptyText)
+            return true;
+    }
+    return false;
+}
+
+void XMLWriter::writeTree(const xqNodeImpl& root)
+{
+    const xqNodeImpl* node = &root;
+    while (true) {
+        if (writeNode(*node)) {
+            node = node->getFirstChild();
+            continue;
+        }
+        while (!open_.empty() && !node->getNextSibling()) {
+            node = open_.back().element;
+            endElement();
+        }
+        if (open_.empty())
+            return;
+        node = node->getNextSibling();
+    }
+}
+
+bool XMLWriter::writeNode(const xqNodeImpl& node)
+{
+    if (isSkipped(node))
+        return false;
+    switch (node.getNodeType()) {
+    case XMLNodeType::element:
+        return startElement(static_cast<const xqElementImpl&>(node));
+    case XMLNodeType::attribute:
+        writeAttribute(static_cast<const xqAttrImpl&>(node));
+        break;
+    case XMLNodeType::text:
+        writeText(dataOf(node));
+        break;
+    case XMLNodeType::cdataSection:
+        writeCDATA(dataOf(node).getData());
+        break;
+    case XMLNodeType::comment:
+        breakLine(node, false);
+        put("<!--").append(dataOf(node).getData().view());
+        put("-->");
+        break;
+    case XMLNodeType::processingInstruction:
+        breakLine(node, false);
+        put("<?").append(node.getNodeName().view());
+        if (const xqString data = node.getNodeValue(); !data.isEmpty())
+            put(" ").append(data.view());
+        put("?>");
+        break;
+    default:
+        break;
+    }
+    return false;
+}
+
+void XMLWriter::breakLine(const xqNodeImpl& node, bool looksBack)
+{
+    const xqNodeImpl* previous = node.getPreviousSibling();
+    if (level() == 0 && !previous)
+        return;
+    if (format() == Format::indented) {
+        if (!looksBack || !isSolidText(previous))
+            indent(level());
+    } else if (level() == 0 && (options_.breaksBetweenTopLevel || format() == Format::breaksInTags)) {
+        put("\n");
+    }
+}
+
+bool XMLWriter::startElement(const xqElementImpl& element)
+{
+    breakLine(element, true);
+    put("<").append(element.getNodeName().view());
+    open_.push_back({&element, format(), bindings_.size()});
+
+    const auto& attributes = element.getAttributes();
+    std::vector<const xqAttrImpl*> written;
+    written.reserve(attributes.size());
+    for (const xqAttr& attribute : attributes)
+        written.push_back(attribute.get());
+    if (options_.sortsNamespaces) {
+        const auto others = std::ranges::stable_partition(
+            written, [](const xqAttrImpl* attribute) { return attribute->isNamespaceDeclaration(); });
+        // "xmlns" comes before every "xmlns:...".
+        std::sort(written.begin(), others.begin(), [](const xqAttrImpl* a, const xqAttrImpl* b) {
+            return a->getNodeName().view() < b->getNodeName().view();
+        });
+    }
+    for (const xqAttrImpl* attribute : written)
+        declareIfNeeded(element, *attribute->getName());
+    for (const xqAttrImpl* attribute : written) {
+        if (!isSkipped(*attribute))
+            writeAttribute(*attribute);
+    }
+    declareIfNeeded(element, *element.getName());
+
+    if (format() == Format::breaksInTags)
+        put("\n");
+    if (!hasContent(element)) {
+        if (options_.closesEmptyElements) {
+            put("></").append(element.getNodeName().view());
+            put(format() == Format::breaksInTags ? "\n>" : ">");
+        } else {
+            put("/>");
+        }
+        bindings_.resize(open_.back().bindings);
+        open_.pop_back();
+        return false;
+    }
+    put(">");
+    if (element.keepsLayout() && format() == Format::indented)
+        open_.back().childFormat = Format::compact;
+    return true;
+}
+
+void XMLWriter::endElement()
+{
+    const xqElementImpl& element = *open_.back().element;
+    const Format childFormat = open_.back().childFormat;
+    bindings_.resize(open_.back().bindings);
+    open_.pop_back();
+    if (childFormat == Format::indented && !isSolidText(element.getPreviousSibling())) {
+        const xqNodeImpl* last = element.getLastChild();
+        if (last->isElement() || (last->isWhitespaceText() && last->getPreviousSibling()))
+            indent(level());
+    }
+    put("</").append(element.getNodeName().view());
+    put(childFormat == Format::breaksInTags ? "\n>" : ">");
+}
+
+const XMLWriter::Binding* XMLWriter::findBinding(xqAtom prefix) const
+{
+    const auto found = std::find_if(bindings_.rbegin(), bindings_.rend(),
+        [&](const Binding& binding) { return binding.prefix == prefix; });
+    return found == bindings_.rend() ? nullptr : &*found;
+}
+
+// A subtree that is written apart takes along what its ancestors declared.
+void XMLWriter::declareIfNeeded(const xqElementImpl& element, const XMLName& name)
+{
+    const bool isElement = &name == element.getName();
+    if (name.isNamespaceDeclaration || name.prefix == "xml"_xa || (!isElement && !name.isPrefixed()))
+        return;
+    const Binding* binding = findBinding(name.prefix);
+    if (binding ? binding->namespaceURI == name.namespaceURI : name.namespaceURI.isEmpty())
+        return;
+    if (element.getNamespaceDeclaration(name.isPrefixed() ? name.prefix : "xmlns"_xa))
+        return; // it can't be declared again
+    bindings_.push_back({name.prefix, name.namespaceURI});
+    put(" xmlns");
+    if (name.isPrefixed())
+        put(":").append(name.prefix.view());
+    put("=\"");
+    escape(name.namespaceURI.view(), XMLTextContext::quotedAttribute);
+    put("\"");
+}
+
+void XMLWriter::writeAttribute(const xqAttrImpl& attribute)
+{
+    std::string_view value = attribute.getValueAtom().view();
+    if (attribute.isNamespaceDeclaration()) {
+        const xqAtom prefix = attribute.getName()->isPrefixed() ? attribute.getLocalName() : ""_xa;
+        const Binding* binding = findBinding(prefix);
+        if (binding ? binding->namespaceURI == attribute.getValueAtom() : value.empty())
+            return;
+        bindings_.push_back({prefix, attribute.getValueAtom()});
+    }
+    const std::size_t suffix = attribute.getIdSuffixLength();
+    if (options_.removesIdSuffixes && suffix <= value.size())
+        value.remove_suffix(suffix);
+    if (level() == 1 && options_.templateNamespace && attribute.getNodeName() == "xmlns"_xa
+        && open_.back().element->getNodeName() == "template"_xa)
+        value = options_.templateNamespace.view();
+    put(" ").append(attribute.getNodeName().view());
+    put(options_.usesApostrophes ? "='" : "=\"");
+    escape(value,
+        options_.usesApostrophes ? XMLTextContext::apostropheAttribute
+                                 : XMLTextContext::quotedAttribute);
+    put(options_.usesApostrophes ? "'" : "\"");
+}
+
+void XMLWriter::writeText(const xqCharacterDataImpl& text)
+{
+    if (format() == Format::indented && (text.getPreviousSibling() || text.getNextSibling())
+        && text.isWhitespaceText())
+        return;
+    if (text.isLoaded()) {
+        escape(text.getData(), XMLTextContext::content);
+        return;
+    }
+    // It is XML already.
+    std::array<char, 16 * 1024> piece;
+    for (std::size_t offset = 0; offset < text.getDataLength();) {
+        const std::size_t count = text.readRange(piece.data(), offset, piece.size());
+        if (count == 0)
+            break;
+        put({piece.data(), count});
+        offset += count;
+    }
+}
+
+void XMLWriter::writeCDATA(std::string_view data)
+{
+    put("<![CDATA[");
+    for (std::size_t end; (end = data.find("]]>")) != std::string_view::npos;) {
+        put(data.substr(0, end + 2)).append("]]><![CDATA[");
+        data.remove_prefix(end + 2);
+    }
+    put(data).append("]]>");
+}
+
+void XMLWriter::escape(std::string_view text, XMLTextContext context)
+{
+    // Most texts need no escapes at all.
+    const bool isPlain = escapesPlainly_ && std::ranges::all_of(text, [](char c) {
+        const auto byte = static_cast<unsigned char>(c);
+        return byte >= 0x20 && byte != '&' && byte != '<' && byte != '>' && byte != '"'
+            && byte != '\'' && byte < 0xED;
+    });
+    put(isPlain ? text : EscapeXMLText(xqString(text), context, options_.escapes).view());
+}
+
+}
+
+void WriteXMLDeclaration(xqStreamFile& stream, const xqXMLSaveOptions& options)
+{
+    XMLWriter writer(stream, options);
+    writer.writeDeclaration();
+    writer.flush();
+}
+
+void SaveXML(xqDocumentImpl& document, xqStreamFile& stream, const xqNodeImpl* node,
+    const xqXMLSaveOptions& options)
+{
+    XMLWriter writer(stream, options);
+    if (stream.getCharConverter())
+        writer.writeDeclaration();
+    if (node && node != &document) {
+        writer.writeTree(*node);
+    } else {
+        for (node = document.getFirstChild(); node; node = node->getNextSibling())
+            writer.writeTree(*node);
+    }
+    writer.flush();
+}
+
+void SaveXMLToFile(xqDocumentImpl& document, const xqFileId& file, const xqString& encoding,
+    const xqNodeImpl* node, const xqXMLSaveOptions& options)
+{
+    const auto converter = GetCharConverterService().createConverter(encoding);
+    xqStreamFile stream(file, {.access = xqStreamOpenMode::Access::write});
+    stream.setCharConverter(converter.get());
+    SaveXML(document, stream, node, options);
+    stream.close();
+}
