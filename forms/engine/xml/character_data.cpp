@@ -94,10 +94,8 @@ void xqCharacterDataImpl::appendData(std::string_view text)
     data_.append(text);
 }
 
-std::size_t xqCharacterDataImpl::getDataLength() const
+std::size_t xqCharacterDataImpl::getRangeLength() const
 {
-    if (!isOnDisk_)
-        return data_.length();
     const SourceRange& range = sourceRanges().at(this);
     return range.end - range.start;
 }

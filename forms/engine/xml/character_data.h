@@ -32,7 +32,8 @@ public:
     // Also of read-only nodes, and no change that anybody tracks.
     void setDataIfChanged(const xqString& data);
     void appendData(std::string_view text);
-    std::size_t getDataLength() const; // in bytes; loads nothing
+    // In bytes; loads nothing.
+    std::size_t getDataLength() const { return isOnDisk_ ? getRangeLength() : data_.length(); }
 
     bool isLoaded() const { return !isOnDisk_; }
     // The bytes from start to end are the data. The stream must stay open as long as they aren't
@@ -48,6 +49,7 @@ private:
     xqCharacterDataImpl(XMLNodeType type, Owner& owner, const xqString& data);
     xqNode copyAlone(Owner& owner) const override;
 
+    std::size_t getRangeLength() const;
     void load();
     void forgetRange();
 

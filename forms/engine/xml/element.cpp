@@ -37,8 +37,9 @@ void xqAttrImpl::setValueAtom(xqAtom value)
     checkWritable();
     const xqObjRef outdated = std::move(cachedValue_);
     xqDocumentImpl::keepIds(getOwnerElement(), getLocalName(), [&] {
+        if (valueAtom_ != value)
+            idSuffixLength_ = 0;
         valueAtom_ = value ? value : ""_xa;
-        idSuffixLength_ = 0;
         markDirty();
     });
 }
@@ -230,8 +231,13 @@ void moveToNamespace(xqNodeImpl& node, xqAtom namespaceURI, const XMLNamespaceMo
 {
     const XMLName* old = node.getName();
     xqElementImpl* element = asElement(&node);
-    const bool dropsPrefix = element && move.dropsPrefix;
-    node.setName(GetXMLName(namespaceURI, dropsPrefix ? old->localName : old->qualifiedName));
+    // No namespace can have a prefix.
+    const bool hasPrefix = !namespaceURI.isEmpty();
+    const bool dropsPrefix = element && (move.dropsPrefix || (old->isPrefixed() && !hasPrefix));
+    const auto nameOf = [&](const XMLName& name, bool isPrefixed) {
+        return GetXMLName(namespaceURI, isPrefixed ? name.qualifiedName : name.localName);
+    };
+    node.setName(nameOf(*old, hasPrefix && !dropsPrefix));
 
     xqElementImpl* owner = element ? element : static_cast<xqAttrImpl&>(node).getOwnerElement();
     if (move.keepsDeclarations || !owner)
@@ -239,7 +245,7 @@ void moveToNamespace(xqNodeImpl& node, xqAtom namespaceURI, const XMLNamespaceMo
     if (element && !old->prefix.isEmpty()) {
         for (const xqAttr& attribute : element->getAttributes()) {
             if (!attribute->isNamespaceDeclaration() && attribute->getPrefix() == old->prefix)
-                attribute->setName(GetXMLName(namespaceURI, attribute->getNodeName()));
+                attribute->setName(nameOf(*attribute->getName(), hasPrefix));
         }
     }
     const auto removeDeclaration = [&](xqAtom prefix) {

@@ -127,9 +127,12 @@ TEST_F(XMLElements, AreMovedToOtherNamespaces)
     EXPECT_EQ(describe(*outer), "<p:x p=plain xmlns:p=n p:k=v><y xmlns=n/></p:x>");
     EXPECT_EQ(inner->getNamespaceURI(), "n"_xa);
     EXPECT_EQ(outer->getAttributeValueNS("n"_xa, "k"_xa), "v"_xa);
-    SetNamespaceURI(*outer, ""_xa, {.deep = true, .dropsPrefix = true});
+    const xqNode copy = outer->cloneNode(true);
+    SetNamespaceURI(*outer, "m"_xa, {.deep = true, .dropsPrefix = true});
     EXPECT_EQ(describe(*outer), "<x p=plain p:k=v><y/></x>");
-    EXPECT_EQ(outer->getNamespaceURI(), ""_xa);
+    // "xmlns:p" can't be empty.
+    SetNamespaceURI(*copy, ""_xa, {.deep = true});
+    EXPECT_EQ(describe(*copy), "<x p=plain k=v><y xmlns=/></x>");
 }
 
 TEST_F(XMLElements, MayBeNil)
