@@ -134,22 +134,22 @@ void xqDocumentImpl::keepIds(xqElementImpl* element, xqAtom attributeName, Chang
     keepIds(document && document->mayHoldId(attributeName) ? element : nullptr, change);
 }
 
+using xqDocument = xqRef<xqDocumentImpl>;
+
 // Changes meanwhile are none that anybody tracks.
 class XMLTrackingPause {
 public:
     explicit XMLTrackingPause(xqDocumentImpl& document)
-        : document_(document)
+        : document_(&document)
         , wasTracking_(document.isTrackingChanges())
     {
         document.setTrackingChanges(false);
     }
-    ~XMLTrackingPause() { document_.setTrackingChanges(wasTracking_); }
+    ~XMLTrackingPause() { document_->setTrackingChanges(wasTracking_); }
     XMLTrackingPause(const XMLTrackingPause&) = delete;
     XMLTrackingPause& operator=(const XMLTrackingPause&) = delete;
 
 private:
-    xqDocumentImpl& document_;
+    xqDocument document_;
     bool wasTracking_;
 };
-
-using xqDocument = xqRef<xqDocumentImpl>;

@@ -1,7 +1,11 @@
 #include "forms/engine/xml/element.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/document.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/engine/xml/query/xslt.h"
 
 #include <algorithm>
 
@@ -211,6 +215,31 @@ void xqElementImpl::normalize()
     }
 }
 
+xqElement xqElementImpl::transformWithStylesheet(
+    xqStreamFile& stylesheet, xqStreamFile* output) const
+{
+    const xqDocument document(getOwnerDocument());
+    if (!document)
+        ThrowEngineError(16479);
+    const xqCompiledStylesheet compiled(stylesheet);
+    xqMemoryStreamFile input;
+    SaveXML(*document, input, this);
+    input.seek(0);
+    xqMemoryStreamFile ownOutput;
+    if (!output)
+        output = &ownOutput;
+    compiled.transform(input, *output);
+    output->seek(0);
+    const xqElement container = ParseXMLFragment(*document, *output);
+    xqNodeImpl* child = container->getFirstChild();
+    while (child && !child->isElement())
+        child = child->getNextSibling();
+    const xqElement result(asElement(child));
+    if (result)
+        container->remove(*result);
+    return result;
+}
+
 xqAttrImpl* xqElementImpl::getNilAttribute() const
 {
     const auto nil = std::ranges::find_if(attributes_, [](const xqAttr& a) { return a->isNil(); });
@@ -248,6 +277,8 @@ void moveToNamespace(xqNodeImpl& node, xqAtom namespaceURI, const XMLNamespaceMo
                 attribute->setName(nameOf(*attribute->getName(), hasPrefix));
         }
     }
+    if (!element && old->isPrefixed() && !hasPrefix)
+        return;
     const auto removeDeclaration = [&](xqAtom prefix) {
         if (xqAttrImpl* declaration = owner->getNamespaceDeclaration(prefix))
             owner->removeAttributeNode(declaration);

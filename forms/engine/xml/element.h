@@ -5,6 +5,7 @@
 #include <vector>
 
 class xqElementImpl;
+class xqStreamFile;
 
 class xqAttrImpl final : public xqNodeImpl {
 public:
@@ -78,6 +79,11 @@ public:
     void normalize(); // joins neighbouring texts in the whole subtree
     std::uint64_t getSourceLine() const { return sourceLine_; } // 0 when it comes from no file
     void setSourceLine(std::uint64_t line) { sourceLine_ = static_cast<std::uint32_t>(line); }
+
+    // The first element that the stylesheet makes of this one, for the same document; null when it
+    // makes none. The whole output stands in the given stream as well.
+    xqRef<xqElementImpl> transformWithStylesheet(
+        xqStreamFile& stylesheet, xqStreamFile* output = nullptr) const;
 
     xqAttrImpl* getNilAttribute() const;
     void setNil(xqAtom value);

@@ -11,22 +11,6 @@ bool strictExternalEntities = false;
 
 namespace {
 
-// Changes made while reading a file are none.
-class TrackingPause {
-public:
-    explicit TrackingPause(xqDocumentImpl& document)
-        : document_(&document)
-        , wasTracking_(document.isTrackingChanges())
-    {
-        document.setTrackingChanges(false);
-    }
-    ~TrackingPause() { document_->setTrackingChanges(wasTracking_); }
-
-private:
-    xqDocument document_;
-    bool wasTracking_;
-};
-
 bool isLocalFile(const xqStreamFile& stream)
 {
     return stream.getImplKind() == xqStreamFileImpl::Kind::file
@@ -39,7 +23,7 @@ xqDocument load(xqStreamFile& stream, std::shared_ptr<xqStreamFile> owned, XMLLo
     options.allowsLocalFiles = options.allowsLocalFiles || isLocalFile(stream);
     const std::int64_t start = stream.tell();
     const xqDocument document = xqDocumentImpl::create();
-    const TrackingPause pause(*document);
+    const XMLTrackingPause pause(*document);
     xqDOMParser parser(*document, *document, stream, std::move(owned), options);
     parser.parseAll();
     if (parser.getStylesheet().isEmpty())
@@ -71,7 +55,7 @@ xqDocument LoadXMLFile(const xqFileId& file, const XMLLoadOptions& options)
 
 xqElement ParseXMLFragment(xqDocumentImpl& document, xqStreamFile& stream)
 {
-    const TrackingPause pause(document);
+    const XMLTrackingPause pause(document);
     const xqElement container = document.createElementNS(""_xa, "dummy"_xa);
     xqDOMParser(document, *container, stream, nullptr, {}).parseAll();
     return container;
@@ -79,8 +63,8 @@ xqElement ParseXMLFragment(xqDocumentImpl& document, xqStreamFile& stream)
 
 XMLProgressiveLoader::XMLProgressiveLoader(std::shared_ptr<xqStreamFile> stream)
     : document_(xqDocumentImpl::create())
-    , parser_(std::make_unique<xqDOMParser>(
-          *document_, *document_, *stream, stream, XMLLoadOptions{}))
+    , parser_(
+          std::make_unique<xqDOMParser>(*document_, *document_, *stream, stream, XMLLoadOptions{}))
 {
     parser_->queueElements();
 }
@@ -89,6 +73,6 @@ XMLProgressiveLoader::~XMLProgressiveLoader() = default;
 
 std::optional<XMLProgressiveLoader::Loaded> XMLProgressiveLoader::nextLoadedElement()
 {
-    const TrackingPause pause(*document_);
+    const XMLTrackingPause pause(*document_);
     return parser_->nextElement();
 }
