@@ -1,13 +1,8 @@
 #include "forms/engine/graphics/images/gif_reader.h"
 
-#include "forms/engine/base/exceptions.h"
-#include "forms/engine/base/io/memory_stream.h"
-#include "forms/engine/graphics/images/image_data.h"
-
-#include <gtest/gtest.h>
+#include "forms/engine/graphics/images/testing.h"
 
 #include <algorithm>
-#include <string>
 #include <vector>
 
 using namespace std::string_literals;
@@ -36,9 +31,9 @@ int errorOf(const std::string& file)
     }
 }
 
-std::string number(int value)
+std::string number(std::uint32_t value)
 {
-    return {static_cast<char>(value), static_cast<char>(value >> 8)};
+    return littleEndian(value, 2);
 }
 
 std::string subBlocks(const std::string& data)
@@ -68,8 +63,8 @@ std::string imageData(const std::vector<int>& codes)
     return '\2' + subBlocks(bytes + static_cast<char>(bits));
 }
 
-std::string image(int width, int height, const std::vector<int>& codes, int packedFields = 0,
-    const std::string& colours = {})
+std::string image(std::uint32_t width, std::uint32_t height, const std::vector<int>& codes,
+    int packedFields = 0, const std::string& colours = {})
 {
     return ",\0\0\0\0"s + number(width) + number(height) + static_cast<char>(packedFields) + colours
         + imageData(codes);
@@ -123,7 +118,7 @@ TEST(GifReader, FullTableStaysAsItIs)
 
 TEST(GifReader, InterlacedRowsComeInFourPasses)
 {
-    const auto decodeRows = [](int rows) {
+    const auto decodeRows = [](std::uint32_t rows) {
         return pixelsOf(start + image(1, rows, {clear, 0, 1, 2, 3, 1}, 0x40));
     };
     EXPECT_EQ(decodeRows(1), "0");

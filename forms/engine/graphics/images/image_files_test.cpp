@@ -1,8 +1,5 @@
 #include "forms/engine/graphics/images/testing.h"
 
-#include <fstream>
-#include <iterator>
-
 // One picture, written by other programs in many ways.
 
 namespace {
@@ -12,13 +9,6 @@ using Colour = std::array<std::int64_t, 3>;
 
 constexpr std::int32_t width = 21;
 constexpr std::int32_t rows = 18;
-
-std::string readFile(const std::string& name)
-{
-    std::ifstream stream("forms/engine/graphics/images/testdata/" + name, std::ios::binary);
-    EXPECT_TRUE(stream) << name;
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
 
 std::int64_t grayAt(std::int32_t x, std::int32_t y, std::int32_t colours)
 {
@@ -95,9 +85,14 @@ TEST(ImageFiles, HaveTheSamePixelsInEveryFormat)
              {"palette256_long_header.bmp", Model::indexed, 8, 256},
              {"palette256_rle.bmp", Model::indexed, 8, 256},
              {"rgb.bmp", Model::rgb, 24},
+             {"palette2.gif", Model::indexed, 8, 2},
+             {"palette4_interlaced.gif", Model::indexed, 8, 4},
+             {"palette16.gif", Model::indexed, 8},
+             {"palette16_animation.gif", Model::indexed, 8},
+             {"palette256_interlaced.gif", Model::indexed, 8, 256},
          }) {
         SCOPED_TRACE(file.name);
-        xqGfxImageData image = decodeImage(readFile(file.name));
+        xqGfxImageData image = decodeImage(readTestFile(file.name));
         EXPECT_EQ(image.colourModel, file.model);
         EXPECT_EQ(image.bitsPerPixel, file.bitsPerPixel);
         ASSERT_EQ(image.width, width);
@@ -125,7 +120,7 @@ TEST(ImageFiles, MayBeCutAnywhere)
 {
     for (const char* name : {"rgba_interlaced.png", "palette256.png", "bilevel_g3.tif",
              "rgb_lzw_big_endian.tif", "palette16_tiled.tif", "palette256_rle.bmp", "rgb.bmp"}) {
-        const std::string file = readFile(name);
+        const std::string file = readTestFile(name);
         for (std::size_t size = 4; size < file.size() / 2; size += 1 + size / 16)
             EXPECT_NE(decodingError(file.substr(0, size)), "") << name << " " << size;
     }

@@ -4,6 +4,7 @@
 #include "forms/engine/graphics/images/image_data.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 namespace {
@@ -28,17 +29,6 @@ enum Marker : std::uint8_t {
 constexpr double defaultResolution = 72;
 // Each scan can make the decoder visit the whole image for a few bytes; real files have ten or so.
 constexpr std::int32_t maxScans = 1'000;
-
-std::vector<std::uint8_t> readRest(xqStreamFile& stream)
-{
-    const std::int64_t start = stream.tell();
-    stream.seek({0, xqStreamPos::Origin::end});
-    std::vector<std::uint8_t> bytes(
-        static_cast<std::size_t>(std::max<std::int64_t>(stream.tell() - start, 0)));
-    stream.seek(start);
-    bytes.resize(stream.readBytes(bytes.data(), bytes.size()));
-    return bytes;
-}
 
 std::int32_t divideUp(std::int32_t value, std::int32_t divisor)
 {
@@ -70,8 +60,8 @@ bool hasTextAt(std::span<const std::uint8_t> bytes, std::size_t position,
 void xqGfxJpegDecoder::decode(xqStreamFile& stream, xqGfxImageData& data)
 {
     const std::int64_t start = stream.tell();
-    const std::vector<std::uint8_t> bytes = readRest(stream);
-    JpegBytes file{bytes};
+    const std::string bytes = stream.readRest();
+    JpegBytes file{{reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}};
     data_ = &data;
     try {
         readFile(file);

@@ -1,16 +1,12 @@
 #include "forms/engine/graphics/images/jpeg_decoder.h"
 
-#include "forms/engine/base/io/memory_stream.h"
-#include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/testing.h"
 
 #include <gmock/gmock.h>
 
 #include <bit>
 #include <cmath>
-#include <fstream>
-#include <iterator>
 #include <memory>
-#include <string>
 
 using namespace std::string_literals;
 using testing::ElementsAre;
@@ -44,13 +40,6 @@ int errorOf(const std::string& file)
     } catch (const xqExFull& error) {
         return error.getFirstMessageId();
     }
-}
-
-std::string readFile(const std::string& name)
-{
-    std::ifstream stream("forms/engine/graphics/images/testdata/" + name, std::ios::binary);
-    EXPECT_TRUE(stream) << name;
-    return {std::istreambuf_iterator<char>(stream), {}};
 }
 
 // Small files, made by hand. Their codes are 5 bits long.
@@ -157,7 +146,7 @@ TEST(JpegDecoder, DecodesWhatOthersWrite)
              "scan_each.jpg", "progressive_2x1.jpg", "progressive_restarts_1x2.jpg", "gray.jpg",
              "progressive_gray.jpg"}) {
         SCOPED_TRACE(name);
-        const std::string file = readFile(name);
+        const std::string file = readTestFile(name);
         xqGfxImageData image = decode(file).image;
         ASSERT_EQ(image.width, 37);
         ASSERT_EQ(image.rows, 29);

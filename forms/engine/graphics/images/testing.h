@@ -8,6 +8,8 @@
 #include "pellumo/testing/host_test.h"
 
 #include <array>
+#include <fstream>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -18,6 +20,13 @@ inline std::string littleEndian(std::uint32_t value, std::size_t size = 4)
     for (; size > 0; --size, value >>= 8)
         bytes += static_cast<char>(value);
     return bytes;
+}
+
+inline std::string readTestFile(const std::string& name)
+{
+    std::ifstream stream("forms/engine/graphics/images/testdata/" + name, std::ios::binary);
+    EXPECT_TRUE(stream) << name;
+    return {std::istreambuf_iterator<char>(stream), {}};
 }
 
 inline xqGfxImageData decodeImage(std::string_view file, bool allowsTiles = true)
