@@ -1,6 +1,6 @@
 #include "forms/appearance/xfa_field_text.h"
 
-#include "forms/engine/locale/number_symbols.h"
+#include "forms/engine/locale/picture.h"
 #include "forms/host/host_calls.h"
 #include "forms/host/text.h"
 #include "forms/ui/textedit/text_handler.h"
@@ -219,7 +219,7 @@ void GetXFAFieldTextAttrs(PDDoc document, const XFANode& node, TextEditAttrs& at
         attrs.fontSize = font.getMeasurement(XFATags::size);
         takeColor(font, attrs);
     }
-    attrs.locale = ownedText(field.resolveLocale());
+    attrs.locale = ownedText(field.resolveLocale().getName());
     takeDecorations(font, attrs);
 
     const XFANode ui = field.peekElement(XFATags::ui).getOneOfChild(true);
@@ -246,7 +246,7 @@ void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs&
 {
     takeTemplateInfo(GetXFATemplateModel(document), attrs);
     attrs.nativeZeroDigit = U'0';
-    attrs.locale = ownedText(field.resolveLocale());
+    attrs.locale = ownedText(field.resolveLocale().getName());
     XFANode caption = XFANode{field}.getElement(XFATags::caption, true);
     takeFont(caption.getElement(XFATags::font, true), attrs);
     const XFANode para = caption.getElement(XFATags::para, true);
@@ -257,7 +257,7 @@ void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs&
 
 std::uint32_t GetXFAZeroDigit(const XFANode& field)
 {
-    return GetLocaleZeroDigit(field.resolveLocale());
+    return field.resolveLocale().getZeroDigit();
 }
 
 FixedRect GetXFAMarginInsets(const XFANode& node)

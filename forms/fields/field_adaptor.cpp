@@ -1,6 +1,6 @@
 #include "forms/fields/field_adaptor.h"
 
-#include "forms/engine/locale/locale_dates.h"
+#include "forms/engine/locale/lc_date_time.h"
 #include "forms/fields/field.h"
 #include "forms/fields/field_tree.h"
 #include "forms/fields/script_record.h"
@@ -263,6 +263,24 @@ int FieldAdaptor::getTabPosition(const std::vector<XFALayoutNode>& shown) const
     }
 }
 
+namespace {
+
+void setDate(HostTimeRec& time, const LcDate& date)
+{
+    time.year = static_cast<std::int16_t>(date.getYear());
+    time.month = static_cast<std::int16_t>(date.getMonth());
+    time.day = static_cast<std::int16_t>(date.getDay());
+}
+
+void setClock(HostTimeRec& time, const LcTime& clock)
+{
+    time.hour = static_cast<std::int16_t>(clock.getHour());
+    time.minute = static_cast<std::int16_t>(clock.getMinute());
+    time.second = static_cast<std::int16_t>(clock.getSecond());
+}
+
+}
+
 bool FieldAdaptor::getDateTimeValue(const CAS::Text& text, HostTimeRec& time) const
 {
     if (text.isEmpty())
@@ -272,17 +290,22 @@ bool FieldAdaptor::getDateTimeValue(const CAS::Text& text, HostTimeRec& time) co
     if (field_)
         return ParseFieldDateTime(*field_, text, time);
 
-    const xqLocaleId locale{node_.resolveLocale()};
+    const xqLocaleFallbackList locale = node_.resolveLocale();
     const xqString value{text.utf8().c_str()};
-    if (ParseLocaleDateTime(value, locale, time))
-        return true;
     const Kind kind = getDetailedKind();
-    if (kind == Kind::date)
-        return ParseLocaleDate(value, locale, time);
-    if (kind != Kind::time || !ParseLocaleTime(value, locale, time))
+    if (const auto both = LcDateTime::fromISO(value, locale, locale);
+        both.date.isValid() && both.time.isValid()) {
+        setDate(time, both.date);
+        setClock(time, both.time);
+    } else if (const auto date = LcDate::parseISO(value, locale); date && kind == Kind::date) {
+        setDate(time, *date);
+    } else if (const auto clock = LcTime::parseISO(value, locale); clock && kind == Kind::time) {
+        setClock(time, *clock);
+        time.year = 1970;
+        time.month = time.day = 1;
+    } else {
         return false;
-    time.year = 1970;
-    time.month = time.day = 1;
+    }
     return true;
 }
 

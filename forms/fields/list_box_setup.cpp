@@ -16,7 +16,7 @@ namespace {
 void takeXFAText(ListBoxSetup& setup, const XFANode& formField)
 {
     constexpr std::uint32_t centre = 1, right = 2;
-    if (CAS::Text locale = NewASTextFromXQString(formField.resolveLocale());
+    if (CAS::Text locale = NewASTextFromXQString(formField.resolveLocale().getName());
         locale.utf16Length() > 3)
         setup.locale = std::move(locale);
     if (const XFANode para = formField.peekElement(XFATags::para))

@@ -89,7 +89,7 @@ void CLstBxWidget::drawContent(
         attributes.fontSize = fitFontSize(appearance, list.options, inset);
     CAS::Text locale;
     if (const XFANode node = field_.getXFANode(true))
-        locale = NewASTextFromXQString(node.resolveLocale());
+        locale = NewASTextFromXQString(node.resolveLocale().getName());
     appearance.setUpRows(inset, attributes, locale.handle());
 
     std::uint32_t top = field_.getTopIndex();

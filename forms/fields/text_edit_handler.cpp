@@ -50,7 +50,7 @@ void setUpNumericFilter(CPDField* field, WTextEditClient& client)
     const XFANode value = node.peekElement(XFATags::value).getOneOfChild(false);
     const XFATag kind = value.getTag();
     if (kind == XFATags::decimal || kind == XFATags::float_ || kind == XFATags::integer)
-        client.setupNumericFilter(node.resolveLocale(), value);
+        client.setupNumericFilter(node.resolveLocale().getName(), value);
 }
 
 // Where a click on a form that lays its text out itself puts the caret.

@@ -1,6 +1,5 @@
 #include "forms/fields/widget.h"
 
-#include "forms/engine/locale/locale_id.h"
 #include "forms/fields/doc_flags_guard.h"
 #include "forms/fields/field.h"
 #include "forms/fields/state_appearance_cache.h"
@@ -181,7 +180,7 @@ void CWidget::setTriggerAction(int triggerIndex, const CAS::Text& script)
 bool CWidget::isRightToLeft()
 {
     if (const XFANode node = getField()->getXFANode(true))
-        return IsRightToLeftLocale(xqLocaleId{node.resolveLocale()});
+        return IsRightToLeftLocale(node.resolveLocale().getId());
     TextAttributes attributes;
     getTextAttributes(attributes);
     return attributes.rightToLeftOptions & 1;

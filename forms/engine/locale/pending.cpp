@@ -1,33 +1,58 @@
-#include "forms/engine/locale/locale_dates.h"
-#include "forms/engine/locale/number_symbols.h"
+#include "forms/engine/locale/lc_date_time.h"
+#include "forms/engine/locale/picture.h"
 
-// No locale is known yet.
+// No text is a date or a time yet.
 
-xqLocaleId::xqLocaleId(const xqString&) { }
-
-bool IsRightToLeftLocale(xqLocaleId)
+LcDate::LcDate(std::int32_t dayNumber, const xqLocaleFallbackList& locale)
+    : dayNumber_(dayNumber)
+    , locale_(locale)
 {
-    return false;
+}
+std::optional<LcDate> LcDate::parseISO(const xqString&, const xqLocaleFallbackList&)
+{
+    return std::nullopt;
+}
+std::int32_t LcDate::getYear() const
+{
+    return -1;
+}
+std::int32_t LcDate::getMonth() const
+{
+    return -1;
+}
+std::int32_t LcDate::getDay() const
+{
+    return -1;
 }
 
-bool ParseLocaleDateTime(const xqString&, xqLocaleId, HostTimeRec&)
+LcTime::LcTime(std::int64_t, const xqLocaleFallbackList& locale)
+    : locale_(locale)
 {
-    return false;
 }
-bool ParseLocaleDate(const xqString&, xqLocaleId, HostTimeRec&)
+std::optional<LcTime> LcTime::parseISO(const xqString&, const xqLocaleFallbackList&)
 {
-    return false;
+    return std::nullopt;
 }
-bool ParseLocaleTime(const xqString&, xqLocaleId, HostTimeRec&)
+std::int32_t LcTime::getHour() const
 {
-    return false;
+    return -1;
+}
+std::int32_t LcTime::getMinute() const
+{
+    return -1;
+}
+std::int32_t LcTime::getSecond() const
+{
+    return -1;
 }
 
-char32_t GetLocaleZeroDigit(const xqString&)
+LcDateTime LcDateTime::fromISO(
+    const xqString&, const xqLocaleFallbackList& dateLocale, const xqLocaleFallbackList& timeLocale)
 {
-    return U'0';
+    return {LcDate(0, dateLocale), LcTime(0, timeLocale)};
 }
-std::optional<std::int32_t> FindPictureRadix(const xqString&, const xqString&)
+
+std::optional<std::int32_t> FindPictureRadix(const xqString&, const xqLocaleFallbackList&)
 {
     return std::nullopt;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/xq_string.h"
+#include "forms/engine/locale/fallback_list.h"
 #include "pellumo/api/types.h"
 
 #include <cstdint>
@@ -57,7 +58,7 @@ public:
     XFAEnumValue getEnum(XFATag attribute) const;
     Fixed getMeasurement(XFATag attribute) const; // in points
     std::vector<XFATag> getAllowedAttributes() const; // by the schema
-    xqString resolveLocale() const; // the name of the locale that holds here
+    xqLocaleFallbackList resolveLocale() const; // that holds here, with the form's own data
     XFAEnumValue getEffectiveAccess() const; // the strictest of a container and those around it
     XFAEnumValue getEffectivePresence() const; // likewise
     XFANode createNode(XFATag element) const; // of the same model, and without a place in it

@@ -57,7 +57,7 @@ XFAEnumValue XFANode::getEnum(XFATag) const
 {
     return 0;
 }
-xqString XFANode::resolveLocale() const
+xqLocaleFallbackList XFANode::resolveLocale() const
 {
     return {};
 }

@@ -1,0 +1,214 @@
+#include "forms/engine/locale/fallback_list.h"
+
+#include <algorithm>
+
+namespace {
+
+std::size_t patternIndex(std::int32_t style)
+{
+    constexpr std::size_t shortToFull[] = {3, 2, 1, 0};
+    return shortToFull[style >= 1 && style <= 4 ? style - 1 : 1];
+}
+
+// One typeface for each of these: sans serif, serif, monospaced, symbols, Hebrew, Arabic, Thai,
+// Japanese gothic and mincho, traditional Chinese, simplified Chinese, Korean.
+constexpr std::string_view defaultTypefaces[]
+    = {"Nimbus Sans", "Nimbus Roman", "Nimbus Mono PS", "Standard Symbols PS", "Noto Sans Hebrew",
+        "Noto Sans Arabic", "Noto Sans Thai", "Noto Sans CJK JP", "Noto Serif CJK JP",
+        "Noto Sans CJK TC", "Noto Sans CJK SC", "Noto Sans CJK KR"};
+
+// The default typefaces that suit a built-in locale best; none when it leaves that to its parents.
+std::span<const std::string_view> ownTypefaces(std::string_view locale)
+{
+    struct Range {
+        std::string_view locale;
+        std::size_t first, count;
+    };
+    constexpr Range ranges[] = {{"ar", 5, 1}, {"eu", 0, 12}, {"fa", 5, 1}, {"he", 4, 1},
+        {"ja", 7, 2}, {"ko", 11, 1}, {"root", 0, 12}, {"th", 6, 1}, {"tl", 0, 12}, {"zh", 10, 1},
+        {"zh_HK", 9, 1}, {"zh_SG", 9, 1}, {"zh_TW", 9, 1}};
+    const auto range = std::ranges::find(ranges, locale, &Range::locale);
+    if (range == std::end(ranges))
+        return {};
+    return std::span(defaultTypefaces).subspan(range->first, range->count);
+}
+
+}
+
+xqLocaleFallbackList::xqLocaleFallbackList(
+    const xqString& name, xqRef<const xqLocaleSet> formLocales)
+{
+    const xqRef<Chain> chain = makeRef<Chain>();
+    chain->name = NormalizeFallbackLocaleName(name);
+    chain->id = xqLocaleId(name);
+    for (std::string_view part = chain->name;;) {
+        if (formLocales)
+            if (auto record = formLocales->findRecord(part))
+                chain->entries.push_back({.ofForm = std::move(record)});
+        if (const LcDataRecord* record = FindBuiltinLocaleRecord(part))
+            chain->entries.push_back({.builtin = record});
+        if (part == "root")
+            break;
+        const std::size_t separator = part.rfind('_');
+        part = separator == part.npos ? "root" : part.substr(0, separator);
+    }
+    chain->formLocales = std::move(formLocales);
+    chain_ = chain;
+}
+
+const xqLocaleFallbackList& xqLocaleFallbackList::getDefault()
+{
+    static const xqLocaleFallbackList locale(GetDefaultLocaleName());
+    return locale;
+}
+
+xqLocaleFallbackList xqLocaleFallbackList::withName(const xqString& name) const
+{
+    return {name, chain_->formLocales};
+}
+
+xqLocaleFallbackList xqLocaleFallbackList::forValues() const
+{
+    if (getName().isEmpty())
+        return withName(GetSystemLocaleName()).forValues();
+    // Another document may have registered the name.
+    const bool isKnown = getId().value > 0
+        || (getId() && chain_->formLocales
+            && chain_->formLocales->findRecord(GetLocaleName(getId())));
+    const xqString name = isKnown ? GetLocaleName(getId()) : GetDefaultLocaleName();
+    return name == getName() ? *this : withName(name);
+}
+
+// The text at the index of a field, of the first record that has one.
+template <class Field> xqString xqLocaleFallbackList::find(Field field, std::size_t index) const
+{
+    for (const Entry& entry : chain_->entries) {
+        if (entry.builtin) {
+            const auto& texts = field(entry.builtin->texts);
+            if (index < texts.size() && texts[index])
+                return xqString::borrow(texts[index]);
+        } else {
+            const auto& texts = field(*entry.ofForm);
+            if (index < texts.size() && !texts[index].isEmpty())
+                return texts[index];
+        }
+    }
+    return xqString::getEmpty();
+}
+
+xqString xqLocaleFallbackList::getMonthName(std::size_t month) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.monthNames; }, month);
+}
+xqString xqLocaleFallbackList::getMonthAbbr(std::size_t month) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.monthAbbrs; }, month);
+}
+xqString xqLocaleFallbackList::getDayName(std::size_t day) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.dayNames; }, day);
+}
+xqString xqLocaleFallbackList::getDayAbbr(std::size_t day) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.dayAbbrs; }, day);
+}
+xqString xqLocaleFallbackList::getMeridiemName(std::size_t index) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.meridiemNames; }, index);
+}
+xqString xqLocaleFallbackList::getEraName(std::size_t index) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.eraNames; }, index);
+}
+xqString xqLocaleFallbackList::getNumberPattern(std::size_t index) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.numberPatterns; }, index);
+}
+xqString xqLocaleFallbackList::getDatePattern(std::int32_t style) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.datePatterns; }, patternIndex(style));
+}
+xqString xqLocaleFallbackList::getTimePattern(std::int32_t style) const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.timePatterns; }, patternIndex(style));
+}
+xqString xqLocaleFallbackList::getPatternLetters() const
+{
+    return find([](const auto& record) -> const auto& { return record.patternLetters; });
+}
+
+xqString xqLocaleFallbackList::getDecimalSymbol() const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.numberSymbols; }, 0);
+}
+xqString xqLocaleFallbackList::getGroupingSymbol() const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.numberSymbols; }, 1);
+}
+xqString xqLocaleFallbackList::getPercentSymbol() const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.numberSymbols; }, 2);
+}
+xqString xqLocaleFallbackList::getMinusSymbol() const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.numberSymbols; }, 3);
+}
+xqString xqLocaleFallbackList::getCurrencySymbol() const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.currency; }, 0);
+}
+xqString xqLocaleFallbackList::getCurrencyCode() const
+{
+    return find(
+        [](const auto& record) -> const auto& { return record.currency; }, 1);
+}
+char32_t xqLocaleFallbackList::getZeroDigit() const
+{
+    std::size_t position = 0;
+    return find(
+        [](const auto& record) -> const auto& { return record.numberSymbols; }, 4)
+        .nextCodePoint(position);
+}
+
+std::size_t xqLocaleFallbackList::countFractionDigits(const xqString& number) const
+{
+    const xqString decimal = getDecimalSymbol();
+    const auto found = number.find(decimal);
+    return found ? number.countCodePoints(*found + decimal.length()) : 0;
+}
+
+std::vector<xqString> xqLocaleFallbackList::getTypefaces() const
+{
+    for (const Entry& entry : chain_->entries) {
+        if (!entry.builtin) {
+            if (entry.ofForm->typefaces)
+                return *entry.ofForm->typefaces;
+            continue;
+        }
+        const auto own = ownTypefaces(entry.builtin->name);
+        if (own.empty())
+            continue;
+        std::vector<xqString> typefaces;
+        for (const std::string_view typeface : own)
+            typefaces.push_back(xqString::borrow(typeface));
+        for (const std::string_view typeface : defaultTypefaces)
+            if (std::ranges::find(own, typeface) == own.end())
+                typefaces.push_back(xqString::borrow(typeface));
+        return typefaces;
+    }
+    return {};
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "forms/engine/locale/lc_date.h"
+#include "forms/engine/locale/lc_time.h"
+
+struct LcDateTime {
+    static LcDateTime now(); // shown in the machine's zone
+    // "2024-05-17T10:20:30Z", each half as LcDate and LcTime read it. Either may be invalid, as the
+    // time is when there is no "T".
+    static LcDateTime fromISO(const xqString& text, const xqLocaleFallbackList& dateLocale,
+        const xqLocaleFallbackList& timeLocale);
+
+    // By a date picture, "T" and a time picture. Empty when a half is invalid or the "T" is
+    // missing.
+    xqString format(const xqString& picture) const;
+
+    LcDate date;
+    LcTime time;
+};
