@@ -2,6 +2,11 @@
 
 #include "forms/engine/xml/document.h"
 
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 // The namespaces of an expression's prefixes. The first one of a prefix counts.
@@ -46,12 +51,14 @@ public:
 
 private:
     friend class xqXPathEvaluatorImpl;
+    friend class XPathEvaluation;
 
     Type type_ = Type::none;
     double number_ = 0;
     bool boolean_ = false;
     xqString string_;
     std::vector<xqNode> nodes_;
+    std::vector<std::pair<xqString, xqDocument>> documents_; // that the expression loaded
 };
 
 using xqXPathResult = xqRef<xqXPathResultImpl>;
@@ -67,4 +74,21 @@ public:
     // prefix is known, not even "xml".
     xqXPathResult evaluate(const xqString& expression, xqNodeImpl& context,
         const xqXPathNSResolverImpl* resolver = nullptr);
+
+private:
+    std::unordered_map<xqString, std::shared_ptr<const struct XPathExpression>> parsed_;
 };
+
+// One row for each node that the expressions select, with the value of an attribute or of an
+// element's first child in each column. Prefixes mean what is declared at the other node.
+std::vector<std::vector<xqAtom>> SelectValueTable(xqElementImpl& element,
+    const std::vector<xqAtom>& expressions, const xqNodeImpl& namespaces);
+std::vector<xqAtom> SelectValues(xqElementImpl& element, const std::vector<xqAtom>& expressions,
+    const xqNodeImpl& namespaces); // the first row
+
+// An expression that leads to the node from the root, or from the context node: it starts with "/"
+// for a node below that, to stand behind an expression for the context node. The map gives each
+// namespace its prefix and takes the new ones.
+using XPathPrefixes = std::map<xqString, std::string>;
+xqString BuildPath(
+    const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNodeImpl* context = nullptr);

@@ -1,0 +1,103 @@
+#include "forms/engine/xml/query/xpath.h"
+
+#include <algorithm>
+
+namespace {
+
+const xqNodeImpl* parentOf(const xqNodeImpl& node)
+{
+    if (node.getNodeType() == XMLNodeType::attribute)
+        return static_cast<const xqAttrImpl&>(node).getOwnerElement();
+    return node.getParentNode();
+}
+
+bool isAncestorOrSelf(const xqNodeImpl* ancestor, const xqNodeImpl* node)
+{
+    while (node && node != ancestor)
+        node = parentOf(*node);
+    return node;
+}
+
+// "a" to "z", then "aa".
+std::string successor(std::string prefix)
+{
+    for (auto letter = prefix.rbegin(); letter != prefix.rend(); ++letter) {
+        if (*letter < 'z') {
+            ++*letter;
+            return prefix;
+        }
+        *letter = 'a';
+    }
+    return prefix + 'a';
+}
+
+const std::string& prefixFor(const xqNodeImpl& element, XPathPrefixes& prefixes)
+{
+    const auto [known, isNew] = prefixes.try_emplace(element.getNamespaceURI());
+    if (!isNew)
+        return known->second;
+    std::string prefix(element.getPrefix().view());
+    if (prefix.empty()) {
+        const auto isTaken = [&](const auto& entry) { return entry.second == prefix; };
+        for (prefix = "a"; std::ranges::any_of(prefixes, isTaken);)
+            prefix = successor(prefix);
+    }
+    return known->second = prefix;
+}
+
+std::string stepTo(const xqNodeImpl& node, XPathPrefixes& prefixes)
+{
+    std::string step = "/";
+    switch (node.getNodeType()) {
+    case XMLNodeType::element:
+        if (node.getNamespaceURI().isEmpty()) {
+            step += node.getNodeName().view();
+        } else {
+            const std::string& prefix = prefixFor(node, prefixes);
+            step.append(prefix).append(prefix.empty() ? "" : ":").append(node.getLocalName().view());
+        }
+        break;
+    case XMLNodeType::attribute:
+        return step.append("@").append(node.getNodeName().view());
+    case XMLNodeType::text:
+    case XMLNodeType::cdataSection:
+        step += "text()";
+        break;
+    case XMLNodeType::processingInstruction:
+        step.append("processing-instruction(\"").append(node.getNodeName().view()).append("\")");
+        break;
+    case XMLNodeType::comment:
+        step += "comment()";
+        break;
+    default:
+        return step;
+    }
+    std::size_t position = 1;
+    for (const xqNodeImpl* before = node.getPreviousSibling(); before;
+         before = before->getPreviousSibling())
+        position += before->getNodeType() == node.getNodeType()
+            && before->getNodeName() == node.getNodeName();
+    return step + "[" + std::to_string(position) + "]";
+}
+
+}
+
+xqString BuildPath(const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNodeImpl* context)
+{
+    std::string upwards;
+    const xqNodeImpl* stop = context;
+    while (stop && !isAncestorOrSelf(stop, &node)) {
+        upwards += upwards.empty() ? ".." : "/..";
+        stop = parentOf(*stop);
+    }
+    if (!stop)
+        upwards.clear();
+
+    std::vector<std::string> steps;
+    for (const xqNodeImpl* step = &node;
+         step && step != stop && step->getNodeType() != XMLNodeType::document; step = parentOf(*step))
+        steps.push_back(stepTo(*step, prefixes));
+    for (auto step = steps.rbegin(); step != steps.rend(); ++step)
+        upwards += *step;
+    return xqString(upwards);
+}
