@@ -1,5 +1,6 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/xml/xslt.h"
 
 #include <algorithm>
 #include <string_view>
@@ -31,7 +32,11 @@ bool queryServiceSupport()
 
 FrameworkLookup getFrameworkProc()
 {
-    return [](const char*) -> void* { return nullptr; };
+    return [](const char* name) -> void* {
+        if (std::string_view(name) == xsltInterfaceName)
+            return const_cast<XSLTProcessor*>(&xml::getXSLTProcessor());
+        return nullptr;
+    };
 }
 
 bool hasFileSourceDoc(PDDoc)

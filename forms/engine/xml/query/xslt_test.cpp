@@ -1,0 +1,92 @@
+#include "forms/engine/xml/query/xslt.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+class XSLT : public pellumo::PluginTest {
+protected:
+    static std::string stylesheet(std::string_view body)
+    {
+        return "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
+            + std::string(body) + "</xsl:stylesheet>";
+    }
+
+    static std::string transform(xqCompiledStylesheet& compiled, std::string_view input)
+    {
+        xqFixedMemoryStreamFile source(input);
+        xqMemoryStreamFile output;
+        compiled.transform(source, output);
+        return std::string(output.getData());
+    }
+
+    static std::string errorOf(xqCompiledStylesheet& compiled, std::string_view input)
+    {
+        try {
+            return "no error, but " + transform(compiled, input);
+        } catch (xqExFull& error) {
+            EXPECT_TRUE(error.hasMessageId(30408));
+            return std::string(error.getMessageText());
+        }
+    }
+};
+
+}
+
+TEST_F(XSLT, TransformsAndTellsWhatIsWrong)
+{
+    const std::string good = stylesheet(
+        "<xsl:output omit-xml-declaration='yes'/><xsl:template match='/'>"
+        "<xsl:message>hello</xsl:message><b><xsl:value-of select='count(//i)'/>\xC3\xA4</b>"
+        "</xsl:template>");
+    xqFixedMemoryStreamFile source(good);
+    xqCompiledStylesheet compiled(source);
+    EXPECT_EQ(transform(compiled, "<a><i/><i/></a>"), "<b>2\xC3\xA4</b>\n");
+    EXPECT_TRUE(xqString(errorOf(compiled, "<a>")).find("error 77")) << errorOf(compiled, "<a>");
+    EXPECT_EQ(transform(compiled, "<a/>"), "<b>0\xC3\xA4</b>\n"); // one bad input spoils no other
+
+    for (const std::string& bad : {std::string("<x"), stylesheet("<xsl:template match='['/>"),
+             stylesheet("<xsl:template match='/'><xsl:message terminate='yes'>no</xsl:message>"
+                        "</xsl:template>")}) {
+        xqFixedMemoryStreamFile stream(bad);
+        xqCompiledStylesheet broken(stream);
+        for (int run = 0; run < 2; ++run)
+            EXPECT_FALSE(errorOf(broken, "<a/>").starts_with("no error")) << bad;
+    }
+}
+
+TEST_F(XSLT, OnlyFilesReadOtherFiles)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path()
+        / ("pellumo-xslt-" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    const auto write = [&](const char* name, const std::string& text) {
+        std::ofstream(folder / name) << text;
+        return (folder / name).string();
+    };
+    write("other.xml", "<o>secret</o>");
+    const std::string text = stylesheet(
+        "<xsl:output omit-xml-declaration='yes'/><xsl:template match='/'><b><xsl:value-of "
+        "select=\"document('" + (folder / "other.xml").string() + "')\"/></b></xsl:template>");
+    const xqFileId style{xqString(write("style.xsl", text))};
+    const xqFileId input{xqString(
+        write("input.xml", "<?xml-stylesheet type=\"text/xsl\" href=\"style.xsl\"?><a/>"))};
+
+    xqStreamFile styleStream(style, {});
+    xqCompiledStylesheet compiled(styleStream);
+    xqStreamFile inputStream(input, {});
+    xqMemoryStreamFile output;
+    compiled.transform(inputStream, output);
+    EXPECT_EQ(output.getData(), "<b>secret</b>\n");
+    EXPECT_EQ(transform(compiled, "<a/>").find("secret"), std::string::npos);
+
+    const xqDocument document = LoadXMLFile(input, {.appliesStylesheet = true});
+    EXPECT_EQ(document->getDocumentElement()->getNodeName(), "b"_xa);
+    std::filesystem::remove_all(folder);
+}
