@@ -123,6 +123,7 @@ private:
     };
     union Payload {
         double number;
+        std::uint64_t bits;
         xqObjImpl* shared;
     };
 

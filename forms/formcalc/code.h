@@ -9,13 +9,13 @@
 struct CalcFunctionSymbol;
 
 enum class CalcOp : std::uint8_t {
+    // These are quick for numbers.
+
     // target = left op right
     add,
     sub,
     mul,
     div,
-    and_,
-    or_,
     eq,
     ne,
     gt,
@@ -27,6 +27,27 @@ enum class CalcOp : std::uint8_t {
     subTo,
     mulTo,
     divTo,
+    // Jumps go `number` instructions on from the next one.
+    jump,
+    jumpEq, // when the comparison is as `when` says
+    jumpNe,
+    jumpGt,
+    jumpGe,
+    jumpLt,
+    jumpLe,
+    stepUp, // target += left; jumps unless that is above the right one
+
+    // All others.
+
+    stepDown,
+    jumpIf, // when the left number isn't 0, or when it is: `when`
+    foreach, // target = the values of `number` arguments from the left one on
+    next, // target = the next value of the list on the left; jumps after the last one
+    breakOut, // of the loop that called the function
+    continueOut,
+
+    and_,
+    or_,
     // target = op left
     neg,
     plus,
@@ -36,35 +57,26 @@ enum class CalcOp : std::uint8_t {
     toText, // what a loop gives for a pass
     discard, // no target: nobody needs the value, but errors count
 
-    bind, // a variable starts anew with the left value
-    assign, // the left value to a variable or, through it, to an object; the right one becomes the
-    // value
+    bind, // a variable starts anew with the left value; the right one, if any, becomes it, too
+    assign, // the left value to a variable or, through it, to an object; likewise
     member, // target = the left one's child; the right one is "." and its name
     index, // target = left[right]
     method, // target = a call of a method; left: the object and the arguments; right: "." and the
     // name
-
-    // Jumps go `number` instructions on from the next one.
-    jump,
-    jumpIf, // when the left number isn't 0, or when it is: `when`
-    jumpEq, // when the comparison is as `when` says
-    jumpNe,
-    jumpGt,
-    jumpGe,
-    jumpLt,
-    jumpLe,
-    stepUp, // target += left; jumps unless that is above the right one
-    stepDown,
-    foreach, // target = the values of `number` arguments from the left one on
-    next, // target = the next value of the list on the left; jumps after the last one
-    breakOut, // of the loop that called the function
-    continueOut,
 
     callBuiltin, // target = the function with `number` arguments from the right one on
     callFunction,
     return_, // the left value
     line, // for debuggers: the statement on line `number` begins; `when` it has a breakpoint
 };
+inline constexpr std::size_t calcOpCount = static_cast<std::size_t>(CalcOp::line) + 1;
+
+// Rows of operators have other forms in the same order, such as those that jump.
+constexpr CalcOp otherForm(CalcOp op, CalcOp first, CalcOp firstOther)
+{
+    return static_cast<CalcOp>(
+        static_cast<int>(op) - static_cast<int>(first) + static_cast<int>(firstOther));
+}
 
 struct Instruction {
     CalcOp op;

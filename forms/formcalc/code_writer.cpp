@@ -18,13 +18,6 @@ bool isComparison(CalcOp op)
     return op >= CalcOp::eq && op <= CalcOp::le;
 }
 
-// The operator's other form: both rows of forms are in the same order.
-CalcOp otherForm(CalcOp op, CalcOp first, CalcOp firstOther)
-{
-    return static_cast<CalcOp>(
-        static_cast<int>(op) - static_cast<int>(first) + static_cast<int>(firstOther));
-}
-
 // Whether the value is a number, a text or null for certain, so that looking at it does nothing.
 bool isPlain(const CalcSyntax& piece)
 {

@@ -5,10 +5,7 @@
 #include "forms/formcalc/parser_impl.h"
 
 #include <algorithm>
-#include <bit>
-#include <cmath>
 #include <iterator>
-#include <limits>
 
 namespace {
 
@@ -79,87 +76,44 @@ void Machine::poll()
         throw xqCalcException(CalcValue::makeError(30739));
 }
 
-// Numbers are worked on right here; all else goes through the operations, which know every kind.
+// Works on values of every kind.
 CalcValue Machine::execute(CalcCode& script)
 {
-    using Tag = CalcValue::Tag;
     const Instruction* next = script.instructions.data();
     code_ = &script;
     lineStart_ = next;
-
-    const auto areNumbers
-        = [](const Instruction& i) { return i.left->holdsNumber() && i.right->holdsNumber(); };
-    const auto setNumber = [](CalcValue& target, double number) {
-        if (target.isShared() || !std::isfinite(number)) [[unlikely]]
-            return false;
-        target.tag_ = Tag::number;
-        target.variable_ = 0;
-        target.payload_.number = number;
-        return true;
-    };
-    // From 65536 on, numbers are read back from their text as they are, and so are whole ones.
-    const auto setVariable = [](CalcValue& target, double number) {
-        constexpr std::uint64_t firstLarge = 1023 + 16;
-        constexpr std::uint64_t infinite = 2047;
-        const std::uint64_t exponent = std::bit_cast<std::uint64_t>(number) << 1 >> 53;
-        if (exponent - firstLarge >= infinite - firstLarge) [[unlikely]] {
-            if (exponent == infinite)
-                return false;
-            const auto whole = static_cast<std::int32_t>(number);
-            if (static_cast<double>(whole) != number || whole == 0) // 0 may have a sign
-                number = RoundToText(number);
-        }
-        target.tag_ = Tag::numberText;
-        target.payload_.number = number;
-        return true;
-    };
     const auto jump = [&](const Instruction& i) {
         next += i.number;
-        if (--untilPoll_ == 0) [[unlikely]]
+        if (--untilPoll_ == 0)
             poll();
     };
-
-#define ARITHMETIC(name, operation)                                                                \
-    case CalcOp::name:                                                                             \
-        if (!areNumbers(i) || !setNumber(*i.target, i.left->number() operation i.right->number())) \
-            compute(i);                                                                            \
-        break;                                                                                     \
-    case CalcOp::name##To:                                                                         \
-        if (!areNumbers(i) || i.target->tag_ > Tag::null                                           \
-            || !setVariable(*i.target, i.left->number() operation i.right->number()))              \
-            computeInto(i);                                                                        \
-        break;
-#define COMPARISON(name, jumpName, operation)                                                      \
-    case CalcOp::name: {                                                                           \
-        const bool holds = areNumbers(i) ? i.left->number() operation i.right->number()            \
-                                         : compare(i, CalcOp::name);                               \
-        if (!setNumber(*i.target, holds))                                                          \
-            *i.target = CalcValue::makeNumber(holds);                                              \
-        break;                                                                                     \
-    }                                                                                              \
-    case CalcOp::jumpName:                                                                         \
-        if ((areNumbers(i) ? i.left->number() operation i.right->number()                          \
-                           : compare(i, CalcOp::name))                                             \
-            == i.when)                                                                             \
-            jump(i);                                                                               \
-        break;
-
     for (;;) {
+        next = runNumbers(next);
+        if (untilPoll_ == 0)
+            poll();
         const Instruction& i = *next++;
         switch (i.op) {
-            ARITHMETIC(add, +)
-            ARITHMETIC(sub, -)
-            ARITHMETIC(mul, *)
-            ARITHMETIC(div, /)
-            COMPARISON(eq, jumpEq, ==)
-            COMPARISON(ne, jumpNe, !=)
-            COMPARISON(gt, jumpGt, >)
-            COMPARISON(ge, jumpGe, >=)
-            COMPARISON(lt, jumpLt, <)
-            COMPARISON(le, jumpLe, <=)
+        case CalcOp::add:
+        case CalcOp::sub:
+        case CalcOp::mul:
+        case CalcOp::div:
         case CalcOp::and_:
         case CalcOp::or_:
-            compute(i);
+            *i.target = CalculateFormCalc(engine_, i.op, *i.left, *i.right);
+            break;
+        case CalcOp::addTo:
+        case CalcOp::subTo:
+        case CalcOp::mulTo:
+        case CalcOp::divTo:
+            computeInto(i);
+            break;
+        case CalcOp::eq:
+        case CalcOp::ne:
+        case CalcOp::gt:
+        case CalcOp::ge:
+        case CalcOp::lt:
+        case CalcOp::le:
+            *i.target = CalcValue::makeNumber(CompareFormCalc(engine_, i.op, *i.left, *i.right));
             break;
         case CalcOp::neg:
         case CalcOp::plus:
@@ -202,13 +156,18 @@ CalcValue Machine::execute(CalcCode& script)
             if ((engine_.toNumber(*i.left) != 0) == i.when)
                 jump(i);
             break;
-        case CalcOp::stepUp:
-            if (areNumbers(i) && i.target->holdsNumber()
-                        && setVariable(*i.target, i.target->number() + i.left->number())
-                    ? i.target->number() <= i.right->number()
-                    : step(i))
+        case CalcOp::jumpEq:
+        case CalcOp::jumpNe:
+        case CalcOp::jumpGt:
+        case CalcOp::jumpGe:
+        case CalcOp::jumpLt:
+        case CalcOp::jumpLe:
+            if (CompareFormCalc(
+                    engine_, otherForm(i.op, CalcOp::jumpEq, CalcOp::eq), *i.left, *i.right)
+                == i.when)
                 jump(i);
             break;
+        case CalcOp::stepUp:
         case CalcOp::stepDown:
             if (step(i))
                 jump(i);
@@ -244,34 +203,18 @@ CalcValue Machine::execute(CalcCode& script)
         case CalcOp::line:
             beginLine(i);
             break;
-        default:
-            __builtin_unreachable();
         }
     }
-#undef ARITHMETIC
-#undef COMPARISON
-}
-
-void Machine::compute(const Instruction& i)
-{
-    *i.target = CalculateFormCalc(engine_, i.op, *i.left, *i.right);
 }
 
 void Machine::computeInto(const Instruction& i)
 {
-    const auto op = static_cast<CalcOp>(
-        static_cast<int>(i.op) - static_cast<int>(CalcOp::addTo) + static_cast<int>(CalcOp::add));
-    const CalcValue value
-        = MakeAssignable(engine_, CalculateFormCalc(engine_, op, *i.left, *i.right));
+    const CalcValue value = MakeAssignable(engine_,
+        CalculateFormCalc(engine_, otherForm(i.op, CalcOp::addTo, CalcOp::add), *i.left, *i.right));
     if (i.when)
         i.target->setVariable(value);
     else
         AssignFormCalc(engine_, *i.target, value);
-}
-
-bool Machine::compare(const Instruction& i, CalcOp op)
-{
-    return CompareFormCalc(engine_, op, *i.left, *i.right);
 }
 
 // The variable of a loop: whether there is one more pass.

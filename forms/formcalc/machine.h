@@ -31,9 +31,8 @@ private:
     };
 
     CalcValue execute(CalcCode& script);
-    void compute(const Instruction& instruction);
+    const Instruction* runNumbers(const Instruction* next);
     void computeInto(const Instruction& instruction);
-    bool compare(const Instruction& instruction, CalcOp op);
     bool step(const Instruction& instruction);
     void discard(const CalcValue& value);
     void assign(const Instruction& instruction);

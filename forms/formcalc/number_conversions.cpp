@@ -54,17 +54,7 @@ xqString FormatNumber(double number)
 
 double RoundToText(double number)
 {
-    // From here on, two neighbours are further apart than two texts.
-    if (std::fabs(number) >= 65536)
-        return number;
-    // Both the whole number and the power of ten are exact, so that dividing them rounds once, as
-    // reading the text does. Halves are left to the text.
-    constexpr long double scale = 1e11L;
-    const long double scaled = number * scale;
-    const auto whole = static_cast<std::int64_t>(scaled + (scaled < 0 ? -0.5L : 0.5L));
-    if (std::fabs(scaled - whole) < 0.49L)
-        return static_cast<double>(whole) / 1e11;
-    return ParseNumber(FormatNumber(number), false);
+    return RoundToTextAtOnce(number) ? number : ParseNumber(FormatNumber(number), false);
 }
 
 namespace {

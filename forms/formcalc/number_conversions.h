@@ -2,6 +2,8 @@
 
 #include "forms/formcalc/calc_value.h"
 
+#include <bit>
+#include <cstdint>
 #include <optional>
 #include <string_view>
 
@@ -21,6 +23,38 @@ xqString FormatFixedText(double number);
 xqString FormatNumber(double number);
 // What reading FormatNumber's text gives.
 double RoundToText(double number);
+
+// The same without writing the text. False, and no change, for the few numbers that need it, and
+// for infinite ones.
+inline bool RoundToTextAtOnce(double& number)
+{
+    // From 65536 on, two neighbours are further apart than two texts.
+    constexpr std::uint64_t firstLarge = 1023 + 16;
+    constexpr std::uint64_t infinite = 2047;
+    const auto bits = std::bit_cast<std::uint64_t>(number);
+    const std::uint64_t exponent = bits << 1 >> 53;
+    if (exponent - firstLarge < infinite - firstLarge) [[likely]]
+        return true;
+    if (exponent == infinite)
+        return false;
+    const auto integer = static_cast<std::int32_t>(number);
+    if (static_cast<double>(integer) == number && integer != 0) // 0 may have a sign
+        return true;
+
+    // In two halves, the number is multiplied without any loss. The result and the power of ten are
+    // exact, so that dividing them rounds once, as reading the text does.
+    constexpr double scale = 1e11;
+    const auto wholeOf = [](double x) { return static_cast<double>(static_cast<std::int64_t>(x)); };
+    const double high = std::bit_cast<double>(bits >> 26 << 26);
+    const double scaled = high * scale;
+    const double whole = wholeOf(scaled);
+    const double rest = scaled - whole + (number - high) * scale;
+    const double rounded = wholeOf(rest < 0 ? rest - 0.5 : rest + 0.5);
+    if (rest - rounded < -0.49 || rest - rounded > 0.49) // perhaps a half, which goes by the text
+        return false;
+    number = (whole + rounded) / scale;
+    return true;
+}
 
 // White space may stand around the number. Other text is 0, or not-a-number when strict; an empty
 // one is 0 in both cases.
