@@ -4,6 +4,20 @@
 
 namespace {
 
+// The fields of both kinds of records.
+constexpr auto monthNames = [](const auto& record) { return std::span(record.monthNames); };
+constexpr auto monthAbbrs = [](const auto& record) { return std::span(record.monthAbbrs); };
+constexpr auto dayNames = [](const auto& record) { return std::span(record.dayNames); };
+constexpr auto dayAbbrs = [](const auto& record) { return std::span(record.dayAbbrs); };
+constexpr auto meridiemNames = [](const auto& record) { return std::span(record.meridiemNames); };
+constexpr auto eraNames = [](const auto& record) { return std::span(record.eraNames); };
+constexpr auto numberPatterns = [](const auto& record) { return std::span(record.numberPatterns); };
+constexpr auto datePatterns = [](const auto& record) { return std::span(record.datePatterns); };
+constexpr auto timePatterns = [](const auto& record) { return std::span(record.timePatterns); };
+constexpr auto patternLetters = [](const auto& record) { return std::span(record.patternLetters); };
+constexpr auto numberSymbols = [](const auto& record) { return std::span(record.numberSymbols); };
+constexpr auto currency = [](const auto& record) { return std::span(record.currency); };
+
 std::size_t patternIndex(std::int32_t style)
 {
     constexpr std::size_t shortToFull[] = {3, 2, 1, 0};
@@ -71,11 +85,9 @@ xqLocaleFallbackList xqLocaleFallbackList::forValues() const
 {
     if (getName().isEmpty())
         return withName(GetSystemLocaleName()).forValues();
-    // Another document may have registered the name.
-    const bool isKnown = getId().value > 0
-        || (getId() && chain_->formLocales
-            && chain_->formLocales->findRecord(GetLocaleName(getId())));
-    const xqString name = isKnown ? GetLocaleName(getId()) : GetDefaultLocaleName();
+    if (getId().value <= 0 && chain_->formLocales && chain_->formLocales->findRecord(getName()))
+        return *this;
+    const xqString name = getId().value > 0 ? GetLocaleName(getId()) : GetDefaultLocaleName();
     return name == getName() ? *this : withName(name);
 }
 
@@ -84,11 +96,11 @@ template <class Field> xqString xqLocaleFallbackList::find(Field field, std::siz
 {
     for (const Entry& entry : chain_->entries) {
         if (entry.builtin) {
-            const auto& texts = field(entry.builtin->texts);
+            const auto texts = field(entry.builtin->texts);
             if (index < texts.size() && texts[index])
                 return xqString::borrow(texts[index]);
         } else {
-            const auto& texts = field(*entry.ofForm);
+            const auto texts = field(*entry.ofForm);
             if (index < texts.size() && !texts[index].isEmpty())
                 return texts[index];
         }
@@ -98,90 +110,73 @@ template <class Field> xqString xqLocaleFallbackList::find(Field field, std::siz
 
 xqString xqLocaleFallbackList::getMonthName(std::size_t month) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.monthNames; }, month);
+    return find(monthNames, month);
 }
 xqString xqLocaleFallbackList::getMonthAbbr(std::size_t month) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.monthAbbrs; }, month);
+    return find(monthAbbrs, month);
 }
 xqString xqLocaleFallbackList::getDayName(std::size_t day) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.dayNames; }, day);
+    return find(dayNames, day);
 }
 xqString xqLocaleFallbackList::getDayAbbr(std::size_t day) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.dayAbbrs; }, day);
+    return find(dayAbbrs, day);
 }
 xqString xqLocaleFallbackList::getMeridiemName(std::size_t index) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.meridiemNames; }, index);
+    return find(meridiemNames, index);
 }
 xqString xqLocaleFallbackList::getEraName(std::size_t index) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.eraNames; }, index);
+    return find(eraNames, index);
 }
 xqString xqLocaleFallbackList::getNumberPattern(std::size_t index) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.numberPatterns; }, index);
+    return find(numberPatterns, index);
 }
 xqString xqLocaleFallbackList::getDatePattern(std::int32_t style) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.datePatterns; }, patternIndex(style));
+    return find(datePatterns, patternIndex(style));
 }
 xqString xqLocaleFallbackList::getTimePattern(std::int32_t style) const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.timePatterns; }, patternIndex(style));
+    return find(timePatterns, patternIndex(style));
 }
 xqString xqLocaleFallbackList::getPatternLetters() const
 {
-    return find([](const auto& record) -> const auto& { return record.patternLetters; });
+    return find(patternLetters);
 }
 
 xqString xqLocaleFallbackList::getDecimalSymbol() const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.numberSymbols; }, 0);
+    return find(numberSymbols, 0);
 }
 xqString xqLocaleFallbackList::getGroupingSymbol() const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.numberSymbols; }, 1);
+    return find(numberSymbols, 1);
 }
 xqString xqLocaleFallbackList::getPercentSymbol() const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.numberSymbols; }, 2);
+    return find(numberSymbols, 2);
 }
 xqString xqLocaleFallbackList::getMinusSymbol() const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.numberSymbols; }, 3);
+    return find(numberSymbols, 3);
 }
 xqString xqLocaleFallbackList::getCurrencySymbol() const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.currency; }, 0);
+    return find(currency, 0);
 }
 xqString xqLocaleFallbackList::getCurrencyCode() const
 {
-    return find(
-        [](const auto& record) -> const auto& { return record.currency; }, 1);
+    return find(currency, 1);
 }
 char32_t xqLocaleFallbackList::getZeroDigit() const
 {
     std::size_t position = 0;
-    return find(
-        [](const auto& record) -> const auto& { return record.numberSymbols; }, 4)
-        .nextCodePoint(position);
+    return find(numberSymbols, 4).nextCodePoint(position);
 }
 
 std::size_t xqLocaleFallbackList::countFractionDigits(const xqString& number) const

@@ -34,7 +34,7 @@ struct FormLocales {
         static FormLocales locales;
         return locales;
     }
-    const Record& operator[](xqLocaleId locale) const
+    Record& operator[](xqLocaleId locale)
     {
         return records[static_cast<std::size_t>(-locale.value) - 1];
     }
@@ -124,11 +124,10 @@ xqLocaleId RegisterLocaleName(std::string_view name)
     const xqString codePage(whole.substr(std::min(dot + 1, whole.size())));
 
     FormLocales& forms = FormLocales::get();
-    xqLocaleId locale;
-    if (const auto known = forms.ids.find(key); known != forms.ids.end()) {
-        locale.value = known->second;
-        forms.records[static_cast<std::size_t>(-locale.value) - 1].codePage = codePage;
-    } else {
+    xqLocaleId locale = FindLocaleId(key);
+    if (locale.value < 0) {
+        forms[locale].codePage = codePage;
+    } else if (!locale) {
         forms.records.push_back({xqString(key), codePage});
         locale.value = -static_cast<std::int32_t>(forms.records.size());
         forms.ids.emplace(key, locale.value);
