@@ -9,7 +9,8 @@ namespace {
 std::size_t checkedPixelBytes(std::int32_t bytesPerRow, std::int32_t rows)
 {
     const std::int64_t size = std::int64_t{bytesPerRow} * rows;
-    if (bytesPerRow <= 0 || rows <= 0 || size > xqGfxImageData::maxPixelBytes)
+    if (bytesPerRow <= 0 || rows <= 0 || rows > xqGfxImageData::maxRows
+        || size > xqGfxImageData::maxPixelBytes)
         ThrowEngineError(16479);
     return static_cast<std::size_t>(size);
 }

@@ -25,8 +25,9 @@ public:
     };
     enum class SourceKind { user, referencedFile, inlineData, imageService };
 
-    // More pixel bytes than an image may have: a few bytes of a file can ask for any size.
+    // No image may have more: a few bytes of a file can ask for any size.
     static constexpr std::int64_t maxPixelBytes = std::int64_t{512} << 20;
+    static constexpr std::int32_t maxRows = 1'000'000;
     static constexpr std::size_t maxPaletteSize = 256;
 
     xqGfxImageData() = default;

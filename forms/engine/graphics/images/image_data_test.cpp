@@ -19,8 +19,8 @@ template <class Calls> std::uint16_t errorOf(Calls calls)
 TEST(ImageData, SizesAreChecked)
 {
     xqGfxImageData image;
-    for (const auto& [bytesPerRow, rows] :
-        {std::pair{0, 5}, {5, 0}, {-2, -2}, {65536, 65536}, {0x7FFFFFFF, 1}, {0x10000, 0x7FFF}}) {
+    for (const auto& [bytesPerRow, rows] : {std::pair{0, 5}, {5, 0}, {-2, -2}, {65536, 65536},
+             {0x7FFFFFFF, 1}, {0x10000, 0x7FFF}, {1, 1000001}}) {
         EXPECT_EQ(errorOf([&] { image.setSize(bytesPerRow, rows); }), 16479);
         EXPECT_EQ(errorOf([&] { image.allocate(bytesPerRow, rows, 0); }), 16479);
     }

@@ -125,3 +125,13 @@ TEST(ImageFiles, MayBeCutAnywhere)
             EXPECT_NE(decodingError(file.substr(0, size)), "") << name << " " << size;
     }
 }
+
+TEST(ImageFiles, OfJpegImagesAreKept)
+{
+    const std::string file = readTestFile("baseline.jpg");
+    const xqGfxImageData image = decodeImage(file);
+    EXPECT_EQ(image.formatName, "JPEG/JFIF");
+    EXPECT_EQ(image.raw, file);
+    EXPECT_EQ(image.colourModel, Model::rgb);
+    EXPECT_EQ(xqGfxImageData(image).raw, file);
+}

@@ -43,6 +43,8 @@ TEST_F(ImageTest, FormatsAreKnownByTheirFirstBytes)
         EXPECT_EQ(stream.tell(), 2);
     }
     EXPECT_EQ(decodingError("text"), xqExFull(17936).getMessageText());
+    EXPECT_EQ(decodingError("GIF89a"), wrappedText(17873, 17874));
+    EXPECT_TRUE(decodingError("\xFF\xD8\xFF\xDB").starts_with("The JPEG"));
     xqStreamFile closed;
     xqGfxImageData data;
     EXPECT_THROW(xqGfxImage(closed, data).detectFormat(), xqExFull);
