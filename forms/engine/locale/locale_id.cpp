@@ -40,46 +40,9 @@ struct FormLocales {
     }
 };
 
-constexpr char toLower(char c)
-{
-    return c >= 'A' && c <= 'Z' ? c + ('a' - 'A') : c;
-}
-constexpr char toUpper(char c)
-{
-    return c >= 'a' && c <= 'z' ? c - ('a' - 'A') : c;
-}
-
-bool isLessNoCase(std::string_view a, std::string_view b)
-{
-    return std::ranges::lexicographical_compare(a, b, {}, toLower, toLower);
-}
-
 std::size_t stemLength(std::string_view name)
 {
     return std::min(name.find_first_of(".@"), name.size());
-}
-
-std::string normalise(std::string_view name)
-{
-    std::string result(name);
-    const auto end = result.begin() + static_cast<std::ptrdiff_t>(stemLength(name));
-    if (const auto hyphen = std::find(result.begin(), end, '-'); hyphen != end)
-        *hyphen = '_';
-    auto separator = std::find(result.begin(), end, '_');
-    if (separator == end)
-        return result;
-
-    constexpr std::ptrdiff_t scriptLength = 4;
-    const auto next = std::find(separator + 1, end, '_');
-    const auto partLength = next - separator - 1;
-    if (partLength == scriptLength || (next == end && partLength > scriptLength)) {
-        const auto script = separator + 1;
-        *script = toUpper(*script);
-        std::transform(script + 1, script + scriptLength, script + 1, toLower);
-        separator = std::find(script + scriptLength, end, '_');
-    }
-    std::transform(separator, end, separator, toUpper);
-    return result;
 }
 
 bool isOfLanguage(xqLocaleId locale, std::initializer_list<std::string_view> languages)
@@ -93,7 +56,7 @@ bool isOfLanguage(xqLocaleId locale, std::initializer_list<std::string_view> lan
 
 xqLocaleId::xqLocaleId(std::string_view name)
 {
-    const std::string known = normalise(name);
+    const xqString known = NormaliseLocaleName(name);
     *this = FindLocaleId(known);
     if (!value)
         *this = FindLocaleId(StripLocaleCodeset(known));
@@ -107,30 +70,31 @@ xqLocaleId FindLocaleId(std::string_view normalisedName) noexcept
         locale.value = found->second;
         return locale;
     }
+    const auto compare = [=](const IdRecord& record) {
+        return xqString::borrow(record.name).compareNoCase(normalisedName);
+    };
     const auto first = std::begin(builtinIds) + 1; // "x" is none
-    const auto found = std::ranges::lower_bound(
-        first, std::end(builtinIds), normalisedName, isLessNoCase, &IdRecord::name);
-    if (found != std::end(builtinIds) && !isLessNoCase(normalisedName, found->name))
+    const auto found = std::ranges::lower_bound(first, std::end(builtinIds), 0, {}, compare);
+    if (found != std::end(builtinIds) && compare(*found) == 0)
         locale.value = static_cast<std::int32_t>(found - std::begin(builtinIds));
     return locale;
 }
 
 xqLocaleId RegisterLocaleName(std::string_view name)
 {
-    const std::string normalised = normalise(name);
-    const std::string_view whole = normalised;
-    const std::size_t dot = std::min(whole.find('.'), whole.size());
-    const std::string_view key = whole.substr(0, dot);
-    const xqString codePage(whole.substr(std::min(dot + 1, whole.size())));
+    const xqString whole = NormaliseLocaleName(name);
+    const std::size_t dot = whole.findChar('.').value_or(whole.length());
+    const xqString key = whole.substring(0, dot);
+    const xqString codePage = whole.substring(dot + 1);
 
     FormLocales& forms = FormLocales::get();
     xqLocaleId locale = FindLocaleId(key);
     if (locale.value < 0) {
         forms[locale].codePage = codePage;
     } else if (!locale) {
-        forms.records.push_back({xqString(key), codePage});
+        forms.records.push_back({key, codePage});
         locale.value = -static_cast<std::int32_t>(forms.records.size());
-        forms.ids.emplace(key, locale.value);
+        forms.ids.emplace(key.view(), locale.value);
     }
     return locale;
 }
@@ -168,19 +132,33 @@ const xqString& GetDefaultLocaleName()
 
 xqString GetSystemLocaleName()
 {
-    std::string name = os::userLocale();
-    std::ranges::replace(name, '-', '_');
-    if (name.find('_') == std::string::npos) { // the user chose no region
-        const std::string language = name;
-        name += '_';
-        std::ranges::transform(language, std::back_inserter(name), toUpper);
-    }
-    return xqString(std::string_view(name));
+    const std::string user = os::userLocale();
+    xqString name{std::string_view(user)};
+    name.replaceAll("-", "_");
+    if (!name.containsChar('_')) // the user chose no region
+        name.append("_").append(std::string_view(user)).toUpperRange(user.size());
+    return name;
 }
 
 xqString NormaliseLocaleName(std::string_view name)
 {
-    return xqString(std::string_view(normalise(name)));
+    xqString result(name);
+    const std::size_t end = stemLength(name);
+    const auto find = [&](char separator, std::size_t start) {
+        return std::min(result.findChar(separator, start).value_or(end), end);
+    };
+    if (const std::size_t hyphen = find('-', 0); hyphen < end)
+        result.setCharAt('_', hyphen);
+
+    constexpr std::size_t scriptLength = 4;
+    std::size_t separator = find('_', 0);
+    const std::size_t next = find('_', separator + 1);
+    const std::size_t partLength = next - std::min(separator + 1, next);
+    if (partLength == scriptLength || (next == end && partLength > scriptLength)) {
+        result.toUpperRange(separator + 1, 1).toLowerRange(separator + 2, scriptLength - 1);
+        separator = find('_', separator + 1 + scriptLength);
+    }
+    return result.toUpperRange(separator, end - separator);
 }
 
 std::string_view StripLocaleCodeset(std::string_view name) noexcept
