@@ -16,7 +16,7 @@ using namespace calc_functions;
 constexpr auto builtins = std::to_array<CalcBuiltin>({
     {"ABS", Abs, 1, 1},
     {"AVG", Avg, 0, anyArguments, 0},
-    {"CEIL", Ceil, 0, anyArguments, 0},
+    {"CEIL", Ceil, 1, 1},
     {"COUNT", Count, 0, anyArguments, 0},
     {"FLOOR", Floor, 1, 1},
     {"MAX", Max, 0, anyArguments, 0},

@@ -165,3 +165,10 @@ xqCalcException::xqCalcException()
     : value(CalcValue::makeError(30721))
 {
 }
+
+xqCalcException::xqCalcException(xqExFull& exception)
+{
+    xqString text = exception.getMessageText();
+    text.trimTrailingSpace();
+    value = text.isEmpty() ? CalcValue::makeError(30721) : CalcValue::makeError(text);
+}

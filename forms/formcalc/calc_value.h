@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+class xqExFull;
 class xqMessage;
 struct CalcAccessor;
 
@@ -176,6 +177,7 @@ struct xqCalcException {
         : value(CalcValue::makeError(text))
     {
     }
+    explicit xqCalcException(xqExFull& exception); // with the texts of its messages
     explicit xqCalcException(CalcValue value)
         : value(std::move(value))
     {

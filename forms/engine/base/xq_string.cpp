@@ -18,8 +18,8 @@
 
 namespace {
 
-// Most texts are names and short values, so blocks up to 120 bytes are kept for the next string. The
-// sizes are those that malloc uses whole. The sanitizers see every block on its own.
+// Most texts are names and short values, so blocks up to 120 bytes are kept for the next string.
+// The sizes are those that malloc uses whole. The sanitizers see every block on its own.
 constexpr std::array<std::size_t, 4> blockSizes{24, 40, 72, 120};
 #ifdef __SANITIZE_ADDRESS__
 constexpr std::size_t largestKeptBlock = 0;
@@ -104,6 +104,18 @@ std::string_view cut(std::string_view text, std::size_t limit)
 constexpr int signOf(int value)
 {
     return (value > 0) - (value < 0);
+}
+
+// Scripts of documents choose both texts, so a long one that nearly matches everywhere mustn't take
+// forever.
+std::size_t findBytes(std::string_view text, std::string_view other, std::size_t start)
+{
+    if (other.size() <= 32 || start > text.size())
+        return text.find(other, start);
+    const void* found
+        = memmem(text.data() + start, text.size() - start, other.data(), other.size());
+    return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text.data())
+                 : std::string_view::npos;
 }
 
 locale_t cLocale()
@@ -409,12 +421,12 @@ xqString& xqString::replaceAll(std::string_view find, std::string_view replaceme
     if (find.empty())
         return *this;
     const std::string_view old = view();
-    std::size_t match = old.find(find);
+    std::size_t match = findBytes(old, find, 0);
     if (match == std::string_view::npos)
         return *this;
     std::string result;
     std::size_t done = 0;
-    for (; match != std::string_view::npos; match = old.find(find, done)) {
+    for (; match != std::string_view::npos; match = findBytes(old, find, done)) {
         result.append(old, done, match - done).append(replacement);
         done = match + find.size();
         if (result.size() > maxLength)
@@ -534,7 +546,7 @@ xqString xqString::substring(std::size_t start, std::size_t count) const
 
 std::optional<std::size_t> xqString::find(std::string_view other, std::size_t start) const noexcept
 {
-    const std::size_t position = view().find(other, start);
+    const std::size_t position = findBytes(view(), other, start);
     return position == std::string_view::npos ? std::nullopt : std::optional(position);
 }
 

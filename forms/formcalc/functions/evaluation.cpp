@@ -1,0 +1,37 @@
+#include "forms/formcalc/functions/functions.h"
+
+#include "forms/formcalc/parser_impl.h"
+
+namespace calc_functions {
+
+CalcValue Eval(ParserImpl& engine, CalcArguments arguments)
+{
+    const xqString script = engine.toText(arguments[0]);
+    if (script.isEmpty())
+        throw xqCalcException();
+    return engine.evaluate(script);
+}
+
+// The object itself rather than its value; other values are copied as texts.
+CalcValue Ref(ParserImpl& engine, CalcArguments arguments)
+{
+    const CalcValue& value = arguments[0];
+    if (value.isObject())
+        return value;
+    if (value.isAccessor())
+        return CalcValue::makeObject(engine.resolveRefs(value));
+    return value.isNull() ? CalcValue::makeEmptyReference()
+                          : CalcValue::makeText(engine.toText(value));
+}
+
+CalcValue MessageBox(ParserImpl& engine, CalcArguments arguments)
+{
+    const std::int32_t type = ToInteger(engine.toNumber(arguments[0]));
+    const xqString message = engine.toText(arguments[1]);
+    const xqString title
+        = arguments.size() > 2 ? engine.toText(arguments[2]) : xqString::getEmpty();
+    const auto shownType = static_cast<std::uint32_t>(type < 0 || type > 5 ? 0 : type);
+    return CalcValue::makeNumber(engine.messageBoxHost->show(shownType, message, title));
+}
+
+}

@@ -1,0 +1,55 @@
+#include "forms/formcalc/functions/functions.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/formcalc/parser_impl.h"
+
+// These functions are there only when the engine has a protocol host.
+
+namespace {
+
+// The host's answer as text.
+template <class Request> CalcValue answerTo(ParserImpl& engine, Request request)
+{
+    try {
+        return CalcValue::makeText(engine.toText(request(*engine.protocolHost)));
+    } catch (xqExFull& exception) {
+        throw xqCalcException(exception);
+    }
+}
+
+xqString textOr(
+    ParserImpl& engine, CalcArguments arguments, std::size_t index, const xqString& absent)
+{
+    return index < arguments.size() ? engine.toText(arguments[index]) : absent;
+}
+
+}
+
+namespace calc_functions {
+
+CalcValue Get(ParserImpl& engine, CalcArguments arguments)
+{
+    const xqString url = engine.toText(arguments[0]);
+    return answerTo(engine, [&](ProtocolHostIF& host) { return host.get(url); });
+}
+
+CalcValue Put(ParserImpl& engine, CalcArguments arguments)
+{
+    const xqString url = engine.toText(arguments[0]);
+    const xqString data = engine.toText(arguments[1]);
+    const xqString encoding = textOr(engine, arguments, 2, "UTF-8"_xq);
+    return answerTo(engine, [&](ProtocolHostIF& host) { return host.put(url, data, encoding); });
+}
+
+CalcValue Post(ParserImpl& engine, CalcArguments arguments)
+{
+    const xqString url = engine.toText(arguments[0]);
+    const xqString data = engine.toText(arguments[1]);
+    const xqString contentType = textOr(engine, arguments, 2, "application/octet-stream"_xq);
+    const xqString encoding = textOr(engine, arguments, 3, "UTF-8"_xq);
+    const xqString header = textOr(engine, arguments, 4, xqString::getEmpty());
+    return answerTo(engine,
+        [&](ProtocolHostIF& host) { return host.post(url, header, data, contentType, encoding); });
+}
+
+}
