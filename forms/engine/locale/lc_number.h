@@ -10,8 +10,9 @@ class LcNumber {
 public:
     // The text isn't looked at before it is formatted.
     LcNumber(const xqString& canonicalText, const xqLocaleFallbackList& locale);
-    // Reads the whole text by the body of a number picture, such as "z,zz9.99". Nothing for a text
-    // or a picture that doesn't fit.
+    // Reads the whole text by the body of a number picture, such as "z,zz9.99". It takes all that
+    // format writes, also "$-5.00", where the minus stands before the digits because the picture has
+    // no sign. Nothing for a text or a picture that doesn't fit.
     static std::optional<LcNumber> parse(
         const xqString& text, const xqString& picture, const xqLocaleFallbackList& locale);
 
