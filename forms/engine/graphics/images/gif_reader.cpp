@@ -82,7 +82,6 @@ void xqGfxGifReader::readImage()
 
 void xqGfxGifReader::setPalette()
 {
-    data_->palette.clear();
     for (std::size_t i = 0; i < colours_.size; i += 3)
         data_->addPaletteColour(
             colours_.bytes[i], colours_.bytes[i + 1], colours_.bytes[i + 2], 256);

@@ -21,14 +21,9 @@ xqGfxImageData decode(const std::string& file)
     return image;
 }
 
-int errorOf(const std::string& file)
+int errorIn(const std::string& file)
 {
-    try {
-        decode(file);
-        return 0;
-    } catch (const xqExFull& error) {
-        return error.getFirstMessageId();
-    }
+    return errorOf([&] { decode(file); });
 }
 
 std::string number(std::uint32_t value)
@@ -157,20 +152,20 @@ TEST(GifReader, FirstImageHasItsOwnColoursOrThoseOfTheFile)
 
 TEST(GifReader, RefusesDamagedFiles)
 {
-    EXPECT_EQ(errorOf(start + ';'), 16479);
-    EXPECT_EQ(errorOf(start + '\0'), 16479);
-    EXPECT_EQ(errorOf(start + image(65535, 65535, {clear})), 16479);
-    EXPECT_EQ(errorOf(start + image(0, 1, {clear})), 17988);
-    EXPECT_EQ(errorOf(start + image(1, 0, {clear})), 17988);
-    EXPECT_EQ(errorOf(start + image(3, 1, {clear, 6, 6})), 17874); // made of itself
+    EXPECT_EQ(errorIn(start + ';'), 16479);
+    EXPECT_EQ(errorIn(start + '\0'), 16479);
+    EXPECT_EQ(errorIn(start + image(65535, 65535, {clear})), 16479);
+    EXPECT_EQ(errorIn(start + image(0, 1, {clear})), 17988);
+    EXPECT_EQ(errorIn(start + image(1, 0, {clear})), 17988);
+    EXPECT_EQ(errorIn(start + image(3, 1, {clear, 6, 6})), 17874); // made of itself
     std::string wideCodes = start + image(1, 1, {clear, 1});
     wideCodes[start.size() + 10] = 12;
-    EXPECT_EQ(errorOf(wideCodes), 17874);
+    EXPECT_EQ(errorIn(wideCodes), 17874);
 
     const std::string file = startWithColours + "!\xFE" + subBlocks("comment")
         + "!\xF9\4\1\0\0\3\0"s + image(2, 2, {clear, 1, 2, 3, 0}, 0x80, "locLOC");
-    EXPECT_EQ(errorOf(file), 0);
-    EXPECT_EQ(errorOf(file.substr(0, file.size() - 1)), 0); // all pixels are there
+    EXPECT_EQ(errorIn(file), 0);
+    EXPECT_EQ(errorIn(file.substr(0, file.size() - 1)), 0); // all pixels are there
     for (std::size_t size = 0; size < file.size() - 2; ++size)
-        EXPECT_EQ(errorOf(file.substr(0, size)), 17874) << size;
+        EXPECT_EQ(errorIn(file.substr(0, size)), 17874) << size;
 }

@@ -4,16 +4,6 @@ namespace {
 
 using Model = xqGfxImageData::ColourModel;
 
-template <class Calls> std::uint16_t errorOf(Calls calls)
-{
-    try {
-        calls();
-        return 0;
-    } catch (const xqExFull& error) {
-        return error.getFirstMessageId();
-    }
-}
-
 }
 
 TEST(ImageData, SizesAreChecked)

@@ -27,8 +27,10 @@ enum Marker : std::uint8_t {
 };
 
 constexpr double defaultResolution = 72;
-// Each scan can make the decoder visit the whole image for a few bytes; real files have ten or so.
+// A few bytes of a scan can make the decoder visit the whole image. Real files have ten scans or
+// so.
 constexpr std::int32_t maxScans = 1'000;
+constexpr std::int64_t maxVisitedBlocks = 100'000'000; // the largest image a dozen times
 
 std::int32_t divideUp(std::int32_t value, std::int32_t divisor)
 {
@@ -333,6 +335,9 @@ void xqGfxJpegDecoder::readScan(JpegBytes& file)
         const std::size_t dcTable = tables >> 4;
         if (acTable >= acTables_.size())
             ThrowEngineError(17957);
+        visitedBlocks_ += std::int64_t{component->blockColumns} * component->blockRows;
+        if (visitedBlocks_ > maxVisitedBlocks)
+            ThrowEngineError(17966);
         component->acTable = &acTables_[acTable];
         component->dcTable = &dcTables_[dcTable < dcTables_.size() ? dcTable : acTable];
         scanComponents_.push_back(&*component);

@@ -95,5 +95,6 @@ private:
     std::uint32_t restartInterval_ = 0; // 0 for none
     std::uint8_t nextRestart_ = 0;
     std::int32_t scanCount_ = 0;
+    std::int64_t visitedBlocks_ = 0; // by all scans
     bool isEndSeen_ = false;
 };

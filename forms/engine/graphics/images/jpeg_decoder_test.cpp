@@ -32,14 +32,9 @@ Decoded decode(const std::string& file, bool skipHeaderCheck = false)
     return result;
 }
 
-int errorOf(const std::string& file)
+int errorIn(const std::string& file)
 {
-    try {
-        decode(file);
-        return 0;
-    } catch (const xqExFull& error) {
-        return error.getFirstMessageId();
-    }
+    return errorOf([&] { decode(file); });
 }
 
 // Small files, made by hand. Their codes are 5 bits long.
@@ -164,7 +159,7 @@ TEST(JpegDecoder, DecodesWhatOthersWrite)
             }
         }
         for (std::size_t size = 0; size < file.size(); size += 1 + size / 64)
-            EXPECT_NE(errorOf(file.substr(0, size)), 0) << size;
+            EXPECT_NE(errorIn(file.substr(0, size)), 0) << size;
     }
 }
 
@@ -332,5 +327,5 @@ TEST(JpegDecoder, RefusesWhatItCannotRead)
              {17992, gray + scan(std::string(16, '1'))},
              {16479, head + frame(grayComponent, 0xC0, 8, 0)},
          })
-        EXPECT_EQ(errorOf(file), error) << testing::PrintToString(file);
+        EXPECT_EQ(errorIn(file), error) << testing::PrintToString(file);
 }

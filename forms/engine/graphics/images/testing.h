@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/base/testing.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "pellumo/testing/host_test.h"
