@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/dtd.h"
+#include "forms/engine/xml/query/xpath.h"
 #include "forms/engine/xml/testing.h"
 
 #include <gmock/gmock.h>
@@ -222,6 +223,36 @@ TEST_F(XMLElements, ManyCopiesOfAnIdentifierAreNamedAtOnce)
     }
     EXPECT_EQ(document->getElementById(InternAtom("a_copy" + std::to_string(copies))),
         root->getLastChild());
+}
+
+TEST_F(XMLElements, AreFoundByKeys)
+{
+    const auto addRecord = [&](const char* number) {
+        const xqElement record = make("record");
+        record->setAttribute("n"_xa, InternAtom(number));
+        addText(*add(*record, "name"), "x");
+        return root->appendChild(record);
+    };
+    const auto find = [&](const char* number) {
+        return document->getElementByKey({InternAtom(number), "x"_xa});
+    };
+    document->defineKey(""_xa, "record"_xa, "@n, name", nullptr);
+    const xqNode first = addRecord("1");
+    addRecord("1");
+    const xqNode third = addRecord("2");
+    root->appendChild(make("record"));
+    EXPECT_EQ(find("1"), first.get());
+    EXPECT_EQ(find("2"), third.get());
+
+    // Found by the old key until it is registered again, and not any more once it has gone.
+    asElement(third.get())->setAttribute("n"_xa, "3"_xa);
+    EXPECT_EQ(find("2"), third.get());
+    document->registerIds(*root);
+    EXPECT_EQ(find("2"), nullptr);
+    EXPECT_EQ(find("3"), third.get());
+    third->removeChild(third->getFirstChild());
+    root->removeChild(third.get());
+    EXPECT_EQ(find("3"), nullptr);
 }
 
 TEST_F(XMLElements, TakeIdentifiersFromTheDocumentType)
