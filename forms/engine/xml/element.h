@@ -71,7 +71,6 @@ public:
     xqRef<xqAttrImpl> removeAttributeNode(xqAttrImpl* attribute); // 30216 unless it is here
     // For those who build a tree: the element has no such attribute yet, and the name is right.
     xqAttrImpl& addAttribute(const XMLName* name, xqAtom value);
-    void reserveAttributes(std::size_t count) { attributes_.reserve(count); }
 
     // In document order, without this element. "*" stands for any name. Later changes don't count.
     std::vector<xqRef<xqElementImpl>> getElementsByTagNameNS(
