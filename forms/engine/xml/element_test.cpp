@@ -2,6 +2,7 @@
 #include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/query/xpath.h"
 #include "forms/engine/xml/testing.h"
+#include "pellumo/testing/plugin_test.h"
 
 #include <gmock/gmock.h>
 
@@ -276,6 +277,31 @@ TEST_F(XMLElements, TakeIdentifiersFromTheDocumentType)
     element->setAttribute("ref"_xa, "2"_xa);
     EXPECT_EQ(document->getElementById("1"_xa), element.get());
     EXPECT_EQ(document->getElementById("2"_xa), nullptr);
+}
+
+struct XMLTransformation : pellumo::PluginTest { }; // the host has the processor
+
+TEST_F(XMLTransformation, MakesElementsOfTheSameDocument)
+{
+    constexpr std::string_view stylesheet
+        = "<x:stylesheet version='1.0' xmlns:x='http://www.w3.org/1999/XSL/Transform'>"
+          "<x:template match='/a'><x:comment>c</x:comment><b><x:value-of select='@k'/></b>"
+          "</x:template></x:stylesheet>";
+    const xqDocument document = xqDocumentImpl::create();
+    const xqElement a = document->createElementNS(""_xa, "a"_xa);
+    a->setAttribute("k"_xa, "v"_xa);
+
+    xqFixedMemoryStreamFile input(stylesheet);
+    xqMemoryStreamFile output;
+    const xqElement b = a->transformWithStylesheet(input, &output);
+    ASSERT_TRUE(b);
+    EXPECT_EQ(describe(*b), "<b>v</b>");
+    EXPECT_EQ(b->getOwnerDocument(), document.get());
+    EXPECT_EQ(b->getParentNode(), nullptr);
+    EXPECT_TRUE(output.getText().find("<!--c-->\n<b>v</b>"));
+
+    xqFixedMemoryStreamFile broken("<x/");
+    EXPECT_EQ(errorOf([&] { a->transformWithStylesheet(broken); }), 30408);
 }
 
 TEST_F(XMLElements, TextsMayStayInTheirStream)
