@@ -48,10 +48,10 @@ void FormCalcEngine::setScriptId(std::uint32_t id)
 {
     parser_->scriptId_ = id;
 }
-void FormCalcEngine::setLocaleName(const xqString& name)
+void FormCalcEngine::setLocaleName(const xqLocaleFallbackList& locale)
 {
-    if (!name.isEmpty())
-        parser_->localeName_ = name;
+    if (!locale.getName().isEmpty())
+        parser_->locale_ = locale;
 }
 void FormCalcEngine::setDebugInfo(bool isOn)
 {
@@ -82,7 +82,7 @@ FormCalcEngine FormCalcEngine::cloneEngine() const
     clone.setProtocolHost(parser_->protocolHost);
     clone.setMessageBoxHost(parser_->messageBoxHost);
     clone.setDebugHost(parser_->debugHost);
-    clone.setLocaleName(parser_->localeName_);
+    clone.setLocaleName(parser_->locale_);
     clone.setDupsMode(parser_->dupsMode_);
     clone.setCompatMode(parser_->compatMode_);
     return clone;

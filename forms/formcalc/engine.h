@@ -5,6 +5,7 @@
 #include <memory>
 
 class ParserImpl;
+class xqLocaleFallbackList;
 
 // Compiles and runs FormCalc scripts, one after the other.
 //
@@ -30,7 +31,9 @@ public:
 
     void setScriptText(const xqString& text);
     void setScriptId(std::uint32_t id);
-    void setLocaleName(const xqString& name); // an empty name changes nothing
+    // At first the user's own. One that is made of the name alone does, but doesn't know the
+    // locales that the form defines; an empty name changes nothing.
+    void setLocaleName(const xqLocaleFallbackList& locale);
     void setDebugInfo(bool isOn); // for breakpoints and steps; counts from the next compile on
 
     // False when the script has an error, which is the result then. Without keepCode, or when it is

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/formcalc/code.h"
 #include "forms/formcalc/machine.h"
 
@@ -36,7 +37,8 @@ public:
     // or its error.
     CalcValue evaluate(const xqString& text);
 
-    const xqString& localeName() const { return localeName_; }
+    // For what a function formats or reads when it names no other.
+    const xqLocaleFallbackList& locale() const { return locale_; }
     // Whether escapes of texts name whole characters, rather than halves of surrogate pairs.
     bool usesWholeCharacters() const { return compatMode_ & 1; }
     // Whether a reference to an object without a value differs from null.
@@ -70,7 +72,7 @@ private:
 
     xqString script_ = xqString::getEmpty();
     std::uint32_t scriptId_ = 0;
-    xqString localeName_ = "en_US"_xq;
+    xqLocaleFallbackList locale_ = xqLocaleFallbackList().forValues();
     std::uint32_t compatMode_ = 0;
     bool dupsMode_ = true;
     bool debugInfo_ = false;

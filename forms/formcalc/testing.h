@@ -2,6 +2,8 @@
 
 #include "forms/formcalc/engine.h"
 
+#include <gtest/gtest.h>
+
 #include <string>
 
 // The result of a script: its text, "null", "thrown TEXT" or "error" and the message's id.
@@ -26,4 +28,15 @@ inline std::string runScript(FormCalcEngine& engine, const char* script)
     if (engine.compile(true, true, false))
         engine.run(true, true);
     return describeResult(engine.getResult());
+}
+
+struct ScriptCase {
+    const char* script;
+    const char* result;
+};
+
+inline void expectResults(FormCalcEngine& engine, std::initializer_list<ScriptCase> cases)
+{
+    for (const auto& [script, result] : cases)
+        EXPECT_EQ(runScript(engine, script), result) << script;
 }

@@ -42,19 +42,10 @@ private:
     };
 };
 
-struct Case {
-    const char* script;
-    const char* result;
-};
-
 struct FormCalcFunctions : testing::Test {
     FormCalcFunctions() { engine.setScriptHost(&form); }
     std::string run(const char* script) { return runScript(engine, script); }
-    void expectResults(std::initializer_list<Case> cases)
-    {
-        for (const auto& [script, result] : cases)
-            EXPECT_EQ(run(script), result) << script;
-    }
+    void expectResults(std::initializer_list<ScriptCase> cases) { ::expectResults(engine, cases); }
 
     Form form;
     FormCalcEngine engine;
