@@ -110,7 +110,12 @@ void PngReader::read(xqGfxImageData& data)
 
 void PngReader::readHeader()
 {
+    // Nobody needs these, and the library takes as much memory for them as they say they need.
+    static constexpr std::array<png_byte[5], 8> ignored{
+        {"eXIf", "iCCP", "iTXt", "pCAL", "sCAL", "sPLT", "tEXt", "zTXt"}};
     run([this] {
+        png_set_keep_unknown_chunks(
+            png_, PNG_HANDLE_CHUNK_NEVER, ignored.front(), static_cast<int>(ignored.size()));
         png_read_info(png_, info_);
         const int colourType = png_get_color_type(png_, info_);
         const int depth = png_get_bit_depth(png_, info_);

@@ -1,5 +1,6 @@
 #include "forms/engine/graphics/images/testing.h"
 
+#include <sys/resource.h>
 #include <zlib.h>
 
 #include <algorithm>
@@ -118,4 +119,20 @@ TEST_F(PngImageTest, ErrorsOfTheLibraryArePassedOn)
     EXPECT_EQ(atEnd, wrappedText(17994, 17994, "Read Error"));
     EXPECT_EQ(decodingError(header(1000000, 1000000, 8, rgb) + chunk("IDAT", "")),
         wrappedText(17994, 16479));
+}
+
+TEST_F(PngImageTest, TextsGetNoMemory)
+{
+    const auto peakKilobytes = [] {
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    const std::string file = png(8, gray, "");
+    const std::string withoutEnd = file.substr(0, file.size() - 12);
+    const auto before = peakKilobytes();
+    for (const char* name : {"tEXt", "iCCP", "eXIf"})
+        EXPECT_EQ(decodingError(withoutEnd + "\x7F\xFF\xFF\xF0" + name),
+            wrappedText(17994, 17994, "Read Error"));
+    EXPECT_LT(peakKilobytes() - before, 100'000);
 }
