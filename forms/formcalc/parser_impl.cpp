@@ -17,6 +17,9 @@ int nestedRuns = 0;
 // Of references that lead to references.
 constexpr int maxReferences = 100;
 
+// Working on longer texts takes so much time that the host is asked each time whether to go on.
+constexpr std::size_t maxQuickText = 1 << 16;
+
 // Sets a value for as long as it lives.
 template <class Value> class Scoped {
 public:
@@ -133,6 +136,8 @@ CalcValue ParserImpl::resolveSingle(const CalcValue& value)
     }
     if (single.isError() || single.isThrown())
         throw xqCalcException(std::move(single));
+    if (single.isText() && !single.holdsNumber() && single.text().length() > maxQuickText)
+        checkCancelled();
     return single;
 }
 

@@ -31,7 +31,8 @@ CalcValue MessageBox(ParserImpl& engine, CalcArguments arguments)
     const xqString title
         = arguments.size() > 2 ? engine.toText(arguments[2]) : xqString::getEmpty();
     const auto shownType = static_cast<std::uint32_t>(type < 0 || type > 5 ? 0 : type);
-    return CalcValue::makeNumber(engine.messageBoxHost->show(shownType, message, title));
+    MessageBoxHostIF* host = engine.messageBoxHost; // there may be none any more
+    return CalcValue::makeNumber(host ? host->show(shownType, message, title) : 0);
 }
 
 }

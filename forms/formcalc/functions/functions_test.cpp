@@ -167,8 +167,9 @@ TEST_F(FormCalcFunctions, OfLoansAndInvestments)
 TEST_F(FormCalcFunctions, ThatTakeLongCanBeCancelled)
 {
     // Such a balance is too large to shrink.
-    for (const char* script : {"ipmt(1e30, 1e-20, 1e10, 2147483647, 2147483647)",
-             "fv(1, 1e-9, 2147483647)", "apr(1e9, 2, 2147483647)"}) {
+    for (const char* script :
+        {"ipmt(1e30, 1e-20, 1e10, 2147483647, 2147483647)", "fv(1, 1e-9, 2147483647)",
+            "apr(1e9, 2, 2147483647)", "var a = space(1e5) len(a) len(a) len(a)"}) {
         form.cancelsAfter = 3;
         EXPECT_EQ(run(script), "null") << script;
     }
@@ -414,6 +415,10 @@ TEST_F(FormCalcFunctions, TalkToServers)
     run("get(\"error\")");
     EXPECT_EQ(engine.getResult().text(), "No such server");
 
+    run("func ask() do get(1) endfunc");
+    engine.setProtocolHost(nullptr);
+    EXPECT_EQ(run("ask()"), "");
+
     ProtocolHostIF other;
     engine.setProtocolHost(&other);
     EXPECT_EQ(run("get(\"a\")"), "0");
@@ -436,6 +441,9 @@ TEST_F(FormCalcFunctions, ShowMessages)
     EXPECT_EQ(run("eval(\"messagebox(3, 1, 2)\")"), "2");
     EXPECT_EQ(screen.shown, "3 1 2");
     EXPECT_EQ(run("messagebox(3, null)"), "null");
+    run("func tell() do messagebox(1, 2) endfunc");
+    engine.setMessageBoxHost(nullptr);
+    EXPECT_EQ(run("tell()"), "0");
 }
 
 }

@@ -3,13 +3,16 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/formcalc/parser_impl.h"
 
-// These functions are there only when the engine has a protocol host.
+// Scripts know these functions only while the engine has a protocol host. But what they declared
+// then may still run when it has none any more.
 
 namespace {
 
 // The host's answer as text.
 template <class Request> CalcValue answerTo(ParserImpl& engine, Request request)
 {
+    if (!engine.protocolHost)
+        return CalcValue::makeText(xqString::getEmpty());
     try {
         return CalcValue::makeText(engine.toText(request(*engine.protocolHost)));
     } catch (xqExFull& exception) {
