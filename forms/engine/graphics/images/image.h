@@ -1,14 +1,10 @@
 #pragma once
 
-#include <cstdint>
-
 class xqGfxImageData;
 class xqStreamFile;
 
-// Decodes one image file, from the stream's position on, into the image data. A decoder is given
-// both, keeps neither, and raises xqExFull for a file that it can't read; what it needs to know of
-// the file beyond that, it reads again from the stream. Whatever a decoder raises reaches the
-// caller as the text of one message that names the format.
+// Decodes an image file, which begins where its stream does, into the image data. Whatever a
+// decoder raises becomes the text of one message that names the format; what was set by then stays.
 class xqGfxImage {
 public:
     enum class Format { unknown, tiff, jpeg, png, bmp, gif, exif, eps };

@@ -102,7 +102,6 @@ void PngReader::read(xqGfxImageData& data)
         readPalette(data);
     if (double gamma; png_get_gAMA(png_, info_, &gamma))
         data.setGamma(gamma);
-    data.zeroIsBlack = true;
     readResolution(data);
     readBackground(data);
     readTransparency(data);
