@@ -1,0 +1,122 @@
+#include "forms/engine/locale/lc_number.h"
+#include "forms/engine/locale/locale_data.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <cmath>
+
+namespace {
+
+struct Case {
+    const char* text;
+    const char* picture;
+    const char* expected;
+    const char* locale = "en_US";
+};
+constexpr const char* none = "(none)";
+
+std::string parse(const char* text, const char* picture, const char* locale)
+{
+    const auto number = LcNumber::parse(text, picture, locale);
+    return number ? std::string(number->getText().view()) : none;
+}
+
+double toNumber(const xqString& text)
+{
+    double value = NAN;
+    return text.toDouble(value) ? value : NAN;
+}
+
+}
+
+TEST(LcNumber, IsWrittenByAPicture)
+{
+    for (const Case& c : std::initializer_list<Case>{{"1234.5", "z,zzz,zz9.99", "1,234.50"},
+             {"1234.5", "zz9", ""}, {"1234.5", "9999.9", "1234.5"}, {"-5", "zz9", "-5"},
+             {"-5", "ZZ9", "-  5"}, {"-5", "s9", "-5"}, {"-5", "9CR", "5CR"}, {"5", "9CR", "5  "},
+             {"5", "9cr", "5"}, {"-5", "(9)", "(5)"}, {"5", "(9)", " 5 "}, {"-5", "9DB", "5DB"},
+             {"0", "zzz", ""}, {"0", "zzz.zz", ""}, {"0", "zz9.99", "0.00"}, {"", "9", "0"},
+             {"12.5", "zz9.zz", "12.5"}, {"12", "zz9.zz", "12"}, {"12", "zz9.88", "12"},
+             {"12.5", "zz9.88", "12.5"}, {"12.456", "zz9.88", "12.46"}, {"0.5", ".99", ".50"},
+             {"1.5", ".99", ""}, {"0.125", "9.99", "0.13"}, {"-0.125", "9.99", "-0.12"},
+             {"-0.001", "9.99", "0.00"}, {"0.5", "zz9%", "50%"}, {"5", "$9", "$5"},
+             {"5", "$$9", "USD5"}, {"5", "9.V9", ""}, {"5", "9' pcs'", "5 pcs"},
+             {"5", "'it''s' 9", "it's 5"}, {"5", "9'", ""}, {"12", "９９", "１２"},
+             {"-1234.5", "z,zz9.99", "-1.234,50", "de_DE"}, {"12", "zz9.9", "١٢٫٠", "ar_EG"},
+             // scientific
+             {"1234", "9.99E", "1.23E+3"}, {"1234", "99.9E", "12.3E+2"},
+             {"0.001234", "9.99E", "1.00E-3"}, {"0.01234", "9.99E", "1.20E-2"}, {"5", "9E", "5E0"},
+             {"9.999", "9.99E", "1.00E+1"}, {"99999", "99.9E", "10.0E+4"}, {"0.5", "9E%", "5E+1%"},
+             // without a visible point, every decimal has its place
+             {"12.5", "zz9v99", "1250"}, {"12.5", "zz9vzz", "1250"}, {"12", "zz9V88", "12.00"},
+             // finite decimal numbers alone
+             {"inf", "zz9", ""}, {"nan", "zz9", ""}, {"0x10", "zz9", ""}, {"1E+999", "9.99E", ""},
+             {"1E+999", "zz9", ""}, {"12a", "zz9", ""}, {"12,5", "zz9", ""}, {"-", "zz9", ""},
+             {" +1E2 ", "zz9", "100"}})
+        EXPECT_EQ(LcNumber(c.text, c.locale).format(c.picture).text, c.expected)
+            << c.text << " by " << c.picture;
+
+    const LcNumber number("1234.5", "en_US");
+    EXPECT_EQ(number.format("z,zzz,zz9.99").radixPosition, 5u);
+    EXPECT_EQ(number.format("zzz9").radixPosition, std::nullopt);
+    EXPECT_FALSE(number.format("zzz9").text.isNull());
+    EXPECT_EQ(number.format(xqString().fill(326, '9')).text, "");
+    for (const char* picture : {"99.9.9", "9EE", "E9", "((9)", "9)", "(9)9", "(9", "()"})
+        EXPECT_EQ(
+            LcNumber("5", "en_US").format(picture).text, picture == std::string("(9") ? " 5" : "")
+            << picture;
+}
+
+TEST(LcNumber, IsReadByAPicture)
+{
+    for (const Case& c :
+        std::initializer_list<Case>{{"1,234.50", "z,zzz,zz9.99", "1234.5"},
+            {"1234.50", "z,zzz,zz9.99", none}, {"234.50", "z,zzz,zz9.99", "234.5"},
+            {"12", "999", "12"}, {"1234", "999", none}, {"5", "zz9.zz", "5."},
+            {"5.00", "zz9.zz", "5."}, {"0.5", "zz9.zz", ".5"}, {"0.00", "zz9.zz", ".0"},
+            {"5", "9.99", none}, {"", "z.zz", none}, {"$", "$z.zz", none}, {"-5", "zz9", "-5"},
+            {"+5", "zz9", "5"}, {"5CR", "9CR", "-5"}, {"5  ", "9CR", "5"}, {"5DB", "9db", "-5"},
+            {"(5)", "(9)", "-5"}, {" 5 ", "(9)", "5"}, {"[5]", "(9)", none},
+            {"50%", "zz9%", "0.50"}, {"-12.5%", "zz9.9%", "-0.125"}, {"50", "zz9%", none},
+            {"1.23E+3", "9.99E", "1.23E+3"}, {"0E0", "9E", "0E0"}, {"E0", "9E", none},
+            {"5 pcs", "9' pcs'", "5"}, {"  5", "zz9", none}, {"  5", "ZZ9", "5"}, {"5", "9'", none},
+            {"５", "９", "5"}, {"5", "９", none}, {"1 234", "z,zz9", "1234", "fr"},
+            {"12 34", "zz,zz9", none, "en"}, {"x 5", "'x'+9", none}, {"x  5", "x*9", "5"},
+            // where the minus stands when the picture has no place for it
+            {"$-5.00", "$z,zz9.99", "-5."}, {"-$5.00", "$z,zz9.99", "-5."},
+            {"€ -5,00", "$ z,zz9.99", "-5.", "de_AT"}, {"-5", "-9", "5"}, {"--5", "-9", "-5"},
+            {"5 no. m2", "z9.zz 'no. m2'", "5."}, {"USD$5", "$$$9", "5"}, {"$USD5", "$$$9", "5"},
+            {"12", "zzv99", ".12"}, {"5", "9v99", ".05"}, {"1250", "z9vzz", "12.5"}})
+        EXPECT_EQ(parse(c.text, c.picture, c.locale), c.expected) << c.text << " by " << c.picture;
+
+    EXPECT_EQ(LcNumber::parse("1.23E+3", "9.99E", "en_US")->getValue(), 1230);
+    EXPECT_EQ(LcNumber::parse("50%", "zz9%", "en_US")->getValue(), 0.5);
+}
+
+TEST(LcNumber, ReadsWhatItWritesInEveryLocale)
+{
+    constexpr NumberPictureOptions wide{
+        .hasGroups = true, .keepsFraction = true, .isExactPrecision = true};
+    for (const LcDataRecord& record : GetBuiltinLocaleTable()) {
+        const xqLocaleFallbackList locale(record.name);
+        std::vector<xqString> pictures{"s9.99", "ZZ,ZZ9.99", "$$ z,zz9.99", "(zz,zz9.99$)",
+            "zz,zz9.99CR", "9.9999999E", "zzzz9v99", "－ＺＺ，ＺＺ９．９９％"};
+        for (const auto style : {NumberStyle::integer, NumberStyle::decimal, NumberStyle::currency,
+                 NumberStyle::percent})
+            pictures.push_back(locale.getNumberPicture(style, wide));
+        for (const xqString& picture : pictures) {
+            for (const char* value : {"0", "7", "-7", "1234", "-1234", "-0.25", "-98765.5"}) {
+                const xqString text = LcNumber(value, locale).format(picture).text;
+                if (text.isEmpty())
+                    continue; // too many digits for the picture
+                const auto number = LcNumber::parse(text, picture, locale);
+                ASSERT_TRUE(number) << record.name << ' ' << picture.view() << ' ' << text.view();
+                EXPECT_EQ(LcNumber(number->getText(), locale).format(picture).text, text)
+                    << record.name << ' ' << picture.view();
+                EXPECT_NEAR(toNumber(number->getText()), toNumber(value), 0.5)
+                    << record.name << ' ' << picture.view() << ' ' << text.view();
+            }
+        }
+    }
+}

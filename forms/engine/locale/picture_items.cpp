@@ -1,0 +1,42 @@
+#include "forms/engine/locale/picture_items.h"
+
+#include "forms/engine/base/digits.h"
+
+std::optional<std::vector<PictureItem>> ReadPictureItems(
+    const xqString& body, const xqString& symbols)
+{
+    const auto isSymbol = [&](char32_t c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || ContainsPictureChar(symbols, c);
+    };
+    std::vector<PictureItem> items;
+    items.reserve(body.length());
+    bool isQuoted = false;
+    bool isAfterQuote = false;
+    for (std::size_t position = 0; position < body.length();) {
+        const char32_t c = body.nextCodePoint(position);
+        if (c == '\'') {
+            if (isQuoted && body.view().substr(position).starts_with('\'')) {
+                items.push_back({PictureItem::quoted, c});
+                ++position;
+            } else {
+                isAfterQuote = isQuoted;
+                isQuoted = !isQuoted;
+            }
+        } else if (isQuoted) {
+            items.push_back({PictureItem::quoted, c});
+        } else if (isAfterQuote) {
+            items.push_back({PictureItem::symbol, c});
+            isAfterQuote = false;
+        } else if (!isSymbol(c)) {
+            items.push_back({PictureItem::literal, c});
+        } else if (!items.empty() && items.back().kind == PictureItem::symbol
+            && items.back().character == c) {
+            ++items.back().count;
+        } else {
+            items.push_back({PictureItem::symbol, c});
+        }
+    }
+    if (isQuoted)
+        return std::nullopt;
+    return items;
+}

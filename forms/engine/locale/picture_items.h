@@ -1,0 +1,29 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+
+#include <optional>
+#include <vector>
+
+// A piece of the body of a picture.
+struct PictureItem {
+    enum Kind { symbol, literal, quoted };
+
+    // What a literal stands for in a text that is written: "*", "+" and "?" match several, and are
+    // written as a space.
+    char32_t written() const
+    {
+        const bool isWildcard = character == '*' || character == '+' || character == '?';
+        return kind == literal && isWildcard ? U' ' : character;
+    }
+
+    Kind kind;
+    char32_t character;
+    std::size_t count = 1; // equal symbols in a row are one piece
+};
+
+// The pieces from left to right. Symbols are the ASCII letters, the characters of the set, also in
+// their full-width forms, and whatever comes right after a closing quote. Nothing when a quote
+// stays open.
+std::optional<std::vector<PictureItem>> ReadPictureItems(
+    const xqString& body, const xqString& symbols);
