@@ -52,22 +52,19 @@ void xqGfxImageData::reset(std::int32_t newBytesPerRow, std::int32_t newRows)
 
 void xqGfxImageData::setSize(std::int32_t newBytesPerRow, std::int32_t newRows)
 {
-    const std::size_t size = checkedPixelBytes(newBytesPerRow, newRows);
-    if (newBytesPerRow == bytesPerRow && newRows == rows && pixels.size() == size) {
-        std::ranges::fill(pixels, 0xFF);
-        return;
-    }
-    pixels = {}; // first, so that both never need their memory at once
-    pixels.resize(size);
-    bytesPerRow = newBytesPerRow;
-    rows = newRows;
+    const bool isSame = newBytesPerRow == bytesPerRow && newRows == rows && !pixels.empty();
+    setSizeAndFill(newBytesPerRow, newRows, isSame ? 0xFF : 0);
 }
 
 void xqGfxImageData::setSizeAndFill(
     std::int32_t newBytesPerRow, std::int32_t newRows, std::uint8_t fill)
 {
-    setSize(newBytesPerRow, newRows);
-    std::ranges::fill(pixels, fill);
+    const std::size_t size = checkedPixelBytes(newBytesPerRow, newRows);
+    if (size != pixels.size())
+        pixels = {}; // first, so that both never need their memory at once
+    pixels.assign(size, fill);
+    bytesPerRow = newBytesPerRow;
+    rows = newRows;
 }
 
 bool xqGfxImageData::isValidFormat(
