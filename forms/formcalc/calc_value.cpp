@@ -10,7 +10,7 @@ namespace {
 
 // All texts that values hold together. A script that doubles a text in a loop ends here, long
 // before the machine has no memory left.
-constexpr std::size_t maxHeldText = std::size_t{1} << 29;
+constexpr std::size_t maxHeldText = std::size_t{1} << 27;
 std::size_t heldText = 0;
 
 struct CalcText : xqObjImpl {

@@ -149,6 +149,8 @@ TEST(FormCalcEngine, ErrorsOfTheCompilerHaveTheirIdAndLine)
              {"\"\\uD83D\"", 30724, 1},
              {"break", 30725, 1},
              {"foreach x in () do 1 endfor", 30726, 1},
+             {"if () then 1 endif", 30720, 1},
+             {"f(1,)", 30720, 1},
              {"do var x\nvar x end", 30727, 2},
              {"func f(a) do var a endfunc", 30727, 1},
              {"var a func f(a) do 1 endfunc", 30727, 1},

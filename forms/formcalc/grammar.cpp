@@ -77,6 +77,11 @@ bool startsExpression(CalcToken token)
     }
 }
 
+bool endsArgument(CalcToken token)
+{
+    return token == CalcToken::close || token == CalcToken::comma;
+}
+
 // Reads the script from left to right, one token ahead at most: errors tell where reading stood.
 class Grammar {
 public:
@@ -165,6 +170,7 @@ private:
     CalcSyntax* readDo();
     CalcSyntax* readDeclaration();
     CalcSyntax* readFunction();
+    void readParameter();
     CalcSyntax* readForeach();
     CalcSyntax* readFor();
     CalcSyntax* readWhile();
@@ -334,21 +340,25 @@ CalcSyntax* Grammar::readFunction()
     CalcBody* script = std::exchange(body_, &script_.bodies.emplace_back());
     body_->function = function;
     expect(CalcToken::open);
-    if (peek() != CalcToken::close) {
-        do {
-            const xqString parameter = expectName();
-            const CalcVariable* variable = findVariable(parameter);
-            if (variable && !variable->value.isObject())
-                fail(30727);
-            body_->parameters.push_back(parameter);
-        } while (accept(CalcToken::comma));
-    }
+    if (!endsArgument(peek()))
+        readParameter();
+    while (accept(CalcToken::comma))
+        readParameter();
     expect(CalcToken::close);
     expect(CalcToken::do_);
     body_->syntax = readBlock();
     expect(CalcToken::endfunc);
     body_ = script;
     return makeConstant(CalcValue::makeNumber(0));
+}
+
+void Grammar::readParameter()
+{
+    const xqString name = expectName();
+    const CalcVariable* variable = findVariable(name);
+    if (variable && !variable->value.isObject())
+        fail(30727);
+    body_->parameters.push_back(name);
 }
 
 CalcSyntax* Grammar::readForeach()
@@ -360,7 +370,7 @@ CalcSyntax* Grammar::readForeach()
     loop->parts = {readDeclaredName(), nullptr};
     expect(CalcToken::in);
     expect(CalcToken::open);
-    if (peek() == CalcToken::close)
+    if (endsArgument(peek()))
         fail(30726);
     std::ranges::copy(readArguments(), std::back_inserter(loop->parts));
     expect(CalcToken::do_);
@@ -412,12 +422,13 @@ CalcSyntax* Grammar::readIf()
     accept(CalcToken::if_);
     expect(CalcToken::open);
     std::vector<CalcSyntax*> arguments;
-    if (peek() != CalcToken::close)
+    if (!endsArgument(peek()))
         arguments.push_back(readValue());
-    while (!arguments.empty() && accept(CalcToken::comma))
+    const bool isCondition = !arguments.empty() && peek() == CalcToken::close;
+    while (accept(CalcToken::comma))
         arguments.push_back(readValue());
     expect(CalcToken::close);
-    if (arguments.size() != 1)
+    if (!isCondition)
         return readValue(0, makeCall("IF"_xq, std::move(arguments)));
     expect(CalcToken::then);
 
@@ -523,15 +534,14 @@ CalcSyntax* Grammar::readPrimary()
     return accept(CalcToken::open) ? makeCall(name, readArguments()) : readAccessor(name);
 }
 
-// Up to the closing bracket.
+// Up to the closing bracket. In front of the first comma there may be nothing.
 std::vector<CalcSyntax*> Grammar::readArguments()
 {
     std::vector<CalcSyntax*> arguments;
-    if (accept(CalcToken::close))
-        return arguments;
-    do
+    if (!endsArgument(peek()))
         arguments.push_back(readValue());
-    while (accept(CalcToken::comma));
+    while (accept(CalcToken::comma))
+        arguments.push_back(readValue());
     expect(CalcToken::close);
     return arguments;
 }

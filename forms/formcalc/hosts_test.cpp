@@ -184,6 +184,19 @@ TEST_F(FormCalcHosts, MayThrowErrorsOfTheEngine)
     EXPECT_EQ(run("f(1)"), "2");
 }
 
+TEST_F(FormCalcHosts, EndScriptsThatRunThemselves)
+{
+    form.values["self"] = {Form::text("Eval(self)")};
+    EXPECT_EQ(run("Eval(self)"), "error 30722");
+    EXPECT_EQ(run("Eval(\"Eval(\"\"1 + 2\"\")\") * 2"), "6");
+}
+
+TEST_F(FormCalcHosts, EndScriptsThatFillTheMemory)
+{
+    EXPECT_THROW(
+        run("var s = \"0123456789abcdef\" while (1) do s = Concat(s, s) endwhile"), xqExMemory);
+}
+
 class Debugger : public DebugHostIF {
 public:
     explicit Debugger(FormCalcEngine& engine)

@@ -69,7 +69,7 @@ void Machine::endRun()
 void Machine::poll()
 {
     untilPoll_ = pollInterval;
-    if (engine_.debugHost)
+    if (engine_.isDebugging())
         engine_.debugHost->onPoll();
     engine_.checkCancelled();
     if (std::exchange(isStopped_, false))
@@ -337,7 +337,7 @@ void Machine::beginLine(const Instruction& i)
     if (std::exchange(line_, i.number) != i.number)
         reportedLine_ = 0;
     const bool isStepEnd = stepDepth_ >= static_cast<std::int64_t>(frames_.size());
-    if (!engine_.debugHost || reportedLine_ == i.number || !(i.when || isStepEnd))
+    if (!engine_.isDebugging() || reportedLine_ == i.number || !(i.when || isStepEnd))
         return;
     reportedLine_ = i.number;
     stepDepth_ = -1;

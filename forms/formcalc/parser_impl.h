@@ -44,6 +44,8 @@ public:
     // Whether a reference to an object without a value differs from null.
     bool comparesReferences() const { return compatMode_ & 2; }
 
+    bool isDebugging() const { return debugInfo_ && debugHost; }
+
     // Values that are variables know their name by a number.
     std::uint32_t numberOfName(const xqString& name);
     const xqString& nameOf(const CalcValue& variable) const;
