@@ -9,11 +9,6 @@ namespace {
 
 constexpr char32_t toFullWidth = 0xFEE0; // from ASCII
 
-constexpr char32_t fromFullWidthChar(char32_t c)
-{
-    return c >= 0xFF01 && c <= 0xFF5E ? c - toFullWidth : c == 0x3000 ? U' ' : c;
-}
-
 // A numeral's place in the table; nothing for other characters.
 std::optional<std::size_t> indexOf(const IdeographicNumeralTable& table, char32_t c)
 {
@@ -35,6 +30,11 @@ char32_t ToFullWidthChar(char32_t c, bool isFullWidth) noexcept
     if (!isFullWidth)
         return c;
     return c > 0x20 && c < 0x7F ? c + toFullWidth : c == ' ' ? U'\u3000' : c;
+}
+
+char32_t FromFullWidthChar(char32_t c) noexcept
+{
+    return c >= 0xFF01 && c <= 0xFF5E ? c - toFullWidth : c == 0x3000 ? U' ' : c;
 }
 
 xqString ToFullWidthText(const xqString& text, bool isFullWidth)
@@ -185,7 +185,7 @@ std::optional<std::size_t> MatchPictureLiteral(
     for (std::size_t i = 0; i < literal.length();) {
         const char32_t expected = literal.nextCodePoint(i);
         const char32_t found = text.nextCodePoint(position);
-        if (found != expected && !(allowsFullWidth && fromFullWidthChar(found) == expected))
+        if (found != expected && !(allowsFullWidth && FromFullWidthChar(found) == expected))
             return std::nullopt;
     }
     return position;
@@ -193,7 +193,7 @@ std::optional<std::size_t> MatchPictureLiteral(
 
 bool ContainsPictureChar(const xqString& set, char32_t codePoint)
 {
-    return set.containsCodePoint(fromFullWidthChar(codePoint));
+    return set.containsCodePoint(FromFullWidthChar(codePoint));
 }
 
 bool PictureCharAtEquals(

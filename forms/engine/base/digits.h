@@ -18,6 +18,7 @@ struct DigitSet {
 };
 
 char32_t ToFullWidthChar(char32_t codePoint, bool isFullWidth) noexcept;
+char32_t FromFullWidthChar(char32_t codePoint) noexcept; // others stay
 xqString ToFullWidthText(const xqString& text, bool isFullWidth);
 
 // The digits from start to end; they aren't checked.

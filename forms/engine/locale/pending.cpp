@@ -1,5 +1,4 @@
 #include "forms/engine/locale/lc_date_time.h"
-#include "forms/engine/locale/picture.h"
 
 // No text is a date or a time yet.
 
@@ -52,7 +51,45 @@ LcDateTime LcDateTime::fromISO(
     return {LcDate(0, dateLocale), LcTime(0, timeLocale)};
 }
 
-std::optional<std::int32_t> FindPictureRadix(const xqString&, const xqLocaleFallbackList&)
+std::optional<LcDate> LcDate::parse(
+    const xqString&, const xqString&, const xqLocaleFallbackList&, std::int32_t)
 {
     return std::nullopt;
+}
+xqString LcDate::format(const xqString&) const
+{
+    return xqString::getEmpty();
+}
+const xqString& GetDateSymbols()
+{
+    static const xqString symbols = "DJMEeYWwGgt"_xq;
+    return symbols;
+}
+const xqString& GetISODatePicture()
+{
+    static const xqString picture = "YYYY-MM-DD"_xq;
+    return picture;
+}
+
+std::optional<LcTime> LcTime::parse(const xqString&, const xqString&, const xqLocaleFallbackList&)
+{
+    return std::nullopt;
+}
+void LcTime::setLocalZone() { }
+std::int32_t LcTime::getTimeValue() const
+{
+    return 0;
+}
+std::int32_t LcTime::getMillisecond() const
+{
+    return -1;
+}
+xqString LcTime::format(const xqString&) const
+{
+    return xqString::getEmpty();
+}
+const xqString& GetTimeSymbols()
+{
+    static const xqString symbols = "hkHKMSFAZzt"_xq;
+    return symbols;
 }

@@ -59,15 +59,20 @@ public:
     static Text parseTime(const xqString& text, const xqString& picture,
         const xqLocaleFallbackList& locale, bool isLocal = true);
 
-    // The date clause and the time clause of a picture that has both.
+    // A picture with a date clause and a time clause, taken apart.
     struct DateTimeParts {
         xqString date;
         xqString time;
+        bool isTimeFirst = false;
+        // The literals around the two, as a text has them.
+        xqString before;
+        xqString between;
+        xqString after;
     };
-    static Text formatDateTime(const xqString& value, const xqString& picture,
-        const DateTimeParts& parts, const xqLocaleFallbackList& locale, bool isLocal = true);
-    static Text parseDateTime(const xqString& text, const xqString& picture,
-        const DateTimeParts& parts, const xqLocaleFallbackList& locale, bool isLocal = true);
+    static Text formatDateTime(const xqString& value, const DateTimeParts& parts,
+        const xqLocaleFallbackList& locale, bool isLocal = true);
+    static Text parseDateTime(const xqString& text, const DateTimeParts& parts,
+        const xqLocaleFallbackList& locale, bool isLocal = true);
 
     // What a picture is for. All are false for a malformed one; an empty picture is a number, date,
     // time and text picture.

@@ -1,0 +1,164 @@
+#include "forms/engine/locale/picture.h"
+
+#include "forms/engine/base/exceptions.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr const char* none = "(none)";
+
+std::string show(const xqPicture::Result& result)
+{
+    return !result.isMatch ? none : result.text.isNull() ? "(null)" : result.text.c_str();
+}
+std::string show(const xqPicture::Text& text)
+{
+    return text ? text->c_str() : none;
+}
+
+std::string describe(const char* picture, const char* locale)
+{
+    const auto clause = xqPicture::parseClause(picture, 0, xqString(locale));
+    if (!clause)
+        return none;
+    std::string text(clause->category.view());
+    return text.append("|").append(clause->locale.view()).append("|").append(clause->body.view());
+}
+
+std::string resolve(const char* picture, const char* category, const char* locale = "")
+{
+    const auto clause = xqPicture::resolve(picture, category, xqString(locale));
+    if (!clause)
+        return none;
+    std::string text(clause->category.view());
+    return text.append("|").append(clause->locale.view()).append("|").append(clause->body.view());
+}
+
+}
+
+TEST(Picture, HasAlternatives)
+{
+    const auto split = [](const char* picture) { return *xqPicture::splitAlternatives(picture); };
+    EXPECT_THAT(split("num{9.99}|num{z,zz9}"), ElementsAre("num{9.99}", "num{z,zz9}"));
+    EXPECT_THAT(split("'a|b''|'"), ElementsAre("'a|b''|'"));
+    EXPECT_THAT(split("a||b"), ElementsAre("a", "", "b"));
+    EXPECT_THAT(split("abc||"), ElementsAre("abc", "|"));
+    EXPECT_THAT(split("|abc"), ElementsAre("", "abc"));
+    EXPECT_THAT(split(""), ElementsAre());
+    EXPECT_FALSE(xqPicture::splitAlternatives("'abc"));
+
+    for (auto [text, expected] : std::initializer_list<std::pair<const char*, const char*>>{
+             {R"(a\u0042'\u007c'\u0000)", "aB'|'"}, {R"(\u12\x41\)", R"(\u12\x41\)"},
+             {R"(\uD83D\uDE00!)", "😀!"}, {R"(\uD83D\u0041)", R"(\uD83DA)"},
+             {R"(\uDE00)", R"(\uDE00)"}})
+        EXPECT_EQ(xqPicture::unescape(text), expected);
+}
+
+TEST(Picture, IsMadeOfClauses)
+{
+    for (auto [picture, locale, expected] : std::initializer_list<std::array<const char*, 3>>{
+             {"date.short{}", "", "date.short||M/D/YY"},
+             {"date.short{ignored}", "de_DE", "date.short|de_DE|DD.MM.YY"},
+             {"time.default{}", "en_US", "time.default|en_US|h:MM:SS A"},
+             {"date(de_DE){DD.MM.YYYY} more", "en_US", "date|de_DE|DD.MM.YYYY"},
+             {"text.xyz{X}", "", "text||X"}, {"num{'}'9}", "", "num||'}'9"},
+             {"num.percent(en_US){}", "", "num.percent|en_US|z,zzz,zzz,zzz,zzz,zzz,zz9%"},
+             {"datetime.short{}", "", "datetime.short||date(en_US){M/D/YY} time(en_US){h:MM A}"},
+             {"num.bogus{}", "", none}, {"num.short{}", "", none}, {"datetime{D}", "", none},
+             {"Date{DD}", "", none}, {"num{9", "", none}, {"num{'9}", "", none},
+             {"num{''}", "", none}, {"num", "", none}, {"num.", "", none}, {"num(", "", none},
+             {"num(x)", "", none}, {"num.integer(de)x{}", "", none}, {"", "", none}})
+        EXPECT_EQ(describe(picture, locale), expected) << picture;
+
+    EXPECT_EQ(resolve("zzz9", "num"), "||zzz9");
+    EXPECT_EQ(resolve("99.99", "num"), "||99.99");
+    EXPECT_EQ(resolve("num{zzz9}", "num"), "num|en_US|zzz9");
+    EXPECT_EQ(resolve("'Total: 'num(fr){zzz9}， 9", "num", "de"), "num|fr|'Total: 'zzz9， 9");
+    EXPECT_EQ(resolve("num{9}x", "num"), none);
+    EXPECT_EQ(resolve("num.currency{}", "num", "en_GB"), "num|en_GB|$z,zzz,zzz,zzz,zzz,zz9.99");
+    EXPECT_EQ(xqPicture::parseClause("x num{9}!", 2, {})->end, 8u);
+
+    EXPECT_EQ(FindPictureRadix("num{'.'zz9.99}", "en"), 6);
+    EXPECT_EQ(FindPictureRadix("zz9", "en"), std::nullopt);
+    EXPECT_EQ(FindPictureRadix("text{X.X}", "en"), std::nullopt);
+}
+
+TEST(Picture, HasACategory)
+{
+    const struct {
+        const char* name;
+        bool (*test)(const xqString&);
+    } tests[]
+        = {{"null", xqPicture::isNull}, {"zero", xqPicture::isZero}, {"num", xqPicture::isNum},
+            {"date", xqPicture::isDate}, {"time", xqPicture::isTime}, {"text", xqPicture::isText},
+            {"emptybody", xqPicture::isEmptyBodyClause}, {"compound", xqPicture::isCompound},
+            {"datetime", [](const xqString& picture) { return !!xqPicture::isDateTime(picture); }}};
+    for (auto [picture, expected] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"", "num date time text compound "}, {"null{} num{9}", "null "}, {" null{}", ""},
+             {"zero{'x'}", "zero "}, {"num{}", "num emptybody compound "},
+             {"text{}", "text emptybody compound "}, {"date.short{}", "date compound "},
+             {"num.integer{}", "num compound "}, {"9.99", "num text compound "},
+             {"'Total: 'zz9", "num "}, {"num{abc}", ""}, {"9.99X", "text "}, {"C", ""},
+             {"DBzz9", "num "}, {"$zz9CR", "num "}, {"$zz9C", ""}, {"DD/MM/YYYY", "date "},
+             {"h:MM A", "time "}, {"datetime.short{}", "datetime "},
+             {"date{YYYY-MM-DD}Ttime{HH:MM:SS}", "datetime "}, {"date{YYYY}", "date compound "},
+             {"num{z9} text{X}", "compound "}, {"num{z9} null{}", ""}, {"9''9", ""}}) {
+        std::string found;
+        for (const auto& test : tests)
+            if (test.test(picture))
+                found.append(test.name).append(" ");
+        EXPECT_EQ(found, expected) << picture;
+    }
+
+    const auto parts = *xqPicture::isDateTime("date(fr_FR){DD MMMM YYYY} 'à' time{HH:MM}");
+    EXPECT_EQ(parts.date, "date(fr_FR){DD MMMM YYYY}");
+    EXPECT_EQ(parts.time, "time{HH:MM}");
+    EXPECT_EQ(parts.between, " à ");
+    EXPECT_EQ(xqPicture::isDateTime("date{DD} time{HH} date{MM}")->date, "date{MM}");
+
+    for (auto [picture, category, expected] : std::initializer_list<std::array<const char*, 3>>{
+             {"date(de_DE){DD.MM.YYYY}", "date", "de_DE"},
+             {"date{DD} date(fr_FR){MM}", "date", "fr_FR"},
+             {"date(fr_FR){DD} date{MM}", "date", none}, {"date.short{}", "date", none},
+             {"time{HH}", "date", none}, {"'x' 9", "", ""}, {"date{D}", "", none}})
+        EXPECT_EQ(show(xqPicture::getClauseLocale(picture, category)), expected) << picture;
+}
+
+TEST(Picture, ShowsAndReadsNumbersAndTexts)
+{
+    const xqLocaleFallbackList english("en_US");
+    for (auto [value, picture, expected] : std::initializer_list<std::array<const char*, 3>>{
+             {"1234.5", "num{z,zz9.99}|num{9}", "1,234.50"}, {"abc", "num{z,zz9.99}|num{9}", none},
+             {nullptr, "null{'none'}|num{z9}", "none"}, {"5", "null{'none'}|num{z9}", "5"},
+             {nullptr, "num{z9}", none}, {nullptr, "null{}", ""}, {"", "num{}", ""},
+             {"", "null{}", none}, {"", "num{9}", none}, {"0", "zero{'nil'}|num{9.99}", "nil"},
+             {"0.0", "zero{'nil'}|num{9.99}", "0.00"}, {"1234.5", "num(de_DE){z.zz9,99}", none},
+             {"1234.5", "num(de_DE){z,zz9.99}", "1.234,50"},
+             {"1234.5", "num.currency{}", " $1,234.50 "}, {"5", R"(num{9'\u20AC'})", "5€"},
+             {"ab1", "text{'#'AA-9}", "#ab-1"}, {"5", "", none}, {"5", "'9", none}})
+        EXPECT_EQ(show(xqPicture::format(english, value, picture)), expected) << picture;
+    EXPECT_EQ(xqPicture::format(english, "any", "").text, "any");
+
+    for (auto [text, picture, expected] : std::initializer_list<std::array<const char*, 3>>{
+             {"1,234.50", "num{z,zz9.99}", "1234.5"}, {"12x", "num{z,zz9.99}", none},
+             {"n/a", "null{'n/a'}|num{9}", "(null)"}, {"7", "null{'n/a'}|num{9}", "7"},
+             {"nil", "zero{'nil'}", "0"}, {"5", "zero{9}", none}, {"#ab-1", "text{'#'AA-9}", "ab1"},
+             {"", "num{9}", none}, {"1.234,50 €", "num.currency(de_DE){}", "1234.5"}})
+        EXPECT_EQ(show(xqPicture::parse(english, text, picture)), expected) << picture;
+    EXPECT_TRUE(xqPicture::parse(english, xqString(), "num{9}").text.isNull());
+    EXPECT_TRUE(xqPicture::parse(english, "5", "'9").text.isNull());
+    EXPECT_FALSE(xqPicture::parse(english, "x", "num{9}").text.isNull());
+
+    for (const auto use : {xqPicture::format, xqPicture::parse}) {
+        try {
+            use(english, "5", "num{9} text{X}|num{9}");
+            ADD_FAILURE();
+        } catch (const xqExFull& error) {
+            EXPECT_EQ(error.getFirstMessageId(), 16480);
+        }
+    }
+}
