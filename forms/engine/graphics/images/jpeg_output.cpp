@@ -4,6 +4,7 @@
 #include "forms/engine/graphics/images/jpeg_decoder.h"
 
 #include <algorithm>
+#include <cstddef>
 
 namespace {
 
@@ -72,11 +73,11 @@ void xqGfxJpegDecoder::storeBlock(
     std::uint8_t* target = data_->rowPointer(8 * row * component.verticalFactor)
         + component.offsetInRow + 8 * column;
     const std::ptrdiff_t step = std::ptrdiff_t{data_->bytesPerRow} * component.verticalFactor;
-    for (std::int32_t i = 0; i < height; ++i, target += step) {
-        if (width == 8)
-            std::copy_n(unit.row(i), 8, target);
+    for (std::int32_t i = 0; i < height; ++i) {
+        if (width == 8) // a fixed size is copied much faster
+            std::copy_n(unit.row(i), 8, target + i * step);
         else
-            std::copy_n(unit.row(i), width, target);
+            std::copy_n(unit.row(i), width, target + i * step);
     }
 }
 
