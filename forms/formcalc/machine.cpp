@@ -298,8 +298,9 @@ const Instruction* Machine::leaveCall(CalcValue result)
     frames_.pop_back();
     --callCount;
     CalcCode& code = *frame.function->code;
-    clearSlots(code);
-    if (--code.activeCalls > 0) {
+    if (--code.activeCalls == 0) {
+        clearSlots(code);
+    } else {
         const auto saved = saved_.begin() + static_cast<std::ptrdiff_t>(frame.firstSaved);
         std::move(saved, saved_.end(), code.slots.get());
         saved_.erase(saved, saved_.end());
