@@ -59,6 +59,18 @@ bool isInPlace(const CalcSyntax& piece)
         || piece.kind == Kind::parameter;
 }
 
+// Room for the intermediate values: no piece has more than three of its own, and the expressions of
+// a list use the same ones.
+std::size_t countSlots(const CalcSyntax& piece)
+{
+    std::size_t count = 0;
+    for (const CalcSyntax* part : piece.parts) {
+        const std::size_t needed = countSlots(*part);
+        count = piece.kind == Kind::list ? std::max(count, needed) : count + needed;
+    }
+    return count + 3;
+}
+
 class CodeWriter {
 public:
     CodeWriter(const CalcBody& body, ParserImpl& engine, std::optional<std::uint16_t> debugScriptId)
@@ -68,8 +80,7 @@ public:
         , firstLocal_(body.parameters.size())
         , nextSlot_(firstLocal_ + body.locals.size())
     {
-        // No piece needs more than three intermediate values.
-        code_->slots = std::make_unique<CalcValue[]>(nextSlot_ + 3 * body.size + 1);
+        code_->slots = std::make_unique<CalcValue[]>(nextSlot_ + 1 + countSlots(*body.syntax));
         code_->parameterCount = firstLocal_;
         for (const xqString& parameter : body.parameters)
             code_->locals.push_back({parameter});
@@ -340,7 +351,7 @@ CalcValue* CodeWriter::writePath(const CalcSyntax& path, CalcValue* target)
         const CalcSyntax& step = *path.parts[next];
         const auto index = step.kind == Kind::index ? findConstant(*step.parts[0]) : std::nullopt;
         if (step.kind == Kind::member)
-            known = MakeMember(engine_, *known, step.text);
+            known = MakeMember(engine_, *known, step.value.text());
         else if (index && !index->isAccessor() && !index->isError())
             known = MakeIndexed(engine_, *known, *index);
         else
@@ -359,7 +370,7 @@ CalcValue* CodeWriter::writePath(const CalcSyntax& path, CalcValue* target)
             CalcValue* index = writeOperand(*step.parts[0]);
             emit({.op = CalcOp::index, .target = target, .left = base, .right = index});
         } else {
-            CalcValue* member = constant(CalcValue::makeText(step.text));
+            CalcValue* member = constant(step.value);
             if (step.kind == Kind::method) {
                 CalcValue* called = newSlot();
                 emit({.op = CalcOp::copy, .target = called, .left = base});

@@ -105,7 +105,7 @@ public:
     }
 
 private:
-    using Scope = std::unordered_map<xqString, std::size_t>;
+    using Scope = std::unordered_map<xqString, std::uint32_t>;
 
     [[noreturn]] void fail(std::uint16_t messageId, std::string_view text)
     {
@@ -141,8 +141,8 @@ private:
 
     CalcSyntax* make(Kind kind, std::vector<CalcSyntax*> parts = {})
     {
-        ++body_->size;
-        return &script_.pieces.emplace_back(CalcSyntax{kind, lexer_.line(), std::move(parts)});
+        return &script_.pieces.emplace_back(
+            CalcSyntax{.kind = kind, .line = lexer_.line(), .parts = std::move(parts)});
     }
     CalcSyntax* makeConstant(CalcValue value)
     {
@@ -151,17 +151,18 @@ private:
         return constant;
     }
 
+    std::uint32_t countLocals() const { return static_cast<std::uint32_t>(body_->locals.size()); }
     // Gives the number of the scope's first variable.
-    std::size_t openScope()
+    std::uint32_t openScope()
     {
         scopes_.emplace_back();
-        return body_->locals.size();
+        return countLocals();
     }
-    void closeScope(CalcSyntax* piece, std::size_t firstLocal)
+    void closeScope(CalcSyntax* piece, std::uint32_t firstLocal)
     {
         scopes_.pop_back();
         piece->firstLocal = firstLocal;
-        piece->endLocal = body_->locals.size();
+        piece->endLocal = countLocals();
     }
 
     CalcSyntax* readList();
@@ -233,7 +234,7 @@ CalcSyntax* Grammar::readList()
         list->parts.push_back(readExpression());
         list->parts.back()->line = line;
     } while (startsExpression(peek()));
-    list->number = static_cast<std::size_t>(lexer_.line());
+    list->number = static_cast<std::uint32_t>(lexer_.line());
     --depth_;
     return list;
 }
@@ -241,7 +242,7 @@ CalcSyntax* Grammar::readList()
 // A list with variables of its own.
 CalcSyntax* Grammar::readBlock()
 {
-    const std::size_t firstLocal = openScope();
+    const std::uint32_t firstLocal = openScope();
     CalcSyntax* list = readList();
     closeScope(list, firstLocal);
     return list;
@@ -298,10 +299,10 @@ CalcSyntax* Grammar::readDeclaredName()
     if (std::ranges::count(body_->parameters, name))
         fail(30727);
     if (!scopes_.empty()) {
-        if (!scopes_.back().emplace(name, body_->locals.size()).second)
+        if (!scopes_.back().emplace(name, countLocals()).second)
             fail(30727);
         CalcSyntax* local = make(Kind::local);
-        local->number = body_->locals.size();
+        local->number = countLocals();
         body_->locals.push_back(name);
         return local;
     }
@@ -366,7 +367,7 @@ CalcSyntax* Grammar::readForeach()
     accept(CalcToken::foreach);
     hadLoop_ = true;
     CalcSyntax* loop = make(Kind::foreach);
-    const std::size_t firstLocal = openScope();
+    const std::uint32_t firstLocal = openScope();
     loop->parts = {readDeclaredName(), nullptr};
     expect(CalcToken::in);
     expect(CalcToken::open);
@@ -385,7 +386,7 @@ CalcSyntax* Grammar::readFor()
     accept(CalcToken::for_);
     hadLoop_ = true;
     CalcSyntax* loop = make(Kind::for_);
-    const std::size_t firstLocal = openScope();
+    const std::uint32_t firstLocal = openScope();
     loop->parts.push_back(readDeclaredName());
     expect(CalcToken::assign);
     loop->parts.push_back(readValue());
@@ -556,8 +557,10 @@ CalcSyntax* Grammar::makeCall(const xqString& name, std::vector<CalcSyntax*> arg
         return makeConstant({});
     }
     CalcSyntax* call = make(builtin ? Kind::builtin : Kind::function, std::move(arguments));
-    call->calledBuiltin = builtin;
-    call->calledFunction = function;
+    if (builtin)
+        call->calledBuiltin = builtin;
+    else
+        call->calledFunction = function;
     return call;
 }
 
@@ -577,13 +580,13 @@ CalcSyntax* Grammar::readStep()
     case CalcToken::dotStar:
         accept(CalcToken::dotStar);
         step = make(Kind::member);
-        step->text = ".*"_xq;
+        step->value = CalcValue::makeText(".*"_xq);
         return step;
     case CalcToken::openIndex:
         accept(CalcToken::openIndex);
         if (accept(CalcToken::times)) {
             step = make(Kind::member);
-            step->text = "[*]"_xq;
+            step->value = CalcValue::makeText("[*]"_xq);
         } else {
             step = make(Kind::index, {readValue()});
         }
@@ -597,7 +600,7 @@ CalcSyntax* Grammar::readStep()
         text.append(expectName());
         const bool isCall = accept(CalcToken::open);
         step = make(isCall ? Kind::method : Kind::member);
-        step->text = text;
+        step->value = CalcValue::makeText(text);
         if (isCall)
             step->parts = readArguments();
         return step;
@@ -614,7 +617,7 @@ CalcSyntax* Grammar::findName(const xqString& name)
     const auto parameter = std::find(parameters.rbegin(), parameters.rend(), name);
     if (parameter != parameters.rend()) {
         CalcSyntax* piece = make(Kind::parameter);
-        piece->number = static_cast<std::size_t>(parameters.rend() - parameter) - 1;
+        piece->number = static_cast<std::uint32_t>(parameters.rend() - parameter) - 1;
         return piece;
     }
     for (auto scope = scopes_.rbegin(); scope != scopes_.rend(); ++scope) {

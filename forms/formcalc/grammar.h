@@ -16,9 +16,9 @@ struct CalcSyntax {
         chain, // parts joined by operators, from left to right
         unary, // operators, the last one first
         path, // parts[0] and the steps from it
-        member, // a step: text is "." and the name
+        member, // a step: the value is "." and the name
         index, // a step: parts[0]
-        method, // a step: text is "." and the name, parts are the arguments
+        method, // a step: likewise, parts are the arguments
         builtin, // parts are the arguments
         function, // likewise
         list, // parts, one after the other; number is the last line
@@ -33,19 +33,20 @@ struct CalcSyntax {
     };
 
     Kind kind;
-    std::int32_t line;
+    bool countsDown = false;
+    std::int32_t line = 0;
     std::vector<CalcSyntax*> parts = {};
     std::vector<CalcOp> operators = {};
     CalcValue value = {};
-    xqString text = {};
-    std::size_t number = 0;
-    bool countsDown = false;
+    std::uint32_t number = 0;
     // The variables of the body that can be seen in this piece alone.
-    std::size_t firstLocal = 0;
-    std::size_t endLocal = 0;
-    CalcVariable* variable = nullptr;
-    const CalcBuiltin* calledBuiltin = nullptr;
-    CalcFunctionSymbol* calledFunction = nullptr;
+    std::uint32_t firstLocal = 0;
+    std::uint32_t endLocal = 0;
+    union {
+        CalcVariable* variable = nullptr;
+        const CalcBuiltin* calledBuiltin;
+        CalcFunctionSymbol* calledFunction;
+    };
 };
 
 // The script itself or one of its functions.
@@ -54,7 +55,6 @@ struct CalcBody {
     std::vector<xqString> parameters;
     std::vector<xqString> locals;
     CalcSyntax* syntax = nullptr;
-    std::size_t size = 0; // how many pieces it has
 };
 
 struct CalcScript {
