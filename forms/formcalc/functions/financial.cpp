@@ -25,7 +25,7 @@ double raise(ParserImpl& engine, double base, std::int32_t exponent)
     double power = 1;
     repeat(engine, exponent, [&] {
         const double before = std::exchange(power, power * base);
-        return power != before && !std::isnan(power);
+        return power != before && std::isfinite(power);
     });
     return power;
 }
