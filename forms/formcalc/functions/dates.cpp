@@ -32,7 +32,7 @@ CalcValue formatTime(ParserImpl& engine, CalcArguments arguments, bool isLocal)
 {
     const std::int32_t number = ToInteger(engine.toNumber(arguments[0]));
     const xqString picture = pictureOr(engine, arguments, 1, GetDefaultTimePicture());
-    LcTime time(number, localeOf(engine, arguments, 2).forValues());
+    LcTime time(number, localeOf(engine, arguments, 2));
     if (isLocal)
         time.setLocalZone();
     return CalcValue::makeText(time.format(picture));
@@ -51,7 +51,7 @@ CalcValue Date2Num(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
     const xqString picture = pictureOr(engine, arguments, 1, GetDefaultDatePicture());
-    const auto date = LcDate::parse(text, picture, localeOf(engine, arguments, 2).forValues());
+    const auto date = LcDate::parse(text, picture, localeOf(engine, arguments, 2));
     return CalcValue::makeNumber(date ? date->getDayNumber() : 0);
 }
 
@@ -103,7 +103,7 @@ CalcValue Num2Date(ParserImpl& engine, CalcArguments arguments)
 {
     const std::int32_t number = ToInteger(engine.toNumber(arguments[0]));
     const xqString picture = pictureOr(engine, arguments, 1, GetDefaultDatePicture());
-    const LcDate date(number, localeOf(engine, arguments, 2).forValues());
+    const LcDate date(number, localeOf(engine, arguments, 2));
     return CalcValue::makeText(date.format(picture));
 }
 
@@ -126,7 +126,7 @@ CalcValue Time2Num(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
     const xqString picture = pictureOr(engine, arguments, 1, GetDefaultTimePicture());
-    const auto time = LcTime::parse(text, picture, localeOf(engine, arguments, 2).forValues());
+    const auto time = LcTime::parse(text, picture, localeOf(engine, arguments, 2));
     return CalcValue::makeNumber(time ? time->getTimeValue() : 0);
 }
 

@@ -47,4 +47,25 @@ TEST_F(FormCalcPictures, OfLocales)
     EXPECT_EQ(runScript(engine, "datefmt()"), "DD.MM.YYYY");
 }
 
+TEST_F(FormCalcPictures, FormatAndReadValues)
+{
+    expectResults(engine,
+        {
+            {"format(\"$z,zz9.99\", 1234.5)", "$1,234.50"},
+            {"format(\"\", \"as it is\")", "as it is"},
+            {"format(\"null{'none'}|num{9.9}\", null)", "none"},
+            {"format(\"null{'none'}|num{9.9}\", 2)", "2.0"},
+            {"format(null, 1)", "null"},
+            {"format(\"num{9} text{X}\", 1)", "error 30721"},
+            {"parse(\"$z,zz9.99\", \"$1,234.50\")", "1234.5"},
+            {"parse(\"\", \"as it is\")", "as it is"},
+            {"parse(\"\", null)", "null"},
+            {"parse(\"null{'none'}|num{9.9}\", \"none\")", "null"},
+            {"parse(null, 1)", "null"},
+            {"parse(\"num{9} text{X}\", 1)", "error 30721"},
+        });
+    engine.setLocaleName("de_DE");
+    EXPECT_EQ(runScript(engine, "format(\"z,zz9.99\", 1234.5)"), "1.234,50");
+}
+
 }
