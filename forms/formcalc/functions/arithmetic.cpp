@@ -1,7 +1,7 @@
 #include "forms/formcalc/functions/functions.h"
 
+#include "forms/formcalc/functions/arguments.h"
 #include "forms/formcalc/number_conversions.h"
-#include "forms/formcalc/parser_impl.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,8 +82,7 @@ CalcValue Mod(ParserImpl& engine, CalcArguments arguments)
 CalcValue Round(ParserImpl& engine, CalcArguments arguments)
 {
     const double number = engine.toNumber(arguments[0]);
-    const std::int32_t decimals
-        = arguments.size() > 1 ? std::clamp(ToInteger(engine.toNumber(arguments[1])), 0, 12) : 0;
+    const std::int32_t decimals = std::clamp(integerArgument(engine, arguments, 1), 0, 12);
     if (decimals > 0)
         return CalcValue::makeText(FormatFixed(number, decimals));
     return CalcValue::makeNumber(std::copysign(std::floor(number + 0.5), number));

@@ -2,37 +2,26 @@
 
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
-#include "forms/formcalc/parser_impl.h"
+#include "forms/formcalc/functions/arguments.h"
 
 // Scripts calculate with days counted from 1 January 1900, which is 1, and with milliseconds since
 // midnight GMT, which is 1 as well. 0 is what no date or time gives.
 
 namespace {
 
-xqString pictureOr(
-    ParserImpl& engine, CalcArguments arguments, std::size_t index, const xqString& absent)
-{
-    return index < arguments.size() ? engine.toText(arguments[index]) : absent;
-}
-
-xqLocaleFallbackList localeOf(ParserImpl& engine, CalcArguments arguments, std::size_t index)
-{
-    return index < arguments.size() ? engine.locale().withName(engine.toText(arguments[index]))
-                                    : engine.locale();
-}
-
 // One of a locale's pictures, by the style in the first argument.
-template <class Find> CalcValue findPicture(ParserImpl& engine, CalcArguments arguments, Find find)
+CalcValue findPicture(ParserImpl& engine, CalcArguments arguments,
+    xqString (xqLocaleFallbackList::*find)(std::int32_t) const)
 {
-    const std::int32_t style = arguments.empty() ? 0 : ToInteger(engine.toNumber(arguments[0]));
-    return CalcValue::makeText(find(localeOf(engine, arguments, 1), style));
+    const std::int32_t style = integerArgument(engine, arguments, 0);
+    return CalcValue::makeText((localeArgument(engine, arguments, 1).*find)(style));
 }
 
 CalcValue formatTime(ParserImpl& engine, CalcArguments arguments, bool isLocal)
 {
-    const std::int32_t number = ToInteger(engine.toNumber(arguments[0]));
-    const xqString picture = pictureOr(engine, arguments, 1, GetDefaultTimePicture());
-    LcTime time(number, localeOf(engine, arguments, 2));
+    const std::int32_t number = integerArgument(engine, arguments, 0);
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultTimePicture());
+    LcTime time(number, localeArgument(engine, arguments, 2));
     if (isLocal)
         time.setLocalZone();
     return CalcValue::makeText(time.format(picture));
@@ -50,25 +39,21 @@ CalcValue Date(ParserImpl&, CalcArguments)
 CalcValue Date2Num(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
-    const xqString picture = pictureOr(engine, arguments, 1, GetDefaultDatePicture());
-    const auto date = LcDate::parse(text, picture, localeOf(engine, arguments, 2));
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultDatePicture());
+    const auto date = LcDate::parse(text, picture, localeArgument(engine, arguments, 2));
     return CalcValue::makeNumber(date ? date->getDayNumber() : 0);
 }
 
 CalcValue DateFmt(ParserImpl& engine, CalcArguments arguments)
 {
-    return findPicture(
-        engine, arguments, [](const xqLocaleFallbackList& locale, std::int32_t style) {
-            return locale.getDatePattern(style);
-        });
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getDatePattern);
 }
 
 CalcValue DateTimeFmt(ParserImpl& engine, CalcArguments arguments)
 {
-    return findPicture(
-        engine, arguments, [](const xqLocaleFallbackList& locale, std::int32_t style) {
-            return locale.getDateTimePattern(style, DateTimeForm::clauses);
-        });
+    const std::int32_t style = integerArgument(engine, arguments, 0);
+    return CalcValue::makeText(
+        localeArgument(engine, arguments, 1).getDateTimePattern(style, DateTimeForm::clauses));
 }
 
 CalcValue IsoDate2Num(ParserImpl& engine, CalcArguments arguments)
@@ -85,25 +70,19 @@ CalcValue IsoTime2Num(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue LocalDateFmt(ParserImpl& engine, CalcArguments arguments)
 {
-    return findPicture(
-        engine, arguments, [](const xqLocaleFallbackList& locale, std::int32_t style) {
-            return locale.getLocalDatePattern(style);
-        });
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getLocalDatePattern);
 }
 
 CalcValue LocalTimeFmt(ParserImpl& engine, CalcArguments arguments)
 {
-    return findPicture(
-        engine, arguments, [](const xqLocaleFallbackList& locale, std::int32_t style) {
-            return locale.getLocalTimePattern(style);
-        });
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getLocalTimePattern);
 }
 
 CalcValue Num2Date(ParserImpl& engine, CalcArguments arguments)
 {
-    const std::int32_t number = ToInteger(engine.toNumber(arguments[0]));
-    const xqString picture = pictureOr(engine, arguments, 1, GetDefaultDatePicture());
-    const LcDate date(number, localeOf(engine, arguments, 2));
+    const std::int32_t number = integerArgument(engine, arguments, 0);
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultDatePicture());
+    const LcDate date(number, localeArgument(engine, arguments, 2));
     return CalcValue::makeText(date.format(picture));
 }
 
@@ -125,17 +104,14 @@ CalcValue Time(ParserImpl&, CalcArguments)
 CalcValue Time2Num(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
-    const xqString picture = pictureOr(engine, arguments, 1, GetDefaultTimePicture());
-    const auto time = LcTime::parse(text, picture, localeOf(engine, arguments, 2));
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultTimePicture());
+    const auto time = LcTime::parse(text, picture, localeArgument(engine, arguments, 2));
     return CalcValue::makeNumber(time ? time->getTimeValue() : 0);
 }
 
 CalcValue TimeFmt(ParserImpl& engine, CalcArguments arguments)
 {
-    return findPicture(
-        engine, arguments, [](const xqLocaleFallbackList& locale, std::int32_t style) {
-            return locale.getTimePattern(style);
-        });
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getTimePattern);
 }
 
 }

@@ -1,6 +1,6 @@
 #include "forms/formcalc/functions/functions.h"
 
-#include "forms/formcalc/parser_impl.h"
+#include "forms/formcalc/functions/arguments.h"
 
 namespace calc_functions {
 
@@ -26,10 +26,9 @@ CalcValue Ref(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue MessageBox(ParserImpl& engine, CalcArguments arguments)
 {
-    const std::int32_t type = ToInteger(engine.toNumber(arguments[0]));
+    const std::int32_t type = integerArgument(engine, arguments, 0);
     const xqString message = engine.toText(arguments[1]);
-    const xqString title
-        = arguments.size() > 2 ? engine.toText(arguments[2]) : xqString::getEmpty();
+    const xqString title = textArgument(engine, arguments, 2);
     const auto shownType = static_cast<std::uint32_t>(type < 0 || type > 5 ? 0 : type);
     MessageBoxHostIF* host = engine.messageBoxHost; // there may be none any more
     return CalcValue::makeNumber(host ? host->show(shownType, message, title) : 0);

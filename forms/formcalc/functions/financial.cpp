@@ -1,6 +1,6 @@
 #include "forms/formcalc/functions/functions.h"
 
-#include "forms/formcalc/parser_impl.h"
+#include "forms/formcalc/functions/arguments.h"
 
 #include <cmath>
 
@@ -30,15 +30,6 @@ double raise(ParserImpl& engine, double base, std::int32_t exponent)
     return power;
 }
 
-double toNumber(ParserImpl& engine, CalcArguments arguments, std::size_t index)
-{
-    return engine.toNumber(arguments[index]);
-}
-std::int32_t toCount(ParserImpl& engine, CalcArguments arguments, std::size_t index)
-{
-    return ToInteger(engine.toNumber(arguments[index]));
-}
-
 // The payment that pays the principal back, with interest, in that many periods.
 double paymentFor(ParserImpl& engine, double principal, double rate, std::int32_t periods)
 {
@@ -54,11 +45,11 @@ struct Repaid {
 // interest, or the loan is paid back before the last of these months.
 Repaid repay(ParserImpl& engine, CalcArguments arguments)
 {
-    const double principal = toNumber(engine, arguments, 0);
-    const double yearlyRate = toNumber(engine, arguments, 1);
-    const double payment = toNumber(engine, arguments, 2);
-    const std::int32_t firstMonth = toCount(engine, arguments, 3);
-    const std::int32_t months = toCount(engine, arguments, 4);
+    const double principal = engine.toNumber(arguments[0]);
+    const double yearlyRate = engine.toNumber(arguments[1]);
+    const double payment = engine.toNumber(arguments[2]);
+    const std::int32_t firstMonth = integerArgument(engine, arguments, 3);
+    const std::int32_t months = integerArgument(engine, arguments, 4);
     if (principal <= 0 || yearlyRate <= 0 || payment <= 0 || firstMonth <= 0 || months <= 0)
         throw xqCalcException();
 
@@ -102,9 +93,9 @@ namespace calc_functions {
 // Looks for the rate whose payment is the given one, from 5 % a period on.
 CalcValue Apr(ParserImpl& engine, CalcArguments arguments)
 {
-    const double principal = toNumber(engine, arguments, 0);
-    const double payment = toNumber(engine, arguments, 1);
-    const std::int32_t periods = toCount(engine, arguments, 2);
+    const double principal = engine.toNumber(arguments[0]);
+    const double payment = engine.toNumber(arguments[1]);
+    const std::int32_t periods = integerArgument(engine, arguments, 2);
     if (payment <= 0 || principal <= 0 || periods <= 0)
         throw xqCalcException();
 
@@ -125,9 +116,9 @@ CalcValue Apr(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue CTerm(ParserImpl& engine, CalcArguments arguments)
 {
-    const double rate = toNumber(engine, arguments, 0);
-    const double futureValue = toNumber(engine, arguments, 1);
-    const double presentValue = toNumber(engine, arguments, 2);
+    const double rate = engine.toNumber(arguments[0]);
+    const double futureValue = engine.toNumber(arguments[1]);
+    const double presentValue = engine.toNumber(arguments[2]);
     if (futureValue <= 0 || rate <= 0 || presentValue < 0)
         throw xqCalcException();
     return CalcValue::makeNumber(std::log(futureValue / presentValue) / std::log(rate + 1));
@@ -135,9 +126,9 @@ CalcValue CTerm(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue FV(ParserImpl& engine, CalcArguments arguments)
 {
-    const double payment = toNumber(engine, arguments, 0);
-    const double rate = toNumber(engine, arguments, 1);
-    const std::int32_t periods = toCount(engine, arguments, 2);
+    const double payment = engine.toNumber(arguments[0]);
+    const double rate = engine.toNumber(arguments[1]);
+    const std::int32_t periods = integerArgument(engine, arguments, 2);
     if (payment <= 0 || periods <= 0 || rate < 0)
         throw xqCalcException();
     if (rate == 0)
@@ -154,7 +145,7 @@ CalcValue IPmt(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue NPV(ParserImpl& engine, CalcArguments arguments)
 {
-    const double rate = toNumber(engine, arguments, 0);
+    const double rate = engine.toNumber(arguments[0]);
     if (rate <= 0)
         throw xqCalcException();
     double discount = 1;
@@ -169,9 +160,9 @@ CalcValue NPV(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Pmt(ParserImpl& engine, CalcArguments arguments)
 {
-    const double principal = toNumber(engine, arguments, 0);
-    const double rate = toNumber(engine, arguments, 1);
-    const std::int32_t periods = toCount(engine, arguments, 2);
+    const double principal = engine.toNumber(arguments[0]);
+    const double rate = engine.toNumber(arguments[1]);
+    const std::int32_t periods = integerArgument(engine, arguments, 2);
     if (rate <= 0 || principal <= 0 || periods <= 0)
         throw xqCalcException();
     return CalcValue::makeNumber(paymentFor(engine, principal, rate, periods));
@@ -184,9 +175,9 @@ CalcValue PPmt(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue PV(ParserImpl& engine, CalcArguments arguments)
 {
-    const double payment = toNumber(engine, arguments, 0);
-    const double rate = toNumber(engine, arguments, 1);
-    const std::int32_t periods = toCount(engine, arguments, 2);
+    const double payment = engine.toNumber(arguments[0]);
+    const double rate = engine.toNumber(arguments[1]);
+    const std::int32_t periods = integerArgument(engine, arguments, 2);
     if (periods <= 0 || payment <= 0)
         throw xqCalcException();
     if (rate == 0)
@@ -196,9 +187,9 @@ CalcValue PV(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Rate(ParserImpl& engine, CalcArguments arguments)
 {
-    const double futureValue = toNumber(engine, arguments, 0);
-    const double presentValue = toNumber(engine, arguments, 1);
-    const std::int32_t periods = toCount(engine, arguments, 2);
+    const double futureValue = engine.toNumber(arguments[0]);
+    const double presentValue = engine.toNumber(arguments[1]);
+    const std::int32_t periods = integerArgument(engine, arguments, 2);
     if (presentValue <= 0 || futureValue <= 0 || periods <= 0)
         throw xqCalcException();
     return CalcValue::makeNumber(std::exp(std::log(futureValue / presentValue) / periods) - 1);
@@ -206,9 +197,9 @@ CalcValue Rate(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Term(ParserImpl& engine, CalcArguments arguments)
 {
-    const double payment = toNumber(engine, arguments, 0);
-    const double rate = toNumber(engine, arguments, 1);
-    const double futureValue = toNumber(engine, arguments, 2);
+    const double payment = engine.toNumber(arguments[0]);
+    const double rate = engine.toNumber(arguments[1]);
+    const double futureValue = engine.toNumber(arguments[2]);
     if (payment <= 0 || rate <= 0 || futureValue <= 0)
         throw xqCalcException();
     if (payment >= futureValue)

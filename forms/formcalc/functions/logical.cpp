@@ -1,7 +1,7 @@
 #include "forms/formcalc/functions/functions.h"
 
+#include "forms/formcalc/functions/arguments.h"
 #include "forms/formcalc/number_conversions.h"
-#include "forms/formcalc/parser_impl.h"
 
 #include <algorithm>
 
@@ -79,7 +79,7 @@ namespace calc_functions {
 
 CalcValue Choose(ParserImpl& engine, CalcArguments arguments)
 {
-    std::int64_t index = ToInteger(engine.toNumber(arguments[0]));
+    std::int64_t index = integerArgument(engine, arguments, 0);
     for (const CalcValue& choice : arguments.subspan(1)) {
         const std::vector<CalcValue> values
             = choice.isAccessor() ? engine.resolveValues(choice) : std::vector{choice};
@@ -127,8 +127,7 @@ CalcValue OneOf(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Throw(ParserImpl& engine, CalcArguments arguments)
 {
-    throw xqCalcException(CalcValue::makeThrown(
-        arguments.empty() ? xqString::getEmpty() : engine.toText(arguments[0])));
+    throw xqCalcException(CalcValue::makeThrown(textArgument(engine, arguments, 0)));
 }
 
 CalcValue Within(ParserImpl& engine, CalcArguments arguments)

@@ -1,7 +1,7 @@
 #include "forms/formcalc/functions/functions.h"
 
+#include "forms/formcalc/functions/arguments.h"
 #include "forms/formcalc/number_conversions.h"
-#include "forms/formcalc/parser_impl.h"
 
 #include <array>
 
@@ -86,7 +86,7 @@ namespace calc_functions {
 CalcValue WordNum(ParserImpl& engine, CalcArguments arguments)
 {
     const double amount = ParseNumber(engine.toText(arguments[0]), true);
-    const std::int32_t format = arguments.size() > 1 ? ToInteger(engine.toNumber(arguments[1])) : 0;
+    const std::int32_t format = integerArgument(engine, arguments, 1);
     return CalcValue::makeText(writeAmount(amount, format));
 }
 

@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/locale/picture.h"
-#include "forms/formcalc/parser_impl.h"
+#include "forms/formcalc/functions/arguments.h"
 
 namespace {
 
@@ -41,10 +41,8 @@ CalcValue Parse(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue NumFmt(ParserImpl& engine, CalcArguments arguments)
 {
-    const std::int32_t style = arguments.empty() ? 0 : ToInteger(engine.toNumber(arguments[0]));
-    const xqLocaleFallbackList locale = arguments.size() > 1
-        ? engine.locale().withName(engine.toText(arguments[1]))
-        : engine.locale();
+    const std::int32_t style = integerArgument(engine, arguments, 0);
+    const xqLocaleFallbackList locale = localeArgument(engine, arguments, 1);
     return CalcValue::makeText(locale.getNumberPicture(
         static_cast<NumberStyle>(style), {.hasGroups = true, .isExactPrecision = true}));
 }

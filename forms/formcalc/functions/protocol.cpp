@@ -1,7 +1,7 @@
 #include "forms/formcalc/functions/functions.h"
 
 #include "forms/engine/base/exceptions.h"
-#include "forms/formcalc/parser_impl.h"
+#include "forms/formcalc/functions/arguments.h"
 
 // Scripts know these functions only while the engine has a protocol host. But what they declared
 // then may still run when it has none any more.
@@ -20,12 +20,6 @@ template <class Request> CalcValue answerTo(ParserImpl& engine, Request request)
     }
 }
 
-xqString textOr(
-    ParserImpl& engine, CalcArguments arguments, std::size_t index, const xqString& absent)
-{
-    return index < arguments.size() ? engine.toText(arguments[index]) : absent;
-}
-
 }
 
 namespace calc_functions {
@@ -40,7 +34,7 @@ CalcValue Put(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString url = engine.toText(arguments[0]);
     const xqString data = engine.toText(arguments[1]);
-    const xqString encoding = textOr(engine, arguments, 2, "UTF-8"_xq);
+    const xqString encoding = textArgument(engine, arguments, 2, "UTF-8"_xq);
     return answerTo(engine, [&](ProtocolHostIF& host) { return host.put(url, data, encoding); });
 }
 
@@ -48,9 +42,9 @@ CalcValue Post(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString url = engine.toText(arguments[0]);
     const xqString data = engine.toText(arguments[1]);
-    const xqString contentType = textOr(engine, arguments, 2, "application/octet-stream"_xq);
-    const xqString encoding = textOr(engine, arguments, 3, "UTF-8"_xq);
-    const xqString header = textOr(engine, arguments, 4, xqString::getEmpty());
+    const xqString contentType = textArgument(engine, arguments, 2, "application/octet-stream"_xq);
+    const xqString encoding = textArgument(engine, arguments, 3, "UTF-8"_xq);
+    const xqString header = textArgument(engine, arguments, 4);
     return answerTo(engine,
         [&](ProtocolHostIF& host) { return host.post(url, header, data, contentType, encoding); });
 }

@@ -2,8 +2,8 @@
 
 #include "forms/engine/base/uuid.h"
 #include "forms/engine/locale/char_classes.h"
+#include "forms/formcalc/functions/arguments.h"
 #include "forms/formcalc/number_conversions.h"
-#include "forms/formcalc/parser_impl.h"
 
 #include <algorithm>
 
@@ -13,11 +13,6 @@ namespace {
 
 // A text that is nothing but padding isn't made longer than this.
 constexpr std::int32_t maxPadding = 1 << 24;
-
-std::int32_t toInteger(ParserImpl& engine, CalcArguments arguments, std::size_t index)
-{
-    return ToInteger(engine.toNumber(arguments[index]));
-}
 
 // The position so many characters further on, or the end of the text.
 std::size_t advance(const xqString& text, std::size_t position, std::int64_t characters)
@@ -35,8 +30,8 @@ struct Span {
 // What the second and third argument tell. A start behind the end is the last character.
 Span findSpan(ParserImpl& engine, const xqString& text, CalcArguments arguments)
 {
-    const std::int32_t first = std::max(toInteger(engine, arguments, 1), 1);
-    const std::int32_t count = toInteger(engine, arguments, 2);
+    const std::int32_t first = std::max(integerArgument(engine, arguments, 1), 1);
+    const std::int32_t count = integerArgument(engine, arguments, 2);
     std::size_t start = advance(text, 0, first - 1);
     if (start == text.length())
         text.prevCodePoint(start);
@@ -97,7 +92,7 @@ CalcValue Concat(ParserImpl& engine, CalcArguments arguments)
 CalcValue Left(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
-    const std::int32_t count = toInteger(engine, arguments, 1);
+    const std::int32_t count = integerArgument(engine, arguments, 1);
     return CalcValue::makeText(text.substring(0, advance(text, 0, count)));
 }
 
@@ -125,15 +120,14 @@ CalcValue Replace(ParserImpl& engine, CalcArguments arguments)
 {
     xqString text = engine.toText(arguments[0]);
     const xqString searched = engine.toText(arguments[1]);
-    const xqString replacement
-        = arguments.size() > 2 ? engine.toText(arguments[2]) : xqString::getEmpty();
+    const xqString replacement = textArgument(engine, arguments, 2);
     return CalcValue::makeText(text.replaceAll(searched, replacement));
 }
 
 CalcValue Right(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
-    const std::int32_t count = std::max(toInteger(engine, arguments, 1), 0);
+    const std::int32_t count = std::max(integerArgument(engine, arguments, 1), 0);
     const auto length = static_cast<std::int64_t>(text.countCodePoints());
     return CalcValue::makeText(text.substring(advance(text, 0, length - count)));
 }
@@ -149,7 +143,7 @@ CalcValue RTrim(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Space(ParserImpl& engine, CalcArguments arguments)
 {
-    const std::int32_t count = std::max(toInteger(engine, arguments, 0), 0);
+    const std::int32_t count = std::max(integerArgument(engine, arguments, 0), 0);
     if (count > maxPadding)
         throw xqCalcException();
     return CalcValue::makeText(xqString().fill(static_cast<std::size_t>(count), ' '));
@@ -159,8 +153,8 @@ CalcValue Space(ParserImpl& engine, CalcArguments arguments)
 CalcValue Str(ParserImpl& engine, CalcArguments arguments)
 {
     const double number = engine.toNumber(arguments[0]);
-    std::int32_t width = arguments.size() > 1 ? toInteger(engine, arguments, 1) : 10;
-    const std::int32_t decimals = arguments.size() > 2 ? toInteger(engine, arguments, 2) : 0;
+    std::int32_t width = integerArgument(engine, arguments, 1, 10);
+    const std::int32_t decimals = integerArgument(engine, arguments, 2);
     if (width < 0)
         width = 10;
     if (width > maxPadding)
@@ -178,8 +172,7 @@ CalcValue Stuff(ParserImpl& engine, CalcArguments arguments)
 {
     xqString text = engine.toText(arguments[0]);
     const auto [start, length] = findSpan(engine, text, arguments);
-    const xqString inserted
-        = arguments.size() > 3 ? engine.toText(arguments[3]) : xqString::getEmpty();
+    const xqString inserted = textArgument(engine, arguments, 3);
     return CalcValue::makeText(text.replace(inserted, start, length));
 }
 
@@ -198,7 +191,7 @@ CalcValue Upper(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Uuid(ParserImpl& engine, CalcArguments arguments)
 {
-    const bool hasHyphens = !arguments.empty() && toInteger(engine, arguments, 0) != 0;
+    const bool hasHyphens = integerArgument(engine, arguments, 0) != 0;
     xqString text = xqUUID::random().toString();
     return CalcValue::makeText(hasHyphens ? text : text.replaceAll("-", ""));
 }
