@@ -10,6 +10,12 @@ namespace {
 // Every name of the process. It is never taken down: atoms of static objects may outlive anything.
 class xqAtomTable {
 public:
+    xqAtomTable()
+    {
+        for (const std::string_view name : {"", "*", "0", "1"})
+            add(name, std::hash<std::string_view>{}(name));
+    }
+
     xqAtom::Record* lookup(std::string_view name, std::size_t hash) const noexcept
     {
         xqAtom::Record* record = buckets_[hash & (buckets_.size() - 1)];

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "forms/engine/base/time_of_day.h"
-#include "forms/engine/base/xq_string.h"
 
 #include <compare>
 #include <ctime>
@@ -59,6 +58,7 @@ struct xqDateTime {
     xqTimeOfDay time;
 
     static xqDateTime now(bool isLocal = true);
+    static xqDateTime fromTime(std::time_t time, bool isLocal);
     friend auto operator<=>(const xqDateTime&, const xqDateTime&) = default;
 
     struct Difference {

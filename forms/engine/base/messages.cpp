@@ -84,7 +84,7 @@ void xqMessage::appendNumber(const Placeholder& placeholder, std::uint32_t value
 {
     const std::string format
         = "%" + placeholder.width + (placeholder.conversion == 'x' ? "X" : "u");
-    std::array<char, 336> number; // a longer one is cut
+    std::array<char, 336> number{}; // a longer one is cut, an impossible one left out
     std::snprintf(number.data(), number.size(), format.c_str(), value);
     text_.append(number.data());
 }

@@ -2,6 +2,7 @@
 
 #include <compare>
 #include <cstdint>
+#include <ctime>
 
 // A duration in clock fields, none of them bounded.
 struct ClockFields {
@@ -20,6 +21,7 @@ public:
     // Fields out of range raise 17234 (hours) to 17237 (milliseconds).
     explicit xqTimeOfDay(const ClockFields& fields);
     static xqTimeOfDay now(bool isLocal = true); // in whole seconds
+    static xqTimeOfDay fromTime(std::time_t time, bool isLocal);
 
     ClockFields getFields() const;
     // HHMMSSmmm, the digits of the clock.

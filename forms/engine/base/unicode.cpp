@@ -46,11 +46,12 @@ std::u32string UTF8ToUCS4(std::string_view text)
         text.remove_prefix(3);
     std::u32string codePoints;
     codePoints.reserve(text.size());
-    while (const auto character = DecodeUTF8Char(text)) {
-        if (character->codePoint == 0)
+    while (!text.empty()) {
+        const DecodedChar character = DecodeUTF8Char(text).value_or(DecodedChar{U'\uFFFD', 1});
+        if (character.codePoint == 0)
             break;
-        codePoints += character->codePoint;
-        text.remove_prefix(character->length);
+        codePoints += character.codePoint;
+        text.remove_prefix(character.length);
     }
     return codePoints;
 }
@@ -131,19 +132,11 @@ std::size_t UTF16ByteLength(std::string_view bytes) noexcept
     return length;
 }
 
-std::size_t CountUTF16Chars(std::string_view bytes, UTF16Order order) noexcept
+std::size_t CountUTF16Chars(std::string_view bytes, UTF16Order order)
 {
-    if (const UTF16Order marked = DetectUTF16Order(bytes); marked != UTF16Order::unknown) {
-        order = order == UTF16Order::unknown ? marked : order;
-        bytes.remove_prefix(2);
-    }
-    bytes = bytes.substr(0, UTF16ByteLength(bytes));
-    std::size_t count = 0;
-    while (const auto character = DecodeUTF16Char(bytes, order)) {
-        bytes.remove_prefix(character->length);
-        ++count;
-    }
-    return count;
+    if (order == UTF16Order::unknown)
+        order = DetectUTF16Order(bytes);
+    return UTF16ToUCS4(bytes, order).size();
 }
 
 std::u32string UTF16ToUCS4(std::string_view bytes, UTF16Order order)
@@ -152,11 +145,13 @@ std::u32string UTF16ToUCS4(std::string_view bytes, UTF16Order order)
         bytes.remove_prefix(2);
     std::u32string codePoints;
     codePoints.reserve(bytes.size() / 2);
-    while (const auto character = DecodeUTF16Char(bytes, order)) {
-        if (character->codePoint == 0)
+    while (bytes.size() >= 2) {
+        const DecodedChar character
+            = DecodeUTF16Char(bytes, order).value_or(DecodedChar{U'\uFFFD', 2});
+        if (character.codePoint == 0)
             break;
-        codePoints += character->codePoint;
-        bytes.remove_prefix(character->length);
+        codePoints += character.codePoint;
+        bytes.remove_prefix(character.length);
     }
     return codePoints;
 }

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-// Text between UTF-8, UTF-16 and code points. Reading ends at the first malformed character and at
-// a 0; a byte-order mark at the start is left out.
+// Text between UTF-8, UTF-16 and code points. Reading ends at a 0; a byte-order mark at the start
+// is left out, and malformed characters become U+FFFD.
 
 enum class UTF16Order { unknown, bigEndian, littleEndian };
 
@@ -31,7 +31,7 @@ bool AppendUTF16Char(std::string& text, char32_t codePoint, UTF16Order order);
 void AppendUTF16Mark(std::string& text, UTF16Order order); // little-endian when it is unknown
 // The bytes up to the first 0 unit, the mark with them.
 std::size_t UTF16ByteLength(std::string_view bytes) noexcept;
-std::size_t CountUTF16Chars(std::string_view bytes, UTF16Order order) noexcept;
+std::size_t CountUTF16Chars(std::string_view bytes, UTF16Order order);
 // A mark is skipped, but the given order is used.
 std::u32string UTF16ToUCS4(std::string_view bytes, UTF16Order order);
 std::string UCS4ToUTF16(std::u32string_view codePoints, UTF16Order order);

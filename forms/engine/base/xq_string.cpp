@@ -101,6 +101,11 @@ std::string_view cut(std::string_view text, std::size_t limit)
     return limit ? text.substr(0, limit) : text;
 }
 
+std::string_view upToZero(std::string_view text)
+{
+    return text.substr(0, text.find('\0'));
+}
+
 constexpr int signOf(int value)
 {
     return (value > 0) - (value < 0);
@@ -192,13 +197,19 @@ char* xqString::makeRoom(std::size_t extra)
     return makeWritable(std::clamp(grown, needed, std::max(needed, maxLength)));
 }
 
+// This string when the text is a piece of it, which a change would move or write over.
+xqString xqString::ownerOf(std::string_view text) const noexcept
+{
+    const std::less_equal<> isBefore;
+    const bool isInside = isBefore(text_, text.data()) && isBefore(text.data(), text_ + length_);
+    return isInside ? *this : xqString();
+}
+
 void xqString::assignCopy(std::string_view text)
 {
     if (!text.data())
         return;
-    if (const void* end = std::memchr(text.data(), 0, text.size()))
-        text
-            = text.substr(0, static_cast<std::size_t>(static_cast<const char*>(end) - text.data()));
+    text = upToZero(text);
     if (text.empty()) {
         text_ = "";
         return;
@@ -245,10 +256,15 @@ xqString::xqString(std::u32string_view codePoints)
 xqString::xqString(std::string_view bytes, const xqCharConverter* converter)
 {
     const bool hasMark = DetectUTF16Order(bytes) != UTF16Order::unknown;
-    if (converter ? converter->isUTF8() : hasMark)
+    if (converter ? converter->isUTF8() : hasMark) {
         assignBytes(bytes);
-    else if (bytes.data())
-        assignCopy(UCS4ToUTF8((converter ? *converter : GetCharConverterService()).toUCS4(bytes)));
+    } else if (bytes.data()) {
+        const xqCharConverter& source = converter ? *converter : GetCharConverterService();
+        const bool hasWideUnits = source.isUTF16() || source.isUTF32();
+        if (!hasWideUnits && bytes.starts_with("\xEF\xBB\xBF")) // some programs put it anywhere
+            bytes.remove_prefix(3);
+        assignCopy(UCS4ToUTF8(source.toUCS4(bytes)));
+    }
 }
 
 xqString::xqString(xqAtom atom)
@@ -346,7 +362,7 @@ void xqString::clear() noexcept
 
 xqString& xqString::append(const xqString& other)
 {
-    if (isNull())
+    if (isNull() && !other.isEmpty())
         return *this = other;
     return append(other.view());
 }
@@ -355,9 +371,7 @@ xqString& xqString::append(std::string_view text)
 {
     if (text.empty())
         return *this;
-    // Growing would move a piece of this very text away.
-    const auto isInside = text.data() >= text_ && text.data() <= text_ + length_;
-    const xqString kept = isInside ? *this : xqString();
+    const xqString kept = ownerOf(text);
     if (text.size() > maxLength)
         throw xqExMemory();
     char* target = makeRoom(text.size()) + length_;
@@ -369,6 +383,8 @@ xqString& xqString::append(std::string_view text)
 
 xqString& xqString::append(const char* text)
 {
+    if (isNull())
+        return *this = xqString(text);
     return text ? append(std::string_view(text)) : *this;
 }
 
@@ -396,12 +412,13 @@ xqString& xqString::replace(std::string_view other, std::size_t start, std::size
     count = std::min<std::size_t>(count, length_ - start);
     if (start == length_)
         return append(other);
-    const std::string inserted(other); // it may be a piece of this text
-    char* text = makeRoom(inserted.size());
+    other = upToZero(other);
+    const xqString kept = ownerOf(other);
+    char* text = makeRoom(other.size());
     const std::size_t rest = length_ - start - count;
-    std::memmove(text + start + inserted.size(), text + start + count, rest);
-    std::memcpy(text + start, inserted.data(), inserted.size());
-    setLength(start + inserted.size() + rest);
+    std::memmove(text + start + other.size(), text + start + count, rest);
+    std::memcpy(text + start, other.data(), other.size());
+    setLength(start + other.size() + rest);
     return *this;
 }
 

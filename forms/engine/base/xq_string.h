@@ -209,6 +209,7 @@ private:
     char* makeWritable(std::size_t capacity);
     char* makeRoom(std::size_t extra);
     void setLength(std::size_t length) noexcept;
+    xqString ownerOf(std::string_view text) const noexcept;
     void assignCopy(std::string_view text);
     void assignBytes(std::string_view bytes);
     char32_t nextLongCodePoint(std::size_t& position) const noexcept;

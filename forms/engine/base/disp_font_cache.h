@@ -1,0 +1,30 @@
+#pragma once
+
+#include "forms/engine/text/disp_font_wrapper.h"
+
+#include <map>
+#include <tuple>
+
+// The wrappers that text was laid out with, one for each font and its scales.
+class xqTextDispFontCache {
+public:
+    xqTextDispFontCache() = default;
+    xqTextDispFontCache(const xqTextDispFontCache&) = delete;
+
+    // Lives as long as the cache.
+    xqTextDispFontWrapper& getWrapper(
+        const xqFontItem* font, double horizontalScale = 1, double verticalScale = 1)
+    {
+        const Key key(font, horizontalScale, verticalScale);
+        // Text asks for the same one again and again.
+        if (last_ == wrappers_.end() || last_->first != key)
+            last_ = wrappers_.try_emplace(key, font, horizontalScale, verticalScale).first;
+        return last_->second;
+    }
+
+private:
+    using Key = std::tuple<const xqFontItem*, double, double>;
+
+    std::map<Key, xqTextDispFontWrapper> wrappers_;
+    std::map<Key, xqTextDispFontWrapper>::iterator last_ = wrappers_.end();
+};
