@@ -37,7 +37,7 @@ template <class String> void copy(benchmark::State& state)
 template <class String> void append(benchmark::State& state)
 {
     const auto length = static_cast<std::size_t>(state.range(0));
-    const std::string_view word = "template";
+    const String word = "template";
     for (auto _ : state) {
         String text;
         while (text.length() < length)

@@ -80,6 +80,12 @@ private:
     std::array<std::uint64_t, 2> ascii_{};
 };
 
+// What always belongs to the word that it stands in.
+bool isPlainWordByte(char c)
+{
+    return c > ' ' && c != '"';
+}
+
 bool separatesWords(char32_t c)
 {
     return c == ' ' || (c >= '\t' && c <= '\r') || c == 0xA0 || (c >= 0x2000 && c <= 0x200B)
@@ -109,18 +115,6 @@ std::string_view upToZero(std::string_view text)
 constexpr int signOf(int value)
 {
     return (value > 0) - (value < 0);
-}
-
-// Scripts of documents choose both texts, so a long one that nearly matches everywhere mustn't take
-// forever.
-std::size_t findBytes(std::string_view text, std::string_view other, std::size_t start)
-{
-    if (other.size() <= 32 || start > text.size())
-        return text.find(other, start);
-    const void* found
-        = memmem(text.data() + start, text.size() - start, other.data(), other.size());
-    return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text.data())
-                 : std::string_view::npos;
 }
 
 locale_t cLocale()
@@ -153,16 +147,10 @@ void xqString::free(Buffer* buffer) noexcept
     kept = new (buffer) KeptBlock{kept};
 }
 
-void xqString::setLength(std::size_t length) noexcept
-{
-    length_ = static_cast<std::uint32_t>(length);
-    const_cast<char*>(text_)[length] = '\0';
-}
-
 // The text in a buffer that is this string's alone and has room for a text of that length.
 char* xqString::makeWritable(std::size_t capacity)
 {
-    const bool isOwn = isCounted_ && buffer().uses == 1;
+    const bool isOwn = isAlone();
     if (isOwn && capacity <= buffer().capacity)
         return const_cast<char*>(text_);
     capacity = std::max<std::size_t>(capacity, length_);
@@ -185,16 +173,14 @@ char* xqString::makeWritable(std::size_t capacity)
     return const_cast<char*>(text_);
 }
 
-// Grows by half at least, so that appending costs the same however long the text gets.
+// Doubles at least, so that appending costs the same however long the text gets.
 char* xqString::makeRoom(std::size_t extra)
 {
-    const std::size_t needed = length_ + extra;
-    if (needed > maxLength)
+    if (extra > maxLength - length_)
         throw xqExMemory();
-    if (isCounted_ && buffer().uses == 1 && needed <= buffer().capacity)
-        return const_cast<char*>(text_);
-    const std::size_t grown = length_ + std::size_t{length_} / 2;
-    return makeWritable(std::clamp(grown, needed, std::max(needed, maxLength)));
+    if (!hasRoom(extra))
+        makeWritable(std::min(length_ + std::max<std::size_t>(extra, length_), maxLength));
+    return const_cast<char*>(text_);
 }
 
 // This string when the text is a piece of it, which a change would move or write over.
@@ -207,20 +193,21 @@ xqString xqString::ownerOf(std::string_view text) const noexcept
 
 void xqString::assignCopy(std::string_view text)
 {
-    if (!text.data())
-        return;
-    text = upToZero(text);
+    if (text.data())
+        assignText(upToZero(text));
+}
+
+// The text holds no 0 byte, and this string is null.
+void xqString::assignText(std::string_view text)
+{
     if (text.empty()) {
         text_ = "";
         return;
     }
-    Buffer* buffer = allocate(text.size());
-    char* target = reinterpret_cast<char*>(buffer + 1);
-    std::memcpy(target, text.data(), text.size());
-    target[text.size()] = '\0';
-    text_ = target;
-    length_ = static_cast<std::uint32_t>(text.size());
+    text_ = reinterpret_cast<char*>(allocate(text.size()) + 1);
     isCounted_ = true;
+    std::memcpy(const_cast<char*>(text_), text.data(), text.size());
+    setLength(text.size());
 }
 
 void xqString::assignBytes(std::string_view bytes)
@@ -360,32 +347,25 @@ void xqString::clear() noexcept
         *this = getEmpty();
 }
 
-xqString& xqString::append(const xqString& other)
+xqString& xqString::append(std::string_view text)
 {
-    if (isNull() && !other.isEmpty())
-        return *this = other;
-    return append(other.view());
+    return text.empty() ? *this : appendText(upToZero(text));
 }
 
-xqString& xqString::append(std::string_view text)
+xqString& xqString::appendGrowing(std::string_view text)
 {
     if (text.empty())
         return *this;
     const xqString kept = ownerOf(text);
-    if (text.size() > maxLength)
-        throw xqExMemory();
-    char* target = makeRoom(text.size()) + length_;
-    if (const void* end = memccpy(target, text.data(), 0, text.size()))
-        text = text.substr(0, static_cast<std::size_t>(static_cast<const char*>(end) - target) - 1);
-    setLength(length_ + text.size());
-    return *this;
+    makeRoom(text.size());
+    return appendText(text);
 }
 
 xqString& xqString::append(const char* text)
 {
     if (isNull())
         return *this = xqString(text);
-    return text ? append(std::string_view(text)) : *this;
+    return text ? appendText(text) : *this;
 }
 
 xqString& xqString::appendChar(char byte)
@@ -417,7 +397,7 @@ xqString& xqString::replace(std::string_view other, std::size_t start, std::size
     char* text = makeRoom(other.size());
     const std::size_t rest = length_ - start - count;
     std::memmove(text + start + other.size(), text + start + count, rest);
-    std::memcpy(text + start, other.data(), other.size());
+    other.copy(text + start, other.size());
     setLength(start + other.size() + rest);
     return *this;
 }
@@ -437,15 +417,15 @@ xqString& xqString::replaceAll(std::string_view find, std::string_view replaceme
 {
     if (find.empty())
         return *this;
-    const std::string_view old = view();
-    std::size_t match = findBytes(old, find, 0);
-    if (match == std::string_view::npos)
+    std::optional<std::size_t> match = this->find(find);
+    if (!match)
         return *this;
+    const std::string_view old = view();
     std::string result;
     std::size_t done = 0;
-    for (; match != std::string_view::npos; match = findBytes(old, find, done)) {
-        result.append(old, done, match - done).append(replacement);
-        done = match + find.size();
+    for (; match; match = this->find(find, done)) {
+        result.append(old, done, *match - done).append(replacement);
+        done = *match + find.size();
         if (result.size() > maxLength)
             throw xqExMemory();
     }
@@ -481,11 +461,11 @@ xqString& xqString::truncate(std::size_t length)
         return *this;
     if (length == 0) {
         clear();
-    } else if (isCounted_ && buffer().uses == 1) {
+    } else if (isAlone()) {
         setLength(length);
     } else {
         xqString shorter;
-        shorter.assignCopy(view().substr(0, length));
+        shorter.assignText({text_, length});
         *this = std::move(shorter);
     }
     return *this;
@@ -557,14 +537,20 @@ xqString xqString::substring(std::size_t start, std::size_t count) const
     if (count == length_)
         return *this;
     xqString result;
-    result.assignCopy(view().substr(start, count));
+    result.assignText({text_ + start, count});
     return result;
 }
 
-std::optional<std::size_t> xqString::find(std::string_view other, std::size_t start) const noexcept
+// Scripts of documents choose both texts, so a long one that nearly matches everywhere mustn't take
+// forever.
+std::size_t xqString::findLongText(std::string_view other, std::size_t start) const noexcept
 {
-    const std::size_t position = findBytes(view(), other, start);
-    return position == std::string_view::npos ? std::nullopt : std::optional(position);
+    const char* text = c_str();
+    if (start > length_)
+        return std::string_view::npos;
+    const void* found = memmem(text + start, length_ - start, other.data(), other.size());
+    return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text)
+                 : std::string_view::npos;
 }
 
 std::optional<std::size_t> xqString::findNoCase(
@@ -578,11 +564,6 @@ std::optional<std::size_t> xqString::findNoCase(
     if (match == text.end() && !other.empty())
         return std::nullopt;
     return static_cast<std::size_t>(match - text.begin());
-}
-
-std::optional<std::size_t> xqString::findChar(char byte, std::size_t start) const noexcept
-{
-    return find(std::string_view(&byte, 1), start);
 }
 
 bool xqString::containsCodePoint(char32_t codePoint) const noexcept
@@ -635,10 +616,12 @@ std::optional<xqString> xqString::takeWord()
         return std::nullopt;
     }
 
-    xqString word = getEmpty();
+    std::size_t end = start;
+    while (end < length_ && isPlainWordByte(text_[end]))
+        ++end;
+    xqString word = ""_xq;
     bool isQuoted = false;
     bool isEscaped = false;
-    std::size_t end = start;
     std::size_t copied = start; // plain text before it is in the word already
     while (end < length_) {
         std::size_t next = end;
@@ -647,7 +630,7 @@ std::optional<xqString> xqString::takeWord()
             break;
         const bool isMark = c == '"' || (c == '\\' && isQuoted);
         if (isMark || isEscaped) {
-            word.append(view().substr(copied, end - copied));
+            word.append(substring(copied, end - copied));
             copied = isMark ? next : end;
             if (!isMark)
                 word.appendChar('\\'); // it escaped nothing
@@ -659,10 +642,7 @@ std::optional<xqString> xqString::takeWord()
         }
         end = next;
     }
-    if (copied == start)
-        word = substring(start, end - start);
-    else
-        word.append(view().substr(copied, end - copied));
+    word.append(substring(copied, end - copied));
     remove(0, end);
     return word;
 }

@@ -3,6 +3,7 @@
 #include <compare>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <functional>
 #include <optional>
 #include <string>
@@ -102,7 +103,12 @@ public:
     xqString& reserve(std::size_t capacity);
     // Empties the text; a null string stays null.
     void clear() noexcept;
-    xqString& append(const xqString& other); // takes over the other's text when this has none
+    xqString& append(const xqString& other) // shares the other's text when this has none
+    {
+        if (isEmpty() && !isCounted_ && !other.isEmpty())
+            return *this = other;
+        return appendText(other);
+    }
     xqString& append(std::string_view text);
     xqString& append(const char* text); // null is nothing
     xqString& appendChar(char byte); // a 0 byte is nothing
@@ -131,10 +137,18 @@ public:
     xqString substring(std::size_t start, std::size_t count = toEnd) const;
 
     // An empty text is found wherever the search starts.
-    std::optional<std::size_t> find(std::string_view other, std::size_t start = 0) const noexcept;
+    std::optional<std::size_t> find(std::string_view other, std::size_t start = 0) const noexcept
+    {
+        const std::size_t position
+            = other.size() <= 32 ? view().find(other, start) : findLongText(other, start);
+        return position == std::string_view::npos ? std::nullopt : std::optional(position);
+    }
     std::optional<std::size_t> findNoCase(
         std::string_view other, std::size_t start = 0) const noexcept;
-    std::optional<std::size_t> findChar(char byte, std::size_t start = 0) const noexcept;
+    std::optional<std::size_t> findChar(char byte, std::size_t start = 0) const noexcept
+    {
+        return find({&byte, 1}, start);
+    }
     bool containsChar(char byte) const noexcept { return findChar(byte).has_value(); }
     bool containsCodePoint(char32_t codePoint) const noexcept;
     // The number of bytes from the start whose characters are all in the set, or all outside it.
@@ -204,14 +218,37 @@ private:
         if (isCounted_ && --buffer().uses == 0)
             free(&buffer());
     }
+    bool isAlone() const noexcept { return isCounted_ && buffer().uses == 1; }
+    bool hasRoom(std::size_t extra) const noexcept
+    {
+        return isAlone() && extra <= buffer().capacity - length_;
+    }
     static Buffer* allocate(std::size_t capacity);
     static void free(Buffer* buffer) noexcept;
     char* makeWritable(std::size_t capacity);
     char* makeRoom(std::size_t extra);
-    void setLength(std::size_t length) noexcept;
+    void setLength(std::size_t length) noexcept
+    {
+        length_ = static_cast<std::uint32_t>(length);
+        const_cast<char*>(text_)[length] = '\0';
+    }
     xqString ownerOf(std::string_view text) const noexcept;
+    // The text holds no 0 byte.
+    xqString& appendText(std::string_view text)
+    {
+        if (!hasRoom(text.size()))
+            return appendGrowing(text);
+        char* end = const_cast<char*>(text_) + length_;
+        length_ += static_cast<std::uint32_t>(text.size());
+        std::memcpy(end, text.data(), text.size());
+        end[text.size()] = '\0';
+        return *this;
+    }
+    xqString& appendGrowing(std::string_view text);
     void assignCopy(std::string_view text);
+    void assignText(std::string_view text);
     void assignBytes(std::string_view bytes);
+    std::size_t findLongText(std::string_view other, std::size_t start) const noexcept;
     char32_t nextLongCodePoint(std::size_t& position) const noexcept;
 
     const char* text_ = nullptr;

@@ -163,6 +163,7 @@ TEST(XqString, ReplacesWhatIsFound)
     for (const auto& [text, find, replacement, expected] : cases)
         EXPECT_EQ(xqString(text).replaceAll(find, replacement), expected) << text;
     EXPECT_EQ(xqString("abc").replace("d", 99, 1), "abcd");
+    EXPECT_EQ(xqString("abc").append(std::string_view()).replace({}, 0, 1), "bc");
     EXPECT_EQ(xqString("\u00E9t\u00E9").replaceCodePoints("a", 1, 1), "\u00E9a\u00E9");
     EXPECT_EQ(xqString("\u00E9t\u00E9").replaceCodePoints("a", 2, 9), "\u00E9ta");
 }
@@ -181,7 +182,10 @@ TEST(XqString, Finds)
         EXPECT_EQ(text.findNoCase("", beyond), std::nullopt);
         EXPECT_EQ(text.findChar('x', beyond), std::nullopt);
     }
-    EXPECT_EQ(text.find("a much longer text"), std::nullopt);
+    const std::string longText(40, 'o');
+    EXPECT_EQ(text.find(longText), std::nullopt);
+    EXPECT_EQ(xqString("x" + longText + longText).find(longText, 2), 2u);
+    EXPECT_EQ(xqString("x" + longText).find(longText, 99), std::nullopt);
     EXPECT_TRUE(text.containsCodePoint(U'\u00C9'));
     EXPECT_EQ(text.spanNotIn("\u00C9 "), 4u);
     EXPECT_EQ(text.spanIn("\u00C9 ", 4), 3u);
