@@ -3,10 +3,12 @@
 #include <benchmark/benchmark.h>
 
 #include <cstdio>
+#include <ctime>
 #include <memory>
 #include <string>
 
-// Loops of ten million steps, beside the same loops in Lua (package lua5.4).
+// Loops of ten million steps, beside the same loops in Lua (package lua5.4). Both tell the time
+// that the processor worked.
 
 namespace {
 
@@ -14,9 +16,11 @@ void formCalc(benchmark::State& state, const char* script)
 {
     FormCalcEngine engine;
     for (auto _ : state) {
+        const std::clock_t start = std::clock();
         engine.setScriptText(script);
         engine.compile(false, true, false);
         engine.run(false, true);
+        state.SetIterationTime(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
         state.SetLabel(engine.getResult().text().c_str());
     }
 }
@@ -62,7 +66,8 @@ const int registered = [] {
     for (const auto& loop : loops) {
         benchmark::RegisterBenchmark(
             (std::string("formcalc/") + loop.name).c_str(), formCalc, loop.formCalc)
-            ->Unit(benchmark::kMillisecond);
+            ->Unit(benchmark::kMillisecond)
+            ->UseManualTime();
         benchmark::RegisterBenchmark(
             (std::string("lua/") + loop.name).c_str(), lua, std::string(loop.lua))
             ->Unit(benchmark::kMillisecond)
