@@ -281,6 +281,10 @@ TEST_F(FormCalcFunctions, OfStrings)
         {"substr(\"abc\", 2, -1)", ""},
         {"substr(\"\", 1, 1)", ""},
     });
+    EXPECT_THAT(run("uuid(1)"),
+        testing::MatchesRegex(
+            "[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}"));
+    EXPECT_THAT(run("uuid()"), testing::MatchesRegex("[0-9a-f]{32}"));
 }
 
 TEST_F(FormCalcFunctions, MakeNoTextWithoutBound)
