@@ -11,7 +11,7 @@ namespace {
 
 // Scripts that run because another one evaluates a text, or because a host runs a script for it.
 // Each takes a good deal of the stack.
-constexpr int maxNestedRuns = 50;
+constexpr int maxNestedRuns = 200;
 int nestedRuns = 0;
 
 // Of references that lead to references.
