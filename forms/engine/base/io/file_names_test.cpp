@@ -183,6 +183,8 @@ TEST_F(FileNameTest, TheHostTellsOfFiles)
 {
     const xqFileId there = newFile("f", "12345");
     EXPECT_EQ(there.getSize(), 5);
+    EXPECT_GT(there.getModificationDate().date.getYear(), 2000);
+    EXPECT_EQ(file("missing").getModificationDate(), xqDateTime());
     const xqFileId sub = file("sub");
     sub.createFolder();
     EXPECT_TRUE(sub.isFolder());
