@@ -16,6 +16,16 @@ std::int64_t now()
     return frozenAt == running ? std::time(nullptr) : frozenAt;
 }
 
+ZoneOffset localZone()
+{
+    tzset(); // localtime_r alone doesn't notice that the zone was changed
+    const std::time_t moment = now();
+    std::tm local{};
+    if (!localtime_r(&moment, &local))
+        return {};
+    return {static_cast<std::int32_t>(local.tm_gmtoff), local.tm_isdst > 0};
+}
+
 FrozenClock::FrozenClock(std::int64_t seconds)
     : before_(frozenAt)
 {

@@ -7,6 +7,13 @@ namespace os {
 // Seconds since 1970, UTC.
 std::int64_t now();
 
+struct ZoneOffset {
+    std::int32_t seconds; // east of GMT, daylight-saving time with them
+    bool isDaylight; // daylight-saving time is in effect
+};
+// The machine's, at this moment.
+ZoneOffset localZone();
+
 // Stops the clock while it lives, for tests.
 class FrozenClock {
 public:

@@ -172,7 +172,7 @@ std::size_t MatchIdeographicNumber(const xqString& text, std::size_t start, std:
         } else if (hasSigns) {
             if (hasDigit)
                 break;
-            hasDigit = *index != 1;
+            hasDigit = *index != 0;
         }
         ++count;
     }

@@ -33,17 +33,6 @@ char32_t writtenSymbol(char32_t symbol)
     return symbol == 't' ? U'\t' : symbol;
 }
 
-// The position moves behind what the literal stands for.
-bool skipLiteral(const xqString& text, std::size_t& position, char32_t literal)
-{
-    if (literal != '*' && literal != '+')
-        return text.nextCodePoint(position) == literal || literal == '?';
-    const std::size_t start = position;
-    for (std::size_t next = start; IsSpaceChar(text.nextCodePoint(next));)
-        position = next;
-    return literal == '*' || position > start;
-}
-
 }
 
 const xqString& GetTextPictureSymbols()
@@ -98,7 +87,7 @@ std::optional<LcText> LcText::parse(const xqString& text, const xqString& pictur
         }
         isAfterQuoted = isQuoted;
         if (item.kind == PictureItem::literal) {
-            if (!skipLiteral(text, position, item.character))
+            if (!SkipPictureLiteral(text, position, item.character))
                 return std::nullopt;
             continue;
         }

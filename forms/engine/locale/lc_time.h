@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <optional>
 
+struct PictureItem;
+
 // A time of day, kept in GMT and shown in a zone, as a locale writes it.
 class LcTime {
 public:
@@ -22,11 +24,16 @@ public:
     static std::optional<LcTime> parseISO(
         const xqString& text, const xqLocaleFallbackList& locale = {});
 
-    bool isValid() const { return value_ != 0; }
+    bool isValid() const { return elapsed_.has_value(); }
     // From now on the time is shown in the machine's zone; until then it is shown in GMT.
     void setLocalZone();
+    // The same time, as another locale writes it.
+    LcTime withLocale(const xqLocaleFallbackList& locale) const;
 
     std::int32_t getTimeValue() const; // the time number as the zone shows it; 0 for no time
+    // How many days after the one that the text was read for the shown time lies: a zone may make
+    // it the day before or after.
+    std::int32_t getDayShift() const;
     // -1 for no time.
     std::int32_t getHour() const;
     std::int32_t getMinute() const;
@@ -38,7 +45,15 @@ public:
     xqString format(const xqString& picture) const;
 
 private:
-    std::int32_t value_ = 0;
+    std::int32_t getShown() const { return *elapsed_ + zoneOffset_; }
+    std::int32_t getClockField(std::int32_t unit, std::int32_t count) const;
+    std::optional<xqString> formatRun(const PictureItem& run) const;
+    std::optional<xqString> formatZone(const PictureItem& run) const;
+    xqString getZoneName() const;
+
+    // Milliseconds since midnight GMT of the day that the text was read for. A text with a zone may
+    // lie outside of that day.
+    std::optional<std::int32_t> elapsed_;
     std::int32_t zoneOffset_ = 0; // milliseconds east of GMT
     bool isDaylight_ = false;
     xqLocaleFallbackList locale_;

@@ -73,15 +73,6 @@ std::optional<LcNumber> parseNumber(const xqString& text, const xqString& pictur
     return body ? LcNumber::parse(text, body->picture, body->locale) : std::nullopt;
 }
 
-// A time that was read in another zone may fall on the day before or after.
-LcDate moveToZone(const LcDate& date, const LcTime& time)
-{
-    constexpr std::int32_t day = 24 * 60 * 60 * 1000;
-    const std::int32_t passed = time.getTimeValue() - 1;
-    const std::int32_t days = passed / day - (passed % day < 0);
-    return LcDate(date.getDayNumber() + days, date.getLocale());
-}
-
 xqString writeCanonical(const LcDate& date)
 {
     return LcDate(date.getDayNumber()).format(GetISODatePicture());
@@ -94,7 +85,7 @@ xqString writeCanonical(const LcTime& time)
         : time.getSecond() > 0                         ? "HH:MM:SS"_xq
         : time.getMinute() > 0                         ? "HH:MM"_xq
                                                        : "HH"_xq;
-    return LcTime(time.getTimeValue(), xqLocaleFallbackList::getDefault()).format(picture);
+    return time.withLocale(xqLocaleFallbackList::getDefault()).format(picture);
 }
 
 std::optional<LcDate> readDate(
@@ -270,7 +261,7 @@ Text xqPicture::formatDateTime(const xqString& value, const DateTimeParts& parts
     if (isLocal)
         time->setLocalZone();
 
-    const xqString dateText = moveToZone(*date, *time).format(dateBody->picture);
+    const xqString dateText = MoveToZone(*date, *time).format(dateBody->picture);
     const xqString timeText = time->format(timeBody->picture);
     if (dateText.isEmpty() || timeText.isEmpty())
         return {};
@@ -343,7 +334,7 @@ Text xqPicture::parseDateTime(const xqString& text, const DateTimeParts& parts,
             : std::nullopt;
         if (!time)
             return {};
-        xqString result = writeCanonical(moveToZone(*date, *time));
+        xqString result = writeCanonical(MoveToZone(*date, *time));
         return result.append("T").append(writeCanonical(*time));
     };
 

@@ -1,6 +1,7 @@
 #include "forms/engine/locale/picture_items.h"
 
 #include "forms/engine/base/digits.h"
+#include "forms/engine/locale/char_classes.h"
 
 std::optional<std::vector<PictureItem>> ReadPictureItems(
     const xqString& body, const xqString& symbols)
@@ -39,4 +40,14 @@ std::optional<std::vector<PictureItem>> ReadPictureItems(
     if (isQuoted)
         return std::nullopt;
     return items;
+}
+
+bool SkipPictureLiteral(const xqString& text, std::size_t& position, char32_t literal)
+{
+    if (literal != '*' && literal != '+')
+        return text.nextCodePoint(position) == literal || literal == '?';
+    const std::size_t start = position;
+    for (std::size_t next = start; IsSpaceChar(text.nextCodePoint(next));)
+        position = next;
+    return literal == '*' || position > start;
 }

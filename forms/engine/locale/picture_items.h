@@ -27,3 +27,7 @@ struct PictureItem {
 // stays open.
 std::optional<std::vector<PictureItem>> ReadPictureItems(
     const xqString& body, const xqString& symbols);
+
+// The position moves behind what the literal stands for. "*" is any space, "+" at least one, "?"
+// any character, if there is one.
+bool SkipPictureLiteral(const xqString& text, std::size_t& position, char32_t literal);
