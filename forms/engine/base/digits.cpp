@@ -193,7 +193,9 @@ std::optional<std::size_t> MatchPictureLiteral(
 
 bool ContainsPictureChar(const xqString& set, char32_t codePoint)
 {
-    return set.containsCodePoint(FromFullWidthChar(codePoint));
+    const char32_t c = FromFullWidthChar(codePoint);
+    return c < 0x80 ? set.view().find(static_cast<char>(c)) != std::string_view::npos
+                    : set.containsCodePoint(c);
 }
 
 bool PictureCharAtEquals(

@@ -32,10 +32,14 @@ std::optional<double> readNumber(const xqString& text)
     std::string_view number = text;
     number.remove_prefix(std::min(number.find_first_not_of(" \t\n\v\f\r"), number.size()));
     number = number.substr(0, number.find_last_not_of(' ') + 1);
-    if (number.find_first_not_of("0123456789.+-Ee") != number.npos)
-        return std::nullopt;
+    if (number.starts_with('+') && !number.starts_with("+-"))
+        number.remove_prefix(1);
     double value = 0;
-    if (!xqString(number).toDouble(value) || !std::isfinite(value))
+    const char* const end = number.data() + number.size();
+    const auto found = std::from_chars(number.data(), end, value);
+    if (found.ec == std::errc::result_out_of_range)
+        xqString(number).toDouble(value); // next to 0, or infinite
+    if (found.ptr != end || !std::isfinite(value))
         return std::nullopt;
     return value;
 }
@@ -57,6 +61,7 @@ public:
     NumberWriter(const NumberPicture& picture, const xqLocaleFallbackList& locale)
         : picture_(picture)
         , locale_(locale)
+        , zeroDigit_(locale.getZeroDigit())
         , hasSign_(picture.hasSign)
     {
     }
@@ -91,6 +96,7 @@ private:
 
     const NumberPicture& picture_;
     const xqLocaleFallbackList& locale_;
+    const char32_t zeroDigit_;
     std::string digits_; // with a "." when the picture has a radix point
     std::size_t position_ = 0; // the next of them
     std::int32_t exponent_ = 0;
@@ -250,7 +256,7 @@ bool NumberWriter::writeDigits(NumberSymbol symbol, std::size_t count)
         put(locale_.getMinusSymbol(), symbol.isFullWidth);
         hasSign_ = true;
     }
-    const DigitSet digits{locale_.getZeroDigit(), symbol.isFullWidth};
+    const DigitSet digits{zeroDigit_, symbol.isFullWidth};
     for (; count > 0 && position_ < digits_.size(); --count) {
         const char digit = takeDigit();
         if (digit == '.')
@@ -291,8 +297,7 @@ void NumberWriter::writeExponent(bool isFullWidth)
     put('E', isFullWidth);
     if (exponent_ != 0)
         put(exponent_ < 0 ? '-' : '+', isFullWidth);
-    result_.append(
-        FormatDigits(std::abs(exponent_), 3, {locale_.getZeroDigit(), isFullWidth}).view());
+    result_.append(FormatDigits(std::abs(exponent_), 3, {zeroDigit_, isFullWidth}).view());
 }
 
 }
@@ -306,7 +311,7 @@ LcNumber::LcNumber(const xqString& canonicalText, const xqLocaleFallbackList& lo
 std::optional<LcNumber> LcNumber::parse(
     const xqString& text, const xqString& body, const xqLocaleFallbackList& locale)
 {
-    const auto picture = NumberPicture::read(body);
+    const auto picture = NumberPicture::find(body);
     if (!picture)
         return std::nullopt;
     const auto found = ReadFormattedNumber(text, *picture, locale.forValues());
@@ -331,7 +336,7 @@ std::optional<LcNumber> LcNumber::parse(
 
 LcNumber::Formatted LcNumber::format(const xqString& body) const
 {
-    if (const auto picture = NumberPicture::read(body)) {
+    if (const auto picture = NumberPicture::find(body)) {
         NumberWriter writer(*picture, locale_);
         if (writer.setNumber(text_) && writer.write())
             return writer.takeResult();

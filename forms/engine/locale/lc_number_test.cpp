@@ -53,7 +53,7 @@ TEST(LcNumber, IsWrittenByAPicture)
              // finite decimal numbers alone
              {"inf", "zz9", ""}, {"nan", "zz9", ""}, {"0x10", "zz9", ""}, {"1E+999", "9.99E", ""},
              {"1E+999", "zz9", ""}, {"12a", "zz9", ""}, {"12,5", "zz9", ""}, {"-", "zz9", ""},
-             {" +1E2 ", "zz9", "100"}})
+             {" +1E2 ", "zz9", "100"}, {"+-5", "zz9", ""}, {"1E-999", "9.9", "0.0"}})
         EXPECT_EQ(LcNumber(c.text, c.locale).format(c.picture).text, c.expected)
             << c.text << " by " << c.picture;
 

@@ -1,6 +1,7 @@
 #include "forms/engine/locale/number_picture.h"
 
 #include "forms/engine/locale/lc_number.h"
+#include "forms/engine/locale/picture_memory.h"
 
 #include <string_view>
 
@@ -20,25 +21,34 @@ NumberSymbol::NumberSymbol(char32_t symbol)
     }
 }
 
-std::optional<NumberPicture> NumberPicture::read(const xqString& body)
+std::shared_ptr<const NumberPicture> NumberPicture::find(const xqString& body)
 {
-    auto items = ReadPictureItems(body, GetNumberPictureSymbols());
-    if (!items)
-        return std::nullopt;
-    NumberPicture picture;
-    picture.items = std::move(*items);
-    picture.joinSignLetters();
-    for (std::size_t i = 0; i < picture.items.size(); ++i) {
-        const PictureItem& item = picture.items[i];
-        if (item.kind != PictureItem::symbol)
+    static PictureMemory<NumberPicture> memory;
+    auto found = memory.get(body, [](const xqString& body) {
+        NumberPicture picture;
+        picture.isValid_ = picture.read(body);
+        return picture;
+    });
+    return found->isValid_ ? found : nullptr;
+}
+
+bool NumberPicture::read(const xqString& body)
+{
+    auto found = ReadPictureItems(body, GetNumberPictureSymbols());
+    if (!found)
+        return false;
+    items = std::move(*found);
+    joinSignLetters();
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        if (items[i].kind != PictureItem::symbol)
             continue;
-        const bool hadDigits = picture.integerDigits + picture.fractionDigits > 0;
-        if (!picture.add(NumberSymbol(item.character).character, item.count))
-            return std::nullopt;
+        const bool hadDigits = integerDigits + fractionDigits > 0;
+        if (!add(NumberSymbol(items[i].character).character, items[i].count))
+            return false;
         if (!hadDigits)
-            picture.firstDigit = i;
+            firstDigit = i;
     }
-    return picture;
+    return true;
 }
 
 void NumberPicture::joinSignLetters()

@@ -2,6 +2,8 @@
 
 #include "forms/engine/locale/picture_items.h"
 
+#include <memory>
+
 // A symbol of number pictures. Its full-width form means the same, and is written in such forms.
 struct NumberSymbol {
     explicit NumberSymbol(char32_t character);
@@ -12,8 +14,8 @@ struct NumberSymbol {
 
 // The body of a number picture, checked, and what its symbols say together.
 struct NumberPicture {
-    // Nothing for a malformed one.
-    static std::optional<NumberPicture> read(const xqString& body);
+    // Null for a malformed one.
+    static std::shared_ptr<const NumberPicture> find(const xqString& body);
 
     // The radix point is left out where the text is written, so all decimals must be there.
     bool hidesRadix() const { return radix == 'v' && !hasExponent; }
@@ -31,10 +33,12 @@ struct NumberPicture {
     bool keepsFraction = false; // all decimals are "8": there are as many as the number has
 
 private:
+    bool read(const xqString& body);
     void joinSignLetters();
     bool add(char32_t symbol, std::size_t count);
     bool addDigits(char32_t symbol, std::size_t count);
 
+    bool isValid_ = false;
     bool isOpen_ = false;
     bool isClosed_ = false;
 };

@@ -5,6 +5,7 @@
 #include "forms/engine/locale/lc_date_time.h"
 #include "forms/engine/locale/lc_number.h"
 #include "forms/engine/locale/lc_text.h"
+#include "forms/engine/locale/picture_memory.h"
 
 // Values by picture clauses.
 
@@ -34,6 +35,29 @@ Kind classify(const xqString& picture)
     if (xqPicture::isText(picture))
         return {Kind::text};
     return {xqPicture::isCompound(picture) ? Kind::compound : Kind::none};
+}
+
+struct Alternative {
+    xqString picture; // without escapes
+    Kind kind;
+};
+using Alternatives = std::optional<std::vector<Alternative>>;
+
+// Nothing when a quote stays open.
+std::shared_ptr<const Alternatives> findAlternatives(const xqString& picture)
+{
+    static PictureMemory<Alternatives> memory;
+    return memory.get(picture, [](const xqString& picture) {
+        const auto texts = xqPicture::splitAlternatives(picture);
+        if (!texts)
+            return Alternatives();
+        Alternatives alternatives(std::in_place);
+        for (const xqString& text : *texts) {
+            const xqString alternative = xqPicture::unescape(text);
+            alternatives->push_back({alternative, classify(alternative)});
+        }
+        return alternatives;
+    });
 }
 
 [[noreturn]] void refuseCompound(const char* operation)
@@ -112,12 +136,11 @@ xqPicture::Result xqPicture::format(
 {
     if (picture.isEmpty())
         return {value};
-    const auto formatBy = [&](const xqString& alternative) -> Text {
+    const auto formatBy = [&](const xqString& alternative, const Kind& kind) -> Text {
         if (value.isNull())
             return isNull(alternative) ? formatNull(value, alternative, locale) : Text();
         if (value.isEmpty())
             return isEmptyBodyClause(alternative) ? Text(xqString::getEmpty()) : Text();
-        const Kind kind = classify(alternative);
         switch (kind.category) {
         case Kind::number:
             return formatNum(value, alternative, locale);
@@ -139,9 +162,9 @@ xqPicture::Result xqPicture::format(
         }
         return {};
     };
-    if (const auto alternatives = splitAlternatives(picture))
-        for (const xqString& alternative : *alternatives)
-            if (Text text = formatBy(unescape(alternative)))
+    if (const auto alternatives = findAlternatives(picture); *alternatives)
+        for (const Alternative& alternative : **alternatives)
+            if (Text text = formatBy(alternative.picture, alternative.kind))
                 return {std::move(*text), true};
     return {xqString::getEmpty()};
 }
@@ -151,8 +174,7 @@ xqPicture::Result xqPicture::parse(
 {
     if (picture.isEmpty() || text.isNull())
         return {text};
-    const auto parseBy = [&](const xqString& alternative) -> Text {
-        const Kind kind = classify(alternative);
+    const auto parseBy = [&](const xqString& alternative, const Kind& kind) -> Text {
         switch (kind.category) {
         case Kind::number:
             return parseNum(text, alternative, locale);
@@ -175,11 +197,11 @@ xqPicture::Result xqPicture::parse(
         }
         return {};
     };
-    const auto alternatives = splitAlternatives(picture);
-    if (!alternatives)
+    const auto alternatives = findAlternatives(picture);
+    if (!*alternatives)
         return {};
-    for (const xqString& alternative : *alternatives)
-        if (Text value = parseBy(unescape(alternative)))
+    for (const Alternative& alternative : **alternatives)
+        if (Text value = parseBy(alternative.picture, alternative.kind))
             return {std::move(*value), true};
     return {xqString::getEmpty()};
 }
