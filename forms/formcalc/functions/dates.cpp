@@ -17,6 +17,13 @@ CalcValue findPicture(ParserImpl& engine, CalcArguments arguments,
     return CalcValue::makeText((localeArgument(engine, arguments, 1).*find)(style));
 }
 
+// A zone may have moved the time to the day before or after.
+CalcValue numberOf(const std::optional<LcTime>& time)
+{
+    constexpr std::int32_t dayLength = 86'400'000;
+    return CalcValue::makeNumber(time ? time->getTimeValue() - time->getDayShift() * dayLength : 0);
+}
+
 CalcValue formatTime(ParserImpl& engine, CalcArguments arguments, bool isLocal)
 {
     const std::int32_t number = integerArgument(engine, arguments, 0);
@@ -64,8 +71,7 @@ CalcValue IsoDate2Num(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue IsoTime2Num(ParserImpl& engine, CalcArguments arguments)
 {
-    const auto time = LcTime::parseISO(engine.toText(arguments[0]));
-    return CalcValue::makeNumber(time ? time->getTimeValue() : 0);
+    return numberOf(LcTime::parseISO(engine.toText(arguments[0])));
 }
 
 CalcValue LocalDateFmt(ParserImpl& engine, CalcArguments arguments)
@@ -105,8 +111,7 @@ CalcValue Time2Num(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
     const xqString picture = textArgument(engine, arguments, 1, GetDefaultTimePicture());
-    const auto time = LcTime::parse(text, picture, localeArgument(engine, arguments, 2));
-    return CalcValue::makeNumber(time ? time->getTimeValue() : 0);
+    return numberOf(LcTime::parse(text, picture, localeArgument(engine, arguments, 2)));
 }
 
 CalcValue TimeFmt(ParserImpl& engine, CalcArguments arguments)
