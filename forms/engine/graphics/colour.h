@@ -23,4 +23,27 @@ struct xqGfxColour {
         this->green = cut(green);
         this->blue = cut(blue);
     }
+
+    // As fractions.
+    double getRed() const { return fraction(red); }
+    double getGreen() const { return fraction(green); }
+    double getBlue() const { return fraction(blue); }
+    void setRed(double value) { red = component(value); }
+    void setGreen(double value) { green = component(value); }
+    void setBlue(double value) { blue = component(value); }
+    void setScale(std::int64_t newScale); // the colour stays; 17608 below 1
+
+    friend bool operator==(const xqGfxColour& a, const xqGfxColour& b);
+
+private:
+    double fraction(std::int64_t value) const
+    {
+        return static_cast<double>(value) / static_cast<double>(scale);
+    }
+    std::int64_t component(double value) const;
 };
+
+// The colours that most things have.
+enum class ColourKind { black, white, lightGrey, grey, darkGrey, own };
+const xqGfxColour& GetStockColour(ColourKind kind); // not for `own`
+ColourKind GetColourKind(const xqGfxColour& colour);

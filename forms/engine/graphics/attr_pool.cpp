@@ -1,0 +1,71 @@
+#include "forms/engine/graphics/attr_pool.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/env.h"
+
+#include <algorithm>
+
+// The very object comes before one that equals it.
+template <class Attr> const Attr* xqGfxAttrPool::find(Subpool<Attr>& subpool, const Attr& model)
+{
+    auto found = std::ranges::find_if(
+        subpool, [&](const Shared<Attr>& entry) { return entry.attribute.get() == &model; });
+    if (found == subpool.end())
+        found = std::ranges::find_if(
+            subpool, [&](const Shared<Attr>& entry) { return *entry.attribute == model; });
+    if (found == subpool.end())
+        return nullptr;
+    ++found->uses;
+    return found->attribute.get();
+}
+
+template <class Attr>
+const Attr* xqGfxAttrPool::get(Subpool<Attr>& subpool, const Attr& model,
+    std::unique_ptr<Attr> (xqGfxDriver::*create)(const Attr&) const)
+{
+    if (const Attr* shared = find(subpool, model))
+        return shared;
+    std::unique_ptr<Attr> made;
+    if (env_) {
+        made = (xqGfxDrawing(*env_).driver().*create)(model);
+        if (const Attr* shared = made ? find(subpool, *made) : nullptr)
+            return shared;
+    }
+    if (!made)
+        made = std::make_unique<Attr>(model);
+    return subpool.emplace_back(std::move(made), 1U).attribute.get();
+}
+
+template <class Attr> void xqGfxAttrPool::release(Subpool<Attr>& subpool, const Attr* attribute)
+{
+    const auto found = std::ranges::find_if(
+        subpool, [&](const Shared<Attr>& entry) { return entry.attribute.get() == attribute; });
+    if (found == subpool.end())
+        ThrowEngineError(17729);
+    if (--found->uses == 0)
+        subpool.erase(found);
+}
+
+const xqGfxLineAttr* xqGfxAttrPool::getLineAttr(const xqGfxLineAttr& model)
+{
+    return get(lineAttrs_, model, &xqGfxDriver::createLineAttr);
+}
+
+const xqGfxTextAttr* xqGfxAttrPool::getTextAttr(const xqGfxTextAttr& model)
+{
+    return get(textAttrs_, model, &xqGfxDriver::createTextAttr);
+}
+
+bool xqGfxAttrPool::addRefTextAttr(const xqGfxTextAttr* attribute)
+{
+    for (Shared<xqGfxTextAttr>& entry : textAttrs_) {
+        if (entry.attribute.get() == attribute) {
+            ++entry.uses;
+            return true;
+        }
+    }
+    return false;
+}
+
+template void xqGfxAttrPool::release(Subpool<xqGfxLineAttr>&, const xqGfxLineAttr*);
+template void xqGfxAttrPool::release(Subpool<xqGfxTextAttr>&, const xqGfxTextAttr*);
