@@ -127,7 +127,7 @@ xqString decodeMarkup(std::string_view text, std::span<const Entity> entities)
             break;
         const std::size_t end = text.find(';');
         if (end == std::string_view::npos) {
-            // No entity is left; only every other "&" of a row is.
+            // No entity is left. What follows a "&" is copied, even when it is another one.
             for (std::size_t i = 0; i < text.size(); ++i) {
                 decoded.appendChar(text[i]);
                 i += i + 1 < text.size() && text[i + 1] == '&';

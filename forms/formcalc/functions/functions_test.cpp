@@ -39,6 +39,7 @@ private:
         {"list[*]", {CalcValue(), text("2"), CalcValue(), text("-3")}},
         {"words[*]", {text("x"), text("y")}},
         {"#0", {text("value")}},
+        {"$.method(\"1\")", {text("5")}},
     };
 };
 
@@ -219,6 +220,16 @@ TEST_F(FormCalcFunctions, OfChoices)
         {"throw(\"out\") 5", "thrown out"},
         {"throw()", "thrown "},
     });
+}
+
+TEST_F(FormCalcFunctions, RunMethodsOnce)
+{
+    for (const char* script : {"format(\"9\", $.method(1))", "if(1, $.method(1), 2) + 0",
+             "sum(1, $.method(1)) - 1", "choose(1, $.method(1))", "oneof($.method(1), 5) * 5"}) {
+        form.requests = 0;
+        EXPECT_EQ(run(script), "5") << script;
+        EXPECT_EQ(form.requests, 1) << script;
+    }
 }
 
 TEST_F(FormCalcFunctions, EvaluateTexts)
