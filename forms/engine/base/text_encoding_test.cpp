@@ -188,7 +188,7 @@ TEST(PictureDigits, IdeographicNumerals)
 
     for (const auto& [text, hasSigns, count] :
         std::initializer_list<std::tuple<const char*, bool, std::size_t>>{{"2M3C5 ", true, 5},
-            {"2XX", true, 2}, {"XC", true, 1}, {"25", true, 1}, {"125", true, 2},
+            {"2XX", true, 2}, {"XC", true, 1}, {"25", true, 1}, {"125", true, 1}, {"05", true, 2},
             {"\u5143", true, 1}, {"2\u5143", false, 1}, {"123", false, 2}, {"1X", false, 1},
             {"a", true, 0}})
         EXPECT_EQ(MatchIdeographicNumber(text, 0, 2, table, hasSigns), count) << text;

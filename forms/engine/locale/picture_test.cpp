@@ -162,3 +162,65 @@ TEST(Picture, ShowsAndReadsNumbersAndTexts)
         }
     }
 }
+
+TEST(Picture, ReadsWhatItShowsInEveryLocale)
+{
+    const auto expectSame
+        = [](const xqLocaleFallbackList& locale, const char* picture, const char* value) {
+              const auto shown = xqPicture::format(locale, value, picture);
+              const auto read = xqPicture::parse(locale, shown.text, picture);
+              double number = 0;
+              // Numbers may come back as "5." or ".5".
+              const bool isSame = read.text == value
+                  || (std::string_view(picture).starts_with("num") && read.text.toDouble(number)
+                      && number == std::strtod(value, nullptr));
+              EXPECT_TRUE(shown.isMatch && read.isMatch && isSame)
+                  << locale.getName().c_str() << ' ' << picture << ": " << value << " is shown as '"
+                  << shown.text.c_str() << "' and read as " << read.text.c_str();
+          };
+    for (const LcDataRecord& record : GetBuiltinLocaleTable()) {
+        const xqLocaleFallbackList locale(record.name);
+        for (const char* picture :
+            {"num.integer{}", "num.decimal{}", "num.currency{}", "num.percent{}"})
+            for (const char* value : {"0", "7", "-7", "1234567", "-1234"})
+                expectSame(locale, picture, value);
+        for (const char* value : {"0.25", "-0.25", "-98765.5"})
+            expectSame(locale, "num.decimal{}", value);
+        for (const char* style : {"short", "medium", "long", "full", "default"}) {
+            const std::string clause = std::string(style) + "{}";
+            expectSame(locale, ("date." + clause).c_str(), "2024-12-31");
+            expectSame(locale, ("time." + clause).c_str(), "00:59");
+            expectSame(locale, ("datetime." + clause).c_str(), "2024-02-29T14:07");
+            expectSame(locale, ("time." + clause + "', 'date." + clause).c_str(), "2005-03-07T12");
+        }
+    }
+}
+
+TEST(Picture, ShowsAndReadsDatesWithTimes)
+{
+    const xqLocaleFallbackList english("en_US");
+    for (auto [value, picture, text] : std::initializer_list<std::array<const char*, 3>>{
+             {"2024-03-05T14:07", "date.short{} time.short{}", "3/5/24 2:07 PM"},
+             {"2024-03-05T14:07", "'date: 'date{D MMM YY}', time: 'time{HH:MM}",
+                 "date: 5 Mar 24, time: 14:07"},
+             {"2024-03-05T14:07", "'update 'date{YYYY-MM-DD}*time{HH:MM}' o''clock'",
+                 "update 2024-03-05 14:07 o'clock"},
+             {"2024-03-05T14:07", "time{HHMM}date(de_DE){YYYYMMMMDD}", "14072024März05"},
+             {"2024-03-05T14", "datetime.short(fr_FR){}", "05/03/2024 14:00"}}) {
+        EXPECT_EQ(xqPicture::format(english, value, picture).text, text) << picture;
+        EXPECT_EQ(xqPicture::parse(english, text, picture).text, value) << text;
+    }
+    EXPECT_EQ(xqPicture::format(english, "3/5/24 2:07 PM", "date{D.M.YY} time{HH:MM}").text,
+        "5.3.24 14:07");
+    EXPECT_EQ(
+        xqPicture::format({}, "2024-03-05", "date(de_DE){DD. MMMM YYYY}").text, "05. März 2024");
+    for (const char* value : {"2024-03-05", "14:07", "2024-13-05T14:07", "x y", ""})
+        EXPECT_FALSE(xqPicture::format(english, value, "date{D} time{H}").isMatch) << value;
+
+    // A form's own locale can't make a date pattern of clauses.
+    const auto form = makeRef<xqLocaleSet>();
+    form->registerRecord("xx", {{.datePatterns = {"", "", "", "} datetime.short{} x{"}}});
+    const xqLocaleFallbackList own("xx", form);
+    for (const char* picture : {"date.short{}", "datetime.short{}"})
+        EXPECT_FALSE(xqPicture::parse(own, "2024-03-05", picture).isMatch);
+}
