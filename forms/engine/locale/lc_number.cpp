@@ -44,6 +44,12 @@ std::optional<double> readNumber(const xqString& text)
     return value;
 }
 
+std::size_t countDecimals(const xqString& number)
+{
+    const auto point = number.findChar('.');
+    return point ? number.length() - *point - 1 : 0;
+}
+
 // The nudge makes decimal halves, which are seldom exact, round up.
 double roundDecimals(double value, std::size_t precision)
 {
@@ -81,6 +87,14 @@ private:
     void writeExponent(bool isFullWidth);
 
     char takeDigit() { return position_ < digits_.size() ? digits_[position_++] : '\0'; }
+    // Of a 0 that "z" stands for.
+    bool isDropped() const
+    {
+        if (!isPastRadix_ || isHidden_)
+            return !hasDigit_;
+        return hasOnlyZerosLeft() && !picture_.hidesRadix()
+            && (hasDigit_ || picture_.hidesFraction);
+    }
     bool hasOnlyZerosLeft() const
     {
         return digits_.find_first_of("123456789", position_) == digits_.npos;
@@ -139,9 +153,10 @@ void NumberWriter::setFixed(double value, const xqString& text)
     std::size_t decimals = picture_.fractionDigits;
     bool hasRadix = picture_.radix != 0;
     if (picture_.keepsFraction) {
-        const auto point = text.findChar('.');
-        hasRadix = point.has_value();
-        decimals = point ? std::min(decimals, text.length() - *point - 1) : 0;
+        const std::size_t own = countDecimals(text);
+        const std::size_t moved = picture_.hasPercent ? 2 : 0; // before the point of a percentage
+        decimals = std::min(decimals, own - std::min(own, moved));
+        hasRadix = decimals > 0;
     }
     NumberBuffer buffer;
     digits_ = printNumber(buffer, value, std::chars_format::fixed, std::min(decimals, maxDecimals));
@@ -265,13 +280,8 @@ bool NumberWriter::writeDigits(NumberSymbol symbol, std::size_t count)
             put(' ', symbol.isFullWidth);
             continue;
         }
-        if (digit == '0' && symbol.character == 'z') {
-            const bool isDropped = isPastRadix_ ? hasOnlyZerosLeft() && !picture_.hidesRadix()
-                    && (hasDigit_ || picture_.hidesFraction)
-                                                : !hasDigit_;
-            if (isDropped)
-                continue;
-        }
+        if (digit == '0' && symbol.character == 'z' && isDropped())
+            continue;
         result_.appendCodePoint(digits.first() + static_cast<char32_t>(digit - '0'));
         hasDigit_ = true;
     }
@@ -322,9 +332,8 @@ std::optional<LcNumber> LcNumber::parse(
     if (!value)
         return std::nullopt;
     number.value_ = *value;
-    if (found->isPercent) {
-        const auto point = number.text_.findChar('.');
-        const std::size_t decimals = point ? number.text_.length() - *point - 1 : 0;
+    if (found->isPercent && !number.text_.isEmpty()) {
+        const std::size_t decimals = countDecimals(number.text_);
         number.value_ /= 100;
         number.text_.assignDouble(
             number.value_, static_cast<std::int32_t>(std::min(decimals + 2, maxDecimals)), false);

@@ -229,16 +229,18 @@ bool NumberReader::readParenthesis(NumberSymbol symbol)
 bool NumberReader::readGrouping(bool isFullWidth)
 {
     const xqString grouping = locale_.getGroupingSymbol();
-    if (take(grouping, isFullWidth))
+    const std::size_t start = state_.position;
+    // What stands behind no digit belongs to a text before the number: "kr.500".
+    const bool isTaken = take(grouping, isFullWidth);
+    if (isTaken && (state_.position == 0 || isDigit(peek(), isFullWidth)))
         return true;
+    state_.position = start;
     if (grouping != "\u00a0") {
-        state_.lacksGrouping = true;
+        state_.lacksGrouping = !grouping.isEmpty();
         return true;
     }
-    // Keyboards have no such space. Only between digits does another one stand for it.
-    const std::size_t start = state_.position;
-    const bool isGrouping = take(xqString::getSpace()) && isDigit(peek(), isFullWidth);
-    if (!isGrouping)
+    // Keyboards have no such space.
+    if (!take(xqString::getSpace()) || !isDigit(peek(), isFullWidth))
         state_.position = start;
     return true;
 }
@@ -304,12 +306,13 @@ NumberText NumberReader::takeResult()
 {
     std::string number(state_.number.rbegin(), state_.number.rend());
     const std::size_t zeros = std::min(number.find_first_not_of('0'), number.size());
-    const bool isOnlyZeros = zeros == number.size() || number[zeros] == 'E';
+    const std::string_view rest = std::string_view(number).substr(zeros);
+    const bool isOnlyZeros = rest.empty() || rest.starts_with('E') || rest.starts_with(".E");
     number.erase(0, isOnlyZeros && zeros > 0 ? zeros - 1 : zeros);
     if (!picture_.hasExponent && !picture_.keepsFraction && number.find('.') != number.npos)
         number.erase(number.find_last_not_of('0') + 1);
     if (number == ".")
-        number = ".0";
+        number = picture_.keepsFraction ? "0" : ".0";
     if (state_.isNegative && !number.empty())
         number.insert(0, 1, '-');
     return {xqString(std::string_view(number)), state_.isPercent};

@@ -38,7 +38,7 @@ bool skipQuoted(std::string_view text, std::size_t& position)
 
 // A clause as it is written: category.name(locale){body}. The parts are pieces of the picture.
 struct WrittenClause {
-    bool isExpanded() const { return name.data() != nullptr; }
+    bool isPredefined() const { return name.data() != nullptr; }
 
     std::string_view category;
     std::string_view name; // of a predefined picture, in place of the body; no data without one
@@ -105,21 +105,22 @@ std::optional<NumberStyle> findNumberStyle(std::string_view name)
 // The clause that begins there, if its category and its predefined name are known.
 std::optional<WrittenClause> readClause(const xqString& picture, std::size_t start)
 {
-    auto clause = readSyntax(picture, start);
-    if (!clause)
+    constexpr std::string_view categories[]
+        = {"num", "text", "date", "time", "null", "zero", "datetime"};
+    const std::string_view rest = picture.view().substr(std::min(start, picture.length()));
+    // Tells most texts apart at once: this is asked at every letter of a picture.
+    if (std::ranges::none_of(categories, [=](auto category) { return rest.starts_with(category); }))
         return std::nullopt;
+    auto clause = readSyntax(picture, start);
+    if (!clause || std::ranges::find(categories, clause->category) == std::end(categories))
+        return std::nullopt;
+
     const std::string_view category = clause->category;
-    bool isKnown = false;
-    if (category == "null" || category == "zero" || category == "text") {
+    if (category == "null" || category == "zero" || category == "text")
         clause->name = {};
-        isKnown = true;
-    } else if (category == "num") {
-        isKnown = !clause->isExpanded() || findNumberStyle(clause->name);
-    } else if (category == "date" || category == "time") {
-        isKnown = !clause->isExpanded() || findStyle(clause->name);
-    } else if (category == "datetime") {
-        isKnown = findStyle(clause->name).has_value();
-    }
+    const bool isKnown = !clause->isPredefined() ? category != "datetime"
+        : category == "num"                      ? findNumberStyle(clause->name).has_value()
+                                                 : findStyle(clause->name).has_value();
     return isKnown ? clause : std::nullopt;
 }
 
@@ -163,7 +164,7 @@ bool matchesSymbols(const xqString& picture, std::size_t position, std::size_t e
             continue;
         const auto clause = isBody ? std::nullopt : readClause(picture, start);
         if (clause && clause->category == category) {
-            if (!clause->isExpanded()
+            if (!clause->isPredefined()
                 && !matchesSymbols(
                     picture, clause->bodyStart, clause->end - 1, category, symbols, true))
                 return false;
@@ -193,7 +194,7 @@ bool matchesCategory(const xqString& picture, std::string_view category, const x
 
 bool hasValidBody(const xqString& picture, const WrittenClause& clause)
 {
-    if (clause.isExpanded())
+    if (clause.isPredefined())
         return clause.category != "datetime";
     const std::string_view category = clause.category;
     const xqString* symbols = category == "date" ? &GetDateSymbols()
@@ -221,11 +222,11 @@ private:
     {
         std::erase_if(pieces_, [&](const Piece& piece) { return piece.category == category; });
         std::string text(category);
-        if (clause.isExpanded())
+        if (clause.isPredefined())
             text.append(".").append(clause.name);
         if (!clause.locale.empty())
             text.append("(").append(clause.locale).append(")");
-        text.append("{").append(clause.isExpanded() ? "" : clause.body).append("}");
+        text.append("{").append(clause.isPredefined() ? "" : clause.body).append("}");
         pieces_.push_back({category, std::move(text)});
     }
 
@@ -375,7 +376,7 @@ std::optional<xqPicture::Clause> xqPicture::parseClause(
     Clause clause{xqString(written->category),
         written->locale.empty() ? locale.getName() : xqString(written->locale),
         xqString(written->body), written->end};
-    if (!written->isExpanded())
+    if (!written->isPredefined())
         return clause;
 
     const xqLocaleFallbackList own = localeOf(*written, locale);
@@ -419,7 +420,7 @@ std::optional<xqPicture::Clause> xqPicture::resolve(
             return fail();
         result.category = xqString(clause->category);
         current = localeOf(*clause, current);
-        if (!clause->isExpanded())
+        if (!clause->isPredefined())
             result.body.append(clause->body);
         else if (clause->category == "num")
             result.body.append(expandNumber(clause->name, current, true));
@@ -449,7 +450,7 @@ bool xqPicture::isZero(const xqString& picture)
 bool xqPicture::isEmptyBodyClause(const xqString& picture)
 {
     const auto clause = readClause(picture, 0);
-    return clause && clause->body.empty() && !clause->isExpanded() && clause->category != "null"
+    return clause && clause->body.empty() && !clause->isPredefined() && clause->category != "null"
         && clause->category != "zero";
 }
 
@@ -511,7 +512,7 @@ xqPicture::Text xqPicture::getClauseLocale(const xqString& picture, const xqStri
                 return std::nullopt;
         } else {
             const auto clause = readSyntax(picture, start);
-            if (!clause || clause->isExpanded() || category != clause->category
+            if (!clause || clause->isPredefined() || category != clause->category
                 || !locale.isEmpty())
                 return std::nullopt;
             locale.append(clause->locale);
