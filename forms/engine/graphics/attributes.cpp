@@ -11,7 +11,8 @@ namespace {
 
 std::int64_t scaled(std::int64_t value, std::int64_t from, std::int64_t to)
 {
-    return std::llround(static_cast<double>(value) * static_cast<double>(to) / static_cast<double>(from));
+    return std::llround(
+        static_cast<double>(value) * static_cast<double>(to) / static_cast<double>(from));
 }
 
 }
@@ -56,8 +57,8 @@ ColourKind GetColourKind(const xqGfxColour& colour)
 
 xqGfxDevObj::~xqGfxDevObj()
 {
-    if (driver_)
-        driver_->forgetDeviceObject(*this);
+    while (!drivers_.empty())
+        drivers_.back()->forgetDeviceObject(*this);
 }
 
 bool ContextsEqual(const xqGfxContext* a, const xqGfxContext* b)
@@ -90,8 +91,8 @@ void xqGfxAttr::setPercentScale(std::int64_t scale)
 bool xqGfxAttr::equals(const xqGfxAttr& other) const
 {
     return pattern_ == other.pattern_ && percentScale_ == other.percentScale_
-        && percent_ == other.percent_ && colour_ == other.colour_ && backColour_ == other.backColour_
-        && ContextsEqual(context_, other.context_);
+        && percent_ == other.percent_ && colour_ == other.colour_
+        && backColour_ == other.backColour_ && ContextsEqual(context_, other.context_);
 }
 
 bool operator==(const xqGfxLineAttr& a, const xqGfxLineAttr& b)
@@ -103,12 +104,14 @@ bool operator==(const xqGfxLineAttr& a, const xqGfxLineAttr& b)
 bool operator==(const xqGfxTextAttr& a, const xqGfxTextAttr& b)
 {
     return a.textOptionA == b.textOptionA && a.textOptionB == b.textOptionB
-        && a.textOptionC == b.textOptionC && ContextsEqual(a.textContext, b.textContext) && a.equals(b);
+        && a.textOptionC == b.textOptionC && ContextsEqual(a.textContext, b.textContext)
+        && a.equals(b);
 }
 
 const xqGfxFillAttr& GetDefaultFillAttr()
 {
-    static const xqGfxFillAttr attribute(xqGfxAttr::solidPattern, 100,
+    // Never destroyed: drivers may have it until the process ends.
+    static const xqGfxFillAttr& attribute = *new xqGfxFillAttr(xqGfxAttr::solidPattern, 100,
         GetStockColour(ColourKind::white), GetStockColour(ColourKind::white));
     return attribute;
 }

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <unordered_set>
 
 void xqGfxIndexSet::add(std::size_t index)
 {
@@ -52,19 +51,22 @@ struct ErrorIds {
 void validateSide(const xqGfxClusterList& clusters, xqGfxIndexSet xqGfxCluster::*side,
     std::optional<std::size_t> total, const ErrorIds& errors)
 {
-    std::unordered_set<std::size_t> seen;
+    std::vector<bool> seen(total.value_or(0));
     for (const xqGfxCluster& cluster : clusters) {
         (cluster.*side).forEach([&](std::size_t index) {
             if (total && index >= *total)
                 fail(errors.outside, index);
-            if (!seen.insert(index).second)
+            if (index >= seen.size())
+                seen.resize(index + 1);
+            if (seen[index])
                 fail(errors.repeated, index);
+            seen[index] = true;
         });
     }
-    for (std::size_t index = 0; total && index < *total; ++index) {
-        if (!seen.contains(index))
-            fail(errors.missing, index);
-    }
+    if (!total)
+        return;
+    if (const auto missing = std::ranges::find(seen, false); missing != seen.end())
+        fail(errors.missing, static_cast<std::size_t>(missing - seen.begin()));
 }
 
 }

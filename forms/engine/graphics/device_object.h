@@ -2,9 +2,11 @@
 
 #include "forms/engine/base/objects.h"
 
+#include <vector>
+
 class xqGfxDriver;
 
-// What a driver draws with. The driver is told when it dies. Copies belong to no driver.
+// What drivers draw with. They are told when it dies. Copies belong to no driver.
 class xqGfxDevObj : public xqObj {
 public:
     xqGfxDevObj() = default;
@@ -14,5 +16,5 @@ public:
 
 private:
     friend class xqGfxDriver;
-    mutable xqGfxDriver* driver_ = nullptr; // that uses it now, or keeps something for it
+    mutable std::vector<xqGfxDriver*> drivers_; // that use it now, or keep something for it
 };

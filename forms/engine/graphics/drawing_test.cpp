@@ -10,8 +10,14 @@
 
 namespace {
 
-xqMeasurement steps(std::int64_t value) { return {MeasureUnit::inch, value}; }
-xqMeasurePoint point(std::int64_t x, std::int64_t y) { return {steps(x), steps(y)}; }
+xqMeasurement steps(std::int64_t value)
+{
+    return {MeasureUnit::inch, value};
+}
+xqMeasurePoint point(std::int64_t x, std::int64_t y)
+{
+    return {steps(x), steps(y)};
+}
 xqMeasureRect rect(std::int64_t x0, std::int64_t y0, std::int64_t x1, std::int64_t y1)
 {
     return {point(x0, y0), point(x1, y1)};
@@ -44,7 +50,10 @@ public:
     }
     bool isCaretShown() const override { return true; }
     void setCaretPos(const xqMeasurePoint& p) override { caret = p; }
-    void setCaretSize(const xqMeasurement& w, const xqMeasurement& h) override { caretSize = {w, h}; }
+    void setCaretSize(const xqMeasurement& w, const xqMeasurement& h) override
+    {
+        caretSize = {w, h};
+    }
     xqMeasurePoint getCaretPos() const override { return caret; }
     xqMeasurement getCaretWidth() const override { return caretSize.x; }
     xqMeasurement getCaretHeight() const override { return caretSize.y; }
@@ -109,7 +118,8 @@ TEST(Drawing, FontsAreMeasuredForTheirDevice)
     typeface->widths->narrow['a'] = 5;
     typeface->widths->ranges[0x3000] = {0x30FF, 7};
     typeface->widths->otherWidth = 9;
-    for (const auto& [character, width] : {std::pair{U'a', 5}, {U'\u3042', 7}, {U'\u3100', 9}, {U'\u4E00', 9}})
+    for (const auto& [character, width] :
+        {std::pair{U'a', 5}, {U'\u3042', 7}, {U'\u3100', 9}, {U'\u4E00', 9}})
         EXPECT_EQ(typeface->getCharWidth(character), steps(width));
 }
 
@@ -159,9 +169,9 @@ TEST(Drawing, WhateverDiesFirstIsForgotten)
     auto line = std::make_unique<xqGfxLineAttr>();
     driver->setLineAttr(line.get());
     other->setLineAttr(line.get());
-    EXPECT_NE(driver->getLineAttr(), line.get());
-    EXPECT_EQ(other->getLineAttr(), line.get());
+    EXPECT_EQ(driver->getLineAttr(), line.get());
     line.reset();
+    EXPECT_EQ(*driver->getLineAttr(), xqGfxLineAttr());
     EXPECT_EQ(*other->getLineAttr(), xqGfxLineAttr());
 
     const xqGfxFillAttr fill;
@@ -244,7 +254,8 @@ TEST(Drawing, ClustersOfCharactersAndGlyphs)
     EXPECT_EQ(check({{0, 2}, {1, 2}}), 17630);
     EXPECT_EQ(check({{0, 1}, {3, 1}}), 17631);
 
-    xqGfxClusterList clusters{{{3, 1}, {0, 1}}, {{0, 1}, {1, 1}}, {{3, 1}, {2, 1}}, {{3, 1}, {3, 1}}};
+    xqGfxClusterList clusters{
+        {{3, 1}, {0, 1}}, {{0, 1}, {1, 1}}, {{3, 1}, {2, 1}}, {{3, 1}, {3, 1}}};
     clusters.sortBy(xqGfxClusterList::Order::byChars);
     std::string order;
     for (const xqGfxCluster& cluster : clusters)
@@ -257,7 +268,10 @@ namespace {
 class Bar : public xqGfxScroller {
 public:
     using xqGfxScroller::xqGfxScroller;
-    std::unique_ptr<xqGfxScroller> createFor(xqGfxEnv&, xqGfxScrollingObj&) override { return nullptr; }
+    std::unique_ptr<xqGfxScroller> createFor(xqGfxEnv&, xqGfxScrollingObj&) override
+    {
+        return nullptr;
+    }
     std::int64_t getPosition() const override { return position; }
     bool setPosition(std::int64_t p) override
     {

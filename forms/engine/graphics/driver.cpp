@@ -16,10 +16,14 @@ constexpr std::int64_t stepsPerInch = 72000;
 std::int64_t multiplyDivide(std::int64_t value, std::int64_t factor, std::int64_t divisor)
 {
     const __int128 product = static_cast<__int128>(value) * factor * 2;
-    return static_cast<std::int64_t>((product + (product < 0 ? -divisor : divisor)) / (divisor * __int128{2}));
+    return static_cast<std::int64_t>(
+        (product + (product < 0 ? -divisor : divisor)) / (divisor * __int128{2}));
 }
 
-std::int64_t stepsOf(const xqMeasurement& length) { return length.getValueIn(MeasureUnit::inch); }
+std::int64_t stepsOf(const xqMeasurement& length)
+{
+    return length.getValueIn(MeasureUnit::inch);
+}
 
 template <class Stack> void pop(Stack& stack, std::uint16_t error)
 {
@@ -34,11 +38,11 @@ template <class Stack> void pop(Stack& stack, std::uint16_t error)
 xqGfxDriver::~xqGfxDriver()
 {
     for (const Resource& resource : resources_)
-        resource.object->driver_ = nullptr;
+        std::erase(resource.object->drivers_, this);
     for (const xqGfxDevObj* current :
         std::initializer_list<const xqGfxDevObj*>{lineAttr_, fillAttr_, textAttr_, font_}) {
         if (current)
-            current->driver_ = nullptr;
+            std::erase(current->drivers_, this);
     }
     if (env_)
         env_->lastDriver_ = nullptr;
@@ -47,19 +51,19 @@ xqGfxDriver::~xqGfxDriver()
 template <class Object> void xqGfxDriver::select(const Object*& current, const Object* object)
 {
     const xqGfxDevObj* old = std::exchange(current, object);
-    if (old && !isUsed(*old))
-        old->driver_ = nullptr;
-    if (object && object->driver_ != this) {
-        if (object->driver_) // only one driver can hear of its end
-            object->driver_->forgetDeviceObject(*object);
-        object->driver_ = this;
-    }
+    if (old)
+        updateLink(*old);
+    if (object)
+        updateLink(*object);
 }
 
-bool xqGfxDriver::isUsed(const xqGfxDevObj& object) const
+// An object tells of its end who uses it then.
+void xqGfxDriver::updateLink(const xqGfxDevObj& object)
 {
-    return lineAttr_ == &object || fillAttr_ == &object || textAttr_ == &object || font_ == &object
-        || findDeviceResource(object);
+    std::erase(object.drivers_, this);
+    if (lineAttr_ == &object || fillAttr_ == &object || textAttr_ == &object || font_ == &object
+        || findDeviceResource(object))
+        object.drivers_.push_back(this);
 }
 
 void xqGfxDriver::setLineAttr(const xqGfxLineAttr* attribute)
@@ -71,9 +75,7 @@ void xqGfxDriver::setLineAttr(const xqGfxLineAttr* attribute)
 
 void xqGfxDriver::setFillAttr(const xqGfxFillAttr* attribute)
 {
-    if (!attribute && !defaultFillAttr_)
-        defaultFillAttr_.emplace(GetDefaultFillAttr());
-    select(fillAttr_, attribute ? attribute : &*defaultFillAttr_);
+    select(fillAttr_, attribute ? attribute : &GetDefaultFillAttr());
 }
 
 void xqGfxDriver::setTextAttr(const xqGfxTextAttr* attribute)
@@ -109,41 +111,47 @@ void xqGfxDriver::setFontInstance(xqFontInstance instance)
 
 void xqGfxDriver::pushOrigin(bool isRelative, const xqMeasurePoint& origin)
 {
-    origins_.push_back(isRelative ? getOrigin() + origin : origin);
+    origins_.push_back(isRelative ? topOrigin() + origin : origin);
 }
 
-void xqGfxDriver::popOrigin() { pop(origins_, 17549); }
+void xqGfxDriver::popOrigin()
+{
+    pop(origins_, 17549);
+}
 
 xqMeasurePoint xqGfxDriver::getOrigin(bool toParent) const
 {
-    if (origins_.empty())
-        return {};
     return toParent && origins_.size() > 1 ? origins_.back() - origins_[origins_.size() - 2]
-                                           : origins_.back();
+                                           : topOrigin();
 }
 
 void xqGfxDriver::pushRotation(
     bool isRelative, xqAngle angle, bool isCentreFromOrigin, const xqMeasurePoint& centre)
 {
-    rotations_.push_back({isRelative && !rotations_.empty() ? rotations_.back().angle + angle : angle,
-        isCentreFromOrigin ? centre + getOrigin() : centre});
+    rotations_.push_back(
+        {isRelative && !rotations_.empty() ? rotations_.back().angle + angle : angle,
+            isCentreFromOrigin ? centre + topOrigin() : centre});
 }
 
-void xqGfxDriver::popRotation() { pop(rotations_, 17550); }
+void xqGfxDriver::popRotation()
+{
+    pop(rotations_, 17550);
+}
 
 xqAngle xqGfxDriver::getRotation(bool toParent) const
 {
     if (rotations_.empty())
         return {};
     const xqAngle angle = rotations_.back().angle;
-    return toParent && rotations_.size() > 1 ? angle - rotations_[rotations_.size() - 2].angle : angle;
+    return toParent && rotations_.size() > 1 ? angle - rotations_[rotations_.size() - 2].angle
+                                             : angle;
 }
 
 xqMeasurePoint xqGfxDriver::getRotationCentre(bool fromOrigin) const
 {
     if (rotations_.empty())
         return {};
-    return fromOrigin ? rotations_.back().centre - getOrigin() : rotations_.back().centre;
+    return fromOrigin ? rotations_.back().centre - topOrigin() : rotations_.back().centre;
 }
 
 xqMeasurePoint xqGfxDriver::rotatePoint(const xqMeasurePoint& point) const
@@ -157,7 +165,7 @@ xqMeasurePoint xqGfxDriver::rotatePoint(const xqMeasurePoint& point) const
 void xqGfxDriver::pushClipRect(bool isRelative, xqMeasureRect rect)
 {
     if (isRelative)
-        rect.offset(getOrigin());
+        rect.offset(topOrigin());
     if (!clips_.empty())
         rect.intersect(clips_.back());
     clips_.push_back(rect);
@@ -174,23 +182,23 @@ xqMeasureRect xqGfxDriver::getClipRect(bool fromOrigin) const
 {
     if (clips_.empty())
         return getDeviceRect();
-    return fromOrigin ? OffsetRectBack(clips_.back(), getOrigin()) : clips_.back();
+    return fromOrigin ? OffsetRectBack(clips_.back(), topOrigin()) : clips_.back();
 }
 
 void xqGfxDriver::lineTo(const xqMeasurePoint& point, std::uint32_t flags)
 {
-    absLineTo(point + getOrigin(), flags);
+    absLineTo(point + topOrigin(), flags);
 }
 
 void xqGfxDriver::drawLine(
     const xqMeasurePoint& from, const xqMeasurePoint& to, std::uint32_t flags)
 {
-    absDrawLine(from + getOrigin(), to + getOrigin(), flags);
+    absDrawLine(from + topOrigin(), to + topOrigin(), flags);
 }
 
 void xqGfxDriver::drawRect(const xqMeasureRect& rect, std::uint32_t flags)
 {
-    absDrawRect(OffsetRect(rect, getOrigin()), flags);
+    absDrawRect(OffsetRect(rect, topOrigin()), flags);
 }
 
 void xqGfxDriver::absDrawLine(
@@ -257,7 +265,7 @@ xqMeasurement xqGfxDriver::fromDevice(std::int64_t length, std::int64_t resoluti
     return {MeasureUnit::inch,
         scale_ == 0 ? 0
                     : std::llround(static_cast<double>(length)
-                          * (stepsPerInch / (static_cast<double>(resolution) * scale_)))};
+                        * (stepsPerInch / (static_cast<double>(resolution) * scale_)))};
 }
 
 std::int64_t xqGfxDriver::toDeviceHeight(const xqMeasurement& length) const
@@ -283,7 +291,7 @@ xqMeasurement xqGfxDriver::fromDeviceWidth(std::int64_t length) const
 xqMeasurePoint xqGfxDriver::fromDevicePoint(std::int64_t x, std::int64_t y) const
 {
     return xqMeasurePoint{fromDeviceWidth(x - deviceOriginX_), fromDeviceHeight(y - deviceOriginY_)}
-        + logicalOrigin_;
+    + logicalOrigin_;
 }
 
 xqMeasureRect xqGfxDriver::getDeviceRect() const
@@ -327,10 +335,8 @@ xqObj* xqGfxDriver::findDeviceResource(const xqGfxDevObj& object) const
 
 void xqGfxDriver::keepDeviceResource(const xqGfxDevObj& object, std::unique_ptr<xqObj> resource)
 {
-    if (object.driver_ && object.driver_ != this)
-        object.driver_->forgetDeviceObject(object);
-    object.driver_ = this;
     resources_.push_back({&object, std::move(resource)});
+    updateLink(object);
 }
 
 void xqGfxDriver::forgetDeviceObject(const xqGfxDevObj& object)
@@ -344,7 +350,7 @@ void xqGfxDriver::forgetDeviceObject(const xqGfxDevObj& object)
         setTextAttr(nullptr);
     else if (font_ == &object)
         setFont(nullptr);
-    object.driver_ = nullptr;
+    std::erase(object.drivers_, this);
 }
 
 void xqGfxDriver::releaseDeviceObjects(xqClassId classId)
@@ -355,10 +361,8 @@ void xqGfxDriver::releaseDeviceObjects(xqClassId classId)
             released.push_back(std::move(entry));
     }
     std::erase_if(resources_, [](const Resource& entry) { return !entry.resource; });
-    for (const Resource& entry : released) {
-        if (!isUsed(*entry.object))
-            entry.object->driver_ = nullptr;
-    }
+    for (const Resource& entry : released)
+        updateLink(*entry.object);
     if (lineAttr_) {
         resetAttributes(false);
         setFontInstance(nullptr);

@@ -15,10 +15,11 @@
 
 class xqGfxClusterList;
 class xqGfxEnv;
+class xqGfxStyle;
 
 // An output device. The base keeps what every device has: attributes, origins, rotations and clips,
-// the current point, and how lengths become device units. It is used between xqGfxEnv::beginDraw and
-// endDraw.
+// the current point, and how lengths become device units. It is used between xqGfxEnv::beginDraw
+// and endDraw.
 //
 // Lengths are given in any unit and kept in the default one. y grows downwards.
 class xqGfxDriver : public xqObj {
@@ -51,12 +52,15 @@ public:
     virtual xqMeasurement getCharSpacing() const { return {}; }
     virtual void setCharSpacing(const xqMeasurement&) { }
     virtual bool canSetCharSpacing() const { return false; }
+    virtual void setAuxSpacing(const xqMeasurement&) { } // between words
+    virtual bool canSetAuxSpacing() const { return false; }
 
     // Relative origins, angles and clips start from the current ones. Popping what was never pushed
     // raises 17549, 17550 or 17551.
     void pushOrigin(bool isRelative, const xqMeasurePoint& origin);
     void popOrigin();
-    xqMeasurePoint getOrigin(bool toParent = false) const;
+    // A device may answer another origin than the one it draws from.
+    virtual xqMeasurePoint getOrigin(bool toParent = false) const;
     void pushRotation(
         bool isRelative, xqAngle angle, bool isCentreFromOrigin, const xqMeasurePoint& centre);
     void popRotation();
@@ -68,8 +72,8 @@ public:
     xqMeasureRect getClipRect(bool fromOrigin = false) const; // the whole device without any
 
     // From the current origin. What the flags mean is the device's.
-    xqMeasurePoint getCurrentPoint() const { return currentPoint_ - getOrigin(); }
-    void moveTo(const xqMeasurePoint& point) { setAbsCurrentPoint(point + getOrigin()); }
+    xqMeasurePoint getCurrentPoint() const { return currentPoint_ - topOrigin(); }
+    void moveTo(const xqMeasurePoint& point) { setAbsCurrentPoint(point + topOrigin()); }
     void lineTo(const xqMeasurePoint& point, std::uint32_t flags = 0);
     void drawLine(const xqMeasurePoint& from, const xqMeasurePoint& to, std::uint32_t flags = 0);
     void drawRect(const xqMeasureRect& rect, std::uint32_t flags = 0);
@@ -96,7 +100,12 @@ public:
     virtual void setRunStyle(std::int64_t, std::int64_t) { }
     virtual void setRunClusters(const xqGfxClusterList&, bool) { }
     virtual std::int32_t getTextMode() const { return 2; }
+    // Whether it wants to hear where the styles inside a text begin and end.
     virtual bool hasContentHandler() const { return false; }
+    virtual void setRunAuxPointer(const xqGfxStyle&) { } // begins
+    virtual void setRunAuxValue(const xqGfxStyle&) { } // ends
+    // Before the first line of each paragraph but the one at the top of its frame.
+    virtual void hookB() { }
 
     virtual xqGfxDevInfo getDevInfo() const = 0;
     virtual std::int64_t getDeviceHeight() const = 0;
@@ -130,8 +139,8 @@ public:
     xqMeasureRect getDeviceRect() const;
 
     // At the start and end of a drawing; `keeps` leaves everything as it is.
-    void resetAttributes(bool keeps);
-    void resetState(bool keeps);
+    virtual void resetAttributes(bool keeps);
+    virtual void resetState(bool keeps);
     // Lets go of what was kept for objects of other classes than this one; 0 for all.
     void releaseDeviceObjects(xqClassId classId);
     void releaseAllDeviceObjects() { releaseDeviceObjects(0); }
@@ -158,7 +167,11 @@ private:
     };
 
     template <class Object> void select(const Object*& current, const Object* object);
-    bool isUsed(const xqGfxDevObj& object) const;
+    void updateLink(const xqGfxDevObj& object);
+    xqMeasurePoint topOrigin() const
+    {
+        return origins_.empty() ? xqMeasurePoint() : origins_.back();
+    }
     void clearStacks();
     std::int64_t toDevice(const xqMeasurement& length, std::int64_t resolution) const;
     xqMeasurement fromDevice(std::int64_t length, std::int64_t resolution) const;
@@ -184,9 +197,7 @@ private:
     const xqGfxTextAttr* textAttr_ = nullptr;
     const xqGfxFont* font_ = nullptr;
     xqFontInstance fontInstance_;
-    // Its own, so that no attribute is current in two drivers.
     std::optional<xqGfxLineAttr> defaultLineAttr_;
-    std::optional<xqGfxFillAttr> defaultFillAttr_;
     std::optional<xqGfxTextAttr> defaultTextAttr_;
     std::optional<xqGfxFont> defaultFont_;
 };

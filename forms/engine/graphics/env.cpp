@@ -80,7 +80,10 @@ void xqGfxEnv::invalidateAndUpdate(const xqMeasureRect& rect)
     updateViewExtent();
 }
 
-xqMeasureRect xqGfxEnv::getDeviceRect() { return xqGfxDrawing(*this)->getDeviceRect(); }
+xqMeasureRect xqGfxEnv::getDeviceRect()
+{
+    return xqGfxDrawing(*this)->getDeviceRect();
+}
 
 xqGfxDevInfo xqGfxEnv::getDevInfo()
 {
@@ -118,7 +121,10 @@ void xqGfxEnv::hideCaret()
     isCaretWanted_ = false;
 }
 
-bool xqGfxEnv::isCaretShown() { return isCaretCapable() && requireDriver().isCaretShown(); }
+bool xqGfxEnv::isCaretShown()
+{
+    return isCaretCapable() && requireDriver().isCaretShown();
+}
 
 void xqGfxEnv::refreshCaret()
 {

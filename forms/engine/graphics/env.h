@@ -126,8 +126,7 @@ public:
         invalidate(rect, flag);
     }
     virtual void invalidateTarget(xqObj* target, const xqMeasureRect& rect, bool flag) = 0;
-    virtual void invalidateTargetIn(
-        xqGfxEnv&, xqObj* target, const xqMeasureRect& rect, bool flag)
+    virtual void invalidateTargetIn(xqGfxEnv&, xqObj* target, const xqMeasureRect& rect, bool flag)
     {
         invalidateTarget(target, rect, flag);
     }

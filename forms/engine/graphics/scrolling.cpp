@@ -9,7 +9,10 @@ namespace {
 
 const xqMeasurement zero;
 
-bool isZero(const xqMeasurement& length) { return length.getValue() == 0; }
+bool isZero(const xqMeasurement& length)
+{
+    return length.getValue() == 0;
+}
 
 xqMeasurement absolute(xqMeasurement length)
 {
@@ -17,7 +20,10 @@ xqMeasurement absolute(xqMeasurement length)
     return length;
 }
 
-xqMeasurement half(const xqMeasurement& length) { return length / 2; }
+xqMeasurement half(const xqMeasurement& length)
+{
+    return length / 2;
+}
 
 std::int64_t step(
     std::int64_t position, std::int64_t delta, std::int64_t minimum, std::int64_t maximum)
@@ -42,7 +48,10 @@ void xqGfxScroller::detach(const xqGfxScrollingEnv& record)
         record_ = nullptr;
 }
 
-bool xqGfxScroller::hasOwnView() const { return record_ && record_->getObject().usesOwnView; }
+bool xqGfxScroller::hasOwnView() const
+{
+    return record_ && record_->getObject().usesOwnView;
+}
 
 xqMeasureRect xqGfxScroller::barRect() const
 {
@@ -113,8 +122,7 @@ xqGfxScrollingEnv* xqGfxScrollingObj::findScrollingEnv(const xqGfxEnv& env) cons
     return found == records_.end() ? nullptr : found->get();
 }
 
-void xqGfxScrollingObj::moveBars(
-    xqGfxEnv& env, const xqMeasureRect& area, const xqMeasurePoint& by)
+void xqGfxScrollingObj::moveBars(xqGfxEnv& env, const xqMeasureRect& area, const xqMeasurePoint& by)
 {
     if (xqGfxScrollingEnv* record = findScrollingEnv(env))
         record->forEachBar([&](xqGfxScroller& bar) { bar.moveBar(area, by); });
@@ -306,8 +314,7 @@ void xqGfxScrollingEnv::scrollBy(const xqMeasurement& dx, const xqMeasurement& d
         return;
     xqMeasureRect area = object_.getScrollArea(env_, getView());
     if (object_.usesOwnView && !object_.hasNoPixelInset) {
-        const xqMeasurement pixel(
-            MeasureUnit::inch, 72000 / xqGfxDrawing(env_)->getResolutionX());
+        const xqMeasurement pixel(MeasureUnit::inch, 72000 / xqGfxDrawing(env_)->getResolutionX());
         area = {area.x0() + pixel, area.y0() + pixel, area.x1(), area.y1() - pixel};
     }
     offset_.x += env_.fromDeviceWidth(env_.toDeviceWidth(dx));
@@ -343,7 +350,8 @@ xqMeasurement xqGfxScrollingEnv::distanceTo(
 {
     if (target == position)
         return zero;
-    const xqMeasurement way = (object_.*distance)(std::min(target, position), std::max(target, position));
+    const xqMeasurement way
+        = (object_.*distance)(std::min(target, position), std::max(target, position));
     return target > position ? -way : way;
 }
 
@@ -415,7 +423,7 @@ xqMeasurement xqGfxScrollingEnv::repositionAxis(Axis& axis, const xqGfxScrolling
     const std::int64_t maximum = std::max(range.maximum, minimum + 1);
     const auto way = [&](std::int64_t to) { return (object_.*distance)(minimum, to); };
 
-    std::int64_t position = std::min(axis.position, maximum - 1);
+    std::int64_t position = std::clamp(axis.position, minimum, maximum - 1);
     const xqMeasurement room = std::max(way(maximum) - extent, zero);
     if (way(position) > room) {
         // The distance grows with the position.

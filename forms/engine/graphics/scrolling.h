@@ -89,8 +89,8 @@ public:
     void setVerticalRange(std::int64_t minimum, std::int64_t maximum);
     bool isExcluded(xqGfxEnv& env) const;
     bool isClipIncluded(xqGfxEnv& env) const { return !isExcluded(env) && !suppressClip(); }
-    // Inside a drawing: moves origin and clip to the scrolled content. The rectangle becomes what of
-    // it is in view, in the content's own coordinates.
+    // Inside a drawing: moves origin and clip to the scrolled content. The rectangle becomes what
+    // of it is in view, in the content's own coordinates.
     void beginScrolledDraw(xqGfxEnv& env, xqMeasureRect& rect);
     void endScrolledDraw(xqGfxEnv& env);
     void invalidateContent(const xqMeasureRect& rect, bool flag);
