@@ -97,7 +97,13 @@ xqGfxImage::Format xqGfxImage::detectFormat()
 
 void xqGfxImage::decode(bool allowsTiles)
 {
-    switch (detectFormat()) {
+    decodeAs(detectFormat(), allowsTiles);
+    data_.completePalette();
+}
+
+void xqGfxImage::decodeAs(Format format, bool allowsTiles)
+{
+    switch (format) {
     case Format::tiff:
         return decodeTiff(allowsTiles);
     case Format::jpeg:

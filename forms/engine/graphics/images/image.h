@@ -22,6 +22,7 @@ public:
     Format detectFormat();
 
 private:
+    void decodeAs(Format format, bool allowsTiles);
     void decodeTiff(bool allowsTiles);
     void decodePng();
     void decodeJpeg(bool isExif);

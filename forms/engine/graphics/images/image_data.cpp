@@ -27,7 +27,6 @@ void setPositive(std::int32_t& field, std::int32_t value, std::uint16_t messageI
 xqGfxImageData::xqGfxImageData(const xqGfxImageData& other)
 {
     *this = other;
-    xResolution = yResolution = 0;
     sourceInfo[5] = {};
 }
 
@@ -171,6 +170,20 @@ xqGfxColour xqGfxImageData::getPaletteColour(std::int32_t index) const
 {
     return index >= 0 && index < getPaletteSize() ? palette[static_cast<std::size_t>(index)]
                                                   : xqGfxColour{};
+}
+
+void xqGfxImageData::completePalette()
+{
+    if (colourModel != ColourModel::indexed || palette.empty()
+        || palette.size() >= std::size_t{1} << bitsPerPixel)
+        return;
+    const int mask = (1 << bitsPerPixel) - 1;
+    int largest = 0;
+    for (const std::uint8_t byte : pixels) {
+        for (int shift = 0; shift < 8; shift += bitsPerPixel)
+            largest = std::max(largest, byte >> shift & mask);
+    }
+    palette.resize(std::max(palette.size(), static_cast<std::size_t>(largest) + 1));
 }
 
 void xqGfxImageData::setTransparentColour(const xqGfxColour& colour)

@@ -31,7 +31,7 @@ public:
     static constexpr std::size_t maxPaletteSize = 256;
 
     xqGfxImageData() = default;
-    // A copy has the general resolution on both axes, and no sixth source text.
+    // A copy has no sixth source text.
     xqGfxImageData(const xqGfxImageData& other);
     xqGfxImageData(xqGfxImageData&&) = default;
     xqGfxImageData& operator=(xqGfxImageData&&) = default;
@@ -100,6 +100,8 @@ public:
     std::int32_t getPaletteSize() const { return static_cast<std::int32_t>(palette.size()); }
     bool hasPalette() const { return !palette.empty(); }
     xqGfxColour getPaletteColour(std::int32_t index) const; // black past the end
+    // Adds black for pixels that name a colour past the end, as those of damaged files do.
+    void completePalette();
     void setTransparentColour(const xqGfxColour& colour);
     void setTransparentIndex(std::int32_t index);
     void setBackgroundColour(const xqGfxColour& colour);

@@ -45,9 +45,7 @@ TEST(ImageData, StartsAnewWhenItIsAllocated)
     EXPECT_EQ(pixelsOf(image), "\xFF\xFF");
     EXPECT_TRUE(image.hasPalette());
 
-    // The axes of a copy are alike.
-    EXPECT_EQ(xqGfxImageData(image).getYResolution(), 300);
-    EXPECT_EQ(image.getYResolution(), 150);
+    EXPECT_EQ(xqGfxImageData(image).getYResolution(), 150);
 
     image.allocate(2, 1, 0);
     EXPECT_EQ(image.colourModel, Model::none);
@@ -98,6 +96,15 @@ TEST(ImageData, PalettesHave256Colours)
     EXPECT_EQ(
         std::tuple(last.red, last.green, last.blue, last.scale), std::tuple(255, 256, 0, 256));
     EXPECT_EQ(image.getPaletteColour(256).green, 0);
+
+    image.allocate(1, 2, 0);
+    image.setFormat(Model::indexed, 2, 1, 4);
+    image.pixels = {0x12, 0x70};
+    image.completePalette();
+    EXPECT_FALSE(image.hasPalette());
+    image.addPaletteColour(9, 9, 9, 256);
+    image.completePalette();
+    EXPECT_EQ(image.getPaletteSize(), 8);
 }
 
 TEST(ImageData, AlphaComesOutOfThePixels)

@@ -26,19 +26,28 @@ xqString normaliseUrlSeparators(const xqString& text)
 // Takes "/./" and "/name/../" out of the path of an address, never more than the path has.
 xqString normaliseDotSegments(const xqString& url)
 {
-    std::string text(url.view());
+    const std::string_view text = url;
     const std::size_t scheme = text.find("://");
-    const std::size_t root = text.find('/', scheme == text.npos ? 0 : scheme + 3);
-    std::size_t found;
-    while ((found = text.find("/./", root)) != text.npos)
-        text.erase(found, 2);
-    while ((found = text.find("/../", root)) != text.npos && found > root) {
-        const std::size_t segment = text.rfind('/', found - 1) + 1;
-        if (segment == found)
-            break;
-        text.erase(segment, found + 4 - segment);
+    const std::size_t root
+        = std::min(text.find('/', scheme == text.npos ? 0 : scheme + 3), text.size());
+    std::string result(text.substr(0, root));
+    bool climbs = true; // until there is nothing to climb from
+    for (std::size_t start = root, end; start < text.size(); start = end) {
+        end = std::min(text.find('/', start + 1), text.size());
+        const std::string_view segment = text.substr(start, end - start);
+        if (segment == "/." && end < text.size())
+            continue;
+        if (segment == "/.." && end < text.size() && climbs) {
+            const std::size_t parent = result.rfind('/');
+            climbs = parent != result.npos && parent >= root && parent + 1 < result.size();
+            if (climbs) {
+                result.resize(parent);
+                continue;
+            }
+        }
+        result += segment;
     }
-    return xqString(text);
+    return xqString(result);
 }
 
 xqString fullNameOf(xqFileId file)

@@ -89,6 +89,8 @@ void xqGfxJpegDecoder::readFile(JpegBytes& file)
         if (file.readByte() == 0xFF)
             readMarker(file);
     }
+    if (!components_.empty() && !components_[0].hasScan) // the colours alone show nothing
+        ThrowEngineError(17974);
 }
 
 void xqGfxJpegDecoder::readFileHeader(JpegBytes& file)

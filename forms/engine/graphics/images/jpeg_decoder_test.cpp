@@ -209,17 +209,19 @@ TEST(JpegDecoder, LuminanceAndChrominanceBecomeRGB)
         const std::uint8_t* last = &image.pixels.back() - 2;
         EXPECT_EQ((Colour{last[0], last[1], last[2]}), colour);
     }
-    // Without all of them there is no colour.
-    const std::string twoOfThree
-        = start + tables + frame(colourComponents) + scan(block({9}) + block({9}), "\1\0\2\0"s);
-    EXPECT_EQ(decode(twoOfThree + end).image.pixels, std::vector<std::uint8_t>(192));
+    // Without chrominance the image is gray.
+    const std::string head = start + tables + frame(colourComponents);
+    EXPECT_EQ(
+        decode(head + scan(block({9})) + end).image.pixels, std::vector<std::uint8_t>(192, 137));
+    EXPECT_EQ(errorIn(head + scan(block({9}), "\2\0"s) + end), 17974);
 }
 
 TEST(JpegDecoder, ResolutionComesFromTheFirstSegment)
 {
     const auto resolutionOf = [](const std::string& segments, bool skipHeaderCheck = false) {
         const xqGfxImageData image
-            = decode(start + segments + tables + frame() + end, skipHeaderCheck).image;
+            = decode(start + segments + tables + frame() + scan(block({1})) + end, skipHeaderCheck)
+                  .image;
         return std::pair{image.getXResolution(), image.getYResolution()};
     };
     const auto header = [](char unit, std::size_t x, std::size_t y) {

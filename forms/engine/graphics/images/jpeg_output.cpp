@@ -81,7 +81,6 @@ void xqGfxJpegDecoder::storeBlock(
     }
 }
 
-// The image stays black unless all components have come.
 void xqGfxJpegDecoder::writeImage()
 {
     for (Component& component : components_) {
@@ -91,10 +90,6 @@ void xqGfxJpegDecoder::writeImage()
             for (std::int32_t column = 0; column < component.blockColumns; ++column)
                 storeBlock(component, row, column, blockAt(component, row, column));
         }
-    }
-    if (!std::ranges::all_of(components_, &Component::hasScan)) {
-        std::ranges::fill(data_->pixels, 0);
-        return;
     }
     if (components_.size() != 3)
         return;
@@ -107,7 +102,9 @@ void xqGfxJpegDecoder::writeImage()
         std::uint8_t* pixels = data_->rowPointer(y);
         for (std::size_t i = 0; i < 3; ++i) {
             const Component& component = components_[i];
-            if (y % component.verticalFactor == 0) // else as the row before
+            if (!component.hasScan)
+                lines[i].assign(static_cast<std::size_t>(width_), 128); // no colour
+            else if (y % component.verticalFactor == 0) // else as the row before
                 copySamples(pixels + component.offsetInRow, component.sampleColumns,
                     sharesColours && i != 0 ? 1 : component.horizontalFactor, lines[i]);
         }

@@ -51,7 +51,7 @@ private:
     png_structp png_;
     png_infop info_ = nullptr;
     int colourType_ = 0; // of the pixels as they are delivered
-    bool is16Bit_ = false; // in the file
+    int depth_ = 0; // in the file
 };
 
 PngReader::PngReader(xqStreamFile& stream)
@@ -117,12 +117,11 @@ void PngReader::readHeader()
             png_, PNG_HANDLE_CHUNK_NEVER, ignored.front(), static_cast<int>(ignored.size()));
         png_read_info(png_, info_);
         const int colourType = png_get_color_type(png_, info_);
-        const int depth = png_get_bit_depth(png_, info_);
-        is16Bit_ = depth == 16;
+        depth_ = png_get_bit_depth(png_, info_);
         png_set_strip_16(png_);
-        if (colourType == PNG_COLOR_TYPE_PALETTE && depth < 4)
+        if (colourType == PNG_COLOR_TYPE_PALETTE && depth_ < 4)
             png_set_packing(png_);
-        if (colourType == PNG_COLOR_TYPE_GRAY && depth != 1 && depth != 8)
+        if (colourType == PNG_COLOR_TYPE_GRAY && depth_ != 1 && depth_ != 8)
             png_set_expand(png_);
         png_set_interlace_handling(png_);
         png_read_update_info(png_, info_);
@@ -199,13 +198,19 @@ void PngReader::readResolution(xqGfxImageData& data)
     data.setResolution(x / smaller * defaultResolution, y / smaller * defaultResolution);
 }
 
-// Files give single colours in their own depth, pixels come with 8 bits at most.
+// Files give single colours in their own depth, pixels come with 8 bits or as one.
 xqGfxColour PngReader::toPixelColour(const png_color_16& colour) const
 {
-    const int shift = is16Bit_ ? 8 : 0;
-    if (!(colourType_ & PNG_COLOR_MASK_COLOR))
-        return {colour.gray >> shift, colour.gray >> shift, colour.gray >> shift, 256};
-    return {colour.red >> shift, colour.green >> shift, colour.blue >> shift, 256};
+    const auto component = [this](int value) {
+        if (depth_ == 16)
+            return value >> 8;
+        return depth_ == 1 ? value : value * 255 / ((1 << depth_) - 1);
+    };
+    if (!(colourType_ & PNG_COLOR_MASK_COLOR)) {
+        const int gray = component(colour.gray);
+        return {gray, gray, gray, 256};
+    }
+    return {component(colour.red), component(colour.green), component(colour.blue), 256};
 }
 
 void PngReader::readBackground(xqGfxImageData& data)

@@ -94,10 +94,12 @@ TEST_F(PngImageTest, SingleColoursHaveTheDepthOfThePixels)
     EXPECT_EQ(describe(deep.transparentColour), (std::array<std::int64_t, 3>{0x12, 0xFF, 0}));
 
     // Gray pixels of other depths get an alpha channel instead.
-    const xqGfxImageData alpha = decodeImage(png(2, gray, chunk("tRNS", "\0\0"s), 2));
+    const xqGfxImageData alpha
+        = decodeImage(png(2, gray, chunk("tRNS", "\0\0"s) + chunk("bKGD", "\0\2"s), 2));
     EXPECT_EQ(alpha.colourModel, Model::grayWithAlpha);
     EXPECT_EQ(pixelsOf(alpha), "\0\0\0\0"s);
     EXPECT_FALSE(alpha.hasTransparency);
+    EXPECT_EQ(describe(alpha.backgroundColour), (std::array<std::int64_t, 3>{170, 170, 170}));
 }
 
 TEST_F(PngImageTest, PalettesHaveOneTransparentColourAtMost)
