@@ -299,7 +299,8 @@ bool FieldAdaptor::getDateTimeValue(const CAS::Text& text, HostTimeRec& time) co
         setClock(time, both.time);
     } else if (const auto date = LcDate::parseISO(value, locale); date && kind == Kind::date) {
         setDate(time, *date);
-    } else if (const auto clock = LcTime::parseISO(value, locale); clock && kind == Kind::time) {
+    } else if (auto clock = LcTime::parseISO(value, locale); clock && kind == Kind::time) {
+        clock->setLocalZone();
         setClock(time, *clock);
         time.year = 1970;
         time.month = time.day = 1;

@@ -17,10 +17,9 @@ public:
     // is in the machine's. Nothing for a text or a picture that doesn't fit.
     static std::optional<LcTime> parse(
         const xqString& text, const xqString& picture, const xqLocaleFallbackList& locale);
-    // "10", "10:20", "10:20:30" or "10:20:30.123", with or without colons, and then perhaps a zone:
-    // "Z",
-    // "+05:30". What stands before a "T" and space around it are passed over. Nothing for other
-    // texts.
+    // "10", "10:20", "10:20:30" or "10:20:30.123", with or without colons, then perhaps a zone such
+    // as "Z" or "+05:30", or else it is the machine's. What stands before a "T" and space around it
+    // are passed over. Nothing for other texts.
     static std::optional<LcTime> parseISO(
         const xqString& text, const xqLocaleFallbackList& locale = {});
 

@@ -57,6 +57,15 @@ xqString WritePicture(std::span<const PictureItem> picture,
     return result;
 }
 
+bool PictureReader::readItem(const PictureItem& item)
+{
+    if (item.kind == PictureItem::symbol)
+        return readRun(item);
+    if (item.kind == PictureItem::literal)
+        return SkipPictureLiteral(text_, position_, item.character);
+    return readCharacters(item.character, 1);
+}
+
 bool PictureReader::readPicture(const xqString& picture, const xqString& symbols, bool mayEndEarly)
 {
     const auto items = ReadPictureItems(picture, symbols);
@@ -71,10 +80,7 @@ bool PictureReader::readPicture(const xqString& picture, const xqString& symbols
         if (isAtEnd() && isAfterQuoted && !isQuoted && mayEndEarly)
             break;
         isAfterQuoted = isQuoted;
-        if (item.kind == PictureItem::symbol ? !readRun(item)
-                : item.kind == PictureItem::literal
-                ? !SkipPictureLiteral(text_, position_, item.character)
-                : !readCharacters(item.character, 1))
+        if (!readItem(item))
             return false;
     }
     next_ = {};

@@ -85,6 +85,7 @@ protected:
     const xqLocaleFallbackList& getLocale() const { return locale_; }
 
 private:
+    bool readItem(const PictureItem& item);
     std::size_t countDigitsNeededNext(bool isFullWidth) const;
 
     xqString text_;
