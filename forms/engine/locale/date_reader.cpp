@@ -5,6 +5,7 @@
 #include <array>
 #include <charconv>
 #include <string_view>
+#include <vector>
 
 namespace {
 
@@ -31,6 +32,8 @@ private:
     using Field = std::optional<std::int32_t>;
 
     bool readRun(const PictureItem& run) override;
+    Field readNameNumber(
+        std::size_t nameCount, xqString (xqLocaleFallbackList::*getName)(std::size_t) const);
     bool readMonth(const PictureItem& run);
     bool readWeekday(const PictureItem& run);
     bool readEra(const PictureItem& run);
@@ -100,19 +103,26 @@ bool DateReader::readRun(const PictureItem& run)
     return run.character == 't' ? readCharacters('\t', count) : readCharacters(run.character, 1);
 }
 
+// The number of the name that stands there, counted from 1.
+DateReader::Field DateReader::readNameNumber(
+    std::size_t nameCount, xqString (xqLocaleFallbackList::*getName)(std::size_t) const)
+{
+    std::vector<xqString> names;
+    for (std::size_t i = 0; i < nameCount; ++i)
+        names.push_back((getLocale().*getName)(i));
+    const auto index = readName(names, true);
+    return index ? Field(static_cast<std::int32_t>(*index) + 1) : std::nullopt;
+}
+
 bool DateReader::readMonth(const PictureItem& run)
 {
     if (RunSymbol(run).isFullWidth || run.count < 3)
-        return (month_ = readShortNumber(run)).has_value();
-    if (run.count > 4)
-        return false;
-    std::array<xqString, 12> names;
-    for (std::size_t i = 0; i < names.size(); ++i)
-        names[i] = run.count == 3 ? getLocale().getMonthAbbr(i) : getLocale().getMonthName(i);
-    const auto month = readName(names, true);
-    if (month)
-        month_ = static_cast<std::int32_t>(*month) + 1;
-    return month.has_value();
+        month_ = readShortNumber(run);
+    else if (run.count == 3)
+        month_ = readNameNumber(12, &xqLocaleFallbackList::getMonthAbbr);
+    else if (run.count == 4)
+        month_ = readNameNumber(12, &xqLocaleFallbackList::getMonthName);
+    return month_.has_value();
 }
 
 bool DateReader::readWeekday(const PictureItem& run)
@@ -124,15 +134,11 @@ bool DateReader::readWeekday(const PictureItem& run)
             weekday_ = *weekday_ % 7 + 1;
         return weekday_ && *weekday_ >= 1 && *weekday_ <= 7;
     }
-    if (symbol.letter == 'e' || run.count == 2 || run.count > 4)
-        return false;
-    std::array<xqString, 7> names;
-    for (std::size_t i = 0; i < names.size(); ++i)
-        names[i] = run.count == 3 ? getLocale().getDayAbbr(i) : getLocale().getDayName(i);
-    const auto weekday = readName(names, true);
-    if (weekday)
-        weekday_ = static_cast<std::int32_t>(*weekday) + 1;
-    return weekday.has_value();
+    if (symbol.letter == 'E' && run.count == 3)
+        weekday_ = readNameNumber(7, &xqLocaleFallbackList::getDayAbbr);
+    else if (symbol.letter == 'E' && run.count == 4)
+        weekday_ = readNameNumber(7, &xqLocaleFallbackList::getDayName);
+    return weekday_.has_value();
 }
 
 bool DateReader::readEra(const PictureItem& run)

@@ -233,6 +233,7 @@ TEST_F(LcTimeTest, ValuesDependOnNoMachine)
     }
     std::setlocale(LC_ALL, "C");
     setZone(india);
-    EXPECT_EQ(xqPicture::format("en_US", "2024-12-31T20:00Z", "date{D MMM}Ttime{HH:MM}").text,
-        "1 JanT01:30");
+    for (auto [picture, text] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"date{D MMM}Ttime{HH:MM}", "1 JanT01:30"}, {"date{D MMM}", "1 Jan"}})
+        EXPECT_EQ(xqPicture::format("en_US", "2024-12-31T20:00Z", picture).text, text);
 }

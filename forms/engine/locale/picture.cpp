@@ -243,8 +243,11 @@ Text xqPicture::formatDate(
     const xqString& value, const xqString& picture, const xqLocaleFallbackList& locale)
 {
     const auto body = resolveBody(picture, "date"_xq, locale);
-    const auto date = body ? LcDate::parseISO(value, body->locale) : std::nullopt;
-    return date ? unlessEmpty(date->format(body->picture)) : Text();
+    if (!body)
+        return {};
+    // A time behind the date may move it to the day before or after.
+    return unlessEmpty(
+        LcDateTime::fromISO(value, body->locale, body->locale).date.format(body->picture));
 }
 
 Text xqPicture::formatTime(const xqString& value, const xqString& picture,
