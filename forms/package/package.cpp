@@ -25,6 +25,7 @@ ZipPackage::~ZipPackage() = default;
 
 void ZipPackage::open()
 {
+    getRootDirectory();
     if ((mode_ & (openRead | openTruncate)) != openRead)
         return; // a new package
     if (!GetPackageFactory().isPackage(*file_))
@@ -94,9 +95,9 @@ std::shared_ptr<IPkgFSFile> ZipPackage::getPackageFile() const
 void ZipPackage::setDefaultCompressionMethod(std::uint32_t method)
 {
     requireOpen();
-    if (method != stored && method != deflated)
+    if (method != stored && method != deflated && method != anyMethod)
         throw PackageException(PackageError::badArgument);
-    defaultMethod_ = static_cast<std::uint16_t>(method);
+    defaultMethod_ = method;
 }
 
 std::uint32_t ZipPackage::getDefaultCompressionMethod() const
@@ -135,11 +136,11 @@ std::shared_ptr<ZipPkgFile> ZipPackage::getFile(std::string_view path, bool must
         checkMimeTypeComesFirst(key, mustExist);
     if (const auto found = entries_.find(key); found != entries_.end())
         return found->second->asFile();
+    if (key.ends_with('/'))
+        throw PackageException(PackageError::badArgument);
     auto record = directory_.findEntry(key);
     if (!record && mustExist)
         throw PackageException(PackageError::entryNotFound);
-    if (key.ends_with('/'))
-        throw PackageException(PackageError::badArgument);
     const auto file = std::make_shared<ZipPkgFile>(*this, key, std::move(record));
     entries_.emplace(key, file);
     return lend(file);

@@ -24,7 +24,7 @@ namespace zip {
 
 class UpdateTarget;
 
-// Goes through entries in the order of the package. Those removed meanwhile are passed over.
+// Goes through entries in the order of the package. Files removed meanwhile are passed over.
 class ZipPkgEntryIterator {
 public:
     explicit ZipPkgEntryIterator(std::vector<std::shared_ptr<ZipPkgEntry>> entries)
@@ -43,7 +43,7 @@ public:
 private:
     void skipRemoved()
     {
-        while (isValid() && current()->isRemoved())
+        while (isValid() && current()->getType() == EntryType::file && current()->isRemoved())
             ++at_;
     }
     std::vector<std::shared_ptr<ZipPkgEntry>> entries_;
@@ -69,7 +69,8 @@ public:
     std::uint32_t getOption(PackageOption key) const { return pkg::getOption(options_, key); }
     IXMLParser* getXMLParser() const { return xmlParser_; }
 
-    // Of new files.
+    // Of new files; anyMethod leaves it to the library.
+    static constexpr std::uint32_t anyMethod = 0xFFFFFFFF;
     void setDefaultCompressionMethod(std::uint32_t method);
     std::uint32_t getDefaultCompressionMethod() const;
 
@@ -105,12 +106,13 @@ public:
     void save();
     void beginUpdate();
     // Writes all into another file, which the package continues on when the update is committed.
-    // That may be the package's own, too.
+    // Until then, what is there by that name stays as it is; it may be the package's own file.
     void saveAs(const std::string& path, std::uint32_t mode);
     void saveAs(const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode);
     void beginUpdate(const std::string& path, std::uint32_t mode);
     void beginUpdate(const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode);
-    // After an error the update goes on, until it is committed or aborted.
+    // After an error the update goes on, until it is committed or aborted; one that couldn't even
+    // begin can only be aborted.
     void commitUpdate();
     void abortUpdate();
 
@@ -127,6 +129,7 @@ private:
         std::unique_ptr<UpdateTarget> target;
         ZpCentralDir directory;
         std::vector<std::shared_ptr<ZipPkgEntry>> deferred; // to be written at the end
+        bool hasBegun = false; // with all that the package held before
         bool hasDirectWriter = false; // a stream that goes straight into the target
         bool hasWritten = false;
         bool hadChangedRecords = false; // before it began
@@ -171,7 +174,7 @@ private:
     IXMLParser* xmlParser_;
     std::uint32_t mode_;
     std::uint32_t updateMode_ = 0;
-    std::uint16_t defaultMethod_ = deflated;
+    std::uint32_t defaultMethod_ = deflated;
     PkgPropertyMgr properties_;
     ZpCentralDir directory_;
     std::map<std::string, std::shared_ptr<ZipPkgEntry>, std::less<>> entries_; // made so far

@@ -35,7 +35,7 @@ ZipPkgEntry::ZipPkgEntry(
     ZipPackage& package, std::string name, std::shared_ptr<ZpCentralDirEntry> record)
     : package_(package)
     , name_(std::move(name))
-    , method_(package.defaultMethod_)
+    , method_(package.defaultMethod_ == stored ? stored : deflated)
     , record_(std::move(record))
 {
     if (record_)

@@ -24,7 +24,7 @@ public:
         return file_->fileSystem().reopenTempFile(file_, openRead | openWrite);
     }
 
-    const bool isRaw; // deflated by whoever wrote it
+    const bool isRaw; // deflated already
     WrittenData written;
 
 private:
@@ -78,6 +78,8 @@ std::shared_ptr<ZipPkgStream> ZipPkgFile::getStream(std::uint32_t mode, bool raw
             throw PackageException(PackageError::conformanceViolation);
     }
 
+    if (writes && method_ == stored)
+        raw = false; // it makes no difference
     const bool isDirect = package_.update_ && !package_.update_->hasDirectWriter;
     const auto stream = std::make_shared<ZipPkgStream>(!writes ? openReader(raw)
             : isDirect                                         ? openTargetWriter(raw)
@@ -104,8 +106,7 @@ ZipPkgFile::Source ZipPkgFile::source(bool raw) const
         if (raw && !content->isRaw)
             throw PackageException(PackageError::unsupported); // it isn't compressed yet
         const WrittenData& written = content->written;
-        return {{content->open(), 0, written.compressedSize},
-            content->isRaw && !raw && method_ == deflated,
+        return {{content->open(), 0, written.compressedSize}, content->isRaw && !raw,
             raw ? written.compressedSize : written.size};
     }
     if (!(package_.mode_ & openRead))
@@ -160,8 +161,7 @@ std::unique_ptr<ZipPkgStreamBuf> ZipPkgFile::openTargetWriter(bool raw)
     auto writer = std::make_unique<EntryDataWriter>(
         target, header->dataOffset(), !raw && method_ == deflated);
     const auto take = [=, this](const WrittenData& written) {
-        const bool isDeflated = raw && record->method == deflated;
-        header->finish(*target, isDeflated ? announcedSize_ : written.size, written.compressedSize,
+        header->finish(*target, raw ? announcedSize_ : written.size, written.compressedSize,
             raw ? announcedCRC_ : written.crc);
         finishInTarget(record);
         deferredContent_.reset();
@@ -181,6 +181,8 @@ void ZipPkgFile::writeToTarget()
     const Source from = source(raw);
     const auto record = content ? makeRecord() : std::make_shared<ZpCentralDirEntry>(*record_);
     if (content) {
+        if (raw)
+            record->method = deflated;
         record->size = content->written.size;
         record->compressedSize = content->written.compressedSize;
         record->crc = content->written.crc;
@@ -194,14 +196,9 @@ void ZipPkgFile::writeToTarget()
     if (size > 0) {
         header.write(*target);
         EntryDataReader reader(from.range, false);
-        std::uint64_t rest = from.range.end - from.range.start;
         char piece[16384];
-        while (const std::size_t count = reader.read(piece, sizeof piece)) {
+        while (const std::size_t count = reader.read(piece, sizeof piece))
             writer.write(piece, count);
-            rest -= count;
-        }
-        if (rest > 0)
-            throw PackageIOException(PackageError::writeFailed);
         writer.finish();
     }
     header.finish(*target, size, writer.range().end - writer.range().start, crc);

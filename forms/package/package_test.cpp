@@ -44,6 +44,7 @@ TEST_F(PackageTest, ReadsPackagesOfOtherPrograms)
     EXPECT_EQ(get(*document, "/META-INF/../META-INF//manifest.xml"), "<manifest/>");
     EXPECT_EQ(document->getFile("mimetype")->getProperty(pkg::kPkgPropDate), "5D58");
     EXPECT_EQ(document->getEntryType("META-INF/"), EntryType::none) << "it has no entry of its own";
+    EXPECT_EQ(document->getEntryType("/"), EntryType::directory);
     EXPECT_EQ(errorOf([&] { document->getFile("missing", true); }), PackageError::entryNotFound);
 
     // With data descriptors and fields for large files.
@@ -68,6 +69,26 @@ TEST_F(PackageTest, ListsWhatStandsInADirectory)
     EXPECT_EQ(names(*document->getDirectory("Designs")), "Designs/Pellumo.xdp Designs/sub/ ");
     document->getFile("mimetype")->remove();
     EXPECT_EQ(names(*document->getRootDirectory()), "Designs/ META-INF/ ");
+    document->getDirectory("Designs")->remove();
+    EXPECT_EQ(names(*document->getRootDirectory()), "Designs/ META-INF/ ") << "it isn't empty";
+}
+
+TEST_F(PackageTest, AnEntryForTheRootIsPassedOver)
+{
+    {
+        const auto package = open(path("root.zip"), openWrite);
+        put(*package, "a.txt", "a");
+        put(*package, "x", "");
+        package->save();
+    }
+    std::string content = pkg::contentOf(path("root.zip"));
+    for (const char* signature : {"PK\3\4", "PK\1\2"})
+        content[content.find('x', content.rfind(signature))] = '/';
+    pkg::writeFile(path("root.zip"), content);
+    const auto package = open(path("root.zip"), openRead | openWrite);
+    put(*package, "b.txt", "b");
+    package->save();
+    EXPECT_EQ(list(*open(path("root.zip"))), "a.txt=a\nb.txt=b\n");
 }
 
 TEST_F(PackageTest, OtherProgramsReadWhatIsWritten)
@@ -142,6 +163,10 @@ TEST_F(PackageTest, SavesAsAnotherFileOrItsOwn)
     const std::string own = path("own.zip");
     std::filesystem::copy_file(samples + "document.zip", own);
     std::filesystem::create_symlink("own.zip", path("link.zip"));
+    pkg::writeFile(path("other.zip"), "old");
+    constexpr auto permissions
+        = std::filesystem::perms::owner_read | std::filesystem::perms::owner_write;
+    std::filesystem::permissions(path("other.zip"), permissions);
     const std::string design = get(*open(own), "Designs/Pellumo.xdp");
     for (const char* name : {"other.zip", "own.zip", "link.zip"}) {
         const auto package = open(own);
@@ -156,6 +181,16 @@ TEST_F(PackageTest, SavesAsAnotherFileOrItsOwn)
         EXPECT_TRUE(passesUnzip(path(name)));
     }
     EXPECT_TRUE(std::filesystem::is_symlink(path("link.zip")));
+    EXPECT_EQ(std::filesystem::status(path("other.zip")).permissions(), permissions);
+
+    const auto package = open(own);
+    for (const auto& [name, mode, expected] :
+        {std::tuple("missing.zip", openRead | openWrite, PackageError::systemError),
+            {"missing/a.zip", openWrite | openTruncate, PackageError::systemError},
+            {".", openRead | openWrite, PackageError::unsupported},
+            {"a.zip", openWrite | 1, PackageError::unsupported},
+            {"a.zip", openRead | 0, PackageError::updateNeedsWriting}})
+        EXPECT_EQ(errorOf([&] { package->saveAs(path(name), mode); }), expected) << name;
 }
 
 TEST_F(PackageTest, AnAbortedUpdateLeavesNothing)
@@ -266,6 +301,7 @@ TEST_F(PackageTest, RawStreamsMoveDataAsItIs)
         const auto stream = file->getStream(openWrite, true);
         *stream << raw;
         stream->close();
+        file->setCompressionMethod(pkg::stored);
         inUpdate ? package->commitUpdate() : package->save();
         EXPECT_TRUE(passesUnzip(path("raw.zip")));
         EXPECT_EQ(
@@ -333,6 +369,10 @@ TEST_F(PackageTest, KeepsTheRulesOfTheMimeTypeEntry)
     const auto lacking = open(path("lacking.zip"), openRead | openWrite, &keep);
     EXPECT_EQ(
         errorOf([&] { lacking->saveAs(path("x.zip"), openWrite); }), PackageError::missingMimeType);
+    EXPECT_EQ(errorOf([&] { lacking->beginUpdate(path("x.zip"), openWrite); }),
+        PackageError::missingMimeType);
+    EXPECT_EQ(errorOf([&] { lacking->commitUpdate(); }), PackageError::illegalState);
+    lacking->abortUpdate();
     lacking->setMimeType("application/x-new");
     lacking->saveAs(path("x.zip"), openWrite);
     EXPECT_EQ(open(path("x.zip"), openRead, &require)->getMimeType(), "application/x-new");
@@ -380,4 +420,7 @@ TEST_F(PackageTest, DamagedPackagesAreRefused)
         << "too long";
     EXPECT_EQ(openChanged(designRecord + 42, "\xFE\xFF\xFF\xFF"), PackageError::shortHeader);
     EXPECT_EQ(errorOf([&] { open(samples); }), PackageError::systemError);
+    pkg::writeFile(path("damaged.zip"), whole.substr(0, end + 22));
+    EXPECT_EQ(open(path("damaged.zip"))->getMimeType(), "application/vnd.example.form")
+        << "only the comment is missing";
 }

@@ -45,6 +45,7 @@ void ZipPackage::beginInPlace(bool replacesDirectory)
         if (!isRemoved(*record))
             update_->directory.addEntry(record);
     writePending();
+    update_->hasBegun = true;
 }
 
 // Records of other programs, and damaged ones, may tell of data behind the directory.
@@ -73,12 +74,13 @@ void ZipPackage::beginUpdate(const std::shared_ptr<IPkgFSFileName>& name, std::u
     if (!(mode & openWrite))
         throw PackageException(PackageError::updateNeedsWriting);
     closeAll(writers_);
-    startUpdate(updateInto(name, mode, *file_), mode);
+    startUpdate(updateInto(name, mode), mode);
     writeMimeTypeFirst();
     for (const auto& record : directory_.entries())
         if (const auto entry = entryOf(record); !entry->isRemoved() && !entry->newRecord_)
             entry->writeToTarget();
     writePending();
+    update_->hasBegun = true;
 }
 
 // Whatever its place in the directory, it keeps or gets the first one in the file.
@@ -138,6 +140,8 @@ void ZipPackage::commitUpdate()
     requireOpen();
     if (!update_)
         throw PackageException(PackageError::noUpdate);
+    if (!update_->hasBegun)
+        throw PackageException(PackageError::illegalState);
     closeAll(writers_);
     properties_.writeDocument();
     for (const auto& entry : update_->deferred)
@@ -155,7 +159,8 @@ void ZipPackage::adoptUpdate()
     if (target.isSeekable())
         target.seek(0, IPkgFSFile::From::end);
     writeCentralDirectory(update_->directory, target, properties_);
-    file_ = update_->target->commit();
+    update_->target->commit();
+    file_ = update_->target->file();
     mode_ = updateMode_;
     directory_ = std::move(update_->directory);
     for (const auto& [name, entry] : entries_)

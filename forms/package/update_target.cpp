@@ -36,11 +36,10 @@ public:
         ignoringErrors([&] { rollBack(); });
     }
 
-    std::shared_ptr<IPkgFSFile> commit() override
+    void commit() override
     {
         file_->flush();
         isDone_ = true;
-        return file_;
     }
 
     void rollBack() override
@@ -48,9 +47,10 @@ public:
         if (isDone_ || !file_->isSeekable())
             return;
         if (!tail_.empty() || sizeOf(*file_) != length_) {
-            file_->truncate(start_);
+            // Where there is no room left on the disk, there is for what replaces something.
             file_->seek(static_cast<std::int64_t>(start_));
             writeBytes(*file_, tail_);
+            file_->truncate(length_);
             file_->flush();
         }
         isDone_ = true;
@@ -65,29 +65,32 @@ private:
 
 class ReplacingTarget final : public UpdateTarget {
 public:
-    explicit ReplacingTarget(std::shared_ptr<IPkgFSFileName> replaced)
-        : UpdateTarget(replaced->fileSystem().createTempFile())
-        , replaced_(std::move(replaced))
-        , tempFile_(file_->fileName())
+    ReplacingTarget(const std::shared_ptr<IPkgFSFileName>& replaced, std::uint32_t mode)
+        : UpdateTarget(replaced->fileSystem().createReplacement(replaced, mode))
+        , replaced_(replaced)
     {
     }
     ~ReplacingTarget() override
     {
-        file_.reset();
-        tempFile_->fileSystem().deleteFile(*tempFile_);
+        ignoringErrors([&] { rollBack(); });
     }
 
-    std::shared_ptr<IPkgFSFile> commit() override
+    void commit() override
     {
-        IPkgFileSystem& fileSystem = replaced_->fileSystem();
         file_->flush();
-        fileSystem.replaceFile(*tempFile_, *replaced_);
-        return fileSystem.openFile(replaced_, openRead | openWrite);
+        file_->replaceFile(replaced_);
+        isDone_ = true;
+    }
+
+    void rollBack() override
+    {
+        if (!std::exchange(isDone_, true))
+            replaced_->fileSystem().deleteFile(*file_->fileName());
     }
 
 private:
     std::shared_ptr<IPkgFSFileName> replaced_;
-    std::shared_ptr<IPkgFSFileName> tempFile_;
+    bool isDone_ = false;
 };
 
 }
@@ -97,12 +100,6 @@ UpdateTarget::UpdateTarget(std::shared_ptr<IPkgFSFile> file)
 {
 }
 
-std::shared_ptr<IPkgFSFile> UpdateTarget::commit()
-{
-    file_->flush();
-    return file_;
-}
-
 std::unique_ptr<UpdateTarget> updateInPlace(
     std::shared_ptr<IPkgFSFile> file, std::optional<std::uint64_t> cutAt)
 {
@@ -110,12 +107,9 @@ std::unique_ptr<UpdateTarget> updateInPlace(
 }
 
 std::unique_ptr<UpdateTarget> updateInto(
-    const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode, const IPkgFSFile& own)
+    const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode)
 {
-    IPkgFileSystem& fileSystem = name->fileSystem();
-    if (fileSystem.isSameFile(*name, *own.fileName()))
-        return std::make_unique<ReplacingTarget>(name);
-    return std::make_unique<UpdateTarget>(fileSystem.openFile(name, mode));
+    return std::make_unique<ReplacingTarget>(name, mode);
 }
 
 }

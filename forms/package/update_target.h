@@ -16,9 +16,8 @@ public:
     virtual ~UpdateTarget() = default;
 
     const std::shared_ptr<IPkgFSFile>& file() const { return file_; }
-    // The file that the package continues on.
-    virtual std::shared_ptr<IPkgFSFile> commit();
-    virtual void rollBack() { }
+    virtual void commit() = 0;
+    virtual void rollBack() = 0;
 
 protected:
     std::shared_ptr<IPkgFSFile> file_;
@@ -29,9 +28,9 @@ protected:
 std::unique_ptr<UpdateTarget> updateInPlace(
     std::shared_ptr<IPkgFSFile> file, std::optional<std::uint64_t> cutAt);
 
-// A file by that name, which is emptied. If it is `own`, a temporary file takes its place at the
-// commit.
+// A file by that name, which comes into being with the commit. One that is there already, and be it
+// the package's own, is replaced then.
 std::unique_ptr<UpdateTarget> updateInto(
-    const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode, const IPkgFSFile& own);
+    const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode);
 
 }

@@ -2,7 +2,9 @@
 #include "forms/package/host/host_file_system.h"
 #include "forms/package/testing.h"
 
+#include "forms/engine/base/io/testing.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/core/errors.h"
 
 using pkg::openRead;
 using pkg::openTruncate;
@@ -16,6 +18,47 @@ CAS::Path hostPath(const std::string& file)
     CAS::Path path;
     path.fromString(file.c_str(), CAS::PathSyntax::platform);
     return path;
+}
+
+int callsUntilFailure = 0; // of the host, which then works again
+
+bool isFailing()
+{
+    return callsUntilFailure > 0 && --callsUntilFailure == 0;
+}
+
+// What answers with an error code does so; the rest raises it.
+template <auto routine> struct Failing;
+template <class Result, class... Parameters, Result (*routine)(Parameters...)>
+struct Failing<routine> {
+    static Result call(Parameters... parameters)
+    {
+        if (isFailing()) {
+            if constexpr (std::is_same_v<Result, std::int32_t>)
+                return errFile;
+            pellumo::raiseError(errFile);
+        }
+        return routine(parameters...);
+    }
+};
+
+std::int32_t (*moveFile)(MachineFile*, Path, Path) = nullptr;
+std::int32_t moveFileUnlessFailing(MachineFile* file, Path source, Path target)
+{
+    return isFailing() ? errFile : moveFile(file, source, target);
+}
+
+// What was written may turn out to be lost only now.
+std::int32_t closeUnlessFailing(HostFile file)
+{
+    const bool isWritten = pellumo::support::getFileOpenMode(file) & fileOpenWrite;
+    return isWritten && isFailing() ? errFile : pellumo::support::closeFile(file);
+}
+
+// Its files aren't flushed, which takes time.
+std::int32_t flushNothing(HostFile)
+{
+    return isFailing() ? errFile : 0;
 }
 
 }
@@ -113,17 +156,86 @@ TEST_F(FormPackageTest, HostFilesTakeShortWritesTogether)
         ASPkgException);
 }
 
-// The host's file system has no way to replace a file at once.
-TEST_F(FormPackageTest, HostPackagesAreSavedInPlaceOnly)
+// Whichever host call fails, the files are as they were, the package goes on, and the next try
+// works.
+TEST_F(FormPackageTest, NothingIsLostWhenTheHostFails)
 {
-    std::filesystem::copy_file("resources/test-packages/document.zip", path("a.zip"));
-    const auto name = MakeASPkgFSFileName(hostPath(path("a.zip")));
-    const auto package = pkg::zip::GetPackageFactory().openPackage(name, openRead | openWrite);
-    put(*package, "META-INF/manifest.xml", "new");
-    package->save();
-    EXPECT_EQ(get(*open(path("a.zip")), "META-INF/manifest.xml"), "new");
-    const std::string before = pkg::contentOf(path("a.zip"));
-    EXPECT_EQ(errorOf([&] { package->saveAs(name, openWrite | openTruncate); }),
-        PackageError::systemError);
-    EXPECT_EQ(pkg::contentOf(path("a.zip")), before);
+    using namespace pellumo::support;
+    const ReplacedEntry opening(PeluSupport.openFile, Failing<openFile>::call);
+    const ReplacedEntry closing(PeluSupport.closeFile, closeUnlessFailing);
+    const ReplacedEntry reading(PeluSupport.readFile, Failing<readFile>::call);
+    const ReplacedEntry writing(PeluSupport.writeFile, Failing<writeFile>::call);
+    const ReplacedEntry moving(PeluSupport.setFilePosition64, Failing<setFilePosition64>::call);
+    const ReplacedEntry measuring(PeluSupport.getFileSize64, Failing<getFileSize64>::call);
+    const ReplacedEntry cutting(PeluSupport.setFileSize64, Failing<setFileSize64>::call);
+    const ReplacedEntry naming(PeluSupport.getTempPath, Failing<getTempPath>::call);
+    const ReplacedEntry flushing(PeluSupport.flushFile, flushNothing);
+    FileSystemRecord& fileSystem = *getDefaultFileSystem();
+    moveFile = std::exchange(fileSystem.moveFile, moveFileUnlessFailing);
+
+    const std::string samples = "resources/test-packages/";
+    const auto own = MakeASPkgFSFileName(hostPath(path("own.zip")));
+    const auto other = MakeASPkgFSFileName(hostPath(path("other.zip")));
+    constexpr std::uint32_t anew = openRead | openWrite | openTruncate;
+    using Package = pkg::zip::ZipPackage;
+    const auto runUpdate = [](Package& package, const std::function<void()>& begin) {
+        try {
+            begin();
+            put(package, "late.txt", "late");
+            package.commitUpdate();
+        } catch (...) {
+            package.abortUpdate();
+            throw;
+        }
+    };
+    for (const auto& [what, target, action] :
+        std::initializer_list<std::tuple<const char*, const char*, std::function<void(Package&)>>>{
+            {"save", "own.zip", [](Package& package) { package.save(); }},
+            {"save anew", "own.zip", [&](Package& package) { package.saveAs(own, anew); }},
+            {"save as another", "other.zip",
+                [&](Package& package) { package.saveAs(other, openWrite | openRead); }},
+            {"update", "own.zip",
+                [&](Package& package) { runUpdate(package, [&] { package.beginUpdate(); }); }},
+            {"update into another", "other.zip",
+                [&](Package& package) {
+                    runUpdate(package, [&] { package.beginUpdate(other, anew); });
+                }},
+        }) {
+        int failures = 0;
+        for (int calls = 1;; ++calls) {
+            SCOPED_TRACE(what + (" " + std::to_string(calls)));
+            const std::string before = pkg::contentOf(samples + "document.zip");
+            const std::string otherBefore = pkg::contentOf(samples + "streamed.zip");
+            pkg::writeFile(path("own.zip"), before);
+            pkg::writeFile(path("other.zip"), otherBefore);
+            const auto package
+                = pkg::zip::GetPackageFactory().openPackage(own, openRead | openWrite);
+            put(*package, "META-INF/manifest.xml", "new");
+            put(*package, "new.txt", std::string(5000, 'n'));
+            package->getFile("mimetype")->remove();
+            const std::string changed = list(*package);
+
+            callsUntilFailure = calls;
+            bool hasFailed = false;
+            try {
+                action(*package);
+            } catch (...) {
+                hasFailed = true;
+            }
+            const bool isDone = std::exchange(callsUntilFailure, 0) > 0;
+            if (hasFailed) {
+                ++failures;
+                ASSERT_TRUE(pkg::contentOf(path("own.zip")) == before);
+                ASSERT_TRUE(pkg::contentOf(path("other.zip")) == otherBefore);
+                ASSERT_EQ(list(*package), changed);
+                action(*package);
+            }
+            ASSERT_TRUE(list(*open(path(target))).starts_with(changed));
+            ASSERT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);
+            if (isDone)
+                break;
+        }
+        EXPECT_GT(failures, 10) << what;
+    }
+    fileSystem.moveFile = moveFile;
 }

@@ -1,5 +1,7 @@
 #include "forms/package/host/host_file_system.h"
 
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/file_id.h"
 #include "forms/host/host_calls.h"
 #include "forms/package/package_exception.h"
 #include "pellumo/api/pelu_support.h"
@@ -17,6 +19,11 @@ void CheckHostFileError(std::int32_t error)
 {
     if (error != 0)
         throw ASPkgException(error);
+}
+
+template <class Calls> void callHost(Calls calls)
+{
+    CheckHostFileError(tryHost(calls));
 }
 
 // Both sides have the same three bits.
@@ -67,18 +74,19 @@ private:
 // Gathers short writes. The host's own position is set for each transfer.
 class ASPkgFSFile final : public pkg::IPkgFSFile {
 public:
-    explicit ASPkgFSFile(HostFile file)
+    ASPkgFSFile(HostFile file, CAS::Path path)
         : file_(file)
+        , path_(std::move(path))
     {
     }
     ~ASPkgFSFile() override
     {
         try {
-            flushBuffer();
+            if (file_)
+                close();
         } catch (...) {
+            PeluSupport.closeFile(file_); // or the host would keep it
         }
-        if (file_)
-            PeluSupport.closeFile(file_);
     }
 
     std::uint32_t openMode() const override
@@ -95,10 +103,13 @@ public:
 
     std::uint32_t read(void* buffer, std::uint32_t count) override
     {
-        const PlainReading plain(file_);
+        std::uint32_t got = 0;
         flushBuffer();
-        PeluSupport.setFilePosition64(file_, position_);
-        const std::uint32_t got = PeluSupport.readFile(file_, buffer, count);
+        callHost([&] {
+            const PlainReading plain(file_);
+            PeluSupport.setFilePosition64(file_, position_);
+            got = PeluSupport.readFile(file_, buffer, count);
+        });
         position_ += got;
         return got;
     }
@@ -120,11 +131,9 @@ public:
 
     void seek(std::int64_t offset, From from) override
     {
-        if (from == From::end)
-            flushBuffer();
         const std::int64_t base = from == From::start ? 0
             : from == From::current                   ? position_
-                                                      : PeluSupport.getFileSize64(file_);
+                                                      : length();
         std::int64_t target = 0;
         if (__builtin_add_overflow(base, offset, &target) || target < 0)
             throw PackageIOException("illegal seek parameter");
@@ -144,16 +153,35 @@ public:
     void truncate(std::uint64_t length) override
     {
         flushBuffer();
-        PeluSupport.setFileSize64(file_, static_cast<std::int64_t>(length));
+        callHost([&] { PeluSupport.setFileSize64(file_, static_cast<std::int64_t>(length)); });
     }
 
     std::shared_ptr<pkg::IPkgFSFileName> fileName() const override
     {
-        return MakeASPkgFSFileName(
-            CAS::Path::own(PeluSupport.getFilePath(file_), PeluSupport.getFileFileSystem(file_)));
+        return MakeASPkgFSFileName(path_);
+    }
+
+    void replaceFile(const std::shared_ptr<pkg::IPkgFSFileName>& replaced) override
+    {
+        const CAS::Path& target = hostPathOf(*replaced);
+        try {
+            xqFileId::fromHostPath(path_.fileSystem(), path_.handle())
+                .moveTo(xqFileId::fromHostPath(target.fileSystem(), target.handle()), true);
+        } catch (const xqException&) {
+            throw PackageIOException(PackageError::writeFailed);
+        }
+        path_ = target;
     }
 
 private:
+    std::int64_t length()
+    {
+        flushBuffer();
+        std::int64_t length = 0;
+        callHost([&] { length = PeluSupport.getFileSize64(file_); });
+        return length;
+    }
+
     void flushBuffer()
     {
         if (const std::uint32_t count = std::exchange(buffered_, 0))
@@ -162,12 +190,17 @@ private:
 
     void writeAt(std::int64_t position, const void* bytes, std::uint32_t count)
     {
-        PeluSupport.setFilePosition64(file_, position);
-        if (PeluSupport.writeFile(file_, bytes, count) < count)
+        std::uint32_t written = 0;
+        callHost([&] {
+            PeluSupport.setFilePosition64(file_, position);
+            written = PeluSupport.writeFile(file_, bytes, count);
+        });
+        if (written < count)
             throw PackageIOException(PackageError::writeFailed);
     }
 
     HostFile file_; // null when closed
+    CAS::Path path_;
     std::int64_t position_ = 0; // behind what is buffered
     std::uint32_t buffered_ = 0;
     char buffer_[4096];
@@ -176,15 +209,25 @@ private:
 std::shared_ptr<pkg::IPkgFSFile> openHostFile(const CAS::Path& path, std::uint16_t mode)
 {
     HostFile file = nullptr;
-    CheckHostFileError(PeluSupport.openFile(path.fileSystem(), path.handle(), mode, &file));
-    return std::make_shared<ASPkgFSFile>(file);
+    callHost([&] {
+        CheckHostFileError(PeluSupport.openFile(path.fileSystem(), path.handle(), mode, &file));
+    });
+    return std::make_shared<ASPkgFSFile>(file, path);
 }
 
-CAS::Path newTempPath(FileSystem fileSystem)
+// No path when the file system has no place for temporary files, or none beside `base`.
+CAS::Path newTempPath(FileSystem fileSystem, Path base = nullptr)
 {
     CAS::Path path;
-    tryHost([&] { path.adopt(PeluSupport.getTempPath(fileSystem, nullptr), fileSystem); });
+    tryHost([&] { path.adopt(PeluSupport.getTempPath(fileSystem, base), fileSystem); });
     return path;
+}
+
+std::shared_ptr<pkg::IPkgFSFile> openNewFile(const CAS::Path& path)
+{
+    if (!path.hasPath())
+        throw PackageIOException("could not create temp file path");
+    return openHostFile(path, fileOpenRead | fileOpenWrite | fileOpenCreate);
 }
 
 }
@@ -202,9 +245,7 @@ std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::createTempFile()
     CAS::Path path = newTempPath(fileSystem_);
     if (!path.hasPath())
         path = newTempPath(PeluSupport.getDefaultFileSystem());
-    if (!path.hasPath())
-        throw PackageIOException("could not create temp file path");
-    return openHostFile(path, fileOpenRead | fileOpenWrite | fileOpenCreate);
+    return openNewFile(path);
 }
 
 std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::reopenTempFile(
@@ -228,14 +269,13 @@ std::shared_ptr<pkg::IPkgFSFileName> ASPkgFileSystem::makeFileName(const std::st
     throw PackageIOException("not supported");
 }
 
-bool ASPkgFileSystem::isSameFile(const pkg::IPkgFSFileName& a, const pkg::IPkgFSFileName& b)
+std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::createReplacement(
+    const std::shared_ptr<pkg::IPkgFSFileName>& name, std::uint32_t mode)
 {
-    return hostPathOf(a).isSame(hostPathOf(b));
-}
-
-void ASPkgFileSystem::replaceFile(const pkg::IPkgFSFileName&, const pkg::IPkgFSFileName&)
-{
-    throw PackageIOException("not supported");
+    const CAS::Path& path = hostPathOf(*name);
+    if (!(mode & pkg::openTruncate) || path.isFile() || path.isFolder())
+        openHostFile(path, fileOpenWrite); // what can't be written isn't replaced
+    return openNewFile(newTempPath(path.fileSystem(), path.handle()));
 }
 
 ASPkgFileSystem& GetASPkgFileSystem(FileSystem fileSystem)

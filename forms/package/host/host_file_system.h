@@ -7,10 +7,9 @@
 #include <exception>
 #include <memory>
 
-// Packages in the host's file systems. Host errors pass through, so that whoever uses this needs
-// tryHost.
+// Packages in the host's file systems.
 
-// A host file call answered with this error.
+// A host file call ended with this error.
 class ASPkgException : public std::exception {
 public:
     explicit ASPkgException(std::int32_t hostError)
@@ -23,7 +22,7 @@ private:
     std::int32_t hostError_;
 };
 
-// There is one for each file system of the host. It makes no names of texts and replaces no files.
+// There is one for each file system of the host. It makes no names of texts.
 class ASPkgFileSystem final : public pkg::IPkgFileSystem {
 public:
     explicit ASPkgFileSystem(FileSystem fileSystem)
@@ -38,9 +37,8 @@ public:
         const std::shared_ptr<pkg::IPkgFSFileName>& name, std::uint32_t mode) override;
     void deleteFile(const pkg::IPkgFSFileName& name) override;
     std::shared_ptr<pkg::IPkgFSFileName> makeFileName(const std::string& path) override;
-    bool isSameFile(const pkg::IPkgFSFileName& a, const pkg::IPkgFSFileName& b) override;
-    void replaceFile(
-        const pkg::IPkgFSFileName& tempFile, const pkg::IPkgFSFileName& replaced) override;
+    std::shared_ptr<pkg::IPkgFSFile> createReplacement(
+        const std::shared_ptr<pkg::IPkgFSFileName>& name, std::uint32_t mode) override;
 
 private:
     FileSystem fileSystem_;

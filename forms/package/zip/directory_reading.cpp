@@ -76,7 +76,8 @@ DirectoryPlace readEndOfCentralDir(
     place.entryCount = numbers.next<std::uint16_t>();
     place.size = numbers.next<std::uint32_t>();
     place.offset = numbers.next<std::uint32_t>();
-    if (const auto length = numbers.next<std::uint16_t>())
+    const auto length = numbers.next<std::uint16_t>();
+    if (length > 0 && position + endRecordSize < fileSize)
         properties.setProperty(
             "/", kPkgPropComment, readExactly(file, length, PackageError::shortComment), true);
     const bool needsZip64
@@ -157,6 +158,8 @@ ZpCentralDir readCentralDirectory(IPkgFSFile& file, PkgPropertyMgr& properties)
     file.seek(static_cast<std::int64_t>(place.offset));
     for (std::uint64_t i = 0; i < place.entryCount; ++i) {
         auto entry = readCentralDirHeader(file, properties);
+        if (entry->name == "/") // some programs list the root
+            continue;
         properties.setProperty(entry->name, kPkgPropDate, toHex(entry->date), true);
         properties.setProperty(entry->name, kPkgPropTime, toHex(entry->time), true);
         directory.addEntry(std::move(entry));

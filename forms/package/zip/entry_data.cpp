@@ -55,9 +55,10 @@ std::uint32_t EntryDataReader::readStored(void* buffer, std::size_t count)
     if (wanted == 0)
         return 0;
     seekTo(*range_.file, position_);
-    const std::uint32_t got = range_.file->read(buffer, wanted);
-    position_ += got;
-    return got;
+    if (range_.file->read(buffer, wanted) < wanted) // somebody cut the file
+        throw PackageException(PackageError::inflateFailed);
+    position_ += wanted;
+    return wanted;
 }
 
 std::size_t EntryDataReader::inflate(char* buffer, std::size_t count)

@@ -15,7 +15,8 @@ ZipPkgStreamBuf::pos_type ZipPkgStreamBuf::seekoff(
     const std::uint64_t base = from == std::ios_base::beg ? 0
         : from == std::ios_base::cur                      ? position()
                                                           : size();
-    return seekpos(static_cast<off_type>(base) + offset, mode);
+    off_type target = 0;
+    return seekpos(__builtin_add_overflow(base, offset, &target) ? off_type(-1) : target, mode);
 }
 
 ZipPkgStreamBuf::pos_type ZipPkgStreamBuf::seekpos(pos_type target, std::ios_base::openmode)

@@ -43,6 +43,16 @@ int systemFlags(std::uint32_t mode)
     }
 }
 
+// A link stays a link; what it leads to is replaced.
+fs::path targetOf(const std::string& path)
+{
+    std::error_code error;
+    const fs::path target = fs::weakly_canonical(path, error);
+    if (error)
+        throwSystemError(error.value());
+    return target;
+}
+
 class BasePkgFSFileName final : public IPkgFSFileName {
 public:
     BasePkgFSFileName(BasePkgFileSystem& fileSystem, std::string path)
@@ -132,6 +142,15 @@ public:
 
     std::shared_ptr<IPkgFSFileName> fileName() const override { return name_; }
 
+    void replaceFile(const std::shared_ptr<IPkgFSFileName>& replaced) override
+    {
+        // The new data has to be on the disk before the old is gone.
+        if (::fsync(descriptor_) != 0
+            || ::rename(name_->path().c_str(), targetOf(replaced->path()).c_str()) != 0)
+            throwSystemError();
+        name_ = replaced;
+    }
+
 private:
     static off_t at(std::uint64_t position) { return static_cast<off_t>(position); }
 
@@ -191,14 +210,23 @@ std::string BasePkgFileSystem::nextTempName()
     char name[32];
     std::snprintf(name, sizeof name, "ucf%05X%04X", static_cast<unsigned>(::getpid()),
         static_cast<unsigned>(nameMask_ ^ turned));
-    return tempFolder_ + name;
+    return name;
 }
 
 std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createTempFile()
 {
-    for (int attempt = 0; attempt < 0x10000 && !tempFolder_.empty(); ++attempt) {
-        const std::string path = nextTempName();
-        const int descriptor = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (tempFolder_.empty())
+        throw PackageIOException(PackageError::noTempFile);
+    return createNewFile(tempFolder_, 0600);
+}
+
+std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createNewFile(
+    const std::string& folder, std::uint32_t permissions)
+{
+    for (int attempt = 0; attempt < 0x10000; ++attempt) {
+        const std::string path = folder + nextTempName();
+        const int descriptor
+            = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
         if (descriptor >= 0)
             return std::make_shared<BasePkgFSFile>(
                 descriptor, makeFileName(path), openRead | openWrite | openTruncate);
@@ -224,33 +252,23 @@ std::shared_ptr<IPkgFSFileName> BasePkgFileSystem::makeFileName(const std::strin
     return std::make_shared<BasePkgFSFileName>(*this, path);
 }
 
-bool BasePkgFileSystem::isSameFile(const IPkgFSFileName& a, const IPkgFSFileName& b)
+std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createReplacement(
+    const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode)
 {
-    std::error_code error;
-    return fs::equivalent(a.path(), b.path(), error);
-}
+    const std::string path = name->path();
+    const bool mayBeNew = systemFlags(mode) & O_CREAT;
+    struct stat replaced;
+    const bool isThere = ::stat(path.c_str(), &replaced) == 0;
+    if (isThere ? ::access(path.c_str(), W_OK) != 0 : !mayBeNew || errno != ENOENT)
+        throwSystemError();
+    if (isThere && !S_ISREG(replaced.st_mode))
+        throw PackageIOException(PackageError::unsupported);
 
-void BasePkgFileSystem::replaceFile(const IPkgFSFileName& tempFile, const IPkgFSFileName& replaced)
-{
-    // A link stays a link; what it leads to is replaced. The new file stands beside the old one
-    // first, as only there it can take its place at once.
-    std::error_code error;
-    const fs::path target = fs::canonical(replaced.path(), error);
-    fs::path beside = target;
-    beside += "." + fs::path(tempFile.path()).filename().string();
-    if (!error)
-        fs::rename(tempFile.path(), beside, error);
-    if (error == std::errc::cross_device_link)
-        fs::copy_file(tempFile.path(), beside, error);
-    if (!error)
-        fs::permissions(beside, fs::status(target).permissions(), error);
-    if (!error)
-        fs::rename(beside, target, error);
-    if (!error)
-        return;
-    std::error_code ignored;
-    fs::remove(beside, ignored);
-    throw PackageIOException(error.message());
+    // Only a file in the same folder can take its place at once.
+    const auto file = createNewFile(targetOf(path).parent_path() / "", 0666);
+    if (isThere)
+        ::chmod(file->fileName()->path().c_str(), replaced.st_mode);
+    return file;
 }
 
 BasePkgFileSystem& GetBasePkgFileSystem()

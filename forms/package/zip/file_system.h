@@ -45,6 +45,9 @@ public:
     // A file that isn't can only be written from its start to its end.
     virtual bool isSeekable() const { return true; }
     virtual std::shared_ptr<IPkgFSFileName> fileName() const = 0;
+    // Puts the file in the place of another, whose name it has from then on. When that fails, the
+    // other one is as it was.
+    virtual void replaceFile(const std::shared_ptr<IPkgFSFileName>& replaced) = 0;
 };
 
 class IPkgFileSystem {
@@ -62,11 +65,11 @@ public:
     virtual void deleteFile(const IPkgFSFileName& name) = 0;
     virtual std::shared_ptr<IPkgFSFileName> makeFileName(const std::string& path) = 0;
 
-    // Whether the names lead to one file that exists.
-    virtual bool isSameFile(const IPkgFSFileName& a, const IPkgFSFileName& b) = 0;
-    // Puts a closed temporary file in the place of another file. When that fails, the other one is
-    // as it was.
-    virtual void replaceFile(const IPkgFSFileName& tempFile, const IPkgFSFileName& replaced) = 0;
+    // Like createTempFile, but the file is made to replace the named one. It throws where openFile
+    // would with this mode, which has openWrite.
+    virtual std::shared_ptr<IPkgFSFile> createReplacement(
+        const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode)
+        = 0;
 };
 
 // The same file once more, whatever it is open for.
@@ -85,11 +88,12 @@ public:
         const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode) override;
     void deleteFile(const IPkgFSFileName& name) override;
     std::shared_ptr<IPkgFSFileName> makeFileName(const std::string& path) override;
-    bool isSameFile(const IPkgFSFileName& a, const IPkgFSFileName& b) override;
-    void replaceFile(const IPkgFSFileName& tempFile, const IPkgFSFileName& replaced) override;
+    std::shared_ptr<IPkgFSFile> createReplacement(
+        const std::shared_ptr<IPkgFSFileName>& name, std::uint32_t mode) override;
 
 private:
     std::string nextTempName();
+    std::shared_ptr<IPkgFSFile> createNewFile(const std::string& folder, std::uint32_t permissions);
 
     std::string tempFolder_;
     std::uint16_t nameMask_;

@@ -108,18 +108,22 @@ void ZpLocalFileEntry::finish(
 {
     if (!usesZip64_ && (size >= seeZip64 || compressedSize >= seeZip64))
         throw PackageException(PackageError::fileTooBig);
-    if (size == 0)
+    const std::uint64_t dataEnd = dataOffset() + compressedSize;
+    const std::string announced = bytes();
+    if (size == 0) {
         entry_->method = stored;
+        compressedSize = 0;
+    }
     entry_->size = size;
     entry_->compressedSize = compressedSize;
     entry_->crc = leavesOutCRC_ ? 0 : crc;
 
-    const Sizes announced = std::exchange(sizes_, {crc, compressedSize, size});
-    const bool sizesChanged = announced.size != size || announced.compressedSize != compressedSize;
-    const bool isOutdated = isWritten_ && (sizesChanged || announced.crc != crc);
+    const bool sizesChanged = sizes_.size != size || sizes_.compressedSize != compressedSize;
+    sizes_ = {crc, compressedSize, size};
+    const bool isOutdated = isWritten_ && bytes() != announced;
     write(file);
     if (entry_->flags & hasDataDescriptor) {
-        seekIfPossible(file, dataOffset() + compressedSize);
+        seekIfPossible(file, dataEnd);
         writeBytes(file, dataDescriptor());
     } else if (isOutdated && sizesChanged && !file.isSeekable()) {
         throw PackageException(PackageError::badLocalSizes);

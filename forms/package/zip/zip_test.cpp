@@ -23,6 +23,10 @@ public:
     void flush() override { file_->flush(); }
     void truncate(std::uint64_t length) override { file_->truncate(length); }
     std::shared_ptr<IPkgFSFileName> fileName() const override { return file_->fileName(); }
+    void replaceFile(const std::shared_ptr<IPkgFSFileName>& replaced) override
+    {
+        file_->replaceFile(replaced);
+    }
 
 private:
     std::shared_ptr<IPkgFSFile> file_;
