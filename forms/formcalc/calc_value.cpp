@@ -8,18 +8,23 @@
 
 namespace {
 
-// All texts that values hold together. A script that doubles a text in a loop ends here, long
-// before the machine has no memory left.
+// All texts and names that values hold together. A script that doubles a text in a loop ends here,
+// long before the machine has no memory left.
 constexpr std::size_t maxHeldText = std::size_t{1} << 27;
 std::size_t heldText = 0;
+
+void holdText(const xqString& text)
+{
+    if (text.length() > maxHeldText - heldText)
+        throw xqExMemory();
+    heldText += text.length();
+}
 
 struct CalcText : xqObjImpl {
     explicit CalcText(const xqString& text)
         : text(text)
     {
-        if (text.length() > maxHeldText - heldText)
-            throw xqExMemory();
-        heldText += text.length();
+        holdText(text);
     }
     ~CalcText() override { heldText -= text.length(); }
 
@@ -159,6 +164,18 @@ std::uint16_t CalcValue::code() const noexcept
 std::uint16_t CalcValue::messageId() const noexcept
 {
     return isError() ? static_cast<CalcError*>(payload_.shared)->messageId : 0;
+}
+
+CalcAccessor::CalcAccessor(const xqString& name, std::vector<xqObjRef> objects)
+    : name(name)
+    , objects(std::move(objects))
+{
+    holdText(name);
+}
+
+CalcAccessor::~CalcAccessor()
+{
+    heldText -= name.length();
 }
 
 xqCalcException::xqCalcException()

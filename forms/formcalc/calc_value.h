@@ -150,13 +150,10 @@ static_assert(sizeof(CalcValue) == 16);
 
 // What an accessor shares with its copies.
 struct CalcAccessor final : xqObjImpl {
-    CalcAccessor(const xqString& name, std::vector<xqObjRef> objects)
-        : name(name)
-        , objects(std::move(objects))
-    {
-    }
+    CalcAccessor(const xqString& name, std::vector<xqObjRef> objects);
+    ~CalcAccessor() override;
 
-    xqString name;
+    const xqString name;
     // What "#0", "#1" and so on stand for in the name; the first may be null.
     std::vector<xqObjRef> objects;
     // Of a name that calls methods, once they ran.

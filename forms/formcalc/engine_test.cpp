@@ -175,7 +175,7 @@ TEST(FormCalcEngine, ReadsEveryToken)
         {"%null% + null", "null"},
         {"\"a \"\"b\"\"\nc\"", "a \"b\"\nc"},
         {"\"\\u00e9\\uD83D\\uDE00\\n\"", "\u00e9\U0001F600\\n"},
-        {"var größe = 2 größe", "2"},
+        {"var größe‿x = 2 größe‿x", "2"},
         {"1 ; 2\n+ 3 // 4", "4"},
         {"1 (2)", "2"},
         {"var x = 5 x -1", "4"},

@@ -12,6 +12,8 @@ using Kind = CalcSyntax::Kind;
 
 // Brackets and blocks inside each other. Readers of scripts call themselves for each.
 constexpr int maxDepth = 500;
+// From one object to the next. Each step writes the whole name anew.
+constexpr std::size_t maxSteps = 500;
 
 struct BinaryOperator {
     CalcOp op;
@@ -568,8 +570,11 @@ CalcSyntax* Grammar::readAccessor(const xqString& name)
 {
     CalcSyntax* base = findName(name);
     std::vector<CalcSyntax*> parts{base};
-    while (CalcSyntax* step = readStep())
+    while (CalcSyntax* step = readStep()) {
+        if (parts.size() > maxSteps)
+            fail();
         parts.push_back(step);
+    }
     return parts.size() == 1 ? base : make(Kind::path, std::move(parts));
 }
 

@@ -104,8 +104,13 @@ TEST_F(FormCalcHosts, MethodsRunOnceAnEvaluation)
 {
     EXPECT_EQ(run("var n = 0 while (n < 2) do n = n + 1 $.m(1, \"x\"\"y\", null) endwhile"), "5");
     EXPECT_EQ(form.calls.size(), 2);
-    EXPECT_EQ(run("func f(p) do p + p endfunc f($.m(1, \"x\"\"y\", null))"), "10");
-    EXPECT_EQ(form.calls.size(), 1);
+    for (const auto& [script, result] : {
+             ScriptCase{"func f(p) do p + p endfunc f($.m(1, \"x\"\"y\", null))", "10"},
+             ScriptCase{"func f(p) do p = 7 p + p endfunc f($.m(1, \"x\"\"y\", null))", "14"},
+         }) {
+        EXPECT_EQ(run(script), result);
+        EXPECT_EQ(form.calls.size(), 1) << script;
+    }
 }
 
 TEST_F(FormCalcHosts, VariablesReferToObjects)
@@ -134,6 +139,9 @@ TEST_F(FormCalcHosts, KeepDeclarationsFromScriptToScript)
     EXPECT_TRUE(engine.compile(false, false, true));
     EXPECT_EQ(run("func add(n) do 0 endfunc 1 +"), "error 30720");
     EXPECT_EQ(run("add(2) add(2)"), "7");
+    engine.setScriptText("1");
+    EXPECT_TRUE(engine.compile(false, false, true));
+    EXPECT_TRUE(engine.getResult().isNull());
     EXPECT_EQ(run("func add(n) do total = total - n endfunc add(1)"), "6");
     EXPECT_EQ(run("other"), "error 30723");
     engine.setDupsMode(false);
@@ -154,6 +162,8 @@ TEST_F(FormCalcHosts, CancelScriptsThatNeverEnd)
         EXPECT_EQ(run(script), "null") << script;
         EXPECT_FALSE(engine.isBusy());
     }
+    // The long number is negated when the script is compiled.
+    EXPECT_EQ(run(("-\"" + std::string(100000, '1') + '"').c_str()), "null");
     // What the host was asked for last was the last thing to happen.
     form.cancelsAfter = -1;
     form.onResolve = [this] { form.cancelsAfter = 0; };
@@ -193,8 +203,11 @@ TEST_F(FormCalcHosts, EndScriptsThatRunThemselves)
 
 TEST_F(FormCalcHosts, EndScriptsThatFillTheMemory)
 {
-    EXPECT_THROW(
-        run("var s = \"0123456789abcdef\" while (1) do s = Concat(s, s) endwhile"), xqExMemory);
+    for (const char* script : {
+             "var s = \"0123456789abcdef\" while (1) do s = Concat(s, s) endwhile",
+             "var s = Space(1e6) func f(name) do f(name.m(s)) endfunc f(a)",
+         })
+        EXPECT_THROW(run(script), xqExMemory) << script;
 }
 
 class Debugger : public DebugHostIF {

@@ -55,9 +55,11 @@ bool isAscii(char c)
     return static_cast<signed char>(c) >= 0;
 }
 
-bool isUnicodeSpace(char32_t c)
+// Above ASCII. Some join words, as the underscore does.
+bool isNameCharacter(char32_t c)
 {
-    return c == 0xA0 || (c >= 0x2000 && c <= 0x200B) || c == 0x202F || c == 0x3000;
+    return IsAlphanumeric(c) || c == 0x203F || c == 0x2040 || c == 0x2054 || c == 0xFE33
+        || c == 0xFE34 || (c >= 0xFE4D && c <= 0xFE4F) || c == 0xFF3F;
 }
 
 CalcToken keywordOf(std::string_view name)
@@ -102,7 +104,7 @@ bool LexerImpl::skipSpace()
         length = std::min(script_.find('\n', position_), script_.size()) - position_;
     } else if (!isAscii(c)) {
         const auto decoded = DecodeUTF8Char(script_.substr(position_));
-        length = decoded && isUnicodeSpace(decoded->codePoint) ? decoded->length : 0;
+        length = decoded && IsSpaceChar(decoded->codePoint) ? decoded->length : 0;
     }
     position_ += length;
     column_ += static_cast<std::int32_t>(length);
@@ -236,7 +238,7 @@ CalcToken LexerImpl::scanName()
             continue;
         }
         const auto decoded = DecodeUTF8Char(script_.substr(position_ + length));
-        if (!decoded || !IsAlphanumeric(decoded->codePoint)) {
+        if (!decoded || !isNameCharacter(decoded->codePoint)) {
             if (length == 0)
                 return take(decoded ? decoded->length : 1, CalcToken::invalid);
             break;

@@ -119,8 +119,11 @@ void ParserImpl::assignAccessor(const CalcValue& value, const CalcValue& assigne
 {
     if (!scriptHost)
         return;
-    scriptHost->assignAccessor(value.accessor().name, value.accessor().objects, assigned);
+    CalcAccessor& accessor = value.accessor();
+    scriptHost->assignAccessor(accessor.name, accessor.objects, assigned);
     checkCancelled();
+    if (accessor.name.containsChar('(')) // the methods ran just now
+        accessor.callValues = {assigned};
 }
 
 CalcValue ParserImpl::resolveSingle(const CalcValue& value)
@@ -191,13 +194,15 @@ bool ParserImpl::compile(bool keepDeclarations, bool keepCode, bool checkOnly)
         return false;
     const Scoped busy(isBusy_, true);
     code_.reset();
+    result_ = {};
     try {
         compileScript(keepDeclarations, keepCode, checkOnly);
         return true;
     } catch (xqCalcException& exception) {
         result_ = std::move(exception.value);
-        return false;
+    } catch (const CalcCancelled&) {
     }
+    return false;
 }
 
 // Nothing that earlier scripts left is touched before the whole script is known to be right.
@@ -231,17 +236,17 @@ bool ParserImpl::run(bool keepDeclarations, bool alreadyCompiled)
 {
     if (refuseWhenBusy() || (!alreadyCompiled && !compile(keepDeclarations, true, false)) || !code_)
         return false;
+    struct Disposal {
+        ~Disposal() { code.reset(); }
+        std::unique_ptr<CalcCode>& code;
+    } disposal{code_};
+    keepsDeclarations_ = keepDeclarations;
     if (nestedRuns >= maxNestedRuns) {
         result_ = CalcValue::makeError(30722);
         return true;
     }
     const Scoped busy(isBusy_, true);
     const Scoped nested(nestedRuns, nestedRuns + 1);
-    keepsDeclarations_ = keepDeclarations;
-    struct Disposal {
-        ~Disposal() { code.reset(); }
-        std::unique_ptr<CalcCode>& code;
-    } disposal{code_};
     setResult(machine_.run(*code_));
     return true;
 }

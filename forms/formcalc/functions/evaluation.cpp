@@ -31,7 +31,9 @@ CalcValue MessageBox(ParserImpl& engine, CalcArguments arguments)
     const xqString title = textArgument(engine, arguments, 2);
     const auto shownType = static_cast<std::uint32_t>(type < 0 || type > 5 ? 0 : type);
     MessageBoxHostIF* host = engine.messageBoxHost; // there may be none any more
-    return CalcValue::makeNumber(host ? host->show(shownType, message, title) : 0);
+    const std::uint32_t answer = host ? host->show(shownType, message, title) : 0;
+    engine.checkCancelled();
+    return CalcValue::makeNumber(answer);
 }
 
 }

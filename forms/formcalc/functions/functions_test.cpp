@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <map>
 
 namespace {
@@ -206,6 +207,7 @@ TEST_F(FormCalcFunctions, OfChoices)
         {"within(\"10\", \"9\", \"100\")", "1"},
         {"within(\"b\", \"a\", \"\")", "0"},
         {"within(null, 1, 2)", "null"},
+        {"var empty = null within(empty, \"\", \"a\")", "1"},
         {"within(one, 1, 2)", "1"},
         {"exists(5)", "0"},
         {"exists(one)", "1"},
@@ -446,9 +448,12 @@ TEST_F(FormCalcFunctions, ShowMessages)
             std::uint32_t type, const xqString& message, const xqString& title) override
         {
             shown = std::to_string(type) + " " + message.c_str() + " " + title.c_str();
+            if (onShow)
+                onShow();
             return 2;
         }
         std::string shown;
+        std::function<void()> onShow;
     } screen;
     engine.setMessageBoxHost(&screen);
     EXPECT_EQ(run("messagebox(9, \"text\")"), "2");
@@ -456,6 +461,9 @@ TEST_F(FormCalcFunctions, ShowMessages)
     EXPECT_EQ(run("eval(\"messagebox(3, 1, 2)\")"), "2");
     EXPECT_EQ(screen.shown, "3 1 2");
     EXPECT_EQ(run("messagebox(3, null)"), "null");
+    screen.onShow = [this] { form.cancelsAfter = 1; };
+    EXPECT_EQ(run("messagebox(1, 2) one"), "null");
+    EXPECT_EQ(form.requests, 0);
     run("func tell() do messagebox(1, 2) endfunc");
     engine.setMessageBoxHost(nullptr);
     EXPECT_EQ(run("tell()"), "0");

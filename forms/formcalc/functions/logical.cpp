@@ -50,7 +50,8 @@ bool IsWithin(ParserImpl& engine, CalcArguments arguments)
         const double low = engine.toNumber(arguments[1]);
         return isBetween(number, low, engine.toNumber(arguments[2]));
     }
-    if (arguments[0].isText()) {
+    const CalcKind kind = arguments[0].kind();
+    if (kind == CalcKind::text || kind == CalcKind::textVariable) {
         const xqString text = engine.toText(arguments[0]);
         const xqString low = engine.toText(arguments[1]);
         return isBetween(text, low, engine.toText(arguments[2]));

@@ -14,7 +14,9 @@ template <class Request> CalcValue answerTo(ParserImpl& engine, Request request)
     if (!engine.protocolHost)
         return CalcValue::makeText(xqString::getEmpty());
     try {
-        return CalcValue::makeText(engine.toText(request(*engine.protocolHost)));
+        const CalcValue answer = request(*engine.protocolHost);
+        engine.checkCancelled();
+        return CalcValue::makeText(engine.toText(answer));
     } catch (xqExFull& exception) {
         throw xqCalcException(exception);
     }
