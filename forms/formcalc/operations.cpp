@@ -120,8 +120,9 @@ CalcValue ApplyUnaryFormCalc(ParserImpl& engine, CalcOp op, const CalcValue& val
         return CalcValue::makeNumber(isNegation ? -number : number);
     if (isNegation && RoundToText(number) != 0)
         return CalcValue::makeTextOf(-number);
+    // A 0 may have a sign of its own.
     return CalcValue::makeText(
-        ConcatStrings(isNegation ? "-"_xq : "+"_xq, FormatFixedText(number)));
+        ConcatStrings(isNegation ? "-"_xq : "+"_xq, FormatFixedText(std::fabs(number))));
 }
 
 namespace {
