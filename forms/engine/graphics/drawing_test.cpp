@@ -350,4 +350,14 @@ TEST(Drawing, ContentIsScrolled)
     lines.reset();
     EXPECT_EQ(bar.getRecord(), nullptr);
     env.invalidateAll(); // and asks no content that is gone
+
+    Lines other(5);
+    {
+        Bar shortLived(xqGfxScroller::Orientation::vertical);
+        env.verticalScroller = &shortLived;
+        other.attachEnv(env);
+    }
+    env.verticalScroller = nullptr;
+    other.setVerticalRange(0, 9);
+    other.reposition();
 }

@@ -35,22 +35,28 @@ std::int64_t step(
 
 }
 
+xqGfxScroller::~xqGfxScroller()
+{
+    for (xqGfxScrollingEnv* record : records_)
+        record->forgetScroller(*this);
+}
+
 void xqGfxScroller::attach(xqGfxScrollingEnv* record)
 {
     if (!record)
         ThrowEngineError(17868);
-    record_ = record;
+    detach(*record);
+    records_.push_back(record);
 }
 
 void xqGfxScroller::detach(const xqGfxScrollingEnv& record)
 {
-    if (record_ == &record)
-        record_ = nullptr;
+    std::erase(records_, &record);
 }
 
 bool xqGfxScroller::hasOwnView() const
 {
-    return record_ && record_->getObject().usesOwnView;
+    return getRecord() && getRecord()->getObject().usesOwnView;
 }
 
 xqMeasureRect xqGfxScroller::barRect() const
@@ -61,10 +67,11 @@ xqMeasureRect xqGfxScroller::barRect() const
 // The bars of this system are as thin as can be: nothing gives them a thickness.
 void xqGfxScroller::updateMetrics()
 {
-    if (!record_)
+    const xqGfxScrollingEnv* record = getRecord();
+    if (!record)
         return;
-    xqGfxScrollingObj& object = record_->getObject();
-    const xqMeasureRect area = object.getScrollArea(record_->getEnv(), object.getViewRect());
+    xqGfxScrollingObj& object = record->getObject();
+    const xqMeasureRect area = object.getScrollArea(record->getEnv(), object.getViewRect());
     if (orientation_ == Orientation::horizontal) {
         barOrigin_ = area.getBottomLeft();
         barWidth_ = area.getWidth();
@@ -264,6 +271,14 @@ xqGfxScrollingEnv::xqGfxScrollingEnv(xqGfxEnv& env, xqGfxScrollingObj& object)
 xqGfxScrollingEnv::~xqGfxScrollingEnv()
 {
     forEachBar([this](xqGfxScroller& bar) { bar.detach(*this); });
+}
+
+void xqGfxScrollingEnv::forgetScroller(const xqGfxScroller& scroller)
+{
+    for (Axis* axis : {&horizontal_, &vertical_}) {
+        if (axis->scroller == &scroller)
+            axis->scroller = nullptr;
+    }
 }
 
 void xqGfxScrollingEnv::attachScroller(

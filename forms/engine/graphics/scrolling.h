@@ -18,6 +18,7 @@ public:
         : orientation_(orientation)
     {
     }
+    ~xqGfxScroller() override;
     xqClassId getClassId() const override { return classId; }
 
     // The bar for one object that has its own; null for none.
@@ -34,7 +35,8 @@ public:
 
     void attach(xqGfxScrollingEnv* record); // 17868 for null
     void detach(const xqGfxScrollingEnv& record);
-    xqGfxScrollingEnv* getRecord() const { return record_; }
+    // The one attached last, of those that share the bar.
+    xqGfxScrollingEnv* getRecord() const { return records_.empty() ? nullptr : records_.back(); }
     // Puts the bar beside its area.
     void updateMetrics();
     void refreshIfTouched(const xqMeasureRect& changed, const xqMeasureRect& dirty);
@@ -45,7 +47,7 @@ private:
     bool hasOwnView() const;
 
     Orientation orientation_;
-    xqGfxScrollingEnv* record_ = nullptr; // not owned
+    std::vector<xqGfxScrollingEnv*> records_; // not owned
     xqMeasurePoint barOrigin_;
     xqMeasurement barWidth_;
     xqMeasurement barHeight_;
@@ -154,6 +156,7 @@ public:
     }
 
 private:
+    friend class xqGfxScroller;
     friend class xqGfxScrollingObj;
     using Distance = xqMeasurement (xqGfxScrollingObj::*)(std::int64_t, std::int64_t) const;
     struct Axis {
@@ -161,6 +164,7 @@ private:
         xqGfxScroller* scroller = nullptr;
         std::unique_ptr<xqGfxScroller> ownScroller;
     };
+    void forgetScroller(const xqGfxScroller& scroller);
     void attachScroller(Axis& axis, xqGfxScroller* shared, const xqGfxScrollingObj::Range& range);
     xqMeasurement distanceTo(std::int64_t target, std::int64_t position, Distance distance) const;
     void moveCaret(const xqMeasurePoint& by, const xqMeasureRect& area);
