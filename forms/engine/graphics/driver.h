@@ -97,7 +97,7 @@ public:
     virtual void setRunText(std::u32string_view) { }
     virtual void beginRun(std::u32string_view, std::int64_t) { }
     virtual void endRun() { }
-    virtual void setRunStyle(std::int64_t, std::int64_t) { }
+    virtual void setRunStyle(std::int64_t, std::int64_t) { } // its start in that text, its length
     virtual void setRunClusters(const xqGfxClusterList&, bool) { }
     virtual std::int32_t getTextMode() const { return 2; }
     // Whether it wants to hear where the styles inside a text begin and end.

@@ -116,17 +116,20 @@ private:
     xqGfxDriver& driver_;
 };
 
-// Through which what is shown tells that it must be drawn again.
+// Through which what is shown tells that it must be drawn again: in every environment, or in one
+// alone (null for every one).
 class xqGfxConnect {
 public:
     virtual ~xqGfxConnect() = default;
     virtual void invalidate(const xqMeasureRect& rect, bool flag) = 0;
-    virtual void invalidateIn(xqGfxEnv&, const xqMeasureRect& rect, bool flag)
+    virtual void invalidateTarget(xqGfxEnv* target, const xqMeasureRect& rect, bool flag) = 0;
+    // For one part of what is shown.
+    virtual void invalidateIn(const xqGfxContext*, const xqMeasureRect& rect, bool flag)
     {
         invalidate(rect, flag);
     }
-    virtual void invalidateTarget(xqObj* target, const xqMeasureRect& rect, bool flag) = 0;
-    virtual void invalidateTargetIn(xqGfxEnv&, xqObj* target, const xqMeasureRect& rect, bool flag)
+    virtual void invalidateTargetIn(
+        const xqGfxContext*, xqGfxEnv* target, const xqMeasureRect& rect, bool flag)
     {
         invalidateTarget(target, rect, flag);
     }
