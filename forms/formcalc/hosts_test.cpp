@@ -128,6 +128,8 @@ TEST_F(FormCalcHosts, VariablesReferToObjects)
     EXPECT_EQ(run("var x = field var x = 3 x"), "3");
     EXPECT_EQ(run("foreach v in (field, 4) do v endfor"), "4");
     EXPECT_EQ(form.field->value, "7");
+    // Texts are compared as such, whatever stands for them.
+    EXPECT_EQ(run("var x = field x = \"a\" (x == \"a\") + (x <> \"b\") + (x < \"b\")"), "3");
 }
 
 TEST_F(FormCalcHosts, KeepDeclarationsFromScriptToScript)

@@ -90,19 +90,19 @@ bool CompareFormCalc(ParserImpl& engine, CalcOp op, const CalcValue& left, const
     const CalcValue b = resolvedSingle(engine, right);
     if (a.isObject() && b.isObject() && (op == CalcOp::eq || op == CalcOp::ne))
         return (a.object() == b.object()) == (op == CalcOp::eq);
-    if (IsNumeric(a) && IsNumeric(b))
-        return holds(op, engine.toNumber(a) <=> engine.toNumber(b));
-    if (a.isText() && b.isText())
-        return holds(op, a.text().compare(b.text()));
+    const CalcValue valueA = engine.objectValue(a);
+    const CalcValue valueB = engine.objectValue(b);
+    if (valueA.isText() && valueB.isText() && !(IsNumeric(valueA) && IsNumeric(valueB)))
+        return holds(op, valueA.text().compare(valueB.text()));
 
-    const auto isNull = [&](const CalcValue& value) {
+    const auto isNull = [&engine](const CalcValue& value, const CalcValue& behind) {
         return engine.comparesReferences() ? value.isNull()
-                                           : engine.kindOf(value) == CalcKind::null;
+                                           : engine.kindOf(behind) == CalcKind::null;
     };
-    const bool isNullA = isNull(a);
-    const bool isNullB = isNull(b);
-    const double x = engine.toNumber(a);
-    const double y = engine.toNumber(b);
+    const bool isNullA = isNull(a, valueA);
+    const bool isNullB = isNull(b, valueB);
+    const double x = engine.toNumber(valueA);
+    const double y = engine.toNumber(valueB);
     if (!isNullA && !isNullB)
         return holds(op, x <=> y);
     return op == CalcOp::ne ? isNullA != isNullB
