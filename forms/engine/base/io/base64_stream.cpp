@@ -19,19 +19,14 @@ public:
     bool isAtEnd() override { return isEnded_ && encoded_.empty(); }
 
 private:
-    // In whole groups of three bytes, until the last one.
     void encodeMore(std::size_t size)
     {
         std::string bytes(size / 4 * 3 + 3, '\0');
-        std::size_t count = 0;
-        while (count < bytes.size()) {
-            const std::size_t part = getWrapped()->read(bytes.data() + count, bytes.size() - count);
-            if (part == 0)
-                break;
-            count += part;
-        }
-        isEnded_ = count < bytes.size() || getWrapped()->isAtEnd();
-        encoder_.encode({bytes.data(), count}, isEnded_, encoded_);
+        const std::size_t count = getWrapped()->read(bytes.data(), bytes.size());
+        encoder_.encode({bytes.data(), count}, encoded_);
+        isEnded_ = count == 0 || getWrapped()->isAtEnd();
+        if (isEnded_)
+            encoder_.finish(encoded_);
     }
 
     Base64Encoder encoder_;

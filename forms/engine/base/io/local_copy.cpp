@@ -19,19 +19,20 @@ xqString xqLocalCopy::resolve(const xqFileId& file)
     url_ = file.getName();
     if (url_.containsChar(':'))
         if (xqProtocol* protocol = LookupNamedProtocol(ParseUrl(url_).scheme))
-            return fetch(protocol);
+            return fetch(*protocol, url_);
     if (IsFileUrl(url_))
         return localPath_ = CutFileUrl(url_);
     if (!url_.find("://"))
         return localPath_ = url_;
-    return fetch(LookupProtocol(ParseUrl(url_).scheme));
+    if (xqProtocol* protocol = LookupProtocol(ParseUrl(url_).scheme))
+        return fetch(*protocol, url_);
+    ThrowEngineError(16654);
 }
 
-xqString xqLocalCopy::fetch(xqProtocol* protocol)
+xqString xqLocalCopy::fetch(xqProtocol& protocol, const xqString& url)
 {
-    if (!protocol)
-        ThrowEngineError(16654);
-    localPath_ = protocol->getLocalCopy(url_);
+    url_ = url;
+    localPath_ = protocol.getLocalCopy(url);
     isRemote_ = true;
     // A protocol may answer with the very file that the address names.
     const xqString path = ParseUrl(url_).path;

@@ -16,13 +16,12 @@ public:
     // The name of the local file; addresses are fetched, and paths from "file:" addresses start
     // behind the root's slash. Raises 16654 without a protocol for the address.
     xqString resolve(const xqFileId& file);
+    xqString fetch(xqProtocol& protocol, const xqString& url);
     // What is written to the temporary file goes to the address at the upload.
     void prepareUpload(const xqFileId& address, const xqString& temporaryName);
     void upload(); // nothing for what was local all along
 
 private:
-    xqString fetch(xqProtocol* protocol);
-
     xqString url_;
     xqString localPath_;
     bool isRemote_ = false;

@@ -10,8 +10,6 @@ namespace {
 // Positions are never outside the content.
 class MemoryImpl : public xqStreamFileImpl {
 public:
-    virtual std::string_view content() const = 0;
-
     std::size_t read(char* buffer, std::size_t size) override
     {
         const std::size_t count = content().copy(buffer, size, position_);
@@ -85,7 +83,7 @@ xqMemoryStreamFile::xqMemoryStreamFile()
 std::string_view xqMemoryStreamFile::getData()
 {
     flush();
-    return static_cast<const MemoryImpl&>(source()).content();
+    return source().content();
 }
 
 xqString xqMemoryStreamFile::getText()

@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/io/stream_file.h"
 
-// A stream over memory of its own, for writing and reading back.
+// A stream over memory of its own, for writing and reading back. Closing it drops the content.
 class xqMemoryStreamFile : public xqStreamFile {
 public:
     xqMemoryStreamFile();

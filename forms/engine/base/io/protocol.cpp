@@ -1,7 +1,7 @@
 #include "forms/engine/base/io/protocol.h"
 
 #include "forms/engine/base/exceptions.h"
-#include "forms/engine/base/io/file_id.h"
+#include "forms/engine/base/io/local_copy.h"
 
 #include <algorithm>
 #include <vector>
@@ -57,7 +57,7 @@ xqProtocol* LookupNamedProtocol(const xqString& scheme)
 bool xqProtocol::exists(const xqString& url)
 {
     try {
-        xqFileId(getLocalCopy(url)).remove();
+        xqLocalCopy().fetch(*this, url);
         return true;
     } catch (const xqExFull&) {
         return false;

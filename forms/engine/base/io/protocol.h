@@ -28,7 +28,8 @@ public:
     virtual const char* getName() const { return ""; } // empty: for every scheme without its own
     virtual const char* getSeparator() const { return "://"; }
     virtual bool exists(const xqString& url);
-    // The name of a local file with the content. Whoever asked removes it.
+    // The name of a local file with the content. Whoever asked removes it, unless it is the very
+    // file that the address names.
     virtual xqString getLocalCopy(const xqString& url);
     virtual std::string readData(const xqString& url);
     virtual std::string transferData(const xqString& url, const xqString& request);

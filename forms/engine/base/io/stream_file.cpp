@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <exception>
 #include <utility>
 
 namespace {
@@ -36,7 +35,6 @@ std::size_t findLineEnd(std::string_view bytes)
 
 xqStreamFile::xqStreamFile()
     : converter_(&GetUTF8Converter())
-    , exceptionsAtStart_(std::uncaught_exceptions())
 {
 }
 
@@ -56,8 +54,7 @@ xqStreamFile::xqStreamFile(std::unique_ptr<xqStreamFileImpl> source, const xqStr
 xqStreamFile::~xqStreamFile()
 {
     try {
-        // Half a document must not take the place of what the address holds.
-        finish(std::uncaught_exceptions() <= exceptionsAtStart_);
+        finish(false);
     } catch (...) {
         abandon();
     }
@@ -388,6 +385,8 @@ void xqStreamFile::pushTransformer(std::unique_ptr<xqStreamFileTransformer> tran
 
 void xqStreamFile::popTransformer()
 {
+    if (layers_.size() < 2)
+        return;
     settle();
     layers_.pop_back();
 }

@@ -18,13 +18,13 @@ class xqStreamFile {
 public:
     xqStreamFile();
     xqStreamFile(const xqFileId& file, const xqStreamOpenMode& mode);
-    // Closes the stream; errors are lost then, so close what was written. An address that was being
-    // written keeps its old content while an exception passes.
+    // Close what was written: the destructor tells of no errors and sends nothing to an address,
+    // which so never gets half a document.
     virtual ~xqStreamFile();
     xqStreamFile(const xqStreamFile&) = delete;
     xqStreamFile& operator=(const xqStreamFile&) = delete;
 
-    // Addresses are fetched first, and sent when the stream is closed.
+    // Addresses are fetched first, and what was written is sent to them by close.
     void open(const xqFileId& file, const xqStreamOpenMode& mode = {});
     // When the last bytes can't be written, the stream stays open with them.
     void close();
@@ -63,7 +63,7 @@ public:
 
     // On top of what there is.
     void pushTransformer(std::unique_ptr<xqStreamFileTransformer> transformer);
-    void popTransformer();
+    void popTransformer(); // nothing when there is none
 
     xqString getFileName() const;
     xqStreamFileImpl::Kind getImplKind() const { return source().getKind(); }
@@ -96,5 +96,4 @@ private:
     bool isEndReached_ = false;
     const xqCharConverter* converter_;
     std::unique_ptr<xqCharConverter> ownConverter_;
-    int exceptionsAtStart_; // those that were passing already
 };

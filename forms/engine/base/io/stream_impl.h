@@ -40,6 +40,7 @@ public:
 
     virtual Kind getKind() const { return Kind::file; }
     virtual void close() { } // for good; the destructor does it without telling errors
+    virtual std::string_view content() const { return {}; } // of memory
     const xqString& getName() const { return name_; } // of the file; empty for memory
 
 protected:
