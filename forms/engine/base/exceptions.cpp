@@ -10,6 +10,29 @@ void xqExMessageRecord::resolveText()
         hasText = text.loadResource(id);
 }
 
+bool xqException::hasMessageId(std::uint16_t id) const
+{
+    for (std::size_t i = 0; i < getMessageCount(); ++i) {
+        if (getMessage(i).id == id)
+            return true;
+    }
+    return false;
+}
+
+std::uint16_t xqException::getMessageId(std::size_t index) const
+{
+    return index < getMessageCount() ? getMessage(index).id : 0;
+}
+
+xqString xqException::getMessageText() const
+{
+    resolveMessageTexts();
+    xqString text;
+    for (std::size_t i = 0; i < getMessageCount(); ++i)
+        text.append(getMessage(i).text).append("\n");
+    return text;
+}
+
 xqExFull::xqExFull(std::uint16_t messageId, std::uint32_t severity)
     : messages_{{messageId}}
 {
@@ -32,29 +55,10 @@ xqExFull::xqExFull(std::uint16_t messageId, const xqMessage& message, std::uint3
 {
 }
 
-void xqExFull::resolveMessageTexts()
+void xqExFull::resolveMessageTexts() const
 {
     for (xqExMessageRecord& message : messages_)
         message.resolveText();
-}
-
-bool xqExFull::hasMessageId(std::uint16_t id) const
-{
-    return std::ranges::find(messages_, id, &xqExMessageRecord::id) != messages_.end();
-}
-
-std::uint16_t xqExFull::getMessageId(std::size_t index) const
-{
-    return index < messages_.size() ? messages_[index].id : 0;
-}
-
-xqString xqExFull::getMessageText()
-{
-    resolveMessageTexts();
-    xqString text;
-    for (const xqExMessageRecord& message : messages_)
-        text.append(message.text).append("\n");
-    return text;
 }
 
 void xqExFull::appendMessages(const xqException& other, bool atEnd)

@@ -22,9 +22,16 @@ class xqException {
 public:
     virtual ~xqException() = default;
 
-    virtual void resolveMessageTexts() = 0;
+    // The texts of the messages are there from then on, as far as the host has them.
+    virtual void resolveMessageTexts() const = 0;
     virtual std::size_t getMessageCount() const = 0;
     virtual const xqExMessageRecord& getMessage(std::size_t index) const = 0;
+
+    bool hasMessageId(std::uint16_t id) const;
+    std::uint16_t getFirstMessageId() const { return getMessageId(0); }
+    std::uint16_t getMessageId(std::size_t index) const; // 0 past the end
+    // Every text, each followed by "\n"; null without messages.
+    xqString getMessageText() const;
 
     // Carried for those who catch; the engine's own errors have 0.
     std::uint32_t severity = 0;
@@ -40,29 +47,24 @@ public:
     explicit xqExFull(const xqMessage& message, std::uint32_t severity = 0);
     xqExFull(std::uint16_t messageId, const xqMessage& message, std::uint32_t severity = 0);
 
-    void resolveMessageTexts() override;
+    void resolveMessageTexts() const override;
     std::size_t getMessageCount() const override { return messages_.size(); }
     const xqExMessageRecord& getMessage(std::size_t index) const override
     {
         return messages_[index];
     }
 
-    bool hasMessageId(std::uint16_t id) const;
-    std::uint16_t getFirstMessageId() const { return getMessageId(0); }
-    std::uint16_t getMessageId(std::size_t index) const; // 0 past the end
-    // Every text, each followed by "\n"; null without messages.
-    xqString getMessageText();
     // In front they stand in reverse order.
     void appendMessages(const xqException& other, bool atEnd);
 
 private:
-    std::vector<xqExMessageRecord> messages_;
+    mutable std::vector<xqExMessageRecord> messages_; // whose texts are looked up late
 };
 
 // No memory is left, or a size is beyond what there can be. Its one message is 16583.
 class xqExMemory : public xqException, public std::bad_alloc {
 public:
-    void resolveMessageTexts() override { }
+    void resolveMessageTexts() const override { }
     std::size_t getMessageCount() const override { return 1; }
     const xqExMessageRecord& getMessage(std::size_t index) const override;
 };

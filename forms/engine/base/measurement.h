@@ -3,6 +3,7 @@
 #include "forms/engine/base/xq_string.h"
 
 #include <compare>
+#include <concepts>
 #include <cstdint>
 
 // The unit that a length is shown in. The low four bits tell its family, whose units share one
@@ -71,11 +72,19 @@ public:
     xqMeasurement& operator-=(const xqMeasurement& other);
     xqMeasurement& operator*=(std::int64_t factor);
     xqMeasurement& operator/=(std::int64_t divisor); // towards zero
+    xqMeasurement& operator*=(std::floating_point auto) = delete; // ScaleMeasurement does that
+    xqMeasurement& operator/=(std::floating_point auto) = delete;
     xqMeasurement operator-() const { return {unit_, -steps_}; }
     friend xqMeasurement operator+(xqMeasurement a, const xqMeasurement& b) { return a += b; }
     friend xqMeasurement operator-(xqMeasurement a, const xqMeasurement& b) { return a -= b; }
-    friend xqMeasurement operator*(xqMeasurement a, std::int64_t factor) { return a *= factor; }
-    friend xqMeasurement operator/(xqMeasurement a, std::int64_t divisor) { return a /= divisor; }
+    friend xqMeasurement operator*(xqMeasurement a, std::integral auto factor)
+    {
+        return a *= factor;
+    }
+    friend xqMeasurement operator/(xqMeasurement a, std::integral auto divisor)
+    {
+        return a /= divisor;
+    }
     void makeAbsolute() { steps_ = steps_ < 0 ? -steps_ : steps_; }
 
     // Onto the grid: down, or to the nearest line.

@@ -54,7 +54,7 @@ TEST_F(EngineMessages, ErrorsLookTheirTextsUpWhenAsked)
 {
     try {
         ThrowEngineError(16984);
-    } catch (xqException& error) {
+    } catch (const xqException& error) {
         EXPECT_EQ(error.severity, 0u);
         EXPECT_FALSE(error.getMessage(0).hasText);
         error.resolveMessageTexts();
@@ -72,8 +72,8 @@ TEST_F(EngineMessages, ErrorsLookTheirTextsUpWhenAsked)
         throw xqExMemory();
     } catch (const std::bad_alloc& error) {
         const auto& memory = dynamic_cast<const xqException&>(error);
-        EXPECT_EQ(memory.getMessage(0).id, 16583);
-        EXPECT_EQ(memory.getMessage(0).text, "There is not enough memory.");
+        EXPECT_EQ(memory.getFirstMessageId(), 16583);
+        EXPECT_EQ(memory.getMessageText(), "There is not enough memory.\n");
     }
 }
 

@@ -37,7 +37,7 @@ public:
     xqObjRef replaceAt(std::size_t index, xqObjRef element);
     xqObjRef takeAt(std::size_t index); // null past the end
     bool remove(const xqObjRef& element); // the first of them
-    void removeAll() { ensure().clear(); }
+    void removeAll();
     void reserve(std::size_t count) { ensure().reserve(count); }
     std::optional<std::size_t> indexOf(const xqObjImpl* element) const;
     // Another list of the same objects; null for an empty one.

@@ -145,6 +145,12 @@ bool xqObjArrayList::remove(const xqObjRef& element)
     return index && (takeAt(*index), true);
 }
 
+// The objects end when the list is empty already: they may ask for it.
+void xqObjArrayList::removeAll()
+{
+    const std::vector<xqObjRef> removed = std::exchange(ensure(), {});
+}
+
 xqObjArrayList xqObjArrayList::clone() const
 {
     if (getCount() == 0)

@@ -24,8 +24,9 @@ public:
 };
 
 // An object that lives as long as an xqRef points at it. It starts without any: take it into one at
-// once, and never make one of `this` in a constructor or destructor, as its end would delete the
-// object. A plain pointer owns nothing, and any number of xqRefs can be made of it.
+// once, and never make one of `this` in a constructor, as its end would delete the object. One that
+// is made in a destructor must end there. A plain pointer owns nothing, and any number of xqRefs can
+// be made of it.
 class xqObjImpl : public xqObj {
 public:
     xqObjImpl() = default;
@@ -38,12 +39,17 @@ public:
     void addRef() const noexcept { ++references_; }
     void removeRef() const noexcept
     {
-        if (--references_ == 0)
+        if (--references_ == 0) {
+            references_ = endingReferences;
             delete this;
+        }
     }
     std::uint32_t getReferenceCount() const noexcept { return references_; }
 
 private:
+    // The destructor may tell others of the object, whose references must not delete it again.
+    static constexpr std::uint32_t endingReferences = 1U << 31;
+
     mutable std::uint32_t references_ = 0;
 };
 

@@ -28,8 +28,9 @@ public:
         if (onNotify)
             onNotify();
     }
-    void peerDetached(xqPeerImpl&) override
+    void peerDetached(xqPeerImpl& source) override
     {
+        const xqPeer held = &source; // also while the source ends
         log_.push_back(name_ + " detached");
         if (onDetached)
             onDetached();

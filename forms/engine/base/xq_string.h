@@ -41,7 +41,7 @@ public:
     // Doesn't copy the text, which must live as long as every copy of the string: for constants
     // only.
     static xqString borrow(std::string_view text) noexcept;
-    // The localised text of an engine message; null when there is none.
+    // The localised text of an engine message; empty when there is none, as without a host.
     static xqString fromResource(std::uint16_t messageId);
 
     xqString(const xqString& other) noexcept
@@ -61,9 +61,10 @@ public:
     xqString& operator=(const xqString& other) noexcept { return *this = xqString(other); }
     xqString& operator=(xqString&& other) noexcept
     {
-        std::swap(text_, other.text_);
-        std::swap(length_, other.length_);
-        std::swap(isCounted_, other.isCounted_);
+        xqString taken(std::move(other)); // the other one is null from then on
+        std::swap(text_, taken.text_);
+        std::swap(length_, taken.length_);
+        std::swap(isCounted_, taken.isCounted_);
         return *this;
     }
     ~xqString() { release(); }

@@ -89,6 +89,10 @@ TEST(XqString, NoTextDiffersFromEmptyText)
 
     const xqString other = owned("text");
     EXPECT_EQ(null.append(other).c_str(), other.c_str());
+    xqString target = owned("old");
+    target = std::move(null);
+    EXPECT_EQ(target, "text");
+    EXPECT_TRUE(null.isNull());
 }
 
 TEST(XqString, TakesTextWithoutItsMark)
