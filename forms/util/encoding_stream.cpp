@@ -1,5 +1,6 @@
 #include "forms/util/encoding_stream.h"
 
+#include "forms/engine/base/base64.h"
 #include "forms/util/host_callback.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -22,26 +23,15 @@ class CBase64Encoder final : public CFilter {
 public:
     std::string filter(std::string_view input) override
     {
-        constexpr char alphabet[]
-            = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-        carry_.append(input);
-        const std::size_t keep = input.empty() ? 0 : carry_.size() % 3;
-        const std::size_t end = carry_.size() - keep;
         std::string output;
-        for (std::size_t i = 0; i < end; i += 3) {
-            const std::size_t count = std::min<std::size_t>(3, end - i);
-            std::uint32_t group = 0;
-            for (std::size_t j = 0; j < 3; ++j)
-                group = group << 8 | (j < count ? static_cast<unsigned char>(carry_[i + j]) : 0);
-            for (std::size_t j = 0; j < 4; ++j)
-                output += j <= count ? alphabet[group >> (18 - 6 * j) & 0x3F] : '=';
-        }
-        carry_.erase(0, end);
+        encoder_.encode(input, output);
+        if (input.empty())
+            encoder_.finish(output);
         return output;
     }
 
 private:
-    std::string carry_; // what does not fill a group yet
+    Base64Encoder encoder_{false};
 };
 
 class CHexEncoder final : public CFilter {

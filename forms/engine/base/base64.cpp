@@ -87,27 +87,48 @@ std::size_t GetBase64EncodedLength(std::size_t byteCount, bool wraps)
     return length + (wraps ? (length - 1) / lineLength : 0);
 }
 
-void Base64Encoder::encode(std::string_view bytes, bool isLast, std::string& output)
+// One to three bytes.
+void Base64Encoder::writeGroup(std::string_view bytes, std::string& output)
 {
-    output.reserve(output.size() + GetBase64EncodedLength(bytes.size(), wraps_) + 1);
-    while (!bytes.empty() && (bytes.size() >= 3 || isLast)) {
-        if (wraps_ && written_ > 0 && written_ % lineLength == 0)
-            output += '\n';
-        const std::size_t count = std::min<std::size_t>(bytes.size(), 3);
-        std::uint32_t bits = 0;
-        for (std::size_t i = 0; i < 3; ++i)
-            bits = bits << 8 | (i < count ? static_cast<unsigned char>(bytes[i]) : 0U);
-        for (std::size_t i = 0; i < 4; ++i)
-            output += i <= count ? alphabet[bits >> (18 - 6 * i) & 63] : '=';
-        written_ += 4;
-        bytes.remove_prefix(count);
+    if (wraps_ && written_ > 0 && written_ % lineLength == 0)
+        output += '\n';
+    std::uint32_t bits = 0;
+    for (std::size_t i = 0; i < 3; ++i)
+        bits = bits << 8 | (i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0U);
+    for (std::size_t i = 0; i < 4; ++i)
+        output += i <= bytes.size() ? alphabet[bits >> (18 - 6 * i) & 63] : '=';
+    written_ += 4;
+}
+
+void Base64Encoder::encode(std::string_view bytes, std::string& output)
+{
+    if (!rest_.empty()) {
+        const std::string_view missing = bytes.substr(0, 3 - rest_.size());
+        rest_ += missing;
+        bytes.remove_prefix(missing.size());
+        if (rest_.size() < 3)
+            return;
+        writeGroup(rest_, output);
     }
+    for (; bytes.size() >= 3; bytes.remove_prefix(3))
+        writeGroup(bytes.substr(0, 3), output);
+    rest_ = bytes;
+}
+
+void Base64Encoder::finish(std::string& output)
+{
+    if (!rest_.empty())
+        writeGroup(rest_, output);
+    rest_.clear();
 }
 
 xqString EncodeBase64(std::string_view bytes, bool wraps)
 {
     std::string text;
-    Base64Encoder(wraps).encode(bytes, true, text);
+    text.reserve(GetBase64EncodedLength(bytes.size(), wraps));
+    Base64Encoder encoder(wraps);
+    encoder.encode(bytes, text);
+    encoder.finish(text);
     return xqString(text);
 }
 

@@ -14,7 +14,7 @@ std::size_t GetBase64EncodedLength(std::size_t byteCount, bool wraps);
 // with more bits than its byte needs.
 std::string DecodeBase64(std::string_view text);
 
-// Encodes a stream chunk by chunk.
+// Encodes a stream in chunks of any size.
 class Base64Encoder {
 public:
     explicit Base64Encoder(bool wraps = true)
@@ -22,11 +22,14 @@ public:
     {
     }
 
-    // Each chunk but the last is a multiple of three bytes. The last is filled up with "=".
-    void encode(std::string_view bytes, bool isLast, std::string& output);
+    void encode(std::string_view bytes, std::string& output);
+    void finish(std::string& output); // once, after the last chunk
 
 private:
+    void writeGroup(std::string_view bytes, std::string& output);
+
     bool wraps_;
+    std::string rest_; // what isn't a whole group of three bytes yet
     std::size_t written_ = 0; // places the line feeds
 };
 

@@ -7,7 +7,8 @@
 
 xqVklCache& GetVklCache()
 {
-    thread_local xqVklCache cache;
+    // Never destroyed: text is converted until the process ends.
+    thread_local xqVklCache& cache = *new xqVklCache;
     return cache;
 }
 

@@ -50,11 +50,14 @@ TEST(Base64, LinesHave76Characters)
         EXPECT_EQ(text.containsChar('\n'), count > 57);
         EXPECT_NE(text.lastChar(), '\n');
     }
-    Base64Encoder encoder;
-    std::string text;
-    for (std::size_t i = 0; i < bytes.size(); i += 3)
-        encoder.encode(std::string_view(bytes).substr(i, 3), i + 3 >= bytes.size(), text);
-    EXPECT_EQ(EncodeBase64(bytes, true), text);
+    for (const std::size_t size : {1, 2, 3, 5}) {
+        Base64Encoder encoder;
+        std::string text;
+        for (std::size_t i = 0; i < bytes.size(); i += size)
+            encoder.encode(std::string_view(bytes).substr(i, size), text);
+        encoder.finish(text);
+        EXPECT_EQ(EncodeBase64(bytes, true), text) << size;
+    }
 }
 
 TEST(Base64, ChunksMayEndAnywhere)

@@ -3,9 +3,9 @@
 #include <array>
 #include <chrono>
 #include <cstdlib>
-#include <cstring>
 #include <fstream>
 #include <optional>
+#include <sstream>
 #include <string>
 
 namespace {
@@ -27,7 +27,7 @@ struct TraceState {
 
 TraceState& trace()
 {
-    static TraceState state;
+    static TraceState& state = *new TraceState; // used until the process ends
     return state;
 }
 
@@ -84,14 +84,15 @@ void ReadTraceControl()
         if (sign == std::string::npos)
             continue;
         const std::string key = line.substr(0, sign);
-        const char* value = line.c_str() + sign + 1;
-        const std::string name(value, std::strcspn(value, " \t\r"));
+        std::istringstream value(line.substr(sign + 1));
+        std::string name; // up to a space
+        value >> name;
         if (key == "timinglog")
             open(state.timingLog, name);
         else if (key == "scriptlog")
             open(state.scriptLog, name);
         else if (key == "nonZeroOnly")
-            state.isNonZeroOnly = std::atoi(value) != 0;
+            state.isNonZeroOnly = std::atoi(name.c_str()) != 0;
     }
 }
 

@@ -41,7 +41,7 @@ TEST(TraceLog, ControlFileSwitchesTheLogs)
     EXPECT_EQ(std::ranges::count(report, '\n'), 12);
 
     std::ofstream(control) << "nonZeroOnly=1\nother=\nscriptlog=" << scripts.string()
-                           << "\ntiminglog=" << timing.string() << '\n';
+                           << "\ntiminglog= " << timing.string() << '\n';
     WriteTimingReport(true);
     EXPECT_EQ(read(timing), report + "Timing results (ms):\nTiming results complete.\n\n");
     WriteScriptLog("a");
