@@ -12,7 +12,6 @@
 #include "forms/host/cursors.h"
 #include "forms/host/forms_menus.h"
 #include "forms/host/forms_state.h"
-#include "forms/host/framework_use.h"
 #include "forms/host/host_calls.h"
 #include "forms/host/host_tables.h"
 #include "forms/host/notifications.h"
@@ -151,8 +150,6 @@ bool PluginUnload()
     TerminateXMLEngine();
     ReleaseXFADocuments();
     ReleaseBarcodeKeyMaster();
-    ReleaseEngineFramework();
     TerminateXMLEngine();
-    NEFStop();
     return true;
 }
