@@ -201,14 +201,29 @@ std::string normalizeEncodingName(std::string_view name)
     return normalized;
 }
 
-// Of these, ICU has variants that differ in the backslash and the currency signs.
 const char* icuName(const xqCharConverter& converter)
 {
+    // Of these, ICU has variants that differ in the backslash and the currency signs.
     if (converter.getEncodingName() == "IBM-943")
         return "IBM-943_P15A-2003";
     if (converter.getEncodingName() == "IBM-1363")
         return "IBM-1363_P11B-1998";
     return converter.getEncodingName().c_str();
+}
+
+bool hasUTF32Mark(std::string_view bytes)
+{
+    using namespace std::literals;
+    return bytes.starts_with("\xFF\xFE\0\0"sv) || bytes.starts_with("\0\0\xFE\xFF"sv);
+}
+
+UConverter* openConverter(const xqCharConverter& converter, bool hasMark)
+{
+    // ICU's "UTF-32" writes a mark, and reads text without one as big-endian.
+    constexpr CodePage anyUTF32 = 65005, littleEndianUTF32 = 65007;
+    if (converter.getCodePage() == anyUTF32 && !hasMark)
+        return GetVklCache().getConverter("UTF-32LE", littleEndianUTF32);
+    return GetVklCache().getConverter(icuName(converter), converter.getCodePage());
 }
 
 }
@@ -320,9 +335,8 @@ std::string xqGxCharConverter::convert(const xqCharConverter& source, std::strin
         return std::string(bytes);
     if (isUTF16() || isFontSpecific() || source.isUTF16() || source.isFontSpecific())
         return fromUCS4(source.toUCS4(bytes));
-    xqVklCache& cache = GetVklCache();
-    UConverter* from = cache.getConverter(icuName(source), source.getCodePage());
-    UConverter* to = cache.getConverter(icuName(*this), getCodePage());
+    UConverter* from = openConverter(source, hasUTF32Mark(bytes));
+    UConverter* to = openConverter(*this, false);
     return from && to ? xqVklCache::convert(*to, *from, bytes) : std::string();
 }
 

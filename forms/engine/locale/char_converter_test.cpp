@@ -73,6 +73,10 @@ TEST(CharConverter, Converts)
              {"utf8", "font-specific", "\u00E9\u20AC", "\xE9?"},
              {"font-specific", "utf8", "\xE9", "\u00E9"},
              {"utf32be", "font-specific", "\0\0\0a"sv, "a"},
+             {"utf8", "utf32", "a", "a\0\0\0"sv},
+             {"utf32", "utf8", "a\0\0\0"sv, "a"},
+             {"utf32", "utf32le", "a\0\0\0"sv, "a\0\0\0"sv},
+             {"utf32", "utf8", "\0\0\xFE\xFF\0\0\0a"sv, "a"},
              {"utf8", "utf8", "a\xFF", "a\xFF"},
          })
         EXPECT_EQ(convert(from, to, bytes), expected) << from << " " << to;

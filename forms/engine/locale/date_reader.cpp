@@ -1,6 +1,7 @@
 #include "forms/engine/locale/date_eras.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/picture_runs.h"
+#include "forms/engine/locale/plain_digits.h"
 
 #include <array>
 #include <charconv>
@@ -253,8 +254,11 @@ std::optional<LcDate> LcDate::parse(const xqString& text, const xqString& pictur
     const xqLocaleFallbackList& locale, std::int32_t centurySplit)
 {
     const xqLocaleFallbackList own = locale.forValues();
-    const LcDate date(DateReader(text, own).read(picture, centurySplit), own);
-    return date.isValid() ? std::optional(date) : std::nullopt;
+    std::int32_t day = DateReader(text, own).read(picture, centurySplit);
+    if (day == 0)
+        if (const auto typed = FromPlainDigits(text, own, false))
+            day = DateReader(*typed, own).read(picture, centurySplit);
+    return day > 0 ? std::optional(LcDate(day, own)) : std::nullopt;
 }
 
 std::optional<LcDate> LcDate::parseISO(const xqString& text, const xqLocaleFallbackList& locale)

@@ -54,7 +54,7 @@ xqLocaleFallbackList::xqLocaleFallbackList(
 {
     const xqRef<Chain> chain = makeRef<Chain>();
     chain->name = NormalizeFallbackLocaleName(name);
-    chain->id = xqLocaleId(name);
+    chain->id = xqLocaleId(chain->name);
     for (std::string_view part = chain->name;;) {
         if (formLocales)
             if (auto record = formLocales->findRecord(part))
@@ -63,7 +63,7 @@ xqLocaleFallbackList::xqLocaleFallbackList(
             chain->entries.push_back({.builtin = record});
         if (part == "root")
             break;
-        const std::size_t separator = part.rfind('_');
+        const std::size_t separator = part.find_last_of("_@");
         part = separator == part.npos ? "root" : part.substr(0, separator);
     }
     chain->formLocales = std::move(formLocales);

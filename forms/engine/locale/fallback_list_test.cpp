@@ -99,7 +99,7 @@ TEST(FallbackList, TakesWhatALocaleLacksFromItsParents)
                  "Mar; Sunday; AD; MMM D, YYYY; h:MM A; $z,zz9.99|($z,zz9.99); .; ,; $; USD; "},
              {"de-ch.UTF-8",
                  "Mrz; Sonntag; n. Chr.; DD.MM.YYYY; HH:MM; $Sz,zz9.99; .; '; CHF; CHF; "},
-             {"de_DE", "Mrz; Sonntag; n. Chr.; DD.MM.YYYY; HH:MM; z,zz9.99 $; ,; .; €; EUR; "},
+             {"de_DE@euro", "Mrz; Sonntag; n. Chr.; DD.MM.YYYY; HH:MM; z,zz9.99 $; ,; .; €; EUR; "},
              {"ja_JP", "3月; 日曜日; 西暦; YYYY/MM/DD; H:MM; $z,zz9; .; ,; ￥; JPY; "},
              {"fr_FR",
                  "mars; dimanche; ap. J.-C.; D MMM YYYY; HH:MM; z,zz9.99 $; ,; \u00a0; €; EUR; "},
@@ -154,8 +154,9 @@ TEST(FallbackList, KnowsTheLocalesOfItsFormAlone)
 TEST(FallbackList, FindsTheLocaleThatValuesAreWrittenIn)
 {
     for (auto [name, system, expected] : std::initializer_list<std::array<const char*, 3>>{
-             {"de_DE@euro", "C", "de_DE"}, {"zz", "de_DE", "en_US"}, {"", "ja_JP.UTF-8", "ja_JP"},
-             {"", "fr", "fr_FR"}, {"", "C.UTF-8", "en_US"}, {"", "zz_ZZ", "en_US"}}) {
+             {"de_DE@euro", "C", "de_DE"}, {"sr-latn-cs", "C", "sr_Latn_CS"},
+             {"zz", "de_DE", "en_US"}, {"", "ja_JP.UTF-8", "ja_JP"}, {"", "fr", "fr_FR"},
+             {"", "C.UTF-8", "en_US"}, {"", "zz_ZZ", "en_US"}}) {
         setenv("LC_ALL", system, 1);
         EXPECT_EQ(xqLocaleFallbackList(name).forValues().getName(), expected) << name << system;
     }

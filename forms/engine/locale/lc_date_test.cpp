@@ -128,6 +128,7 @@ TEST(LcDate, IsReadByPictures)
             {"en_US", "2004-12-27", "YYYY-'W'WW-e", "2004-W53-1"},
             {"en_US", "2004-12-27", "EEEE, YYYY-'W'WW", "Monday, 2004-W53"},
             {"en_US", "2024-08-06", "E w M/YYYY", "3 1 8/2024"},
+            {"ar_EG", "2005-03-07", "D MMMM YYYY", "7 مارس 2005"},
             {"en_US", none, "YYYY-MM-DD", "2005-03-7"}, {"en_US", none, "YYYY D D", "2005 1 1"},
             {"en_US", none, "YYYY MM G", "2005 03 BC"},
             {"en_US", "2005-03-01", "YYYY MM G", "2005 03 AD"},

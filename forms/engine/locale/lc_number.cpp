@@ -3,6 +3,7 @@
 #include "forms/engine/base/digits.h"
 #include "forms/engine/locale/number_picture.h"
 #include "forms/engine/locale/number_reader.h"
+#include "forms/engine/locale/plain_digits.h"
 
 #include <algorithm>
 #include <array>
@@ -324,10 +325,14 @@ std::optional<LcNumber> LcNumber::parse(
     const auto picture = NumberPicture::find(body);
     if (!picture)
         return std::nullopt;
-    const auto found = ReadFormattedNumber(text, *picture, locale.forValues());
+    const xqLocaleFallbackList own = locale.forValues();
+    auto found = ReadFormattedNumber(text, *picture, own);
+    if (!found)
+        if (const auto typed = FromPlainDigits(text, own, true))
+            found = ReadFormattedNumber(*typed, *picture, own);
     if (!found)
         return std::nullopt;
-    LcNumber number(found->canonicalText, locale);
+    LcNumber number(found->canonicalText, own);
     const auto value = readNumber(number.text_);
     if (!value)
         return std::nullopt;

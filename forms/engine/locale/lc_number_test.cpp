@@ -85,7 +85,14 @@ TEST(LcNumber, IsReadByAPicture)
             {"kr.500", "$z,zz,zz9", "500", "da_DK"}, {",234", "z,zz9", "234"}, {"E0", "9E", none},
             {"5 pcs", "9' pcs'", "5"}, {"  5", "zz9", none}, {"  5", "ZZ9", "5"}, {"5", "9'", none},
             {"５", "９", "5"}, {"5", "９", none}, {"1 234", "z,zz9", "1234", "fr"},
-            {"12 34", "zz,zz9", none, "en"}, {"x 5", "'x'+9", none}, {"x  5", "x*9", "5"},
+            {"12 34", "zz,zz9", none, "en"},
+            // a decimal point where the picture has none
+            {"1,5", "zzz,zz9", none}, {"12.5", "zzz,zz9", none, "de"}, {"1 5", "z,zz9", none, "fr"},
+            {"12,34,567", "zzz,zzz,zz9", "1234567"}, {"1,234.5", "z,zzz.zz", "1234.5"},
+            // typed on a keyboard without the locale's digits
+            {"-1,234.50", "z,zz9.99", "-1234.5", "ar_EG"}, {"50%", "zz9%", "0.50", "fa_IR"},
+            {"ج.م. 7.50", "$ zz9.99", "7.5", "ar_EG"}, {"1,5", "z,zz9", none, "ar_EG"},
+            {"x 5", "'x'+9", none}, {"x  5", "x*9", "5"},
             // where the minus stands when the picture has no place for it
             {"$-5.00", "$z,zz9.99", "-5."}, {"-$5.00", "$z,zz9.99", "-5."},
             {"€ -5,00", "$ z,zz9.99", "-5.", "de_AT"}, {"-5", "-9", "5"}, {"--5", "-9", "-5"},

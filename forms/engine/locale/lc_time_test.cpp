@@ -108,21 +108,22 @@ TEST_F(LcTimeTest, IsWrittenAndReadByPictures)
     for (const char* picture : {"F", "FF", "HHH", "AAA", "zzz", "ZZZZ", "ＨＨＨ", "H'x"})
         EXPECT_EQ(LcTime(numberOf(1)).format(picture), "") << picture;
 
-    for (auto [locale, expected, picture, text] :
-        std::initializer_list<Case>{{"en_US", none, "h:MM", "10:20"}, {"en_US", none, "HH", "10"},
-            {"en_US", "22:20:00.000", "h:MM A", "10:20 pm"}, {"en_US", none, "HH:MM", "24:00"},
-            {"en_US", none, "h:MM A", "13:00 PM"}, {"en_US", none, "HH:MM", "1:00"},
-            {"en_US", none, "HH:MM H", "10:20 10"}, {"en_US", none, "HH:MM:SS", "10:20"},
-            {"en_US", "10:20:00.000", "HH*MM", "10   20"},
-            {"en_US", "08:00:00.000", "HH:MM Z", "10:00 GMT+02:00"},
-            {"en_US", "15:00:00.000", "HH:MM Z", "10:00 EST"},
-            {"en_US", "14:00:00.000", "HH:MM Z", "10:00 EDT"},
-            {"pl_PL", "09:00:00.000", "HH:MM Z", "10:00 CET"},
-            {"en_GB", "09:00:00.000", "HH:MM Z", "10:00 BST"},
-            {"en_GB", none, "HH:MM Z", "10:00 EST"},
-            {"en_US", "05:00:00.000", "HH:MMz", "10:00+0500"},
-            {"en_US", "04:30:00.000", "HH:MMZZ", "10:00+05'30'"},
-            {"en_US", none, "HH:MMZZ", "10:00+05'30"}, {"en_US", none, "HH:MMZZ", "10:00+"}})
+    for (auto [locale, expected, picture, text] : std::initializer_list<Case>{
+             {"en_US", none, "h:MM", "10:20"}, {"en_US", "14:00:00.000", "h A", "2 PM"},
+             {"en_US", none, "MM", "10"}, {"ar_EG", "14:07:00.000", "HH:MM", "14:07"},
+             {"en_US", "22:20:00.000", "h:MM A", "10:20 pm"}, {"en_US", none, "HH:MM", "24:00"},
+             {"en_US", none, "h:MM A", "13:00 PM"}, {"en_US", none, "HH:MM", "1:00"},
+             {"en_US", none, "HH:MM H", "10:20 10"}, {"en_US", none, "HH:MM:SS", "10:20"},
+             {"en_US", "10:20:00.000", "HH*MM", "10   20"},
+             {"en_US", "08:00:00.000", "HH:MM Z", "10:00 GMT+02:00"},
+             {"en_US", "15:00:00.000", "HH:MM Z", "10:00 EST"},
+             {"en_US", "14:00:00.000", "HH:MM Z", "10:00 EDT"},
+             {"pl_PL", "09:00:00.000", "HH:MM Z", "10:00 CET"},
+             {"en_GB", "09:00:00.000", "HH:MM Z", "10:00 BST"},
+             {"en_GB", none, "HH:MM Z", "10:00 EST"},
+             {"en_US", "05:00:00.000", "HH:MMz", "10:00+0500"},
+             {"en_US", "04:30:00.000", "HH:MMZZ", "10:00+05'30'"},
+             {"en_US", none, "HH:MMZZ", "10:00+05'30"}, {"en_US", none, "HH:MMZZ", "10:00+"}})
         EXPECT_EQ(show(LcTime::parse(text, picture, locale)), expected) << picture << ' ' << text;
 }
 

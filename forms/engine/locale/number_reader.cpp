@@ -63,6 +63,8 @@ private:
         bool hasSign = false;
         bool hasDigit = false;
         bool isPastRadix = false;
+        bool hasGroup = false; // a separator was read
+        bool lacksDigit = false; // in the last group
         bool lacksGrouping = false; // no digits may follow
     } state_;
 };
@@ -144,6 +146,7 @@ bool NumberReader::readRun(NumberSymbol symbol, std::size_t count)
             return false;
         state_.number += '.';
         state_.isPastRadix = true;
+        state_.lacksDigit = false;
         return true;
     case ',':
         return repeat([&] { return readGrouping(isFullWidth); });
@@ -187,6 +190,8 @@ bool NumberReader::readDigits(NumberSymbol symbol, std::size_t count)
             if (take(xqString::getSpace(), symbol.isFullWidth) && !state_.isPastRadix)
                 state_.number += '0';
             state_.hasDigit = true;
+        } else {
+            state_.lacksDigit = !state_.hasGroup;
         }
     }
     return true;
@@ -229,19 +234,17 @@ bool NumberReader::readParenthesis(NumberSymbol symbol)
 bool NumberReader::readGrouping(bool isFullWidth)
 {
     const xqString grouping = locale_.getGroupingSymbol();
+    const bool isNoBreakSpace = grouping == "\u00a0"; // which keyboards lack
     const std::size_t start = state_.position;
+    const bool isOwn = take(grouping, isFullWidth);
+    const bool isTaken = isOwn || (isNoBreakSpace && take(xqString::getSpace()));
     // What stands behind no digit belongs to a text before the number: "kr.500".
-    const bool isTaken = take(grouping, isFullWidth);
-    if (isTaken && (state_.position == 0 || isDigit(peek(), isFullWidth)))
-        return true;
-    state_.position = start;
-    if (grouping != "\u00a0") {
-        state_.lacksGrouping = !grouping.isEmpty();
-        return true;
+    if (isTaken && ((isOwn && state_.position == 0) || isDigit(peek(), isFullWidth))) {
+        state_.hasGroup = true;
+        return !state_.lacksDigit; // "1,5" isn't 15
     }
-    // Keyboards have no such space.
-    if (!take(xqString::getSpace()) || !isDigit(peek(), isFullWidth))
-        state_.position = start;
+    state_.position = start;
+    state_.lacksGrouping = !isNoBreakSpace && !grouping.isEmpty();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/picture_runs.h"
+#include "forms/engine/locale/plain_digits.h"
 #include "forms/engine/locale/time_names.h"
 #include "system/clock.h"
 
@@ -19,14 +20,14 @@ public:
 
     bool read(const xqString& picture)
     {
-        return readPicture(picture, GetTimeSymbols(), false) && takeHourOfHalf() && minute_;
+        return readPicture(picture, GetTimeSymbols(), false) && takeHourOfHalf();
     }
     bool readISO(bool hasColons);
     // Milliseconds since midnight GMT.
     std::int32_t getElapsed() const
     {
         const std::int32_t minutes
-            = *hour_ * 60 + *minute_ - offset_.value_or(os::localZone().seconds / 60);
+            = *hour_ * 60 + minute_.value_or(0) - offset_.value_or(os::localZone().seconds / 60);
         return minutes * minuteLength + second_.value_or(0) * 1000 + millisecond_.value_or(0);
     }
 
@@ -190,7 +191,6 @@ bool TimeReader::readISO(bool hasColons)
     }
     if (second_ && readCharacters('.', 1) && !readPart('F', 3))
         return false;
-    minute_ = minute_.value_or(0);
     return isAtEnd() || (readPart('z', hasColons ? 2 : 1) && isAtEnd());
 }
 
@@ -200,11 +200,16 @@ std::optional<LcTime> LcTime::parse(
     const xqString& text, const xqString& picture, const xqLocaleFallbackList& locale)
 {
     LcTime time(0, locale);
-    TimeReader reader(text, time.locale_);
-    if (!reader.read(picture))
-        return std::nullopt;
-    time.elapsed_ = reader.getElapsed();
-    return time;
+    const auto read = [&](const xqString& text) {
+        TimeReader reader(text, time.locale_);
+        if (reader.read(picture))
+            time.elapsed_ = reader.getElapsed();
+        return time.isValid();
+    };
+    if (read(text))
+        return time;
+    const auto typed = FromPlainDigits(text, time.locale_, false);
+    return typed && read(*typed) ? std::optional(time) : std::nullopt;
 }
 
 std::optional<LcTime> LcTime::parseISO(const xqString& text, const xqLocaleFallbackList& locale)

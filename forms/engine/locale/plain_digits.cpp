@@ -1,0 +1,27 @@
+#include "forms/engine/locale/plain_digits.h"
+
+std::optional<xqString> FromPlainDigits(
+    const xqString& text, const xqLocaleFallbackList& locale, bool isNumber)
+{
+    const char32_t zero = locale.getZeroDigit();
+    if (zero == '0' || text.view().find_first_of("0123456789") == std::string_view::npos)
+        return std::nullopt;
+    xqString result = xqString::getEmpty();
+    bool isAfterDigit = false;
+    for (std::size_t position = 0; position < text.length();) {
+        const char32_t c = text.nextCodePoint(position);
+        const bool isDigit = c >= '0' && c <= '9';
+        if (isDigit)
+            result.appendCodePoint(zero + (c - '0'));
+        else if (isNumber && isAfterDigit && c == '.')
+            result.append(locale.getDecimalSymbol());
+        else if (isNumber && isAfterDigit && c == ',')
+            result.append(locale.getGroupingSymbol());
+        else if (isNumber && isAfterDigit && c == '%')
+            result.append(locale.getPercentSymbol());
+        else
+            result.appendCodePoint(c);
+        isAfterDigit = isDigit;
+    }
+    return result;
+}
