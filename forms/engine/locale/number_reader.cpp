@@ -64,7 +64,7 @@ private:
         bool hasDigit = false;
         bool isPastRadix = false;
         bool hasGroup = false; // a separator was read
-        bool lacksDigit = false; // in the last group
+        bool lacksDigit = false; // in the last group of the whole number
         bool lacksGrouping = false; // no digits may follow
     } state_;
 };
@@ -146,7 +146,6 @@ bool NumberReader::readRun(NumberSymbol symbol, std::size_t count)
             return false;
         state_.number += '.';
         state_.isPastRadix = true;
-        state_.lacksDigit = false;
         return true;
     case ',':
         return repeat([&] { return readGrouping(isFullWidth); });
@@ -191,7 +190,7 @@ bool NumberReader::readDigits(NumberSymbol symbol, std::size_t count)
                 state_.number += '0';
             state_.hasDigit = true;
         } else {
-            state_.lacksDigit = !state_.hasGroup;
+            state_.lacksDigit = !state_.hasGroup && (state_.isPastRadix || !picture_.radix);
         }
     }
     return true;
@@ -238,9 +237,10 @@ bool NumberReader::readGrouping(bool isFullWidth)
     const std::size_t start = state_.position;
     const bool isOwn = take(grouping, isFullWidth);
     const bool isTaken = isOwn || (isNoBreakSpace && take(xqString::getSpace()));
-    // What stands behind no digit belongs to a text before the number: "kr.500".
-    if (isTaken && ((isOwn && state_.position == 0) || isDigit(peek(), isFullWidth))) {
-        state_.hasGroup = true;
+    // Between a digit and something else it belongs to a text before the number: "kr.500".
+    const bool isPlaced = !state_.hasDigit || (isOwn && state_.position == 0);
+    if (isTaken && (isPlaced || isDigit(peek(), isFullWidth))) {
+        state_.hasGroup = state_.hasDigit;
         return !state_.lacksDigit; // "1,5" isn't 15
     }
     state_.position = start;

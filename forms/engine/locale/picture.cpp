@@ -340,9 +340,10 @@ Text xqPicture::parseTime(
 Text xqPicture::parseDateTime(const xqString& text, const DateTimeParts& parts,
     const xqLocaleFallbackList& locale, bool isLocal)
 {
+    constexpr std::size_t longestText = 4096; // of a date and a time; every place may be tried
     const std::size_t start = parts.before.length();
-    if (text.length() < start + parts.after.length() || !text.view().starts_with(parts.before)
-        || !text.view().ends_with(parts.after))
+    if (text.length() > longestText || text.length() < start + parts.after.length()
+        || !text.view().starts_with(parts.before) || !text.view().ends_with(parts.after))
         return {};
     const std::size_t end = text.length() - parts.after.length();
 
