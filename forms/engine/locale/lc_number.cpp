@@ -9,6 +9,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -51,13 +52,35 @@ std::size_t countDecimals(const xqString& number)
     return point ? number.length() - *point - 1 : 0;
 }
 
+// The number without its sign, all digits as they stand in the text: there may be more than a
+// double keeps. Nothing when the text isn't plain or has more decimals.
+std::optional<std::string> copyDigits(std::string_view number, std::size_t decimals)
+{
+    number.remove_prefix(number.starts_with('-'));
+    const std::size_t point = std::min(number.find('.'), number.size());
+    std::string_view whole = number.substr(0, point);
+    std::string_view fraction = number.substr(std::min(point + 1, number.size()));
+    whole.remove_prefix(std::min(whole.find_first_not_of('0'), whole.size()));
+    fraction = fraction.substr(0, fraction.find_last_not_of('0') + 1);
+    constexpr const char* digits = "0123456789";
+    if (fraction.size() > decimals || whole.find_first_not_of(digits) != whole.npos
+        || fraction.find_first_not_of(digits) != fraction.npos)
+        return std::nullopt;
+    std::string result(whole.empty() ? "0" : whole);
+    if (decimals > 0)
+        result.append(".").append(fraction).append(decimals - fraction.size(), '0');
+    return result;
+}
+
 // The nudge makes decimal halves, which are seldom exact, round up.
 double roundDecimals(double value, std::size_t precision)
 {
     constexpr double nudge = 1e-15;
+    if (precision >= maxDecimals)
+        return value; // of whose decimals it would be one
     NumberBuffer buffer;
-    const std::string_view text = printNumber(
-        buffer, value + nudge, std::chars_format::fixed, std::min(precision, maxDecimals));
+    const std::string_view text
+        = printNumber(buffer, value + nudge, std::chars_format::fixed, precision);
     std::from_chars(text.data(), text.data() + text.size(), value);
     return value;
 }
@@ -159,8 +182,11 @@ void NumberWriter::setFixed(double value, const xqString& text)
         decimals = std::min(decimals, own - std::min(own, moved));
         hasRadix = decimals > 0;
     }
+    const auto copied = picture_.hasPercent ? std::nullopt : copyDigits(text, decimals);
     NumberBuffer buffer;
-    digits_ = printNumber(buffer, value, std::chars_format::fixed, std::min(decimals, maxDecimals));
+    digits_ = copied
+        ? *copied
+        : printNumber(buffer, value, std::chars_format::fixed, std::min(decimals, maxDecimals));
     if (hasRadix && decimals == 0)
         digits_ += '.';
     const std::size_t width = picture_.integerDigits + hasRadix + decimals;
@@ -173,7 +199,9 @@ void NumberWriter::setScientific(double value)
 {
     const std::size_t integerDigits = std::max<std::size_t>(picture_.integerDigits, 1);
     NumberBuffer buffer;
-    const std::string_view text = printNumber(buffer, value, std::chars_format::scientific,
+    // Decimal halves round up.
+    const double above = std::nextafter(value, value > 0 ? std::numeric_limits<double>::max() : 0);
+    const std::string_view text = printNumber(buffer, above, std::chars_format::scientific,
         integerDigits - 1 + std::min(picture_.fractionDigits, maxDecimals));
     const std::size_t end = text.find('e');
     const char* exponent = text.data() + end + (text[end + 1] == '+' ? 2 : 1);
