@@ -192,18 +192,21 @@ bool matchesCategory(const xqString& picture, std::string_view category, const x
     return matchesSymbols(picture, 0, picture.length(), category, symbols, false);
 }
 
-bool hasValidBody(const xqString& picture, const WrittenClause& clause)
+bool isBody(const xqString& picture, std::size_t start, std::size_t end, std::string_view category)
 {
-    if (clause.isPredefined())
-        return clause.category != "datetime";
-    const std::string_view category = clause.category;
     const xqString* symbols = category == "date" ? &GetDateSymbols()
         : category == "time"                     ? &GetTimeSymbols()
         : category == "text"                     ? &GetTextPictureSymbols()
         : category == "num"                      ? &GetNumberPictureSymbols()
                                                  : nullptr;
-    return symbols
-        && matchesSymbols(picture, clause.bodyStart, clause.end - 1, category, *symbols, true);
+    return symbols && matchesSymbols(picture, start, end, category, *symbols, true);
+}
+
+bool hasValidBody(const xqString& picture, const WrittenClause& clause)
+{
+    if (clause.isPredefined())
+        return clause.category != "datetime";
+    return isBody(picture, clause.bodyStart, clause.end - 1, clause.category);
 }
 
 // A picture with a date and a time, from left to right.
@@ -420,16 +423,21 @@ std::optional<xqPicture::Clause> xqPicture::resolve(
             return fail();
         result.category = xqString(clause->category);
         current = localeOf(*clause, current);
-        if (!clause->isPredefined())
+        position = clause->end;
+        if (!clause->isPredefined()) {
             result.body.append(clause->body);
-        else if (clause->category == "num")
-            result.body.append(expandNumber(clause->name, current, true));
-        else if (clause->category == "datetime")
+        } else if (clause->category == "datetime") {
             result.body.append(
                 current.getDateTimePattern(*findStyle(clause->name), DateTimeForm::clauses));
-        else
-            result.body.append(expandDateOrTime(*clause, current));
-        position = clause->end;
+        } else {
+            const xqString body = clause->category == "num"
+                ? expandNumber(clause->name, current, true)
+                : expandDateOrTime(*clause, current);
+            // The pattern of a form's own locale may be made of clauses.
+            if (body.containsChar('{') && !isBody(body, 0, body.length(), clause->category))
+                return fail();
+            result.body.append(body);
+        }
     }
     result.locale = current.getName();
     return result;

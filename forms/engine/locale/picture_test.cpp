@@ -221,6 +221,8 @@ TEST(Picture, ShowsAndReadsDatesWithTimes)
     const auto form = makeRef<xqLocaleSet>();
     form->registerRecord("xx", {{.datePatterns = {"", "", "", "} datetime.short{} x{"}}});
     const xqLocaleFallbackList own("xx", form);
-    for (const char* picture : {"date.short{}", "datetime.short{}"})
+    for (const char* picture : {"date.short{}", "datetime.short{}"}) {
         EXPECT_FALSE(xqPicture::parse(own, "2024-03-05", picture).isMatch);
+        EXPECT_FALSE(xqPicture::format(own, "2024-03-05T10", picture).isMatch);
+    }
 }
