@@ -32,13 +32,18 @@ xqGfxImageData::xqGfxImageData(const xqGfxImageData& other)
 
 void xqGfxImageData::allocate(std::int32_t newBytesPerRow, std::int32_t newRows, std::uint8_t fill)
 {
-    reset(newBytesPerRow, newRows);
-    std::ranges::fill(pixels, fill);
+    setSizeAndFill(newBytesPerRow, newRows, fill);
+    clearAttributes();
 }
 
 void xqGfxImageData::reset(std::int32_t newBytesPerRow, std::int32_t newRows)
 {
     setSize(newBytesPerRow, newRows);
+    clearAttributes();
+}
+
+void xqGfxImageData::clearAttributes()
+{
     xqGfxImageData fresh;
     fresh.pixels = std::move(pixels);
     fresh.bytesPerRow = bytesPerRow;

@@ -119,4 +119,5 @@ public:
 
 private:
     xqGfxImageData& operator=(const xqGfxImageData&) = default;
+    void clearAttributes();
 };
