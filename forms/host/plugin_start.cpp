@@ -1,7 +1,6 @@
 #include "forms/actions/form_actions.h"
 #include "forms/appearance/font_aliases.h"
 #include "forms/barcode/barcode.h"
-#include "forms/engine/xml/xml_engine.h"
 #include "forms/fields/annot_handler.h"
 #include "forms/fields/field_edit_handler.h"
 #include "forms/fields/field_tree_notifications.h"
@@ -147,9 +146,7 @@ bool PluginUnload()
         DeleteServiceCredentials();
         DestroyFormWorkFlowMgr();
     }
-    TerminateXMLEngine();
     ReleaseXFADocuments();
     ReleaseBarcodeKeyMaster();
-    TerminateXMLEngine();
     return true;
 }

@@ -21,7 +21,7 @@ struct XSLTError {
     std::int32_t column = 0;
 };
 
-// Takes bytes; may be called many times.
+// Takes bytes, UTF-8 where they come from a transformation; may be called many times.
 struct XSLTSink {
     void* data;
     void (*write)(void* data, const char* bytes, std::size_t size);
@@ -38,7 +38,7 @@ struct XSLTClient {
 struct XSLTText {
     const char* bytes;
     std::size_t size;
-    const char* baseURL; // what its relative references belong to
+    const char* baseURL; // what its relative references belong to, without escapes
 };
 
 struct XSLTProcessor {

@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <libxml/parser.h>
+#include <libxml/uri.h>
 #include <libxslt/documents.h>
 #include <libxslt/security.h>
 #include <libxslt/transform.h>
@@ -19,6 +20,10 @@ template <auto release> struct Release {
     template <class T> void operator()(T* object) const { release(object); }
 };
 using Document = std::unique_ptr<xmlDoc, Release<xmlFreeDoc>>;
+struct FreeText {
+    void operator()(void* text) const { xmlFree(text); }
+};
+using Text = std::unique_ptr<char, FreeText>;
 
 constexpr int parseOptions = XML_PARSE_NOENT | XML_PARSE_DTDATTR | XML_PARSE_NOCDATA | XML_PARSE_NONET;
 
@@ -50,7 +55,9 @@ public:
         const XSLTSink sink{&text, [](void* data, const char* bytes, std::size_t size) {
                                 static_cast<std::string*>(data)->append(bytes, size);
                             }};
-        return uri && current->client_.readDocument(current->client_.data, uri, &sink);
+        // Clients name files as they are called.
+        const Text name(uri ? xmlURIUnescapeString(uri, 0, nullptr) : nullptr);
+        return name && current->client_.readDocument(current->client_.data, name.get(), &sink);
     }
 
 private:
@@ -107,16 +114,21 @@ private:
     xmlExternalEntityLoader outerEntityLoader_;
 };
 
-Document parse(const XSLTText& text)
+// The base is that of a folder. The query tells texts of one folder apart, without which document('')
+// would take the input for the stylesheet.
+Document parse(const XSLTText& text, const char* query)
 {
+    const Text base(reinterpret_cast<char*>(xmlURIEscapeStr(
+        reinterpret_cast<const xmlChar*>(text.baseURL), reinterpret_cast<const xmlChar*>(":/"))));
+    const std::string url = std::string(base ? base.get() : "") + query;
     return Document(xmlReadMemory(
-        text.bytes, static_cast<int>(text.size), text.baseURL, nullptr, parseOptions));
+        text.bytes, static_cast<int>(text.size), url.c_str(), nullptr, parseOptions));
 }
 
 XSLTStylesheet compile(const XSLTText* text, const XSLTClient* client)
 {
     const Service service(*client);
-    Document document = parse(*text);
+    Document document = parse(*text, "?stylesheet");
     xsltStylesheet* stylesheet = document ? xsltParseStylesheetDoc(document.get()) : nullptr;
     if (!stylesheet)
         return nullptr;
@@ -125,6 +137,9 @@ XSLTStylesheet compile(const XSLTText* text, const XSLTClient* client)
         xsltFreeStylesheet(stylesheet);
         return nullptr;
     }
+    // Whatever the stylesheet asks for: the client counts on one character set.
+    xmlFree(stylesheet->encoding);
+    stylesheet->encoding = xmlStrdup(reinterpret_cast<const xmlChar*>("UTF-8"));
     return reinterpret_cast<XSLTStylesheet>(stylesheet);
 }
 
@@ -151,7 +166,7 @@ bool transform(XSLTStylesheet handle, const XSLTText* input, const XSLTSink* out
 {
     const Service service(*client);
     auto* stylesheet = reinterpret_cast<xsltStylesheet*>(handle);
-    const Document document = parse(*input);
+    const Document document = parse(*input, "?input");
     if (!document)
         return false;
     const std::unique_ptr<xsltTransformContext, Release<xsltFreeTransformContext>> context(

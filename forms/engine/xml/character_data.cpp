@@ -5,6 +5,7 @@
 #include "forms/engine/base/messages.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 #include <unordered_map>
 
@@ -60,7 +61,7 @@ void xqCharacterDataImpl::load()
 {
     std::string bytes(getDataLength(), '\0');
     if (readRange(bytes.data(), 0, bytes.size()) < bytes.size())
-        ThrowEngineMessage(xqMessage(16649, sourceRanges().at(this).stream->getFileName()));
+        ThrowEngineMessage(xqMessage(16649, getSourceFile()));
     data_ = xqString(bytes);
     forgetRange();
 }
@@ -119,8 +120,32 @@ std::size_t xqCharacterDataImpl::readRange(
     if (!isOnDisk_)
         return data_.view().copy(buffer, count, offset);
     const SourceRange& range = sourceRanges().at(this);
+    // Somebody may still be reading the stream.
+    const std::int64_t position = range.stream->tell();
     range.stream->seek(static_cast<std::int64_t>(range.start + offset));
-    return range.stream->readBytes(buffer, count);
+    const std::size_t read = range.stream->readBytes(buffer, count);
+    range.stream->seek(position);
+    return read;
+}
+
+xqString xqCharacterDataImpl::getSourceFile() const
+{
+    return isOnDisk_ ? sourceRanges().at(this).stream->getFileName() : xqString();
+}
+
+bool xqCharacterDataImpl::isWhitespace() const
+{
+    const auto isBlank = [](std::string_view text) {
+        return text.find_first_not_of(" \t\n\r") == std::string_view::npos;
+    };
+    if (!isOnDisk_)
+        return isBlank(data_.view());
+    std::array<char, 256> piece;
+    for (std::size_t offset = 0; offset < getRangeLength(); offset += piece.size()) {
+        if (!isBlank({piece.data(), readRange(piece.data(), offset, piece.size())}))
+            return false;
+    }
+    return true;
 }
 
 xqProcessingInstructionImpl::xqProcessingInstructionImpl(

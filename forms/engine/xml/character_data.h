@@ -40,6 +40,9 @@ public:
     // loaded.
     void setSourceRange(
         std::shared_ptr<xqStreamFile> stream, std::uint64_t start, std::uint64_t end);
+    // The file that it isn't loaded from yet; empty for memory and for loaded data.
+    xqString getSourceFile() const;
+    bool isWhitespace() const; // or empty; loads nothing
     // Reads a part without loading the rest; the number of bytes.
     std::size_t readRange(char* buffer, std::size_t offset, std::size_t count) const;
 

@@ -357,10 +357,7 @@ void xqNodeImpl::clearDirty()
 
 bool xqNodeImpl::isWhitespaceText() const
 {
-    return isText()
-        && static_cast<const xqCharacterDataImpl*>(this)->getData().view().find_first_not_of(
-               " \t\n\r")
-        == std::string_view::npos;
+    return isText() && static_cast<const xqCharacterDataImpl*>(this)->isWhitespace();
 }
 
 void xqNodeImpl::removeWhitespaceChildren(bool tracksChanges)

@@ -2,7 +2,6 @@
 
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
-#include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/io/encoding_map.h"
@@ -92,6 +91,20 @@ struct xqDOMParser::Handlers {
     {
         guard(data, [&](xqDOMParser& parser) { parser.addComment(text); });
     }
+    // Of a declaration that nobody reads.
+    static void skippedEntity(void* data, const char* name, int isParameterEntity)
+    {
+        guard(data, [&](xqDOMParser& parser) {
+            if (!isParameterEntity)
+                parser.addText("&" + std::string(name) + ";");
+        });
+    }
+    static int unknownEncoding(void* data, const char* name, XML_Encoding* encoding)
+    {
+        auto& parser = *static_cast<xqDOMParser*>(data);
+        parser.isMisnamedUTF8_ = xqCharConverter::codePageFromName(name) == 65001;
+        return !parser.isMisnamedUTF8_ && MapUnknownEncoding(name, *encoding);
+    }
     static void doctypeStart(void* data, const char*, const char*, const char*, int)
     {
         static_cast<xqDOMParser*>(data)->isInDoctype_ = true;
@@ -104,10 +117,10 @@ struct xqDOMParser::Handlers {
     static void declaration(void* data, const char* version, const char* encoding, int)
     {
         guard(data, [&](xqDOMParser& parser) {
-            // External entities have declarations of their own.
-            if (version && parser.sources_.size() == 1)
+            // External entities and fragments have declarations of their own.
+            if (version && parser.sources_.size() == 1 && parser.isWholeDocument())
                 parser.document_->setSource(
-                    parser.sources_[0].stream->getFileName(), encoding ? encoding : "", 0);
+                    parser.document_->getSourceName(), encoding ? encoding : "", 0);
         });
     }
 
@@ -116,17 +129,18 @@ struct xqDOMParser::Handlers {
         guard(data, [&](xqDOMParser& parser) {
             xqDTDElementImpl& element = parser.document_->ensureDTDSchema().declareElement(
                 atomOf(name), DTDContentType(model->type), DTDQuantifier(model->quant));
-            addParticles(element, *model);
+            addParticles(element, *model, 0);
         });
         XML_FreeContentModel(static_cast<xqDOMParser*>(data)->sources_.back().parser, model);
     }
-    static void addParticles(xqDTDElementImpl& parent, const XML_Content& model)
+    // Nobody nests groups this deeply but to fill the stack.
+    static void addParticles(xqDTDElementImpl& parent, const XML_Content& model, int depth)
     {
-        for (unsigned i = 0; i < model.numchildren; ++i) {
+        for (unsigned i = 0; i < model.numchildren && depth < 500; ++i) {
             const XML_Content& child = model.children[i];
             addParticles(parent.addParticle(atomOf(child.name), DTDContentType(child.type),
                              DTDQuantifier(child.quant)),
-                child);
+                child, depth + 1);
         }
     }
     static void attributeDeclaration(void* data, const char* element, const char* attribute,
@@ -139,11 +153,11 @@ struct xqDOMParser::Handlers {
     }
 
     static int externalEntity(
-        XML_Parser expat, const char* context, const char*, const char* systemId, const char*)
+        XML_Parser expat, const char* context, const char*, const char* systemId, const char* publicId)
     {
         bool isRead = false;
         guard(XML_GetUserData(expat), [&](xqDOMParser& parser) {
-            isRead = parser.readExternalEntity(context, systemId);
+            isRead = parser.readExternalEntity(context, systemId, publicId);
         });
         return isRead;
     }
@@ -161,13 +175,16 @@ xqDOMParser::xqDOMParser(xqDocumentImpl& document, xqNodeImpl& target, xqStreamF
         throw xqExMemory();
     sources_.push_back({parser, &stream});
     start_ = stream.tell();
+    options_.allowsLocalFiles = options_.allowsLocalFiles || IsLocalFile(stream);
     setHandlers(parser);
-    if (&target == &document)
+    if (isWholeDocument())
         document.setSource(stream.getFileName(), {}, 0);
 }
 
 xqDOMParser::~xqDOMParser()
 {
+    for (const xqNode& node : open_)
+        node->setOpen(false);
     for (const Source& source : sources_)
         XML_ParserFree(source.parser);
 }
@@ -184,7 +201,8 @@ void xqDOMParser::setHandlers(XML_Parser parser)
     XML_SetXmlDeclHandler(parser, Handlers::declaration);
     XML_SetStartNamespaceDeclHandler(parser, Handlers::namespaceStart);
     XML_SetExternalEntityRefHandler(parser, Handlers::externalEntity);
-    XML_SetUnknownEncodingHandler(parser, MapUnknownEncoding, nullptr);
+    XML_SetSkippedEntityHandler(parser, Handlers::skippedEntity);
+    XML_SetUnknownEncodingHandler(parser, Handlers::unknownEncoding, this);
     XML_SetDoctypeDeclHandler(parser, Handlers::doctypeStart, Handlers::doctypeEnd);
     XML_SetElementDeclHandler(parser, Handlers::elementDeclaration);
     XML_SetAttlistDeclHandler(parser, Handlers::attributeDeclaration);
@@ -195,7 +213,7 @@ void xqDOMParser::setHandlers(XML_Parser parser)
 void xqDOMParser::parseAll()
 {
     while (stylesheet_.isEmpty() && parseBlock()) { }
-    if (sources_.size() == 1 && document_->getFirstChild())
+    if (isWholeDocument())
         document_->setSource(
             document_->getSourceName(), document_->getDeclaredEncoding(), bytesRead_);
 }
@@ -210,7 +228,16 @@ bool xqDOMParser::parseBlock()
         throw xqExMemory();
     const std::size_t count = source.stream->readBytes(buffer, size);
     bytesRead_ += count;
-    checkResult(XML_ParseBuffer(source.parser, static_cast<int>(count), count < size));
+    const int status = XML_ParseBuffer(source.parser, static_cast<int>(count), count < size);
+    // Expat knows UTF-8 by this name alone, and many write "utf8". Nothing was made of the first block
+    // yet, since nothing may stand before the character set.
+    if (std::exchange(isMisnamedUTF8_, false) && XML_ParserReset(source.parser, "UTF-8")) {
+        setHandlers(source.parser);
+        source.stream->seek(start_);
+        bytesRead_ = 0;
+        return true;
+    }
+    checkResult(status);
     return count == size;
 }
 
@@ -267,8 +294,11 @@ void xqDOMParser::startNamespace(const char* prefix, const char* uri)
 void xqDOMParser::startElement(const char* name, const char** attributes)
 {
     flushText();
+    // The end tag closes something, even when an error keeps the element out of the tree.
+    open_.push_back(open_.back());
     const XMLName* elementName = nameOf(name);
     xqElementImpl& element = document_->createElementIn(parent(), elementName);
+    open_.back() = &element;
     for (const auto& [declaration, uri] : declarations_)
         element.addAttribute(declaration, uri);
     declarations_.clear();
@@ -284,8 +314,7 @@ void xqDOMParser::startElement(const char* name, const char** attributes)
     element.setSourceLine(XML_GetCurrentLineNumber(parser));
     element.setOpen(true);
     if (isQueueing_)
-        queue_.push_back({&element, open_.size() - 1});
-    open_.push_back(&element);
+        queue_.push_back({&element, open_.size() - 2});
     if (std::exchange(keepsNext_, false)) {
         kept_ = &element;
         keptStart_ = XML_GetCurrentByteIndex(parser) + XML_GetCurrentByteCount(parser);
@@ -299,7 +328,20 @@ void xqDOMParser::endElement()
     open_.pop_back();
 }
 
-void xqDOMParser::addText(std::string_view text) { text_ += text; }
+void xqDOMParser::addText(std::string_view text)
+{
+    text_ += text;
+    if (!kept_)
+        return;
+    // Line ends, references and other character sets read otherwise than they stand in the file.
+    int offset = 0;
+    int size = 0;
+    const char* input = XML_GetInputContext(sources_.back().parser, &offset, &size);
+    if (!input || !std::string_view(input, static_cast<std::size_t>(size))
+                       .substr(static_cast<std::size_t>(offset))
+                       .starts_with(text))
+        kept_ = nullptr;
+}
 
 // One run of characters is one node, in however many pieces it came.
 void xqDOMParser::flushText()
@@ -319,7 +361,6 @@ void xqDOMParser::flushText()
         document_->createTextIn(parent(), blank->second);
     } else {
         const std::int64_t end = XML_GetCurrentByteIndex(sources_.back().parser);
-        // Text with references isn't in the file as it reads.
         const bool staysInFile
             = isKept && end - keptStart_ == static_cast<std::int64_t>(text_.size());
         xqCharacterDataImpl& node
@@ -349,9 +390,7 @@ void xqDOMParser::addInstruction(const char* target, std::string_view data)
         return;
     flushText();
     const std::string_view name(target);
-    const bool isUTF8 = document_->getDeclaredEncoding().isEmpty()
-        || document_->getDeclaredEncoding().compareNoCase("UTF-8") == 0;
-    if (name == "KeepOnDisk" && shared_ && sources_.size() == 1 && isUTF8)
+    if (name == "KeepOnDisk" && shared_ && sources_.size() == 1)
         keepsNext_ = true;
     if (options_.appliesStylesheet && name == "xml-stylesheet"
         && pseudoAttribute(data, "type") == "text/xsl") {
@@ -373,28 +412,27 @@ void xqDOMParser::addComment(const char* text)
     parent().appendChild(document_->createComment(text));
 }
 
-xqFileId xqDOMParser::resolveReference(const xqString& name) const
+std::optional<xqFileId> xqDOMParser::resolveReference(const xqString& name) const
 {
     xqFileId file(name);
     if (file.isRelative())
         file.makeAbsolute(xqFileId(sources_.back().stream->getFileName()));
+    if (!MayReadReference(file, options_.allowsLocalFiles))
+        return std::nullopt;
     return file;
 }
 
 // False refuses the entity, and with it the document.
-bool xqDOMParser::readExternalEntity(const char* context, const char* systemId)
+bool xqDOMParser::readExternalEntity(
+    const char* context, const char* systemId, const char* publicId)
 {
-    flushText();
-    if (!options_.allowsLocalFiles || !systemId)
-        return false;
-    const xqFileId file = resolveReference(systemId);
-    if (!file.isLocal() || !file.fileExists())
-        return false;
-    // A protocol for files may forbid this one.
-    if (LookupProtocol({}) && (!file.checkAccess(2, 0) || !file.checkAccess(0, 0)))
+    kept_ = nullptr;
+    const std::optional<xqFileId> file
+        = systemId ? resolveReference(systemId) : std::optional<xqFileId>();
+    if (!file)
         return false;
 
-    xqStreamFile stream(file, {});
+    xqStreamFile stream(*file, {});
     XML_Parser parser = XML_ExternalEntityParserCreate(sources_.back().parser, context, nullptr);
     if (!parser)
         throw xqExMemory();
@@ -408,6 +446,8 @@ bool xqDOMParser::readExternalEntity(const char* context, const char* systemId)
         }
     } const pop{*this};
     while (parseBlock()) { }
+    if (xqDTDSchemaImpl* schema = document_->getDTDSchema())
+        schema->setExternalIds(systemId, publicId ? publicId : "");
     return true;
 }
 

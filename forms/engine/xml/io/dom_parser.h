@@ -23,8 +23,8 @@ public:
     void parseAll();
     // Of the "xml-stylesheet" instruction; empty when there is none to apply.
     const xqString& getStylesheet() const { return stylesheet_; }
-    // Relative names belong beside the file that is being read.
-    xqFileId resolveReference(const xqString& name) const;
+    // Relative names belong beside the file that is being read. Nothing for what it may not read.
+    std::optional<xqFileId> resolveReference(const xqString& name) const;
 
     void queueElements() { isQueueing_ = true; }
     std::optional<XMLProgressiveLoader::Loaded> nextElement();
@@ -50,13 +50,14 @@ private:
     void addInstruction(const char* target, std::string_view data);
     void addComment(const char* text);
     void startNamespace(const char* prefix, const char* uri);
-    bool readExternalEntity(const char* context, const char* systemId);
+    bool readExternalEntity(const char* context, const char* systemId, const char* publicId);
 
     xqNodeImpl& parent() const { return *open_.back(); }
+    bool isWholeDocument() const { return open_.front() == document_; }
     const XMLName* nameOf(const char* triplet);
 
     xqDocument document_;
-    std::vector<xqNodeImpl*> open_; // the target first
+    std::vector<xqNode> open_; // the target first
     std::vector<Source> sources_; // external entities last
     std::shared_ptr<xqStreamFile> shared_;
     std::int64_t start_ = 0; // of the document in its stream
@@ -85,6 +86,7 @@ private:
     bool isQueueing_ = false;
     std::deque<XMLProgressiveLoader::Loaded> queue_;
     bool isAtEnd_ = false;
+    bool isMisnamedUTF8_ = false;
     std::exception_ptr exception_; // no exception may pass through Expat
     std::uint64_t bytesRead_ = 0;
 };

@@ -66,28 +66,28 @@ void release(void* converter) { delete static_cast<xqCharConverter*>(converter);
 
 }
 
-int MapUnknownEncoding(void*, const char* name, XML_Encoding* encoding)
+bool MapUnknownEncoding(const char* name, XML_Encoding& encoding)
 {
     try {
         std::unique_ptr<xqCharConverter> converter
             = GetCharConverterService().createConverter(name);
-        if (!converter || converter->isUTF8())
-            return XML_STATUS_ERROR;
-        encoding->convert = nullptr;
-        encoding->release = nullptr;
-        if (mapLeadBytes(converter->getCodePage(), encoding->map)) {
-            encoding->convert = convert;
-            encoding->release = release;
-            encoding->data = converter.release();
-            return XML_STATUS_OK;
+        if (!converter)
+            return false;
+        encoding.convert = nullptr;
+        encoding.release = nullptr;
+        if (mapLeadBytes(converter->getCodePage(), encoding.map)) {
+            encoding.convert = convert;
+            encoding.release = release;
+            encoding.data = converter.release();
+            return true;
         }
         for (int byte = 1; byte < 256; ++byte) {
             const char character = static_cast<char>(byte);
-            encoding->map[byte] = firstCodePoint(*converter, {&character, 1});
+            encoding.map[byte] = firstCodePoint(*converter, {&character, 1});
         }
-        encoding->map[0] = 0;
-        return XML_STATUS_OK;
+        encoding.map[0] = 0;
+        return true;
     } catch (...) {
-        return XML_STATUS_ERROR;
+        return false;
     }
 }

@@ -1,10 +1,14 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/engine/xml/query/xpath.h"
 #include "pellumo/testing/plugin_test.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <string>
 
@@ -86,8 +90,7 @@ TEST(XMLFiles, CharacterSets)
         stream.setCharConverter(GetCharConverterService().createConverter(name).get());
         SaveXML(*document, stream, nullptr, compact);
         stream.seek(0);
-        const std::string expected = std::string_view(name) == "Shift_JIS" ? "<a>?\xE3\x81\x82</a>" : xml;
-        EXPECT_EQ(write(*LoadXML(stream), compact), expected) << name;
+        EXPECT_EQ(write(*LoadXML(stream), compact), xml) << name; // Shift_JIS lacks one of them
     }
 }
 
@@ -106,6 +109,33 @@ TEST(XMLFiles, LargeTextsMayStayInTheirFile)
     EXPECT_FALSE(kept->isLoaded());
     EXPECT_EQ(kept->getData(), "0123456789");
     EXPECT_EQ(write(*document, compact), text);
+}
+
+TEST(XMLFiles, OnlyWhatReadsAsItStandsStaysOnDisk)
+{
+    for (const auto& [inner, expected] : {std::pair{"&e;", "abc"}, {"1\r2", "1\n2"}, {"a&#9;", "a\t"}}) {
+        const std::string text = "<!DOCTYPE a [<!ENTITY e \"abc\">]><a><?KeepOnDisk?><b>"
+            + std::string(inner) + "</b>" + std::string(10'000, ' ') + "<c/></a>";
+        XMLProgressiveLoader loader(std::make_shared<xqFixedMemoryStreamFile>(text));
+        loader.nextLoadedElement();
+        EXPECT_EQ(loader.nextLoadedElement()->element->getFirstChild()->getNodeValue(), expected);
+    }
+}
+
+TEST(XMLFiles, ElementsChangeWhileTheRestIsRead)
+{
+    const std::string text = "<a><?KeepOnDisk?><b>0123456789</b>" + std::string(10'000, ' ')
+        + "<c>" + std::string(10'000, ' ') + "<d/></c><e/></a>";
+    XMLProgressiveLoader loader(std::make_shared<xqFixedMemoryStreamFile>(text));
+    loader.nextLoadedElement();
+    EXPECT_EQ(loader.nextLoadedElement()->element->getFirstChild()->getNodeValue(), "0123456789");
+    // One that is still open is thrown away, and the next can't be registered.
+    const xqDocument document = loader.getDocument();
+    document->getDocumentElement()->removeChild(loader.nextLoadedElement()->element.get());
+    document->defineKey(""_xa, "e"_xa, "[", nullptr);
+    while (loader.nextLoadedElement()) { }
+    EXPECT_FALSE(document->getDocumentElement()->isOpen());
+    EXPECT_EQ(document->getDocumentElement()->getLastChild()->getNodeName(), "e"_xa);
 }
 
 TEST(XMLFiles, ElementsComeAsTheyAreRead)
@@ -168,6 +198,15 @@ TEST(XMLFiles, APartTakesItsNamespacesAlong)
     EXPECT_TRUE(write(*document, compact).ends_with("<e xmlns=\"\"/></p:a>"));
 }
 
+TEST(XMLFiles, CommentsAndInstructionsEndWhereTheyShould)
+{
+    const xqDocument document = read("<a/>");
+    xqElementImpl* root = document->getDocumentElement();
+    root->appendChild(document->createComment("--><b/>---"));
+    root->appendChild(document->createProcessingInstruction("p"_xa, "?><b/>"));
+    EXPECT_EQ(write(*document, compact), "<a><!--- -><b/>- - - --><?p ? ><b/>?></a>");
+}
+
 TEST(XMLFiles, CDATASectionsAndMarks)
 {
     const xqDocument document = read("<a><b/><c/></a>");
@@ -181,12 +220,48 @@ TEST(XMLFiles, CDATASectionsAndMarks)
                     .starts_with("<a><b/>"));
 }
 
+TEST(XMLFiles, NamesOfCharacterSetsAndEntitiesThatNobodyDeclared)
+{
+    EXPECT_EQ(write(*read("<?xml version='1.0' encoding='utf8'?><a>\xF0\x9F\x98\x80</a>"), compact),
+        "<a>\xF0\x9F\x98\x80</a>");
+    EXPECT_EQ(write(*read("<!DOCTYPE a SYSTEM 'a.dtd'><a>1&nbsp;2</a>"), compact),
+        "<a>1&amp;nbsp;2</a>");
+}
+
 TEST(XMLFiles, DeepTreesNeedNoStack)
 {
+    const std::string opening(50'000, '(');
+    read("<!DOCTYPE a [<!ELEMENT a " + opening + "b" + std::string(50'000, ')') + ">]><a/>");
+
     std::string text;
     for (int i = 0; i < 200'000; ++i)
         text += "<a>";
     for (int i = 0; i < 200'000; ++i)
         text += "</a>";
     EXPECT_EQ(write(*read(text), compact).size(), text.size() - 3);
+}
+
+TEST_F(XMLFileErrors, FilesReadFilesAndAreSavedInPlace)
+{
+    const std::filesystem::path folder
+        = std::filesystem::temp_directory_path() / ("pellumo-xml-" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder / "e.xml") << "x<i/>y";
+    const xqString name((folder / "a.xml").string());
+    const std::string content = "1x<i/>y2</a>";
+    std::ofstream(std::string(name))
+        << "<!DOCTYPE a [<!ELEMENT a ANY><!ENTITY e PUBLIC 'p' 'e.xml'>]><a><?KeepOnDisk?><b>0123</b>1&e;2</a>";
+    const xqDocument document = LoadXMLFile(xqFileId(name));
+    EXPECT_EQ(document->getDTDSchema()->getSystemId(), "e.xml");
+    EXPECT_EQ(document->getDTDSchema()->getPublicId(), "p");
+    EXPECT_EQ(document->getDocumentElement()->getLength(), 5U); // one text on each side
+
+    xqFixedMemoryStreamFile fragment("<?xml version='1.0' encoding='US-ASCII'?><f/>");
+    ParseXMLFragment(*document, fragment);
+    EXPECT_EQ(document->getSourceName(), name);
+    EXPECT_EQ(document->getDeclaredEncoding(), "");
+
+    SaveXMLToFile(*document, xqFileId(name), "UTF-8", nullptr, compact);
+    EXPECT_TRUE(write(*LoadXMLFile(xqFileId(name)), compact).ends_with("<b>0123</b>" + content));
+    std::filesystem::remove_all(folder);
 }

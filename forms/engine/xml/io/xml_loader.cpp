@@ -2,6 +2,8 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/base/io/protocol.h"
+#include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/dom_parser.h"
 #include "forms/engine/xml/query/xslt.h"
 
@@ -11,17 +13,10 @@ bool strictExternalEntities = false;
 
 namespace {
 
-bool isLocalFile(const xqStreamFile& stream)
-{
-    return stream.getImplKind() == xqStreamFileImpl::Kind::file
-        && xqFileId(stream.getFileName()).isLocal();
-}
-
 // The document of the source, or what its stylesheet makes of it.
-xqDocument load(xqStreamFile& stream, std::shared_ptr<xqStreamFile> owned, XMLLoadOptions options)
+xqDocument load(
+    xqStreamFile& stream, std::shared_ptr<xqStreamFile> owned, const XMLLoadOptions& options)
 {
-    options.allowsLocalFiles = options.allowsLocalFiles || isLocalFile(stream);
-    const std::int64_t start = stream.tell();
     const xqDocument document = xqDocumentImpl::create();
     const XMLTrackingPause pause(*document);
     xqDOMParser parser(*document, *document, stream, std::move(owned), options);
@@ -29,17 +24,35 @@ xqDocument load(xqStreamFile& stream, std::shared_ptr<xqStreamFile> owned, XMLLo
     if (parser.getStylesheet().isEmpty())
         return document;
 
-    const xqFileId stylesheet = parser.resolveReference(parser.getStylesheet());
-    if (!options.allowsLocalFiles || !stylesheet.isLocal())
-        ThrowEngineError(30408);
-    xqStreamFile stylesheetStream(stylesheet, {});
-    stream.seek(start);
+    const std::optional<xqFileId> stylesheet = parser.resolveReference(parser.getStylesheet());
+    if (!stylesheet)
+        ThrowEngineMessage(
+            xqMessage::collecting(30408).addIntParam(0).addParam(parser.getStylesheet()));
+    xqStreamFile stylesheetStream(*stylesheet, {});
     xqMemoryStreamFile result;
     xqCompiledStylesheet(stylesheetStream).transform(stream, result);
     result.seek(0);
     return load(result, nullptr, {.readsParameterEntities = options.readsParameterEntities});
 }
 
+}
+
+bool IsLocalFile(const xqStreamFile& stream)
+{
+    return stream.getImplKind() == xqStreamFileImpl::Kind::file
+        && xqFileId(stream.getFileName()).isLocal();
+}
+
+bool MayReadReference(const xqFileId& file, bool isFromLocalFile, std::uint32_t flags)
+{
+    if (file.isLocal() && !isFromLocalFile)
+        return false;
+    const bool exists = file.exists();
+    if (!exists && (file.isLocal() || strictExternalEntities))
+        return false;
+    if (file.isLocal() && !LookupProtocol({}))
+        return true; // there is nobody who could forbid it
+    return file.checkAccess(2, flags) && (!exists || file.checkAccess(0, flags));
 }
 
 xqDocument LoadXML(xqStreamFile& stream, const XMLLoadOptions& options)

@@ -38,5 +38,9 @@ private:
     std::unique_ptr<class xqDOMParser> parser_;
 };
 
-// Set by the host: entities that don't exist are refused, where they are otherwise left out.
+bool IsLocalFile(const xqStreamFile& stream);
+// Whether XML may have the file read that it refers to: a local one only from another, and an
+// address where its protocol allows it, which the flags are for.
+bool MayReadReference(const xqFileId& file, bool isFromLocalFile, std::uint32_t flags = 0);
+// Set by the host: addresses that don't exist are refused before anybody tries to open them.
 extern bool strictExternalEntities;

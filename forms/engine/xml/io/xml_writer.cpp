@@ -1,6 +1,8 @@
 #include "forms/engine/xml/io/xml_writer.h"
 
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
 
 #include <algorithm>
 #include <array>
@@ -31,6 +33,9 @@ public:
         , escapesPlainly_(options.escapes.references.isEmpty() && options.escapes.kept.isEmpty()
               && !options.escapes.low && !options.escapes.high)
     {
+        const xqCharConverter* converter = stream.getCharConverter();
+        if (converter && !converter->isUTF8() && !converter->isUTF16() && !converter->isUTF32())
+            smallSet_ = converter;
     }
 
     void writeTree(const xqNodeImpl& root);
@@ -59,9 +64,11 @@ private:
     const Binding* findBinding(xqAtom prefix) const;
     void writeText(const xqCharacterDataImpl& text);
     void writeCDATA(std::string_view data);
+    void writeApart(std::string_view data, char first, char second);
     void breakLine(const xqNodeImpl& node, bool looksBack);
     void indent(std::size_t level) { put("\n").append(level * options_.indentation, ' '); }
     void escape(std::string_view text, XMLTextContext context);
+    void putWithReferences(const xqString& text);
 
     Format format() const { return open_.empty() ? options_.format : open_.back().childFormat; }
     std::size_t level() const { return open_.size(); }
@@ -75,6 +82,7 @@ private:
     xqStreamFile& stream_;
     const xqXMLSaveOptions& options_;
     const bool escapesPlainly_;
+    const xqCharConverter* smallSet_ = nullptr; // one that lacks characters
     std::string buffer_;
     std::vector<Open> open_;
     std::vector<Binding> bindings_; // the innermost last
@@ -90,7 +98,9 @@ void XMLWriter::writeDeclaration()
 {
     if (!options_.hasDeclaration)
         return;
-    put("<?xml version=\"1.0\" encoding=\"").append(stream_.getCharConverter()->getCharsetName());
+    const xqCharConverter* converter = stream_.getCharConverter();
+    put("<?xml version=\"1.0\" encoding=\"")
+        .append((converter ? *converter : GetUTF8Converter()).getCharsetName());
     put("\"?>");
     if (options_.format != Format::compact || options_.breaksBetweenTopLevel)
         put("\n");
@@ -149,14 +159,17 @@ bool XMLWriter::writeNode(const xqNodeImpl& node)
         break;
     case XMLNodeType::comment:
         breakLine(node, false);
-        put("<!--").append(dataOf(node).getData().view());
-        put("-->");
+        put("<!--");
+        writeApart(dataOf(node).getData(), '-', '-');
+        put(buffer_.ends_with('-') && !dataOf(node).getData().isEmpty() ? " -->" : "-->");
         break;
     case XMLNodeType::processingInstruction:
         breakLine(node, false);
         put("<?").append(node.getNodeName().view());
-        if (const xqString data = node.getNodeValue(); !data.isEmpty())
-            put(" ").append(data.view());
+        if (const xqString data = node.getNodeValue(); !data.isEmpty()) {
+            put(" ");
+            writeApart(data, '?', '>');
+        }
         put("?>");
         break;
     default:
@@ -255,7 +268,8 @@ void XMLWriter::declareIfNeeded(const xqElementImpl& element, const XMLName& nam
     const Binding* binding = findBinding(name.prefix);
     if (binding ? binding->namespaceURI == name.namespaceURI : name.namespaceURI.isEmpty())
         return;
-    if (element.getNamespaceDeclaration(name.isPrefixed() ? name.prefix : "xmlns"_xa))
+    const auto* own = element.getNamespaceDeclaration(name.isPrefixed() ? name.prefix : "xmlns"_xa);
+    if (own && !isSkipped(*own))
         return; // it can't be declared again
     bindings_.push_back({name.prefix, name.namespaceURI});
     put(" xmlns");
@@ -304,10 +318,21 @@ void XMLWriter::writeText(const xqCharacterDataImpl& text)
     for (std::size_t offset = 0; offset < text.getDataLength();) {
         const std::size_t count = text.readRange(piece.data(), offset, piece.size());
         if (count == 0)
-            break;
+            ThrowEngineMessage(xqMessage(16649, text.getSourceFile()));
         put({piece.data(), count});
         offset += count;
     }
+}
+
+// Comments and instructions know no escapes. A space keeps apart what would end them too soon.
+void XMLWriter::writeApart(std::string_view data, char first, char second)
+{
+    const char end[] = {first, second};
+    for (std::size_t found; (found = data.find({end, 2})) != std::string_view::npos;) {
+        put(data.substr(0, found + 1)).append(" ");
+        data.remove_prefix(found + 1);
+    }
+    put(data);
 }
 
 void XMLWriter::writeCDATA(std::string_view data)
@@ -328,7 +353,30 @@ void XMLWriter::escape(std::string_view text, XMLTextContext context)
         return byte >= 0x20 && byte != '&' && byte != '<' && byte != '>' && byte != '"'
             && byte != '\'' && byte < 0xED;
     });
-    put(isPlain ? text : EscapeXMLText(xqString(text), context, options_.escapes).view());
+    if (isPlain && !smallSet_) {
+        put(text);
+        return;
+    }
+    const xqString escaped = EscapeXMLText(xqString(text), context, options_.escapes);
+    if (smallSet_)
+        putWithReferences(escaped);
+    else
+        put(escaped);
+}
+
+// What the character set can't show would become a question mark.
+void XMLWriter::putWithReferences(const xqString& text)
+{
+    xqString result;
+    for (std::size_t position = 0; position < text.length();) {
+        const std::size_t start = position;
+        const char32_t character = text.nextCodePoint(position);
+        if (character >= 0x80 && smallSet_->fromUCS4({&character, 1}) == "?")
+            AppendXMLCharRef(result, character);
+        else
+            result.append(text.view().substr(start, position - start));
+    }
+    put(result);
 }
 
 }
@@ -358,6 +406,16 @@ void SaveXML(xqDocumentImpl& document, xqStreamFile& stream, const xqNodeImpl* n
 void SaveXMLToFile(xqDocumentImpl& document, const xqFileId& file, const xqString& encoding,
     const xqNodeImpl* node, const xqXMLSaveOptions& options)
 {
+    // Texts that still stand in this very file would be gone once it is opened.
+    const auto fullName = [](xqFileId id) {
+        id.resolveFullName();
+        return id.getNormalizedName();
+    };
+    for (const xqNodeImpl* text = &document; text; text = text->getNextInTree(&document)) {
+        if (text->isText() && !dataOf(*text).isLoaded()
+            && fullName(xqFileId(dataOf(*text).getSourceFile())) == fullName(file))
+            dataOf(*text).getData();
+    }
     const auto converter = GetCharConverterService().createConverter(encoding);
     xqStreamFile stream(file, {.access = xqStreamOpenMode::Access::write});
     stream.setCharConverter(converter.get());

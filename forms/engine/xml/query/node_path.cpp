@@ -37,9 +37,13 @@ const std::string& prefixFor(const xqNodeImpl& element, XPathPrefixes& prefixes)
     if (!isNew)
         return known->second;
     std::string prefix(element.getPrefix().view());
-    if (prefix.empty()) {
-        const auto isTaken = [&](const auto& entry) { return entry.second == prefix; };
-        for (prefix = "a"; std::ranges::any_of(prefixes, isTaken);)
+    // One prefix may stand for several namespaces in a document, but not in a path.
+    const auto isTaken = [&] {
+        return std::ranges::any_of(
+            prefixes, [&](const auto& entry) { return entry.second == prefix; });
+    };
+    if (prefix.empty() || isTaken()) {
+        for (prefix = "a"; isTaken();)
             prefix = successor(prefix);
     }
     return known->second = prefix;

@@ -14,6 +14,7 @@
 #include <limits>
 #include <numeric>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <variant>
 
@@ -112,21 +113,61 @@ template <class T> bool holds(XPathOperator op, const T& a, const T& b)
     }
 }
 
+bool isOrder(XPathOperator op)
+{
+    return op != XPathOperator::equal && op != XPathOperator::notEqual;
+}
+
+// Whether any node of one set compares with any of the other; looks at each once.
+bool compareSets(XPathOperator op, const Nodes& a, const Nodes& b)
+{
+    if (a.empty() || b.empty())
+        return false;
+    if (isOrder(op)) {
+        const bool isLess = op == XPathOperator::less || op == XPathOperator::lessOrEqual;
+        // The number that is the likeliest to compare.
+        const auto extreme = [](const Nodes& nodes, bool isSmallest) {
+            double result = notANumber;
+            for (const xqNodeImpl* node : nodes) {
+                const double number = parseNumber(stringOf(*node));
+                if (std::isnan(result) || (isSmallest ? number < result : number > result))
+                    result = number;
+            }
+            return result;
+        };
+        return holds(op, extreme(a, isLess), extreme(b, !isLess));
+    }
+    std::unordered_set<std::string> texts;
+    for (const xqNodeImpl* node : a)
+        texts.insert(stringOf(*node));
+    // Two texts are never both the same as a third.
+    if (op == XPathOperator::notEqual && texts.size() > 1)
+        return true;
+    return std::ranges::any_of(b, [&](const xqNodeImpl* node) {
+        return texts.contains(stringOf(*node)) == (op == XPathOperator::equal);
+    });
+}
+
 bool compare(XPathOperator op, const Value& a, const Value& b)
 {
-    const bool isOrder = op != XPathOperator::equal && op != XPathOperator::notEqual;
     const Nodes* nodesA = std::get_if<Nodes>(&a);
     const Nodes* nodesB = std::get_if<Nodes>(&b);
+    if (nodesA && nodesB)
+        return compareSets(op, *nodesA, *nodesB);
     // A set compares when any of its nodes does, but as a whole with a boolean.
-    if (nodesA && !std::holds_alternative<bool>(b))
+    if (nodesA && std::holds_alternative<bool>(b))
+        return compare(op, !nodesA->empty(), b);
+    if (nodesB && std::holds_alternative<bool>(a))
+        return compare(op, a, !nodesB->empty());
+    if (nodesA)
         return std::ranges::any_of(
             *nodesA, [&](const xqNodeImpl* node) { return compare(op, stringOf(*node), b); });
-    if (nodesB && !std::holds_alternative<bool>(a))
+    if (nodesB)
         return std::ranges::any_of(
             *nodesB, [&](const xqNodeImpl* node) { return compare(op, a, stringOf(*node)); });
-    if (!isOrder && (std::holds_alternative<bool>(a) || std::holds_alternative<bool>(b)))
+    if (!isOrder(op) && (std::holds_alternative<bool>(a) || std::holds_alternative<bool>(b)))
         return holds(op, booleanOf(a), booleanOf(b));
-    if (isOrder || std::holds_alternative<double>(a) || std::holds_alternative<double>(b))
+    if (isOrder(op) || std::holds_alternative<double>(a) || std::holds_alternative<double>(b))
         return holds(op, numberOf(a), numberOf(b));
     return holds(op, std::get<std::string>(a), std::get<std::string>(b));
 }
@@ -163,7 +204,11 @@ std::size_t skipCharacters(std::string_view text, double count)
     return position;
 }
 
-double roundHalfUp(double number) { return std::floor(number + 0.5); }
+double roundHalfUp(double number)
+{
+    const double below = std::floor(number);
+    return number - below < 0.5 ? below : std::ceil(number);
+}
 
 std::string substring(const std::string& text, double from, double length)
 {
@@ -304,7 +349,7 @@ private:
             Nodes found;
             for (xqNodeImpl* node : nodes) {
                 found.clear();
-                collect(step, uri, *node, found);
+                collect(step, uri, *node, neededNodes(step), found);
                 for (const XPathExpressionRef& predicate : step.predicates)
                     applyPredicate(*predicate, found);
                 if (isReverse(step.axis))
@@ -322,6 +367,15 @@ private:
             nodes = std::move(next);
         }
         return nodes;
+    }
+
+    // "[1]" needs to see no more than one.
+    static std::size_t neededNodes(const XPathStep& step)
+    {
+        const XPathExpression* first = step.predicates.empty() ? nullptr : step.predicates[0].get();
+        return first && first->op == XPathOperator::number && first->number < 1e9
+            ? static_cast<std::size_t>(std::max(first->number, 0.0))
+            : std::numeric_limits<std::size_t>::max();
     }
 
     static bool isReverse(XPathAxis axis)
@@ -344,8 +398,9 @@ private:
         nodes = std::move(kept);
     }
 
-    // The nodes of the axis that pass the test, from the nearest on.
-    void collect(const XPathStep& step, xqAtom uri, xqNodeImpl& node, Nodes& found)
+    // The nodes of the axis that pass the test, from the nearest on; those that are needed at least.
+    void collect(
+        const XPathStep& step, xqAtom uri, xqNodeImpl& node, std::size_t needed, Nodes& found)
     {
         const auto add = [&](const xqNodeImpl* candidate) {
             if (passes(step, uri, *candidate))
@@ -360,7 +415,8 @@ private:
             add(&node);
             break;
         case XPathAxis::child:
-            for (const xqNodeImpl* child = node.getFirstChild(); child; child = child->getNextSibling())
+            for (const xqNodeImpl* child = node.getFirstChild(); child && found.size() < needed;
+                 child = child->getNextSibling())
                 add(child);
             break;
         case XPathAxis::parent:
@@ -383,15 +439,23 @@ private:
                 add(inner);
             break;
         case XPathAxis::followingSibling:
-            for (const xqNodeImpl* next = node.getNextSibling(); next; next = next->getNextSibling())
+            for (const xqNodeImpl* next = node.getNextSibling(); next && found.size() < needed;
+                 next = next->getNextSibling())
                 add(next);
             break;
         case XPathAxis::precedingSibling:
-            for (const xqNodeImpl* last = node.getPreviousSibling(); last;
+            for (const xqNodeImpl* last = node.getPreviousSibling(); last && found.size() < needed;
                  last = last->getPreviousSibling())
                 add(last);
             break;
         case XPathAxis::following:
+            if (node.getNodeType() == XMLNodeType::attribute) { // its element's content comes next
+                if (const xqNodeImpl* element = parentOf(node)) {
+                    for (const xqNodeImpl* inner = element->getFirstChild(); inner;
+                         inner = inner->getNextInTree(element))
+                        add(inner);
+                }
+            }
             for (const xqNodeImpl* top = &node; top; top = parentOf(*top)) {
                 for (const xqNodeImpl* next = top->getNextSibling(); next; next = next->getNextSibling())
                     addTree(*next);
@@ -512,7 +576,6 @@ private:
         return found;
     }
 
-    // Only a document that comes from a file may read others.
     Nodes loadDocument(const std::string& name, const Context& context)
     {
         const auto* document = context.node->getNodeType() == XMLNodeType::document
@@ -522,10 +585,10 @@ private:
             return {};
         const xqFileId source(document->getSourceName());
         xqFileId file{xqString(name)};
-        if (source.isEmpty() || !source.isLocal() || !file.isLocal())
-            return {};
         if (file.isRelative())
             file.makeAbsolute(source);
+        if (!MayReadReference(file, !source.isEmpty() && source.isLocal(), 1))
+            return {};
         for (const auto& [known, loaded] : result_.documents_) {
             if (known == file.getName())
                 return {loaded.get()};
@@ -697,6 +760,8 @@ std::vector<std::vector<xqAtom>> SelectValueTable(
     xqElementImpl& element, const std::vector<xqAtom>& expressions, const xqNodeImpl& namespaces)
 {
     const xqDocument document = element.getOwnerDocument();
+    if (!document)
+        return {};
     const xqXPathNSResolver resolver = xqXPathNSResolverImpl::createFromNode(namespaces);
     std::vector<std::vector<xqAtom>> table;
     for (std::size_t column = 0; column < expressions.size(); ++column) {

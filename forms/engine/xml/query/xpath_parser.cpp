@@ -142,12 +142,8 @@ private:
         if (level == unaryLevel)
             return parseUnary();
         auto left = parseBinary(level + 1);
-        while (const auto op = takeBinary(level)) {
-            auto operation = make(*op);
-            operation->operands.push_back(std::move(left));
-            operation->operands.push_back(parseBinary(level + 1));
-            left = std::move(operation);
-        }
+        while (const auto op = takeBinary(level))
+            left = combine(*op, std::move(left), parseBinary(level + 1));
         return left;
     }
 
@@ -172,13 +168,20 @@ private:
     XPathExpressionRef parseUnion()
     {
         auto left = parsePath();
-        while (take("|")) {
-            auto operation = make(unite);
-            operation->operands.push_back(std::move(left));
-            operation->operands.push_back(parsePath());
-            left = std::move(operation);
-        }
+        while (take("|"))
+            left = combine(unite, std::move(left), parsePath());
         return left;
+    }
+
+    // Each operation nests the ones before it.
+    XPathExpressionRef combine(XPathOperator op, XPathExpressionRef left, XPathExpressionRef right)
+    {
+        if (++operations_ > 2000)
+            ThrowXPathError(XPathError::tooDeep, "the expression has too many operators");
+        auto operation = make(op);
+        operation->operands.push_back(std::move(left));
+        operation->operands.push_back(std::move(right));
+        return operation;
     }
 
     XPathExpressionRef parsePath()
@@ -396,6 +399,7 @@ private:
     std::string_view text_;
     std::size_t position_ = 0;
     int depth_ = 0;
+    int operations_ = 0;
 };
 
 bool asksForPosition(const XPathExpression& expression)

@@ -73,6 +73,9 @@ TEST(XPath, Expressions)
              {"a[2] mod 7 - f", "7.500000"},
              {"3 > 2 > 1", "false"},
              {"a = 'one' and a != 'one' and not(a = 'two')", "true"},
+             {"a/@i = n:a/c/../@i", "false"},
+             {"a/@i != a[1]/@i and a/@i < n:a/@i and not(a/@i > f/@i) and x < true()", "true"},
+             {"a[2]/@i/following::*[2]", "/r[1]/n:a[1]"},
              {"string(1 div 3)", "'0.3333333333333333'"},
              {"concat(1.0, -0, 1 div 0, number('1e3'))", "'10InfinityNaN'"},
              {"substring('12345', 1.5, 2.6)", "'234'"},
@@ -93,9 +96,12 @@ TEST(XPath, WrongExpressionsTellWhy)
 {
     const xqDocument document = read();
     xqXPathEvaluatorImpl& xpath = document->getXPathEvaluator();
+    std::string chain = "1";
+    for (int i = 0; i < 100'000; ++i)
+        chain += "|1";
     for (const std::string& expression : {std::string("a["), std::string("a b"), std::string(),
              std::string("unheard()"), std::string("p:a"), std::string("$v"), std::string("1 | 2"),
-             std::string("xml:a"), std::string(100'000, '('), std::string("a[") + std::string(5000, '-')}) {
+             std::string("xml:a"), std::string(100'000, '('), chain, std::string("a[") + std::string(5000, '-')}) {
         try {
             xpath.evaluate(xqString(expression), *document);
             ADD_FAILURE() << expression.substr(0, 50);
@@ -115,6 +121,10 @@ TEST(XPath, PathsAndValueTables)
     EXPECT_EQ(BuildPath(*s->getLastChild(), prefixes), "/b:r[1]/a:s[1]/a:k[3]");
     EXPECT_EQ(BuildPath(*s->getLastChild(), prefixes, s->getFirstChild()), "../a:k[3]");
     EXPECT_EQ(BuildPath(*s->getLastChild(), prefixes, s), "/a:k[3]");
+    const xqDocument repeated = read("<p:r xmlns:p='u'><p:s xmlns:p='v'/></p:r>");
+    prefixes.clear();
+    EXPECT_EQ(BuildPath(*repeated->getDocumentElement()->getFirstChild(), prefixes),
+        "/a:r[1]/p:s[1]");
 
     const xqDocument plain = read("<s><k a='1'>x</k><k a='2'>y</k><k/></s>");
     xqElementImpl& element = *plain->getDocumentElement();

@@ -4,6 +4,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/xml/io/xml_loader.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/xslt.h"
 
@@ -61,7 +62,7 @@ private:
     {
         try {
             const xqFileId file{xqString(systemId)};
-            if (!readsFiles_ || file.isEmpty() || !file.isLocal() || !file.exists())
+            if (file.isEmpty() || !MayReadReference(file, readsFiles_, 1))
                 return false;
             xqStreamFile stream(file, {});
             const std::string text = readAll(stream);
@@ -144,7 +145,7 @@ std::string GetStreamBaseURL(const xqStreamFile& stream)
 xqCompiledStylesheet::xqCompiledStylesheet(xqStreamFile& stylesheet)
 {
     const std::string baseURL = GetStreamBaseURL(stylesheet);
-    compiled_ = std::make_unique<Compiled>(!baseURL.empty());
+    compiled_ = std::make_unique<Compiled>(IsLocalFile(stylesheet));
     const std::string text = readAll(stylesheet);
     const XSLTText source{text.data(), text.size(), baseURL.c_str()};
     const XSLTClient client = compiled_->run.client();
@@ -164,13 +165,13 @@ void xqCompiledStylesheet::transform(xqStreamFile& input, xqStreamFile& output) 
     std::string result;
     const XSLTSink sink = sinkOf(result);
     // The input may choose what the stylesheet reads, so both must be files.
-    Run run(!baseURL.empty() && compiled_->run.readsFiles());
+    Run run(IsLocalFile(input) && compiled_->run.readsFiles());
     const XSLTClient client = run.client();
     if (!processor()->transform(compiled_->stylesheet, &source, &sink, &client))
         fail(run);
     output.flush();
     output.setCharConverter(&GetUTF8Converter());
     output.writeBytes(result);
-    if (!result.ends_with('\n'))
+    if (!result.ends_with('\n')) // the processor's own
         output.writeBytes("\n");
 }

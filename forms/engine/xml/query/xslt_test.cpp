@@ -64,7 +64,7 @@ TEST_F(XSLT, TransformsAndTellsWhatIsWrong)
 TEST_F(XSLT, OnlyFilesReadOtherFiles)
 {
     const std::filesystem::path folder = std::filesystem::temp_directory_path()
-        / ("pellumo-xslt-" + std::to_string(getpid()));
+        / ("pellumo xslt 100% " + std::to_string(getpid()));
     std::filesystem::create_directory(folder);
     const auto write = [&](const char* name, const std::string& text) {
         std::ofstream(folder / name) << text;
@@ -72,8 +72,9 @@ TEST_F(XSLT, OnlyFilesReadOtherFiles)
     };
     write("other.xml", "<o>secret</o>");
     const std::string text = stylesheet(
-        "<xsl:output omit-xml-declaration='yes'/><xsl:template match='/'><b><xsl:value-of "
-        "select=\"document('" + (folder / "other.xml").string() + "')\"/></b></xsl:template>");
+        "<xsl:output omit-xml-declaration='yes' encoding='UTF-16'/><xsl:template match='/'><b>"
+        "<xsl:value-of select=\"document('other.xml')\"/>"
+        "<xsl:value-of select=\"count(document('')//xsl:output)\"/></b></xsl:template>");
     const xqFileId style{xqString(write("style.xsl", text))};
     const xqFileId input{xqString(
         write("input.xml", "<?xml-stylesheet type=\"text/xsl\" href=\"style.xsl\"?><a/>"))};
@@ -83,7 +84,7 @@ TEST_F(XSLT, OnlyFilesReadOtherFiles)
     xqStreamFile inputStream(input, {});
     xqMemoryStreamFile output;
     compiled.transform(inputStream, output);
-    EXPECT_EQ(output.getData(), "<b>secret</b>\n");
+    EXPECT_EQ(output.getData(), "<b>secret1</b>\n");
     EXPECT_EQ(transform(compiled, "<a/>").find("secret"), std::string::npos);
 
     const xqDocument document = LoadXMLFile(input, {.appliesStylesheet = true});

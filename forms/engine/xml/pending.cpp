@@ -1,3 +1,0 @@
-#include "forms/engine/xml/xml_engine.h"
-
-void TerminateXMLEngine() { }

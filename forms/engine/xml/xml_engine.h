@@ -1,4 +1,0 @@
-#pragma once
-
-// Lets go of what the XML parser holds. May be called twice.
-void TerminateXMLEngine();
