@@ -78,7 +78,7 @@ public:
     void drawLine(const xqMeasurePoint& from, const xqMeasurePoint& to, std::uint32_t flags = 0);
     void drawRect(const xqMeasureRect& rect, std::uint32_t flags = 0);
     virtual void drawText(const xqString& text) { absDrawText(text); }
-    virtual void drawChars(std::u32string_view characters) { absDrawChars(characters); }
+    virtual void drawChars(std::span<const std::uint32_t> glyphs) { absDrawChars(glyphs); }
 
     // From the device's own origin.
     const xqMeasurePoint& getAbsCurrentPoint() const { return currentPoint_; }
@@ -88,7 +88,7 @@ public:
         const xqMeasurePoint& from, const xqMeasurePoint& to, std::uint32_t flags);
     virtual void absDrawRect(const xqMeasureRect& rect, std::uint32_t flags) = 0;
     virtual void absDrawText(const xqString& text) = 0; // at the current point
-    virtual void absDrawChars(std::u32string_view) { }
+    virtual void absDrawChars(std::span<const std::uint32_t>) { } // by their numbers in the font
     // True when the device moved what it shows inside the area by itself.
     virtual bool scrollContent(
         const xqMeasurement& dx, const xqMeasurement& dy, const xqMeasureRect& area);
