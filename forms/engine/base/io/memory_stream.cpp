@@ -3,7 +3,8 @@
 #include "forms/engine/base/exceptions.h"
 
 #include <algorithm>
-#include <string>
+#include <cstdlib>
+#include <memory>
 
 namespace {
 
@@ -41,20 +42,46 @@ protected:
 class xqMemoryStreamFileImpl final : public MemoryImpl {
 public:
     Kind getKind() const override { return Kind::memory; }
-    std::string_view content() const override { return data_; }
+    std::string_view content() const override { return {data_.get(), size_}; }
     void write(std::string_view bytes) override
     {
-        data_.replace(position_, bytes.size(), bytes);
+        reserve(position_ + bytes.size());
+        bytes.copy(data_.get() + position_, bytes.size());
         position_ += bytes.size();
+        size_ = std::max(size_, position_);
     }
     void setSize(const xqStreamPos& size) override
     {
-        data_.resize(offsetOf(size));
-        position_ = std::min(position_, data_.size());
+        const std::size_t newSize = offsetOf(size);
+        reserve(newSize);
+        if (newSize > size_)
+            std::fill_n(data_.get() + size_, newSize - size_, '\0');
+        size_ = newSize;
+        position_ = std::min(position_, size_);
     }
 
 private:
-    std::string data_;
+    struct Free {
+        void operator()(char* bytes) const { std::free(bytes); }
+    };
+
+    // The system moves large blocks without copying them, which no container asks it to.
+    void reserve(std::size_t size)
+    {
+        if (size <= capacity_)
+            return;
+        const std::size_t capacity = std::max(size, 2 * capacity_);
+        auto* data = static_cast<char*>(std::realloc(data_.get(), capacity));
+        if (!data)
+            throw xqExMemory();
+        static_cast<void>(data_.release());
+        data_.reset(data);
+        capacity_ = capacity;
+    }
+
+    std::unique_ptr<char, Free> data_;
+    std::size_t size_ = 0;
+    std::size_t capacity_ = 0;
 };
 
 class xqFixedMemoryStreamImpl final : public MemoryImpl {

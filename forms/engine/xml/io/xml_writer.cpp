@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -19,16 +21,69 @@ const xqCharacterDataImpl& dataOf(const xqNodeImpl& node)
     return static_cast<const xqCharacterDataImpl&>(node);
 }
 
+// The bytes that need no escape where they stand. What XML may not allow starts with 0xED or 0xEF.
+template <XMLTextContext context> constexpr auto plainBytes = [] {
+    std::array<bool, 256> plain{};
+    for (std::size_t byte = 0x20; byte < 0xED; ++byte)
+        plain[byte] = byte != '&' && byte != '<';
+    const bool isContent = context == XMLTextContext::content;
+    plain['\n'] = plain['\t'] = isContent;
+    plain['>'] = !isContent;
+    plain['"'] = context != XMLTextContext::quotedAttribute;
+    plain['\''] = context != XMLTextContext::apostropheAttribute;
+    return plain;
+}();
+
+bool isPlain(std::string_view text, XMLTextContext context)
+{
+    const auto& plain = context == XMLTextContext::content ? plainBytes<XMLTextContext::content>
+        : context == XMLTextContext::quotedAttribute ? plainBytes<XMLTextContext::quotedAttribute>
+                                                     : plainBytes<XMLTextContext::apostropheAttribute>;
+    return std::ranges::all_of(text, [&](char c) { return plain[static_cast<unsigned char>(c)]; });
+}
+
 bool isSolidText(const xqNodeImpl* node)
 {
     return node && node->isText() && !node->isWhitespaceText();
 }
+
+// Text on its way to the stream. A file consists of very many very short pieces.
+class TextBuffer {
+public:
+    explicit TextBuffer(xqStreamFile& stream)
+        : stream_(stream)
+    {
+    }
+
+    TextBuffer& append(std::string_view text)
+    {
+        if (text.size() > capacity - size_) {
+            flush();
+            if (text.size() > capacity) {
+                stream_.writeText(text);
+                return *this;
+            }
+        }
+        text.copy(bytes_.get() + size_, text.size());
+        size_ += text.size();
+        return *this;
+    }
+    void flush() { stream_.writeText({bytes_.get(), std::exchange(size_, 0)}); }
+
+private:
+    static constexpr std::size_t capacity = 64 * 1024;
+
+    xqStreamFile& stream_;
+    std::unique_ptr<char[]> bytes_ = std::make_unique_for_overwrite<char[]>(capacity);
+    std::size_t size_ = 0;
+};
 
 // Writes one subtree. Deep trees are no problem: what is open stands in a list.
 class XMLWriter {
 public:
     XMLWriter(xqStreamFile& stream, const xqXMLSaveOptions& options)
         : stream_(stream)
+        , buffer_(stream)
         , options_(options)
         , escapesPlainly_(options.escapes.references.isEmpty() && options.escapes.kept.isEmpty()
               && !options.escapes.low && !options.escapes.high)
@@ -40,7 +95,7 @@ public:
 
     void writeTree(const xqNodeImpl& root);
     void writeDeclaration();
-    void flush();
+    void flush() { buffer_.flush(); }
 
 private:
     struct Open {
@@ -66,33 +121,26 @@ private:
     void writeCDATA(std::string_view data);
     void writeApart(std::string_view data, char first, char second);
     void breakLine(const xqNodeImpl& node, bool looksBack);
-    void indent(std::size_t level) { put("\n").append(level * options_.indentation, ' '); }
+    void indent(std::size_t level)
+    {
+        put("\n").append(std::string(level * options_.indentation, ' '));
+    }
     void escape(std::string_view text, XMLTextContext context);
     void putWithReferences(const xqString& text);
 
     Format format() const { return open_.empty() ? options_.format : open_.back().childFormat; }
     std::size_t level() const { return open_.size(); }
-    std::string& put(std::string_view text)
-    {
-        if (buffer_.size() > 64 * 1024)
-            flush();
-        return buffer_.append(text);
-    }
+    TextBuffer& put(std::string_view text) { return buffer_.append(text); }
 
     xqStreamFile& stream_;
+    TextBuffer buffer_;
     const xqXMLSaveOptions& options_;
     const bool escapesPlainly_;
     const xqCharConverter* smallSet_ = nullptr; // one that lacks characters
-    std::string buffer_;
     std::vector<Open> open_;
     std::vector<Binding> bindings_; // the innermost last
+    std::vector<const xqAttrImpl*> attributes_; // of the element whose tag is being written
 };
-
-void XMLWriter::flush()
-{
-    stream_.writeText(buffer_);
-    buffer_.clear();
-}
 
 void XMLWriter::writeDeclaration()
 {
@@ -161,7 +209,7 @@ bool XMLWriter::writeNode(const xqNodeImpl& node)
         breakLine(node, false);
         put("<!--");
         writeApart(dataOf(node).getData(), '-', '-');
-        put(buffer_.ends_with('-') && !dataOf(node).getData().isEmpty() ? " -->" : "-->");
+        put(dataOf(node).getData().view().ends_with('-') ? " -->" : "-->");
         break;
     case XMLNodeType::processingInstruction:
         breakLine(node, false);
@@ -197,22 +245,20 @@ bool XMLWriter::startElement(const xqElementImpl& element)
     put("<").append(element.getNodeName().view());
     open_.push_back({&element, format(), bindings_.size()});
 
-    const auto& attributes = element.getAttributes();
-    std::vector<const xqAttrImpl*> written;
-    written.reserve(attributes.size());
-    for (const xqAttr& attribute : attributes)
-        written.push_back(attribute.get());
+    attributes_.clear();
+    for (const xqAttr& attribute : element.getAttributes())
+        attributes_.push_back(attribute.get());
     if (options_.sortsNamespaces) {
-        const auto others = std::ranges::stable_partition(
-            written, [](const xqAttrImpl* attribute) { return attribute->isNamespaceDeclaration(); });
+        const auto others = std::ranges::stable_partition(attributes_,
+            [](const xqAttrImpl* attribute) { return attribute->isNamespaceDeclaration(); });
         // "xmlns" comes before every "xmlns:...".
-        std::sort(written.begin(), others.begin(), [](const xqAttrImpl* a, const xqAttrImpl* b) {
+        std::sort(attributes_.begin(), others.begin(), [](const xqAttrImpl* a, const xqAttrImpl* b) {
             return a->getNodeName().view() < b->getNodeName().view();
         });
     }
-    for (const xqAttrImpl* attribute : written)
+    for (const xqAttrImpl* attribute : attributes_)
         declareIfNeeded(element, *attribute->getName());
-    for (const xqAttrImpl* attribute : written) {
+    for (const xqAttrImpl* attribute : attributes_) {
         if (!isSkipped(*attribute))
             writeAttribute(*attribute);
     }
@@ -348,12 +394,7 @@ void XMLWriter::writeCDATA(std::string_view data)
 void XMLWriter::escape(std::string_view text, XMLTextContext context)
 {
     // Most texts need no escapes at all.
-    const bool isPlain = escapesPlainly_ && std::ranges::all_of(text, [](char c) {
-        const auto byte = static_cast<unsigned char>(c);
-        return byte >= 0x20 && byte != '&' && byte != '<' && byte != '>' && byte != '"'
-            && byte != '\'' && byte < 0xED;
-    });
-    if (isPlain && !smallSet_) {
+    if (escapesPlainly_ && !smallSet_ && isPlain(text, context)) {
         put(text);
         return;
     }
