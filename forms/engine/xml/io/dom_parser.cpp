@@ -153,11 +153,11 @@ struct xqDOMParser::Handlers {
     }
 
     static int externalEntity(
-        XML_Parser expat, const char* context, const char*, const char* systemId, const char* publicId)
+        XML_Parser expat, const char* context, const char* base, const char* systemId, const char* publicId)
     {
         bool isRead = false;
         guard(XML_GetUserData(expat), [&](xqDOMParser& parser) {
-            isRead = parser.readExternalEntity(context, systemId, publicId);
+            isRead = parser.readExternalEntity(context, base, systemId, publicId);
         });
         return isRead;
     }
@@ -191,6 +191,7 @@ xqDOMParser::~xqDOMParser()
 
 void xqDOMParser::setHandlers(XML_Parser parser)
 {
+    XML_SetBase(parser, sources_.back().stream->getFileName().c_str());
     XML_SetUserData(parser, this);
     XML_SetReturnNSTriplet(parser, 1);
     XML_SetElementHandler(parser, Handlers::start, Handlers::end);
@@ -412,11 +413,12 @@ void xqDOMParser::addComment(const char* text)
     parent().appendChild(document_->createComment(text));
 }
 
-std::optional<xqFileId> xqDOMParser::resolveReference(const xqString& name) const
+std::optional<xqFileId> xqDOMParser::resolveReference(
+    const xqString& name, const xqString& holder) const
 {
     xqFileId file(name);
     if (file.isRelative())
-        file.makeAbsolute(xqFileId(sources_.back().stream->getFileName()));
+        file.makeAbsolute(xqFileId(holder));
     if (!MayReadReference(file, options_.allowsLocalFiles))
         return std::nullopt;
     return file;
@@ -424,11 +426,11 @@ std::optional<xqFileId> xqDOMParser::resolveReference(const xqString& name) cons
 
 // False refuses the entity, and with it the document.
 bool xqDOMParser::readExternalEntity(
-    const char* context, const char* systemId, const char* publicId)
+    const char* context, const char* base, const char* systemId, const char* publicId)
 {
     kept_ = nullptr;
     const std::optional<xqFileId> file
-        = systemId ? resolveReference(systemId) : std::optional<xqFileId>();
+        = systemId ? resolveReference(systemId, base) : std::optional<xqFileId>();
     if (!file)
         return false;
 
@@ -437,6 +439,7 @@ bool xqDOMParser::readExternalEntity(
     if (!parser)
         throw xqExMemory();
     sources_.push_back({parser, &stream});
+    XML_SetBase(parser, stream.getFileName().c_str());
     struct Pop {
         xqDOMParser& self;
         ~Pop()

@@ -23,8 +23,9 @@ public:
     void parseAll();
     // Of the "xml-stylesheet" instruction; empty when there is none to apply.
     const xqString& getStylesheet() const { return stylesheet_; }
-    // Relative names belong beside the file that is being read. Nothing for what it may not read.
-    std::optional<xqFileId> resolveReference(const xqString& name) const;
+    // Relative names belong beside the file that holds them: the document, or where an entity was
+    // declared. Nothing for what may not be read.
+    std::optional<xqFileId> resolveReference(const xqString& name, const xqString& holder) const;
 
     void queueElements() { isQueueing_ = true; }
     std::optional<XMLProgressiveLoader::Loaded> nextElement();
@@ -50,7 +51,8 @@ private:
     void addInstruction(const char* target, std::string_view data);
     void addComment(const char* text);
     void startNamespace(const char* prefix, const char* uri);
-    bool readExternalEntity(const char* context, const char* systemId, const char* publicId);
+    bool readExternalEntity(
+        const char* context, const char* base, const char* systemId, const char* publicId);
 
     xqNodeImpl& parent() const { return *open_.back(); }
     bool isWholeDocument() const { return open_.front() == document_; }

@@ -245,8 +245,14 @@ TEST_F(XMLFileErrors, FilesReadFilesAndAreSavedInPlace)
 {
     const std::filesystem::path folder
         = std::filesystem::temp_directory_path() / ("pellumo-xml-" + std::to_string(getpid()));
-    std::filesystem::create_directory(folder);
+    std::filesystem::create_directories(folder / "inner");
     std::ofstream(folder / "e.xml") << "x<i/>y";
+    std::ofstream(folder / "inner/a.dtd") << "<!ENTITY f SYSTEM 'f.xml'>";
+    std::ofstream(folder / "inner/f.xml") << "<f/>";
+    const xqString outer((folder / "outer.xml").string());
+    std::ofstream(std::string(outer)) << "<!DOCTYPE a SYSTEM 'inner/a.dtd'><a>&f;</a>";
+    EXPECT_TRUE(write(*LoadXMLFile(xqFileId(outer), {.readsParameterEntities = true}), compact)
+                    .ends_with("<a><f/></a>"));
     const xqString name((folder / "a.xml").string());
     const std::string content = "1x<i/>y2</a>";
     std::ofstream(std::string(name))
