@@ -121,6 +121,20 @@ TEST_F(PackageTest, OtherProgramsReadWhatIsWritten)
             + "\nempty.txt=\nfolder/\ncaf\u00e9.txt=first x\nmeanwhile.txt=waits\n");
 }
 
+TEST_F(PackageTest, ACommentMayLookLikeARecord)
+{
+    const std::string comment = "PK\5\6" + std::string(40, 'c');
+    const std::string file = path("comment.zip");
+    {
+        const auto package = pkg::zip::GetPackageFactory().createPackage(file, "", true);
+        put(*package, "a", "1");
+        package->setProperty(pkg::kPkgPropComment, comment);
+        package->commitUpdate();
+    }
+    EXPECT_EQ(open(file)->getProperty(pkg::kPkgPropComment), comment);
+    EXPECT_EQ(get(*open(file), "a"), "1");
+}
+
 TEST_F(PackageTest, SavingKeepsWhatHasntChanged)
 {
     const std::string file = path("saved.zip");

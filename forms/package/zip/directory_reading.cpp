@@ -4,6 +4,7 @@
 #include "forms/package/zip/records.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace pkg::zip {
 namespace {
@@ -19,7 +20,29 @@ struct DirectoryPlace {
     std::uint64_t offset = 0;
 };
 
-// The last place where the signature of an end record stands with room for the record behind it.
+// A comment may hold the signature, too: the record is the one whose comment ends with the file.
+std::optional<std::uint64_t> findRecordBeforeComment(
+    IPkgFSFile& file, std::uint64_t fileSize, std::string_view signature)
+{
+    const std::uint64_t start = fileSize - std::min<std::uint64_t>(fileSize, endRecordSize + 0xFFFF);
+    const std::string tail = readAt(
+        file, start, static_cast<std::uint32_t>(fileSize - start), PackageError::shortEndRecord);
+    for (std::size_t end = tail.size() - endRecordSize;; --end) {
+        const std::size_t found = tail.rfind(signature, end);
+        if (found == tail.npos)
+            return std::nullopt;
+        const std::size_t comment = found + endRecordSize;
+        if (NumberReader(std::string_view(tail).substr(comment - 2)).next<std::uint16_t>()
+            == tail.size() - comment)
+            return start + found;
+        if (found == 0)
+            return std::nullopt;
+        end = found;
+    }
+}
+
+// Where the end record stands. Behind the comment there may be anything, and the comment may be cut
+// off; then it is the last signature with room for the record.
 std::uint64_t findEndRecord(IPkgFSFile& file, std::uint64_t fileSize)
 {
     constexpr std::uint64_t windowSize = 16384;
@@ -27,6 +50,8 @@ std::uint64_t findEndRecord(IPkgFSFile& file, std::uint64_t fileSize)
     append<std::uint32_t>(signature, endRecordSignature);
     if (fileSize < endRecordSize)
         throw PackageIOException(PackageError::shortEndRecord);
+    if (const auto record = findRecordBeforeComment(file, fileSize, signature))
+        return *record;
     for (std::uint64_t end = fileSize - endRecordSize + signature.size(), start = end; start > 0;
          end = start + signature.size() - 1) {
         start = end - std::min(end, windowSize);
