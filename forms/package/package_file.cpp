@@ -3,6 +3,7 @@
 #include "forms/package/package_entry.h"
 #include "forms/package/package_exception.h"
 #include "forms/package/update_target.h"
+#include "forms/package/zip/record_io.h"
 
 #include <utility>
 
@@ -115,8 +116,7 @@ ZipPkgFile::Source ZipPkgFile::source(bool raw) const
         throw PackageException(PackageError::entryNotFound);
     const std::shared_ptr<IPkgFSFile>& file = package_.file_;
     const std::uint64_t start = readLocalHeader(*file, *record_).dataOffset;
-    file->seek(0, IPkgFSFile::From::end);
-    if (const std::uint64_t end = file->tell();
+    if (const std::uint64_t end = sizeOf(*file);
         start > end || record_->compressedSize > end - start)
         throw PackageException(PackageError::inflateFailed);
     return {{file, start, start + record_->compressedSize}, !raw && record_->method != stored,

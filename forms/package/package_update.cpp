@@ -1,5 +1,6 @@
 #include "forms/package/package.h"
 #include "forms/package/update_target.h"
+#include "forms/package/zip/record_io.h"
 
 #include <algorithm>
 #include <utility>
@@ -55,8 +56,7 @@ bool ZipPackage::directoryEndsFile() const
     if (!file_->isSeekable())
         return false;
     const std::uint64_t offset = directory_.offset;
-    file_->seek(0, IPkgFSFile::From::end);
-    return file_->tell() - offset <= directory_.size + largestEnd
+    return sizeOf(*file_) - offset <= directory_.size + largestEnd
         && std::ranges::all_of(directory_.entries(), [&](const auto& record) {
                return record->localHeaderOffset <= offset
                    && record->compressedSize <= offset - record->localHeaderOffset;

@@ -1,5 +1,7 @@
 #include "forms/package/utf8_text.h"
 
+#include "forms/engine/base/xml_text.h"
+
 #include <unicode/utf8.h>
 
 #include <cstdint>
@@ -28,10 +30,8 @@ bool isUTF8(std::string_view text)
 
 bool isXMLText(std::string_view text)
 {
-    return consistsOf(text, [](UChar32 character) {
-        const bool isSpace = character == '\t' || character == '\n' || character == '\r';
-        return isSpace || (character >= ' ' && character != 0xFFFE && character != 0xFFFF);
-    });
+    return consistsOf(
+        text, [](UChar32 character) { return IsXMLChar(static_cast<char32_t>(character)); });
 }
 
 }

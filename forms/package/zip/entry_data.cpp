@@ -1,6 +1,7 @@
 #include "forms/package/zip/entry_data.h"
 
 #include "forms/package/package_exception.h"
+#include "forms/package/zip/record_io.h"
 
 #include <zlib.h>
 
@@ -12,12 +13,6 @@ namespace {
 
 constexpr std::size_t largestPiece = 1 << 30; // zlib and files count in 32 bits
 constexpr int rawData = -MAX_WBITS; // without zlib's own header
-
-void seekTo(IPkgFSFile& file, std::uint64_t position)
-{
-    if (file.isSeekable())
-        file.seek(static_cast<std::int64_t>(position));
-}
 
 }
 
@@ -54,7 +49,7 @@ std::uint32_t EntryDataReader::readStored(void* buffer, std::size_t count)
         std::min<std::uint64_t>(std::min(count, largestPiece), range_.end - position_));
     if (wanted == 0)
         return 0;
-    seekTo(*range_.file, position_);
+    seekIfPossible(*range_.file, position_);
     if (range_.file->read(buffer, wanted) < wanted) // somebody cut the file
         throw PackageException(PackageError::inflateFailed);
     position_ += wanted;
@@ -131,7 +126,7 @@ void EntryDataWriter::writeStored(const void* bytes, std::size_t count)
 {
     if (count == 0)
         return;
-    seekTo(*range_.file, position_);
+    seekIfPossible(*range_.file, position_);
     range_.file->write(bytes, static_cast<std::uint32_t>(count));
     position_ += count;
     range_.end = std::max(range_.end, position_);

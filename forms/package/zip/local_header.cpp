@@ -8,15 +8,6 @@
 #include <utility>
 
 namespace pkg::zip {
-namespace {
-
-void seekIfPossible(IPkgFSFile& file, std::uint64_t position)
-{
-    if (file.isSeekable())
-        file.seek(static_cast<std::int64_t>(position));
-}
-
-}
 
 LocalHeaderInfo readLocalHeader(IPkgFSFile& file, const ZpCentralDirEntry& entry)
 {

@@ -55,6 +55,12 @@ inline void writeBytes(IPkgFSFile& file, std::string_view bytes)
     file.write(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
 }
 
+inline void seekIfPossible(IPkgFSFile& file, std::uint64_t position)
+{
+    if (file.isSeekable())
+        file.seek(static_cast<std::int64_t>(position));
+}
+
 inline std::uint64_t sizeOf(IPkgFSFile& file)
 {
     file.seek(0, IPkgFSFile::From::end);
