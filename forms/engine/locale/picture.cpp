@@ -138,7 +138,7 @@ xqPicture::Result xqPicture::format(
         return {value};
     const auto formatBy = [&](const xqString& alternative, const Kind& kind) -> Text {
         if (value.isNull())
-            return isNull(alternative) ? formatNull(value, alternative, locale) : Text();
+            return kind.category == Kind::null ? formatNull(value, alternative, locale) : Text();
         if (value.isEmpty())
             return isEmptyBodyClause(alternative) ? Text(xqString::getEmpty()) : Text();
         switch (kind.category) {

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <string>
 
 // The grammar of picture clauses, and what it says of a picture.
@@ -147,11 +148,23 @@ xqLocaleFallbackList localeOf(const WrittenClause& clause, const xqLocaleFallbac
     return locale.getName().isEmpty() ? locale.withName(GetDefaultLocaleName()) : locale;
 }
 
-// What a category's pictures are made of. Predefined patterns hold no clauses, so neither do the
-// bodies of clauses.
-bool matchesSymbols(const xqString& picture, std::size_t position, std::size_t end,
-    std::string_view category, const xqString& symbols, bool isBody)
+// What a category's pictures are made of; null when it has no symbols of its own.
+const xqString* findSymbols(std::string_view category)
 {
+    return category == "date" ? &GetDateSymbols()
+        : category == "time"  ? &GetTimeSymbols()
+        : category == "text"  ? &GetTextPictureSymbols()
+        : category == "num"   ? &GetNumberPictureSymbols()
+                              : nullptr;
+}
+
+// Predefined patterns hold no clauses, so neither do the bodies of clauses.
+bool matchesSymbols(const xqString& picture, std::size_t position, std::size_t end,
+    std::string_view category, bool isBody)
+{
+    const xqString* const symbols = findSymbols(category);
+    if (!symbols)
+        return false;
     while (position < end) {
         const std::size_t start = position;
         const char32_t c = picture.nextCodePoint(position);
@@ -165,13 +178,12 @@ bool matchesSymbols(const xqString& picture, std::size_t position, std::size_t e
         const auto clause = isBody ? std::nullopt : readClause(picture, start);
         if (clause && clause->category == category) {
             if (!clause->isPredefined()
-                && !matchesSymbols(
-                    picture, clause->bodyStart, clause->end - 1, category, symbols, true))
+                && !matchesSymbols(picture, clause->bodyStart, clause->end - 1, category, true))
                 return false;
             position = clause->end;
             continue;
         }
-        if (!ContainsPictureChar(symbols, c))
+        if (!ContainsPictureChar(*symbols, c))
             return false;
         if (category != "num")
             continue;
@@ -187,26 +199,16 @@ bool matchesSymbols(const xqString& picture, std::size_t position, std::size_t e
     return true;
 }
 
-bool matchesCategory(const xqString& picture, std::string_view category, const xqString& symbols)
+bool matchesCategory(const xqString& picture, std::string_view category)
 {
-    return matchesSymbols(picture, 0, picture.length(), category, symbols, false);
-}
-
-bool isBody(const xqString& picture, std::size_t start, std::size_t end, std::string_view category)
-{
-    const xqString* symbols = category == "date" ? &GetDateSymbols()
-        : category == "time"                     ? &GetTimeSymbols()
-        : category == "text"                     ? &GetTextPictureSymbols()
-        : category == "num"                      ? &GetNumberPictureSymbols()
-                                                 : nullptr;
-    return symbols && matchesSymbols(picture, start, end, category, *symbols, true);
+    return matchesSymbols(picture, 0, picture.length(), category, false);
 }
 
 bool hasValidBody(const xqString& picture, const WrittenClause& clause)
 {
     if (clause.isPredefined())
         return clause.category != "datetime";
-    return isBody(picture, clause.bodyStart, clause.end - 1, clause.category);
+    return matchesSymbols(picture, clause.bodyStart, clause.end - 1, clause.category, true);
 }
 
 // A picture with a date and a time, from left to right.
@@ -304,16 +306,10 @@ std::optional<char32_t> readEscape(std::string_view text)
     constexpr std::size_t length = 6;
     if (!text.starts_with("\\u") || text.size() < length)
         return std::nullopt;
-    char32_t unit = 0;
-    for (const char c : text.substr(2, length - 2)) {
-        const int digit = c >= '0' && c <= '9' ? c - '0'
-            : c >= 'a' && c <= 'f'             ? c - 'a' + 10
-            : c >= 'A' && c <= 'F'             ? c - 'A' + 10
-                                               : -1;
-        if (digit < 0)
-            return std::nullopt;
-        unit = unit * 16 + static_cast<char32_t>(digit);
-    }
+    std::uint32_t unit = 0;
+    const char* const end = text.data() + length;
+    if (std::from_chars(text.data() + 2, end, unit, 16).ptr != end)
+        return std::nullopt;
     return unit;
 }
 
@@ -434,7 +430,8 @@ std::optional<xqPicture::Clause> xqPicture::resolve(
                 ? expandNumber(clause->name, current, true)
                 : expandDateOrTime(*clause, current);
             // The pattern of a form's own locale may be made of clauses.
-            if (body.containsChar('{') && !isBody(body, 0, body.length(), clause->category))
+            if (body.containsChar('{')
+                && !matchesSymbols(body, 0, body.length(), clause->category, true))
                 return fail();
             result.body.append(body);
         }
@@ -464,22 +461,22 @@ bool xqPicture::isEmptyBodyClause(const xqString& picture)
 
 bool xqPicture::isNum(const xqString& picture)
 {
-    return matchesCategory(picture, "num", GetNumberPictureSymbols());
+    return matchesCategory(picture, "num");
 }
 
 bool xqPicture::isDate(const xqString& picture)
 {
-    return matchesCategory(picture, "date", GetDateSymbols());
+    return matchesCategory(picture, "date");
 }
 
 bool xqPicture::isTime(const xqString& picture)
 {
-    return matchesCategory(picture, "time", GetTimeSymbols());
+    return matchesCategory(picture, "time");
 }
 
 bool xqPicture::isText(const xqString& picture)
 {
-    return matchesCategory(picture, "text", GetTextPictureSymbols());
+    return matchesCategory(picture, "text");
 }
 
 std::optional<xqPicture::DateTimeParts> xqPicture::isDateTime(const xqString& picture)
