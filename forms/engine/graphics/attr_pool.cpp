@@ -5,11 +5,20 @@
 
 #include <algorithm>
 
+namespace {
+
+template <class Subpool, class Attr> auto findEntry(Subpool& subpool, const Attr* attribute)
+{
+    return std::ranges::find_if(
+        subpool, [&](const auto& entry) { return entry.attribute.get() == attribute; });
+}
+
+}
+
 // The very object comes before one that equals it.
 template <class Attr> const Attr* xqGfxAttrPool::find(Subpool<Attr>& subpool, const Attr& model)
 {
-    auto found = std::ranges::find_if(
-        subpool, [&](const Shared<Attr>& entry) { return entry.attribute.get() == &model; });
+    auto found = findEntry(subpool, &model);
     if (found == subpool.end())
         found = std::ranges::find_if(
             subpool, [&](const Shared<Attr>& entry) { return *entry.attribute == model; });
@@ -38,8 +47,7 @@ const Attr* xqGfxAttrPool::get(Subpool<Attr>& subpool, const Attr& model,
 
 template <class Attr> void xqGfxAttrPool::release(Subpool<Attr>& subpool, const Attr* attribute)
 {
-    const auto found = std::ranges::find_if(
-        subpool, [&](const Shared<Attr>& entry) { return entry.attribute.get() == attribute; });
+    const auto found = findEntry(subpool, attribute);
     if (found == subpool.end())
         ThrowEngineError(17729);
     if (--found->uses == 0)
@@ -58,13 +66,11 @@ const xqGfxTextAttr* xqGfxAttrPool::getTextAttr(const xqGfxTextAttr& model)
 
 bool xqGfxAttrPool::addRefTextAttr(const xqGfxTextAttr* attribute)
 {
-    for (Shared<xqGfxTextAttr>& entry : textAttrs_) {
-        if (entry.attribute.get() == attribute) {
-            ++entry.uses;
-            return true;
-        }
-    }
-    return false;
+    const auto found = findEntry(textAttrs_, attribute);
+    if (found == textAttrs_.end())
+        return false;
+    ++found->uses;
+    return true;
 }
 
 template void xqGfxAttrPool::release(Subpool<xqGfxLineAttr>&, const xqGfxLineAttr*);

@@ -1,6 +1,6 @@
 #include "forms/engine/graphics/images/image.h"
 
-#include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/gif_reader.h"
 #include "forms/engine/graphics/images/image_data.h"
@@ -128,10 +128,10 @@ void xqGfxImage::decodeJpeg(bool isExif)
     WrapDecoderErrors(17946, [&] {
         stream_.seek(0);
         data_.raw = stream_.readRest(); // a PDF holds it as it is
-        stream_.seek(0);
+        xqFixedMemoryStreamFile file(data_.raw);
         xqGfxJpegDecoder decoder;
         decoder.skipHeaderCheck = isExif;
-        decoder.decode(stream_, data_);
+        decoder.decode(file, data_);
     });
 }
 
