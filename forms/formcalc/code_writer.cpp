@@ -21,9 +21,6 @@ bool isComparison(CalcOp op)
 // Whether the value is a number, a text or null for certain, so that looking at it does nothing.
 bool isPlain(const CalcSyntax& piece)
 {
-    const auto arePlain = [](Pieces pieces) {
-        return std::ranges::all_of(pieces, [](const CalcSyntax* part) { return isPlain(*part); });
-    };
     switch (piece.kind) {
     case Kind::constant:
         return !piece.value.isAccessor() && !piece.value.isError();
@@ -45,7 +42,7 @@ bool isPlain(const CalcSyntax& piece)
         for (; parts.size() > 1; parts = parts.subspan(2))
             if (!isPlain(*parts[1]))
                 return false;
-        return arePlain(parts);
+        return parts.empty() || isPlain(*parts[0]);
     }
     default:
         return false;

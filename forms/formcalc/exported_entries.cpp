@@ -13,6 +13,11 @@ std::int32_t runFormCalc(
         receive(text.c_str(), clientData);
         return messageId ? messageId : -1;
     };
+    const auto reportException = [&](const xqException& exception) {
+        exception.resolveMessageTexts();
+        const xqExMessageRecord& message = exception.getMessage(0);
+        return report(message.text, message.id);
+    };
     try {
         FormCalcEngine engine;
         engine.setScriptText(script);
@@ -23,10 +28,10 @@ std::int32_t runFormCalc(
             return report(result.text(), result.messageId());
         receive(result.isMissing() ? nullptr : result.text().c_str(), clientData);
         return 0;
-    } catch (xqException& exception) {
-        exception.resolveMessageTexts();
-        const xqExMessageRecord& message = exception.getMessage(0);
-        return report(message.text, message.id);
+    } catch (const xqException& exception) {
+        return reportException(exception);
+    } catch (const std::bad_alloc&) {
+        return reportException(xqExMemory());
     }
 }
 

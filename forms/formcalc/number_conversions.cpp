@@ -1,6 +1,7 @@
 #include "forms/formcalc/number_conversions.h"
 
 #include "forms/engine/locale/char_classes.h"
+#include "forms/util/unicode_text.h"
 
 #include <algorithm>
 #include <array>
@@ -68,24 +69,6 @@ std::string_view trimSpace(std::string_view text)
     return text;
 }
 
-// Whether the first digit that counts stands before the point, once the exponent has moved it.
-bool isAboveOne(std::string_view number)
-{
-    const std::size_t exponentMark = std::min(number.find_first_of("eE"), number.size());
-    const std::string_view digits = number.substr(0, exponentMark);
-    const auto point = static_cast<std::int64_t>(std::min(digits.find('.'), digits.size()));
-    const auto first = static_cast<std::int64_t>(digits.find_first_of("123456789"));
-
-    std::string_view exponentText = number.substr(std::min(exponentMark + 1, number.size()));
-    const bool isNegative = exponentText.starts_with('-');
-    if (isNegative || exponentText.starts_with('+'))
-        exponentText.remove_prefix(1);
-    std::int64_t exponent = 0;
-    if (std::from_chars(exponentText.begin(), exponentText.end(), exponent).ec != std::errc())
-        exponent = exponentText.empty() ? 0 : std::numeric_limits<std::int32_t>::max();
-    return point - first + (isNegative ? -exponent : exponent) > 0;
-}
-
 // Nothing unless the whole text is a decimal number. Too large ones are infinite, too small ones 0.
 std::optional<double> readNumber(std::string_view text)
 {
@@ -100,7 +83,7 @@ std::optional<double> readNumber(std::string_view text)
     if (end.ptr != text.end() || end.ec == std::errc::invalid_argument)
         return std::nullopt;
     if (end.ec == std::errc::result_out_of_range)
-        number = isAboveOne(text) ? std::numeric_limits<double>::infinity() : 0;
+        xqString(text).toDouble(number);
     return isNegative ? -number : number;
 }
 
@@ -134,15 +117,6 @@ std::optional<std::uint32_t> readHexDigits(std::string_view text, std::size_t co
     return end.ptr == text.begin() + count ? std::optional(value) : std::nullopt;
 }
 
-bool isHighSurrogate(std::uint32_t codePoint)
-{
-    return codePoint >= 0xD800 && codePoint < 0xDC00;
-}
-bool isLowSurrogate(std::uint32_t codePoint)
-{
-    return codePoint >= 0xDC00 && codePoint < 0xE000;
-}
-
 }
 
 std::optional<xqString> DecodeStringLiteral(std::string_view literal, bool separateSurrogates)
@@ -159,7 +133,7 @@ std::optional<xqString> DecodeStringLiteral(std::string_view literal, bool separ
                 rest.remove_prefix(2 + digits);
         }
         if (escaped && !separateSurrogates && isLowSurrogate(*escaped) && waitingHigh) {
-            text.appendCodePoint(0x10000 + ((waitingHigh - 0xD800) << 10) + (*escaped - 0xDC00));
+            text.appendCodePoint(joinSurrogates(waitingHigh, *escaped));
             waitingHigh = 0;
             continue;
         }

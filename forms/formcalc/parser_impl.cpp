@@ -4,7 +4,6 @@
 #include "forms/formcalc/grammar.h"
 #include "forms/formcalc/number_conversions.h"
 
-#include <array>
 #include <utility>
 
 namespace {

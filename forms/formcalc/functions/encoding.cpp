@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/unicode.h"
 #include "forms/formcalc/parser_impl.h"
+#include "forms/util/unicode_text.h"
 
 #include <algorithm>
 #include <array>
@@ -141,19 +142,19 @@ xqString decodeMarkup(std::string_view text, std::span<const Entity> entities)
 }
 
 // Empty when half a surrogate pair stands alone; one at the end is left out.
-xqString joinSurrogates(const xqString& text)
+xqString joinAllSurrogates(const xqString& text)
 {
     xqString joined = xqString::getEmpty();
     joined.reserve(text.length());
     char32_t high = 0;
     for (std::size_t position = 0; position < text.length();) {
         const char32_t c = text.nextCodePoint(position);
-        const bool isLow = c >= 0xDC00 && c < 0xE000;
+        const bool isLow = isLowSurrogate(c);
         if (isLow != (high != 0))
             return xqString::getEmpty();
         if (isLow)
-            joined.appendCodePoint(0x10000 + ((high - 0xD800) << 10) + (c - 0xDC00));
-        high = c >= 0xD800 && c < 0xDC00 ? c : 0;
+            joined.appendCodePoint(joinSurrogates(high, c));
+        high = isHighSurrogate(c) ? c : 0;
         if (!high && !isLow)
             joined.appendCodePoint(c);
     }
@@ -182,7 +183,7 @@ xqString decodeJavaScript(const xqString& text, bool wholeCharacters)
         else if (value <= 0x10FFFF)
             decoded.appendCodePoint(value);
     }
-    return wholeCharacters ? decoded : joinSurrogates(decoded);
+    return wholeCharacters ? decoded : joinAllSurrogates(decoded);
 }
 
 // Bytes that are no UTF-8 are characters of Latin-1, as all are when escapes name whole characters.
