@@ -55,6 +55,7 @@ TEST_F(FileNameTest, PartsAreReplaced)
     EXPECT_EQ(changed("C:\\a\\f", [](auto& f) { f.setDrive("D"); }), "D:\\a\\f");
     EXPECT_EQ(changed("ftp://h/f", [](auto& f) { f.setDevice("C:"); }), "C:h\\f");
     EXPECT_EQ(changed("f.x", [](auto& f) { f.setDevicePath("C:\\a"); }), "C:\\a\\f.x");
+    EXPECT_EQ(changed("f.x", [](auto& f) { f.setDevicePath("ftp://"); }), "ftp://f.x");
     EXPECT_EQ(changed("a/f.x", [](auto& f) { f.setFileName("g.tar.gz"); }), "a\\g.tar.gz");
     EXPECT_EQ(changed("f.x", [](auto& f) { f.setDefaultExtension("y"); }), "f.x");
     EXPECT_EQ(changed("f", [](auto& f) { f.appendDirectory("x"); }), "\\x\\f");

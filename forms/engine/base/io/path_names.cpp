@@ -58,6 +58,12 @@ xqString takeProtocol(xqString& text)
     return {};
 }
 
+xqString takeDrive(xqString& text)
+{
+    const bool hasDrive = text.length() > 1 && text.view()[1] == ':';
+    return hasDrive ? removeFirst(text, 2) : xqString();
+}
+
 // The folder stays, without the separator at its end unless that is the root.
 xqString takeFileName(xqString& path)
 {
@@ -142,8 +148,7 @@ xqFileId::Parts xqFileId::split() const
     Parts parts;
     xqString rest = name_;
     parts.protocol = takeProtocol(rest);
-    if (rest.length() > 1 && rest.view()[1] == ':')
-        parts.device = removeFirst(rest, 2);
+    parts.device = takeDrive(rest);
     parts.baseName = takeFileName(rest);
     parts.extension = takeExtension(parts.baseName);
     parts.directory = rest;
@@ -188,8 +193,7 @@ void xqFileId::setDevicePath(const xqString& path)
     Parts parts = split();
     parts.directory = path;
     parts.protocol = takeProtocol(parts.directory);
-    const bool hasDrive = path.length() > 1 && parts.directory.view().substr(1).starts_with(':');
-    parts.device = hasDrive ? removeFirst(parts.directory, 2) : xqString();
+    parts.device = takeDrive(parts.directory);
     compose(parts);
 }
 
