@@ -28,14 +28,10 @@ XMLIdentifiers::Key makeKey(xqElementImpl& element, const XMLIdentifiers::KeyDef
         const xqXPathResult result = xpath.evaluate(expression, element, definition.resolver.get());
         if (result->getNodes().empty())
             return {};
-        const xqNodeImpl* node = result->getNodes().front().get();
-        if (node->isElement())
-            node = node->getFirstChild();
-        else if (node->getNodeType() != XMLNodeType::attribute)
+        const xqAtom value = GetSelectedValue(*result->getNodes().front());
+        if (!value)
             return {};
-        if (!node)
-            return {};
-        key.push_back(InternAtom(node->getNodeValue()));
+        key.push_back(value);
     }
     return key;
 }

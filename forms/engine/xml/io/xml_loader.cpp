@@ -24,7 +24,8 @@ xqDocument load(
     if (parser.getStylesheet().isEmpty())
         return document;
 
-    const std::optional<xqFileId> stylesheet = parser.resolveReference(parser.getStylesheet(), document->getSourceName());
+    const std::optional<xqFileId> stylesheet
+        = parser.resolveReference(parser.getStylesheet(), document->getSourceName());
     if (!stylesheet)
         ThrowEngineMessage(
             xqMessage::collecting(30408).addIntParam(0).addParam(parser.getStylesheet()));

@@ -452,9 +452,10 @@ void SaveXMLToFile(xqDocumentImpl& document, const xqFileId& file, const xqStrin
         id.resolveFullName();
         return id.getNormalizedName();
     };
+    const xqString target = fullName(file);
     for (const xqNodeImpl* text = &document; text; text = text->getNextInTree(&document)) {
         if (text->isText() && !dataOf(*text).isLoaded()
-            && fullName(xqFileId(dataOf(*text).getSourceFile())) == fullName(file))
+            && fullName(xqFileId(dataOf(*text).getSourceFile())) == target)
             dataOf(*text).getData();
     }
     const auto converter = GetCharConverterService().createConverter(encoding);

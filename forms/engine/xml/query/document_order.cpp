@@ -5,19 +5,19 @@
 #include <algorithm>
 #include <unordered_set>
 
-namespace {
-
-const xqNodeImpl* parentOf(const xqNodeImpl* node)
+const xqNodeImpl* GetXPathParent(const xqNodeImpl& node)
 {
-    if (node->getNodeType() == XMLNodeType::attribute)
-        return static_cast<const xqAttrImpl*>(node)->getOwnerElement();
-    return node->getParentNode();
+    if (node.getNodeType() == XMLNodeType::attribute)
+        return static_cast<const xqAttrImpl&>(node).getOwnerElement();
+    return node.getParentNode();
 }
+
+namespace {
 
 std::vector<const xqNodeImpl*> pathFromRoot(const xqNodeImpl* node)
 {
     std::vector<const xqNodeImpl*> path;
-    for (; node; node = parentOf(node))
+    for (; node; node = GetXPathParent(*node))
         path.push_back(node);
     std::ranges::reverse(path);
     return path;
@@ -62,7 +62,7 @@ bool comesFirst(const xqNodeImpl* a, const xqNodeImpl* b)
 {
     if (a == b)
         return false;
-    if (parentOf(a) == parentOf(b) && parentOf(a))
+    if (GetXPathParent(*a) == GetXPathParent(*b) && GetXPathParent(*a))
         return siblingComesFirst(a, b);
     const auto pathA = pathFromRoot(a);
     const auto pathB = pathFromRoot(b);
@@ -77,7 +77,7 @@ bool sortByWalk(std::vector<xqNodeImpl*>& nodes)
 {
     std::unordered_set<xqNodeImpl*> wanted(nodes.begin(), nodes.end());
     const xqNodeImpl* root = nodes[0];
-    while (const xqNodeImpl* parent = parentOf(root))
+    while (const xqNodeImpl* parent = GetXPathParent(*root))
         root = parent;
     std::vector<xqNodeImpl*> sorted;
     for (auto* node = const_cast<xqNodeImpl*>(root); node; node = node->getNextInTree(root)) {

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+// For XPath, attributes have a parent as well: their element.
+const xqNodeImpl* GetXPathParent(const xqNodeImpl& node);
 // Sorts the nodes as they stand in their documents, each once. An element comes before its
 // attributes, and those before its children.
 void SortInDocumentOrder(std::vector<xqNodeImpl*>& nodes);

@@ -1,20 +1,14 @@
+#include "forms/engine/xml/query/document_order.h"
 #include "forms/engine/xml/query/xpath.h"
 
 #include <algorithm>
 
 namespace {
 
-const xqNodeImpl* parentOf(const xqNodeImpl& node)
-{
-    if (node.getNodeType() == XMLNodeType::attribute)
-        return static_cast<const xqAttrImpl&>(node).getOwnerElement();
-    return node.getParentNode();
-}
-
 bool isAncestorOrSelf(const xqNodeImpl* ancestor, const xqNodeImpl* node)
 {
     while (node && node != ancestor)
-        node = parentOf(*node);
+        node = GetXPathParent(*node);
     return node;
 }
 
@@ -92,14 +86,15 @@ xqString BuildPath(const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNode
     const xqNodeImpl* stop = context;
     while (stop && !isAncestorOrSelf(stop, &node)) {
         upwards += upwards.empty() ? ".." : "/..";
-        stop = parentOf(*stop);
+        stop = GetXPathParent(*stop);
     }
     if (!stop)
         upwards.clear();
 
     std::vector<std::string> steps;
     for (const xqNodeImpl* step = &node;
-         step && step != stop && step->getNodeType() != XMLNodeType::document; step = parentOf(*step))
+         step && step != stop && step->getNodeType() != XMLNodeType::document;
+         step = GetXPathParent(*step))
         steps.push_back(stepTo(*step, prefixes));
     for (auto step = steps.rbegin(); step != steps.rend(); ++step)
         upwards += *step;

@@ -247,13 +247,6 @@ std::string translate(const std::string& text, const std::string& from, const st
     return result;
 }
 
-const xqNodeImpl* parentOf(const xqNodeImpl& node)
-{
-    if (node.getNodeType() == XMLNodeType::attribute)
-        return static_cast<const xqAttrImpl&>(node).getOwnerElement();
-    return node.getParentNode();
-}
-
 }
 
 // One evaluation: what the expression's names mean, and the documents it loaded.
@@ -323,7 +316,7 @@ public:
             return walk(expression.steps, {context.node});
         case rootPath: {
             const xqNodeImpl* root = context.node;
-            while (const xqNodeImpl* parent = parentOf(*root))
+            while (const xqNodeImpl* parent = GetXPathParent(*root))
                 root = parent;
             return walk(expression.steps, {const_cast<xqNodeImpl*>(root)});
         }
@@ -420,14 +413,15 @@ private:
                 add(child);
             break;
         case XPathAxis::parent:
-            if (const xqNodeImpl* parent = parentOf(node))
+            if (const xqNodeImpl* parent = GetXPathParent(node))
                 add(parent);
             break;
         case XPathAxis::ancestorOrSelf:
             add(&node);
             [[fallthrough]];
         case XPathAxis::ancestor:
-            for (const xqNodeImpl* parent = parentOf(node); parent; parent = parentOf(*parent))
+            for (const xqNodeImpl* parent = GetXPathParent(node); parent;
+                 parent = GetXPathParent(*parent))
                 add(parent);
             break;
         case XPathAxis::descendantOrSelf:
@@ -450,19 +444,19 @@ private:
             break;
         case XPathAxis::following:
             if (node.getNodeType() == XMLNodeType::attribute) { // its element's content comes next
-                if (const xqNodeImpl* element = parentOf(node)) {
+                if (const xqNodeImpl* element = GetXPathParent(node)) {
                     for (const xqNodeImpl* inner = element->getFirstChild(); inner;
                          inner = inner->getNextInTree(element))
                         add(inner);
                 }
             }
-            for (const xqNodeImpl* top = &node; top; top = parentOf(*top)) {
+            for (const xqNodeImpl* top = &node; top; top = GetXPathParent(*top)) {
                 for (const xqNodeImpl* next = top->getNextSibling(); next; next = next->getNextSibling())
                     addTree(*next);
             }
             break;
         case XPathAxis::preceding:
-            for (const xqNodeImpl* top = &node; top; top = parentOf(*top)) {
+            for (const xqNodeImpl* top = &node; top; top = GetXPathParent(*top)) {
                 for (const xqNodeImpl* last = top->getPreviousSibling(); last;
                      last = last->getPreviousSibling()) {
                     const std::size_t start = found.size();
@@ -546,6 +540,12 @@ private:
             "the prefix \"" + std::string(prefix.view()) + "\" is not declared");
     }
 
+    static const xqDocumentImpl* documentOf(const xqNodeImpl& node)
+    {
+        return node.getNodeType() == XMLNodeType::document ? static_cast<const xqDocumentImpl*>(&node)
+                                                           : node.getOwnerDocument();
+    }
+
     Nodes nodesById(const Value& value, const Context& context) const
     {
         std::string ids;
@@ -555,9 +555,7 @@ private:
         } else {
             ids = stringOf(value);
         }
-        auto* document = context.node->getNodeType() == XMLNodeType::document
-            ? static_cast<xqDocumentImpl*>(context.node)
-            : context.node->getOwnerDocument();
+        const xqDocumentImpl* document = documentOf(*context.node);
         Nodes found;
         const xqString all(ids);
         const xqString separators = " \t\r\n"_xq;
@@ -578,9 +576,7 @@ private:
 
     Nodes loadDocument(const std::string& name, const Context& context)
     {
-        const auto* document = context.node->getNodeType() == XMLNodeType::document
-            ? static_cast<xqDocumentImpl*>(context.node)
-            : context.node->getOwnerDocument();
+        const xqDocumentImpl* document = documentOf(*context.node);
         if (!document || name.empty())
             return {};
         const xqFileId source(document->getSourceName());
@@ -604,7 +600,7 @@ private:
 
     static bool isLanguage(const xqNodeImpl* node, const std::string& language)
     {
-        for (; node; node = parentOf(*node)) {
+        for (; node; node = GetXPathParent(*node)) {
             const xqElementImpl* element = asElement(node);
             const xqAttrImpl* attribute = element
                 ? element->getAttributeNodeNS("http://www.w3.org/XML/1998/namespace"_xa, "lang"_xa)
@@ -742,7 +738,7 @@ xqXPathResult xqXPathEvaluatorImpl::evaluate(
 xqXPathNSResolver xqXPathNSResolverImpl::createFromNode(const xqNodeImpl& node)
 {
     const auto resolver = makeRef<xqXPathNSResolverImpl>();
-    for (const xqNodeImpl* outer = &node; outer; outer = parentOf(*outer)) {
+    for (const xqNodeImpl* outer = &node; outer; outer = GetXPathParent(*outer)) {
         const xqElementImpl* element = asElement(outer);
         if (!element)
             continue;
@@ -754,6 +750,14 @@ xqXPathNSResolver xqXPathNSResolverImpl::createFromNode(const xqNodeImpl& node)
         }
     }
     return resolver;
+}
+
+xqAtom GetSelectedValue(const xqNodeImpl& node)
+{
+    const xqNodeImpl* holder = node.isElement() ? node.getFirstChild()
+        : node.getNodeType() == XMLNodeType::attribute ? &node
+                                                       : nullptr;
+    return holder ? InternAtom(holder->getNodeValue()) : xqAtom();
 }
 
 std::vector<std::vector<xqAtom>> SelectValueTable(
@@ -773,16 +777,12 @@ std::vector<std::vector<xqAtom>> SelectValueTable(
         if (column == 0 || nodes.size() < table.size())
             table.resize(nodes.size());
         for (std::size_t row = 0; row < table.size(); ++row) {
-            const xqNodeImpl* node = nodes[row].get();
-            if (node->isElement())
-                node = node->getFirstChild();
-            else if (node->getNodeType() != XMLNodeType::attribute)
-                node = nullptr;
-            if (!node) {
+            const xqAtom value = GetSelectedValue(*nodes[row]);
+            if (!value) {
                 table.resize(row);
                 break;
             }
-            table[row].push_back(InternAtom(node->getNodeValue()));
+            table[row].push_back(value);
         }
     }
     return table;

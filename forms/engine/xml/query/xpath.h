@@ -79,8 +79,10 @@ private:
     std::unordered_map<xqString, std::shared_ptr<const struct XPathExpression>> parsed_;
 };
 
-// One row for each node that the expressions select, with the value of an attribute or of an
-// element's first child in each column. Prefixes mean what is declared at the other node.
+// The value of an attribute or of an element's first child; no atom when there is none.
+xqAtom GetSelectedValue(const xqNodeImpl& node);
+// One row for each node that the expressions select, with its value in each column. Prefixes mean
+// what is declared at the other node.
 std::vector<std::vector<xqAtom>> SelectValueTable(xqElementImpl& element,
     const std::vector<xqAtom>& expressions, const xqNodeImpl& namespaces);
 std::vector<xqAtom> SelectValues(xqElementImpl& element, const std::vector<xqAtom>& expressions,

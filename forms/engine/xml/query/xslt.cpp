@@ -8,8 +8,6 @@
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/xslt.h"
 
-#include <array>
-
 namespace {
 
 const XSLTProcessor* processor()
@@ -21,12 +19,8 @@ const XSLTProcessor* processor()
 
 std::string readAll(xqStreamFile& stream)
 {
-    std::string text;
-    std::array<char, 16 * 1024> block;
     stream.seek(0);
-    while (const std::size_t count = stream.readBytes(block.data(), block.size()))
-        text.append(block.data(), count);
-    return text;
+    return stream.readRest();
 }
 
 XSLTSink sinkOf(std::string& text)
