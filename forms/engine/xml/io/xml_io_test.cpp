@@ -92,6 +92,12 @@ TEST(XMLFiles, CharacterSets)
         stream.seek(0);
         EXPECT_EQ(write(*LoadXML(stream), compact), xml) << name; // Shift_JIS lacks one of them
     }
+
+    xqMemoryStreamFile stream;
+    stream.setCharConverter(GetCharConverterService().createConverter("ISO-8859-1").get());
+    SaveXML(*read("<a><![CDATA[<\xE2\x82\xAC>]]></a>"), stream, nullptr, compact);
+    stream.seek(0);
+    EXPECT_TRUE(stream.readRest().ends_with("<a><![CDATA[<]]>&#x20ac;<![CDATA[>]]></a>"));
 }
 
 TEST(XMLFiles, LargeTextsMayStayInTheirFile)

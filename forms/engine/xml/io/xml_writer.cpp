@@ -126,7 +126,7 @@ private:
         put("\n").append(std::string(level * options_.indentation, ' '));
     }
     void escape(std::string_view text, XMLTextContext context);
-    void putWithReferences(const xqString& text);
+    void putWithReferences(const xqString& text, bool isCDATA = false);
 
     Format format() const { return open_.empty() ? options_.format : open_.back().childFormat; }
     std::size_t level() const { return open_.size(); }
@@ -384,11 +384,19 @@ void XMLWriter::writeApart(std::string_view data, char first, char second)
 void XMLWriter::writeCDATA(std::string_view data)
 {
     put("<![CDATA[");
+    const auto write = [&](std::string_view piece) {
+        if (smallSet_)
+            putWithReferences(xqString(piece), true);
+        else
+            put(piece);
+    };
     for (std::size_t end; (end = data.find("]]>")) != std::string_view::npos;) {
-        put(data.substr(0, end + 2)).append("]]><![CDATA[");
+        write(data.substr(0, end + 2));
+        put("]]><![CDATA[");
         data.remove_prefix(end + 2);
     }
-    put(data).append("]]>");
+    write(data);
+    put("]]>");
 }
 
 void XMLWriter::escape(std::string_view text, XMLTextContext context)
@@ -405,17 +413,23 @@ void XMLWriter::escape(std::string_view text, XMLTextContext context)
         put(escaped);
 }
 
-// What the character set can't show would become a question mark.
-void XMLWriter::putWithReferences(const xqString& text)
+// What the character set can't show would become a question mark. CDATA sections know no references,
+// so these stand between two of them.
+void XMLWriter::putWithReferences(const xqString& text, bool isCDATA)
 {
     xqString result;
     for (std::size_t position = 0; position < text.length();) {
         const std::size_t start = position;
         const char32_t character = text.nextCodePoint(position);
-        if (character >= 0x80 && smallSet_->fromUCS4({&character, 1}) == "?")
-            AppendXMLCharRef(result, character);
-        else
+        if (character < 0x80 || smallSet_->fromUCS4({&character, 1}) != "?") {
             result.append(text.view().substr(start, position - start));
+            continue;
+        }
+        if (isCDATA)
+            result.append("]]>");
+        AppendXMLCharRef(result, character);
+        if (isCDATA)
+            result.append("<![CDATA[");
     }
     put(result);
 }
