@@ -1,10 +1,10 @@
 // Drawing the appearances of 10,000 text fields anew, and libqpdf writing the file that they make.
 // The first has to be no slower than the second.
 
-#include "forms/fields/field.h"
-#include "forms/fields/field_tree.h"
-#include "forms/host/plugin.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/plugin/plugin.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/core/host.h"

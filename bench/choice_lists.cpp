@@ -1,12 +1,12 @@
 // Working with the items of one list. Per item nothing may cost more in a long list than in a short
 // one, and a key press in a list that is shown has to cost the same in both.
 
-#include "forms/fields/choice_field.h"
-#include "forms/fields/field_tree.h"
-#include "forms/fields/list_box_control.h"
-#include "forms/fields/widget.h"
-#include "forms/host/plugin.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/choice/choice_field.h"
+#include "forms/fields/list_box/list_box_control.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/plugin/plugin.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/core/host.h"

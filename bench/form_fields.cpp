@@ -2,8 +2,8 @@
 // stands beside qpdf doing the same on the same file: what counts is the ratio. Commits and
 // deletions are measured for forms of two sizes: what counts is that the time for each field stays.
 
-#include "forms/fields/field_tree.h"
-#include "forms/host/plugin.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/plugin/plugin.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/host.h"

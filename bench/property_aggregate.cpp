@@ -1,5 +1,5 @@
-#include "forms/util/atoms.h"
-#include "forms/util/cagg.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/values/cagg.h"
 
 #include "pellumo/core/host.h"
 #include "pellumo/core/tables.h"

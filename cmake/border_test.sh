@@ -1,7 +1,19 @@
 #!/usr/bin/env bash
-# The plug-in sees of the host pellumo/api/ alone. Prints every include that says otherwise; those of
-# tests don't count.
+# The plug-in sees of the host pellumo/api/ alone, and none of its includes goes up a floor. Prints
+# every include that says otherwise; those of tests don't count.
 set -euo pipefail
-includes=$(grep -rn '#include "pellumo/' forms --include='*.cpp' --include='*.h' --include='*.inc' \
-    --exclude='*_test.cpp' --exclude=testing.h)
-! grep -v '#include "pellumo/api/' <<<"$includes"
+grep -rn '#include "' forms --include='*.cpp' --include='*.h' --include='*.inc' \
+    --exclude='*_test.cpp' --exclude=testing.h | awk -F '"' '
+    function floorOf(path) {
+        if (path ~ /^forms\/(host|util|engine|formcalc|package)\//)
+            return 0
+        if (path ~ /^forms\/xfa\/(dom|template|data|config|form|layout)\//)
+            return 1
+        if (path ~ /^forms\/security\// && path !~ /^forms\/security\/(pki|script)\//)
+            return 1
+        return path ~ /^forms\/plugin\// ? 3 : 2
+    }
+    function report(what) { print $0 "  <- " what; found = 1 }
+    $2 ~ /^pellumo\// && $2 !~ /^pellumo\/api\// { report("behind the border") }
+    $2 ~ /^forms\// && floorOf($2) > floorOf($1) { report("up a floor") }
+    END { exit found }'

@@ -25,15 +25,18 @@ install_missing()
         "${missing[@]}" >&2
 }
 
-# build_preset NAME: quiet when all is up to date.
+# build_preset NAME [TARGET...]: quiet when all is up to date.
 build_preset()
 {
-    local log="build/$1.log"
+    local preset=$1 log="build/$1.log"
+    shift
+    local build=(cmake --build --preset "$preset" --target "${@:-all}")
     mkdir -p build
-    [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+    [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 ||
+        { cat "$log" >&2; return 1; }
     if [ -t 2 ]; then
-        cmake --build --preset "$1" >&2
+        "${build[@]}" >&2
     else
-        cmake --build --preset "$1" >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+        "${build[@]}" >"$log" 2>&1 || { grep -v '^\[[0-9]*/[0-9]*\] ' "$log" >&2; return 1; }
     fi
 }

@@ -2,9 +2,9 @@
 
 #include "forms/appearance/exported_entries.h"
 #include "forms/appearance/testing.h"
-#include "forms/host/host_calls.h"
-#include "forms/host/stream_data.h"
-#include "forms/host/text.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/host/values/text.h"
 #include "pellumo/api/forms.h"
 
 #include <gmock/gmock.h>

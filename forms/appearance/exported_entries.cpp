@@ -1,14 +1,14 @@
 #include "forms/appearance/exported_entries.h"
 
 #include "forms/appearance/appearance_builder.h"
-#include "forms/appearance/page_forms.h"
-#include "forms/fields/field.h"
-#include "forms/fields/field_tree.h"
-#include "forms/fields/widget.h"
-#include "forms/host/exported_entries.h"
-#include "forms/host/host_calls.h"
-#include "forms/host/text.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/appearance/content/page_forms.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/exported_entries.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
 
 #include <algorithm>
 #include <cstring>

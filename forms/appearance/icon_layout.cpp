@@ -1,8 +1,8 @@
 #include "forms/appearance/icon_layout.h"
 
-#include "forms/appearance/content_writer.h"
-#include "forms/appearance/geometry.h"
-#include "forms/fields/icon_fit.h"
+#include "forms/appearance/content/content_writer.h"
+#include "forms/appearance/content/geometry.h"
+#include "forms/fields/push_button/icon_fit.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>

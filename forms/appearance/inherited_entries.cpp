@@ -1,8 +1,8 @@
 #include "forms/appearance/inherited_entries.h"
 
-#include "forms/host/host_calls.h"
-#include "forms/util/host_callback.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "forms/appearance/widget_appearance.h"
-#include "forms/host/exported_entries.h"
+#include "forms/host/tables/exported_entries.h"
 #include "forms/ui/textedit/exported_entries.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/model/testing.h"
 
 #include <cstdlib>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "forms/appearance/content_writer.h"
-#include "forms/appearance/text_edit_attrs.h"
-#include "forms/fields/border_style.h"
-#include "forms/fields/text_attributes.h"
+#include "forms/appearance/content/content_writer.h"
+#include "forms/appearance/text/text_edit_attrs.h"
+#include "forms/fields/base/border_style.h"
+#include "forms/fields/base/text_attributes.h"
 
 #include <optional>
 

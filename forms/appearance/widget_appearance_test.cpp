@@ -1,12 +1,12 @@
 #include "forms/appearance/widget_appearance.h"
 
-#include "forms/appearance/default_appearance.h"
-#include "forms/appearance/default_resources.h"
-#include "forms/appearance/field_text.h"
+#include "forms/appearance/content/default_appearance.h"
+#include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/testing.h"
-#include "forms/fields/icon_fit.h"
-#include "forms/host/host_calls.h"
-#include "forms/host/stream_data.h"
+#include "forms/appearance/text/field_text.h"
+#include "forms/fields/push_button/icon_fit.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
 
 #include <gmock/gmock.h>
 
@@ -244,7 +244,8 @@ TEST_F(WidgetAppearanceTest, ANewFrameKeepsTheText)
     const FixedRect rect = rectOf(10, 10, 100, 20);
     const CosObj old
         = newForm("0 g 300 500 100 20 re f /Tx BMC 0 g 300 500 50 20 re f EMC 0 g 350 500 9 9 re f",
-            "[300 500 400 520]", "[1 0 0 1 0 0]", "<< /Font << /F << /Subtype /Type1 /BaseFont /Courier >> >> >>");
+            "[300 500 400 520]", "[1 0 0 1 0 0]",
+            "<< /Font << /F << /Subtype /Type1 /BaseFont /Courier >> >> >>");
     WidgetAppearanceContext context{&rect, 0, cosDocument};
     context.fillBackground(fixedOne, &white, false);
     const CosObj merged = ReplaceAppearanceFrame(context, old);

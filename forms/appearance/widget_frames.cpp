@@ -1,7 +1,7 @@
 #include "forms/appearance/widget_appearance.h"
 
-#include "forms/appearance/geometry.h"
-#include "forms/util/geometry.h"
+#include "forms/appearance/content/geometry.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "forms/barcode/data_preparation.h"
 
-#include "forms/host/text.h"
+#include "forms/host/values/text.h"
 
 #include <zlib.h>
 

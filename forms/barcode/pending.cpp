@@ -1,10 +1,10 @@
 #include "forms/barcode/barcode.h"
 
-#include "forms/appearance/content_writer.h"
+#include "forms/appearance/content/content_writer.h"
 #include "forms/barcode/pmd_barcode.h"
 #include "forms/barcode/symbol_encoder.h"
-#include "forms/host/text.h"
-#include "forms/host/ui_string_ids.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/values/text.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/appearance/text_edit_attrs.h"
+#include "forms/appearance/text/text_edit_attrs.h"
 #include "forms/barcode/gen_param_set.h"
 
 #include <cstddef>

@@ -1,7 +1,7 @@
 #include "forms/barcode/pmd_barcode.h"
 #include "forms/barcode/symbol_encoder.h"
-#include "forms/util/host_callback.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "forms/barcode/pmd_barcode.h"
 
-#include "forms/host/text.h"
+#include "forms/host/values/text.h"
 
 #include <algorithm>
 #include <iterator>

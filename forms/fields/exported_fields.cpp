@@ -1,11 +1,11 @@
 #include "forms/fields/exported_entries.h"
 
-#include "forms/fields/check_box_base.h"
-#include "forms/fields/choice_field.h"
-#include "forms/fields/field_edit_handler.h"
-#include "forms/fields/field_tree.h"
-#include "forms/host/exported_entries.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/check_box/check_box_base.h"
+#include "forms/fields/choice/choice_field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/exported_entries.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
 // What other plug-ins read and change of fields and widgets. They may ask with null fields.

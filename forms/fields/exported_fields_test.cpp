@@ -1,7 +1,7 @@
 #include "forms/fields/exported_entries.h"
 
 #include "forms/fields/testing.h"
-#include "forms/host/exported_tables.h"
+#include "forms/plugin/exported_tables.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/forms_private.h"
 

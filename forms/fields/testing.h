@@ -2,12 +2,12 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/appearance/testing.h"
-#include "forms/fields/field.h"
-#include "forms/fields/field_tree.h"
-#include "forms/fields/field_tree_notifications.h"
-#include "forms/host/host_calls.h"
-#include "forms/host/notifications.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/field_tree_notifications.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/model/testing.h"
 
 #include <functional>

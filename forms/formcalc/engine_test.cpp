@@ -2,7 +2,7 @@
 
 #include "forms/formcalc/exported_entries.h"
 #include "forms/formcalc/testing.h"
-#include "forms/host/exported_entries.h"
+#include "forms/host/tables/exported_entries.h"
 
 #include <gmock/gmock.h>
 

@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/formcalc/engine.h"
-#include "forms/host/exported_entries.h"
+#include "forms/host/tables/exported_entries.h"
 
 namespace {
 

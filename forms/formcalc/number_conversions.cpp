@@ -1,7 +1,7 @@
 #include "forms/formcalc/number_conversions.h"
 
 #include "forms/engine/locale/char_classes.h"
-#include "forms/util/unicode_text.h"
+#include "forms/util/strings/unicode_text.h"
 
 #include <algorithm>
 #include <array>

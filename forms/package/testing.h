@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/host/host_services.h"
+#include "forms/host/tables/host_services.h"
 #include "forms/package/package_factory.h"
 #include "pellumo/testing/host_test.h"
 

@@ -1,6 +1,6 @@
 #include "forms/scripts/date_formats.h"
 
-#include "forms/fields/script_record.h"
+#include "forms/fields/base/script_record.h"
 
 #include <string_view>
 

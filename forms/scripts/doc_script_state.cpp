@@ -1,9 +1,9 @@
 #include "forms/scripts/doc_script_state.h"
 
-#include "forms/fields/field.h"
-#include "forms/fields/field_tree.h"
-#include "forms/fields/trigger_actions.h"
-#include "forms/util/atoms.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>

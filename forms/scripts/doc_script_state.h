@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/fields/calc_order_list.h"
+#include "forms/fields/tree/calc_order_list.h"
 #include "pellumo/api/types.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 #include "forms/scripts/format_settings.h"
 
-#include "forms/fields/script_record.h"
-#include "forms/host/ui_strings.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/host/resources/ui_strings.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/host/text.h"
+#include "forms/host/values/text.h"
 
 struct FieldScripts;
 

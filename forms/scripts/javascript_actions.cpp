@@ -1,7 +1,7 @@
 #include "forms/scripts/field_scripts.h"
 
-#include "forms/host/text.h"
-#include "forms/util/pdf_objects.h"
+#include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
 // Scripts up to this length are strings, longer ones compressed streams.

@@ -1,21 +1,10 @@
 #include "pellumo/app/commands.h"
 
 #include <istream>
-#include <map>
 #include <utility>
 
 namespace pellumo {
 namespace {
-
-// How many arguments each word takes.
-const std::map<std::string, std::size_t> words{
-    {"fields", 0},
-    {"type", 2},
-    {"press", 1},
-    {"choose", 2},
-    {"add", 2},
-    {"save", 1},
-};
 
 std::vector<std::string> splitLine(const std::string& line)
 {
@@ -54,14 +43,15 @@ std::vector<Command> parseCommands(const std::vector<std::string>& given)
     std::vector<Command> commands;
     for (std::size_t i = 0; i < given.size();) {
         const std::string& word = given[i++];
-        const auto known = words.find(word);
-        if (known == words.end())
+        const Word* known = findWord(word);
+        if (!known)
             throw UsageError{"unknown command '" + word + "'"};
-        if (given.size() - i < known->second)
+        const std::size_t count = known->argumentCount();
+        if (given.size() - i < count)
             throw UsageError{"'" + word + "' needs more words"};
         const auto first = given.begin() + static_cast<std::ptrdiff_t>(i);
-        commands.push_back({word, {first, first + static_cast<std::ptrdiff_t>(known->second)}});
-        i += known->second;
+        commands.push_back({known, {first, first + static_cast<std::ptrdiff_t>(count)}});
+        i += count;
     }
     return commands;
 }
@@ -83,21 +73,5 @@ std::vector<Command> readCommands(std::istream& lines)
     }
     return commands;
 }
-
-const char* const usage
-    = "usage: run [--password PASSWORD] [FILE [COMMAND...]]\n"
-      "       run formcalc SCRIPT\n"
-      "\n"
-      "Opens a PDF and uses its form as a person at the viewer would. Without a file it opens a\n"
-      "sample form; without commands it reads them from standard input, one a line.\n"
-      "\n"
-      "  fields             a line for each field: name, type and value, separated by tabs\n"
-      "  type NAME TEXT     types into a text field, in place of what it holds\n"
-      "  press NAME[:STATE] presses a button, a check box, or the radio button of that state\n"
-      "  choose NAME ITEM   picks the item that shows this text\n"
-      "  add NAME ITEM      picks it beside those that are picked already\n"
-      "  save FILE          writes a copy, once every command has succeeded\n"
-      "\n"
-      "The second form runs a FormCalc script and prints its result.\n";
 
 }

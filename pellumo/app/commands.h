@@ -1,5 +1,7 @@
 #pragma once
 
+#include "pellumo/app/words/words.h"
+
 #include <iosfwd>
 #include <stdexcept>
 #include <string>
@@ -14,7 +16,7 @@ struct UsageError : std::runtime_error {
 
 // One thing to do at the viewer: a word, and what goes with it.
 struct Command {
-    std::string word;
+    const Word* word;
     std::vector<std::string> arguments;
 };
 
@@ -24,7 +26,5 @@ std::vector<Command> parseCommands(const std::vector<std::string>& words);
 // A command a line. Quotes keep spaces in a word, a backslash keeps the next character; lines that
 // are empty or begin with # say nothing. Throws UsageError with the number of the line.
 std::vector<Command> readCommands(std::istream& lines);
-
-extern const char* const usage;
 
 }

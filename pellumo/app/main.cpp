@@ -67,13 +67,13 @@ Request readRequest(std::vector<std::string> words)
         words.erase(words.begin(), words.begin() + 2);
     }
     if (words.empty())
-        return {os::mainBundle().resources / "sample.pdf", {{"fields", {}}}};
+        return {os::mainBundle().resources / "sample.pdf", parseCommands({"fields"})};
     Request request{words.front(), {}};
     words.erase(words.begin());
     if (!words.empty())
         request.commands = parseCommands(words);
     else if (isatty(STDIN_FILENO))
-        request.commands = {{"fields", {}}};
+        request.commands = parseCommands({"fields"});
     else
         request.commands = readCommands(std::cin);
     return request;
@@ -110,9 +110,9 @@ void serve(const Request& request)
     startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
 
-    FormUser user{request.file, askPassword};
+    FormUser user{request.file, askPassword, std::cout};
     for (const Command& command : request.commands)
-        user.run(command, std::cout);
+        user.run(command);
     if (!std::cout.flush())
         throw Refusal{"the output cannot be written"};
     user.keepSavedFiles();
@@ -124,7 +124,7 @@ int main(int count, char** arguments)
 {
     const std::vector<std::string> words(arguments + 1, arguments + count);
     if (words == std::vector<std::string>{"--help"}) {
-        std::cout << usage;
+        std::cout << usage();
         return 0;
     }
     int status = 0;
@@ -134,7 +134,7 @@ int main(int count, char** arguments)
         else
             serve(readRequest(words));
     } catch (const UsageError& error) {
-        std::cerr << "run: " << error.what() << "\n\n" << usage;
+        std::cerr << "run: " << error.what() << "\n\n" << usage();
         return 2;
     } catch (const Refusal& refusal) {
         std::cerr << "run: " << refusal.what() << '\n';

@@ -1,7 +1,7 @@
 #include "forms/engine/base/messages.h"
 
-#include "forms/host/text.h"
-#include "forms/host/ui_strings.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/values/text.h"
 #include "pellumo/api/as_extra.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/unicode.h"
 #include "forms/formcalc/parser_impl.h"
-#include "forms/util/unicode_text.h"
+#include "forms/util/strings/unicode_text.h"
 
 #include <algorithm>
 #include <array>

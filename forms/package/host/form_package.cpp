@@ -1,6 +1,6 @@
 #include "forms/package/host/form_package.h"
 
-#include "forms/host/host_calls.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/package/host/host_file_system.h"
 #include "forms/package/package_factory.h"
 #include "pellumo/api/pelu_support.h"

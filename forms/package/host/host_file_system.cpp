@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/file_id.h"
-#include "forms/host/host_calls.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/package/package_exception.h"
 #include "pellumo/api/pelu_support.h"
 

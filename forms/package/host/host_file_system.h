@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/host/path.h"
+#include "forms/host/files/path.h"
 #include "forms/package/zip/file_system.h"
 
 #include <cstdint>

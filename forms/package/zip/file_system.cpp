@@ -1,6 +1,6 @@
 #include "forms/package/zip/file_system.h"
 
-#include "forms/host/host_services.h"
+#include "forms/host/tables/host_services.h"
 #include "forms/package/package_exception.h"
 
 #include <fcntl.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/host/path.h"
-#include "forms/host/text.h"
+#include "forms/host/files/path.h"
+#include "forms/host/values/text.h"
 
 #include "pellumo/api/types.h"
 

@@ -1,6 +1,6 @@
 #include "forms/ui/textedit/testing.h"
 
-#include "forms/host/cursors.h"
+#include "forms/host/resources/cursors.h"
 
 #include <map>
 

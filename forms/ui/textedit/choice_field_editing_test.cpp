@@ -1,7 +1,7 @@
 #include "forms/ui/textedit/testing.h"
 
-#include "forms/fields/combo_drop_down.h"
-#include "forms/fields/field_edit_handler.h"
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/combo_box/combo_drop_down.h"
 #include "forms/ui/textedit/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/appearance/text_edit_attrs.h"
-#include "forms/util/cagg.h"
+#include "forms/appearance/text/text_edit_attrs.h"
+#include "forms/util/values/cagg.h"
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/appearance/text_edit_attrs.h"
-#include "forms/host/text.h"
+#include "forms/appearance/text/text_edit_attrs.h"
+#include "forms/host/values/text.h"
 #include "forms/ui/textedit/edit_client.h"
 
 #include <memory>

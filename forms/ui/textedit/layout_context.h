@@ -1,8 +1,8 @@
 #pragma once
 
-#include "forms/appearance/content_writer.h"
-#include "forms/appearance/text_edit_attrs.h"
-#include "forms/util/cagg.h"
+#include "forms/appearance/content/content_writer.h"
+#include "forms/appearance/text/text_edit_attrs.h"
+#include "forms/util/values/cagg.h"
 
 #include <algorithm>
 #include <map>

@@ -1,5 +1,5 @@
 #include "forms/appearance/testing.h"
-#include "forms/host/text.h"
+#include "forms/host/values/text.h"
 #include "forms/ui/textedit/layout_context.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "forms/ui/textedit/list_metrics.h"
 
-#include "forms/appearance/font_metrics.h"
-#include "forms/appearance/geometry.h"
+#include "forms/appearance/content/geometry.h"
+#include "forms/appearance/fonts/font_metrics.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 

@@ -1,9 +1,9 @@
 #include "forms/ui/textedit/list_scroll.h"
 
-#include "forms/appearance/geometry.h"
-#include "forms/util/current_page.h"
-#include "forms/util/geometry.h"
-#include "forms/util/host_callback.h"
+#include "forms/appearance/content/geometry.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/current_page.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>

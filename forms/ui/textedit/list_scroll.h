@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/ui/textedit/list_metrics.h"
-#include "forms/util/color_spec.h"
+#include "forms/util/values/color_spec.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 namespace Ln {

@@ -1,9 +1,9 @@
-#include "forms/host/cab.h"
-#include "forms/host/exported_entries.h"
+#include "forms/host/tables/exported_entries.h"
+#include "forms/host/values/cab.h"
+#include "forms/host/values/host_memory.h"
 #include "forms/ui/textedit/exported_entries.h"
 #include "forms/ui/textedit/layout_context.h"
 #include "forms/ui/textedit/text_handler.h"
-#include "forms/util/host_memory.h"
 #include "pellumo/api/core_tool.h"
 
 #include <cstring>

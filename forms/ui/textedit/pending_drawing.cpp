@@ -1,7 +1,7 @@
-#include "forms/host/text.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/values/text.h"
 #include "forms/ui/textedit/layout_context.h"
-#include "forms/util/atoms.h"
-#include "forms/util/marked_string.h"
+#include "forms/util/strings/marked_string.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,7 +1,7 @@
-#include "forms/appearance/geometry.h"
+#include "forms/appearance/content/geometry.h"
 #include "forms/ui/textedit/list_scroll.h"
-#include "forms/util/geometry.h"
-#include "forms/util/page_drawing.h"
+#include "forms/util/screen/page_drawing.h"
+#include "forms/util/values/geometry.h"
 
 // A scroll bar is drawn in plain shapes, and doesn't fade while nobody uses it.
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/fields/testing.h"
-#include "forms/host/text.h"
+#include "forms/host/values/text.h"
 #include "pellumo/testing/plugin_test.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"

@@ -1,9 +1,9 @@
 #include "forms/ui/textedit/testing.h"
 
-#include "forms/host/stream_data.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/pageview/edit_keys.h"
 #include "forms/ui/textedit/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/widgethandler/edit_keys.h"
 
 #include <gmock/gmock.h>
 

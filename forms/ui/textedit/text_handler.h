@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/appearance/text_edit_attrs.h"
+#include "forms/appearance/text/text_edit_attrs.h"
 #include "forms/engine/base/xq_string.h"
 #include "forms/engine/text/text_attr.h"
 

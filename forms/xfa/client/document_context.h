@@ -43,8 +43,7 @@ public:
     bool syncMark = false;
 
     // Runs the scripts of an event, and what they made necessary. The event as they left it.
-    XFAEventInfo fireEvent(
-        XFAEnumValue activity, const XFANode& target, const XFAEventInfo& event);
+    XFAEventInfo fireEvent(XFAEnumValue activity, const XFANode& target, const XFAEventInfo& event);
     // The same for mouseEnter and mouseExit, which come in pairs for each node however the pointer
     // is reported.
     XFAEventInfo firePointerEvent(
@@ -101,8 +100,3 @@ bool HasXFACompatibilityFlag1(PDDoc document); // of its form model
 void RegisterFieldMappingHandlers();
 bool RegisterXFADocumentHandlers(); // false ends the plug-in's start
 void ReleaseXFADocuments();
-
-// Texts on their way between the engine and everything else
-FormString NewFormStringFromXQString(const xqString& text);
-xqString XQStringFromFormString(const FormString& text);
-CAS::Text NewASTextFromXQString(const xqString& text);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/util/form_string.h"
+#include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node.h"
 
 // The value of a form field: as the text that a text field shows, or as it is stored.
@@ -23,5 +23,4 @@ void SetXFASelectedValues(const XFANode& field, const std::vector<FormString>& v
 xqString GetXFAExDataPlainText(const XFANode& exData, bool withFields);
 
 // Gives an `image` element the bytes of a picture.
-void SetXFAImageData(
-    const XFANode& image, std::string_view bytes, const xqString& contentType);
+void SetXFAImageData(const XFANode& image, std::string_view bytes, const xqString& contentType);

@@ -5,8 +5,8 @@
 #include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/io/url.h"
 #include "forms/engine/base/messages.h"
-#include "forms/host/file.h"
-#include "forms/host/host_calls.h"
+#include "forms/host/files/file.h"
+#include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 

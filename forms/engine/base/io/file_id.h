@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/dates.h"
 #include "forms/engine/base/xq_string.h"
-#include "forms/host/path.h"
+#include "forms/host/files/path.h"
 
 #include <memory>
 

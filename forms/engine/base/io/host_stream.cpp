@@ -2,7 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
-#include "forms/host/host_calls.h"
+#include "forms/host/tables/host_calls.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>

@@ -1,0 +1,330 @@
+#include "forms/appearance/text/xfa_field_text.h"
+
+#include "forms/engine/locale/picture.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/text.h"
+#include "forms/ui/textedit/text_handler.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/enum_values.h"
+#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/template/template_model.h"
+#include "pellumo/api/errors.h"
+
+#include <charconv>
+#include <cstdio>
+
+namespace {
+
+using Attrs = TextEditAttrs;
+
+// Older forms are laid out by the rules of their time.
+constexpr int marginElementsOverrule = 39;
+
+OwnedText ownedText(const xqString& text)
+{
+    return OwnedText{NewASTextFromXQString(text).release()};
+}
+
+// A property that isn't specified leaves what is there.
+void takeMeasurement(const XFANode& node, XFATag property, Fixed& value)
+{
+    if (node.isPropertySpecified(property))
+        value = node.getMeasurement(property);
+}
+
+double numberIn(const xqString& text)
+{
+    double number = 0;
+    std::from_chars(text.c_str(), text.c_str() + text.length(), number);
+    return number;
+}
+
+// "120%" as 1.2.
+Fixed scaleOf(const XFANode& font, XFATag property)
+{
+    if (!font.isPropertySpecified(property))
+        return fixedOne;
+    return static_cast<Fixed>(numberIn(font.getAttribute(property)) / 100 * fixedOne);
+}
+
+void takeDecorations(const XFANode& font, Attrs& attrs)
+{
+    const bool words = font.getEnum(XFATags::underlinePeriod) == XFAUnderlinePeriod::word;
+    switch (font.getEnum(XFATags::underline)) {
+    case XFAUnderline::single:
+        attrs.underline = words ? Attrs::underlineWords : Attrs::underlineAll;
+        break;
+    case XFAUnderline::double_:
+        attrs.underline = words ? Attrs::doubleUnderlineWords : Attrs::doubleUnderlineAll;
+        break;
+    }
+    switch (font.getEnum(XFATags::lineThrough)) {
+    case XFALineThrough::single:
+        attrs.lineThrough = 1;
+        break;
+    case XFALineThrough::double_:
+        attrs.lineThrough = 2;
+        break;
+    }
+}
+
+void takeFont(const XFANode& font, Attrs& attrs)
+{
+    attrs.fontName = ownedText(font.getAttribute(XFATags::typeface));
+    attrs.italic = font.getEnum(XFATags::posture) == XFAPosture::italic;
+    attrs.bold = font.getEnum(XFATags::weight) == XFAWeight::bold;
+    takeDecorations(font, attrs);
+    takeMeasurement(font, XFATags::baselineShift, attrs.baselineShift);
+}
+
+void takeColor(const XFANode& font, Attrs& attrs)
+{
+    const XFANode color = font.peekElement(XFATags::fill).peekElement(XFATags::color);
+    unsigned red = 0, green = 0, blue = 0;
+    if (!color)
+        return;
+    std::sscanf(color.getAttribute(XFATags::value).c_str(), "%u ,%u ,%u", &red, &green, &blue);
+    attrs.color.setRGB8(static_cast<std::uint8_t>(red), static_cast<std::uint8_t>(green),
+        static_cast<std::uint8_t>(blue));
+}
+
+void takeLetterSpacing(const XFANode& font, Attrs& attrs)
+{
+    enum Kind : std::uint32_t { length = 0, ems = 1, percent = 2 };
+    attrs.charSpacing = 0;
+    attrs.charSpacingKind = length;
+    if (!font.isPropertySpecified(XFATags::letterSpacing))
+        return;
+    const xqString text = font.getAttribute(XFATags::letterSpacing);
+    const double number = numberIn(text);
+    if (text.view().ends_with("em")) {
+        attrs.charSpacingKind = ems;
+        attrs.charSpacing = static_cast<Fixed>(number * fixedOne);
+    } else if (text.view().ends_with('%')) {
+        attrs.charSpacingKind = percent;
+        attrs.charSpacing = static_cast<Fixed>(number / 100 * fixedOne);
+    } else {
+        attrs.charSpacing = font.getMeasurement(XFATags::letterSpacing);
+    }
+}
+
+void takeVerticalAlign(const XFANode& para, Attrs& attrs)
+{
+    switch (para.getEnum(XFATags::vAlign)) {
+    case XFAVAlign::top:
+        attrs.vAlign = Attrs::top;
+        break;
+    case XFAVAlign::middle:
+        attrs.vAlign = Attrs::middle;
+        break;
+    case XFAVAlign::bottom:
+        attrs.vAlign = Attrs::bottom;
+        break;
+    }
+}
+
+void takeParagraph(const XFANode& para, Attrs& attrs)
+{
+    takeVerticalAlign(para, attrs);
+    takeMeasurement(para, XFATags::lineHeight, attrs.lineHeight);
+    takeMeasurement(para, XFATags::marginLeft, attrs.marginLeft);
+    takeMeasurement(para, XFATags::marginRight, attrs.marginRight);
+    takeMeasurement(para, XFATags::textIndent, attrs.textIndent);
+    takeMeasurement(para, XFATags::spaceAbove, attrs.spaceAbove);
+    takeMeasurement(para, XFATags::spaceBelow, attrs.spaceBelow);
+}
+
+void takeHyphenation(const XFANode& para, Attrs& attrs)
+{
+    const XFANode rules = para.peekElement(XFATags::hyphenation);
+    const auto count = [&](XFATag property, std::uint32_t usual) {
+        return rules.isPropertySpecified(property)
+            ? static_cast<std::uint32_t>(numberIn(rules.getAttribute(property)))
+            : usual;
+    };
+    const auto isOn = [&](XFATag property) { return rules.getEnum(property) == XFAFlag::on; };
+    constexpr std::uint32_t usualHyphenation = 2;
+    attrs.hyphenation = isOn(XFATags::hyphenate) ? usualHyphenation : 0;
+    attrs.hyphWordChars = count(XFATags::wordCharacterCount, 7);
+    attrs.hyphRemainChars = count(XFATags::remainCharacterCount, 3);
+    attrs.hyphPushChars = count(XFATags::pushCharacterCount, 3);
+    attrs.hyphLadderCount = 2;
+    attrs.hyphExcludeInitialCap = isOn(XFATags::excludeInitialCap);
+    attrs.hyphExcludeAllCaps = isOn(XFATags::excludeAllCaps);
+}
+
+void takeHorizontalAlign(const XFANode& field, const XFANode& para, bool isComb, Attrs& attrs)
+{
+    switch (para.getEnum(XFATags::hAlign)) {
+    case XFAHAlign::left:
+        attrs.hAlign = isComb ? Attrs::combLeft : Attrs::left;
+        break;
+    case XFAHAlign::center:
+        attrs.hAlign = isComb ? Attrs::combCentre : Attrs::centre;
+        break;
+    case XFAHAlign::right:
+        attrs.hAlign = isComb ? Attrs::combRight : Attrs::right;
+        break;
+    case XFAHAlign::justify:
+        attrs.hAlign = Attrs::justify;
+        break;
+    case XFAHAlign::justifyAll:
+        attrs.hAlign = Attrs::justifyAll;
+        break;
+    case XFAHAlign::radix:
+        attrs.hAlign = Attrs::radix;
+        attrs.radixOffset = para.getMeasurement(XFATags::radixOffset);
+        attrs.radixIndex = FindPictureRadix(
+            field.peekElement(XFATags::format).peekElement(XFATags::picture).getText(),
+            field.resolveLocale())
+                               .value_or(-1);
+        break;
+    }
+}
+
+void takeTemplateInfo(const XFATemplateModel& model, Attrs& attrs)
+{
+    if (!model)
+        return;
+    const auto version = static_cast<std::uint32_t>(model.getVersion());
+    attrs.hasTemplateInfo = 1;
+    attrs.templateVersion = version / 10 * 100 + version % 10;
+    attrs.compatFlag1 = model.isCompatibilityFlagSet(0);
+    attrs.compatFlag2 = model.isCompatibilityFlagSet(8);
+    attrs.compatFlag3 = model.isCompatibilityFlagSet(12);
+}
+
+FixedRect insetsOf(const XFANode& margin)
+{
+    return {margin.getMeasurement(XFATags::leftInset), margin.getMeasurement(XFATags::topInset),
+        margin.getMeasurement(XFATags::rightInset), margin.getMeasurement(XFATags::bottomInset)};
+}
+
+}
+
+void GetXFAFieldTextAttrs(PDDoc document, const XFANode& node, TextEditAttrs& attrs, bool withFont)
+{
+    XFANode field = node;
+    const XFATemplateModel model = GetXFATemplateModel(document);
+    attrs.nativeZeroDigit = U'0';
+    // Only older forms have their lines where the default appearance wants them.
+    attrs.hasLineMetrics = attrs.hasLineMetrics && model.isCompatibilityFlagSet(0);
+    takeTemplateInfo(model, attrs);
+
+    const XFANode font = field.getElement(XFATags::font, true);
+    if (!font)
+        raiseHostError(errBadParameter);
+    if (withFont) {
+        takeFont(font, attrs);
+        attrs.fontSize = font.getMeasurement(XFATags::size);
+        takeColor(font, attrs);
+    }
+    attrs.locale = ownedText(field.resolveLocale().getName());
+    takeDecorations(font, attrs);
+
+    const XFANode ui = field.peekElement(XFATags::ui).getOneOfChild(true);
+    const bool isComb = attrs.hAlign >= Attrs::combLeft || ui.peekElement(XFATags::comb);
+    const XFANode para = field.getElement(XFATags::para, true);
+    takeHorizontalAlign(field, para, isComb, attrs);
+    if (ui.getTag() == XFATags::passwordEdit) {
+        const FormString shown = NewFormStringFromXQString(ui.getAttribute(XFATags::passwordChar));
+        attrs.passwordChar = IsFormStringEmpty(shown) ? U'*' : GetFormStringChar(shown, 0);
+    }
+    if (attrs.hasLineMetrics)
+        return;
+
+    takeMeasurement(font, XFATags::baselineShift, attrs.baselineShift);
+    takeParagraph(para, attrs);
+    attrs.hScale = scaleOf(font, XFATags::fontHorizontalScale);
+    attrs.vScale = scaleOf(font, XFATags::fontVerticalScale);
+    attrs.pairKerning = font.getEnum(XFATags::kerningMode) == XFAKerning::pair;
+    takeLetterSpacing(font, attrs);
+    takeHyphenation(para, attrs);
+}
+
+void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs)
+{
+    takeTemplateInfo(GetXFATemplateModel(document), attrs);
+    attrs.nativeZeroDigit = U'0';
+    attrs.locale = ownedText(field.resolveLocale().getName());
+    XFANode caption = XFANode{field}.getElement(XFATags::caption, true);
+    takeFont(caption.getElement(XFATags::font, true), attrs);
+    const XFANode para = caption.getElement(XFATags::para, true);
+    if (para.getEnum(XFATags::hAlign) != XFAHAlign::radix)
+        takeHorizontalAlign(field, para, false, attrs);
+    takeParagraph(para, attrs);
+}
+
+std::uint32_t GetXFAZeroDigit(const XFANode& field)
+{
+    return field.resolveLocale().getZeroDigit();
+}
+
+FixedRect GetXFAMarginInsets(const XFANode& node)
+{
+    return insetsOf(XFANode{node}.getElement(XFATags::margin, true));
+}
+
+XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
+{
+    const piDocumentContext* form = FindDocumentContext(document);
+    return form && form->needsDynamicRender(false) ? FindLayoutBoxModel(*form, layoutId)
+                                                   : XFABoxModel{};
+}
+
+bool GetXFAWidgetInsets(
+    PDDoc document, const XFANode& field, std::uint32_t layoutId, FixedRect& insets)
+{
+    const bool elementOverrules
+        = GetXFATemplateModel(document).isCompatibilityFlagSet(marginElementsOverrule);
+    const auto laidOut = FindWidgetBoxModel(document, layoutId).getWidgetMargins();
+    insets = laidOut.value_or(FixedRect{});
+    if (laidOut && !elementOverrules)
+        return true;
+    const XFANode margin
+        = field.peekElement(XFATags::ui).getOneOfChild(true).peekElement(XFATags::margin);
+    if (margin && !laidOut)
+        insets = insetsOf(margin);
+    if (margin && elementOverrules)
+        for (const auto& [property, side] :
+            {std::pair{XFATags::leftInset, &insets.left}, {XFATags::topInset, &insets.top},
+                {XFATags::rightInset, &insets.right}, {XFATags::bottomInset, &insets.bottom}})
+            if (margin.isPropertySpecified(property))
+                *side = 0;
+    return laidOut.has_value();
+}
+
+void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
+    FormString& text, bool rich, PDDoc document)
+{
+    using Item = xqTextPosn::Item;
+    const bool hasText = start.getItemKindAt() != Item::end;
+    if (!rich) {
+        if (hasText && attrs.textIndent < 0)
+            attrs.marginLeft -= attrs.textIndent;
+        attrs.textIndent = 0;
+        attrs.spaceAbove = 0;
+        return;
+    }
+
+    PeluTextHandler handler{document};
+    handler.applyStyle(attrs, true);
+    handler.setText(XQStringFromFormString(text));
+    if (hasText && start.getItemKindAt() != Item::paragraphBreak) {
+        // Its beginning is further up, in another box.
+        const xqTextAttr present = handler.getAttributes(PeluTextHandler::firstParagraph);
+        xqTextAttr going{.textIndent = 0, .spaceBefore = 0};
+        if (const Fixed indent = present.textIndent.value_or(0); indent < 0)
+            going.marginLeft = present.marginLeft.value_or(0) - indent;
+        handler.applyAttributes(PeluTextHandler::firstParagraph, going);
+    }
+    const bool goesOn
+        = end.getItemKindAt() != Item::end && end.getItemKindAt() != Item::paragraphBreak;
+    if (goesOn && end.getAttrAt().horizontalAlign == xqTextAttr::HorizontalAlign::justify)
+        handler.applyAttributes(PeluTextHandler::lastParagraph,
+            {.horizontalAlign = xqTextAttr::HorizontalAlign::justifyAll});
+    handler.applyAttributes(
+        PeluTextHandler::wholeText, {.verticalAlign = xqTextAttr::VerticalAlign::top});
+    text = NewFormStringFromXQString(handler.getXHTML());
+}

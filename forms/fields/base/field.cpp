@@ -1,0 +1,460 @@
+#include "forms/fields/base/field.h"
+
+#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_set>
+
+namespace {
+
+bool hasName(CosObj dictionary)
+{
+    return Cos.getObjectType(Cos.getDictEntry(dictionary, "T"_atom)) == CosKind::string;
+}
+
+// Neither a field nor a widget.
+bool isNamelessNode(CosObj kid)
+{
+    return !IsDict(kid) || !(hasName(kid) || Cos.dictHasKey(kid, "Subtype"_atom));
+}
+
+// Adds the items of the array to a stack from which they are taken in their order.
+void pushItems(std::vector<CosObj>& stack, CosObj array)
+{
+    const std::vector<CosObj> items = GetArrayItems(array);
+    stack.insert(stack.end(), items.rbegin(), items.rend());
+}
+
+// Puts the kids of nameless nodes in the place of those.
+void dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
+{
+    std::vector<CosObj> todo;
+    pushItems(todo, kids);
+    if (std::none_of(todo.begin(), todo.end(), isNamelessNode))
+        return;
+
+    const DocFlagsGuard repairsDoNotCount{document};
+    std::vector<CosObj> flat;
+    std::unordered_set<CosObj> dissolved;
+    while (!todo.empty()) {
+        CosObj kid = todo.back();
+        todo.pop_back();
+        if (!isNamelessNode(kid))
+            flat.push_back(kid);
+        else if (IsDict(kid) && dissolved.insert(kid).second)
+            pushItems(todo, Cos.getDictEntry(kid, "Kids"_atom));
+    }
+
+    for (std::int32_t i = Cos.getArrayLength(kids); i-- > 0;)
+        Cos.removeArrayItemAt(kids, i);
+    for (CosObj kid : flat) {
+        AppendArrayItem(kids, kid);
+        Cos.putDictEntry(kid, "Parent"_atom, field);
+    }
+    for (CosObj node : dissolved)
+        if (IsArray(Cos.getDictEntry(node, "Kids"_atom)))
+            Cos.destroyObject(node);
+}
+
+// A field has widgets or fields as its kids. Where a damaged one has both, the first kid decides,
+// and the fields among widgets are left out.
+std::vector<CosObj> widgetsAmong(CosObj kids, std::size_t limit)
+{
+    std::vector<CosObj> widgets;
+    for (std::int32_t i = 0; i < Cos.getArrayLength(kids) && widgets.size() < limit; ++i) {
+        CosObj kid = Cos.getArrayItem(kids, i);
+        if (!IsDict(kid) || !hasName(kid))
+            widgets.push_back(kid);
+        else if (i == 0)
+            break;
+    }
+    return widgets;
+}
+
+std::uint32_t accessibleRole(Atom fieldType)
+{
+    using Desc = AccessibleObjectDesc;
+    for (const auto& [type, role] : std::initializer_list<std::pair<Atom, std::uint32_t>>{
+             {"Tx"_atom, Desc::editableText},
+             {"Button"_atom, Desc::pushButton},
+             {"CheckBox"_atom, Desc::checkButton},
+             {"RadioButton"_atom, Desc::radioButton},
+             {"ComboBox"_atom, Desc::comboBox},
+             {"ListBox"_atom, Desc::list},
+             {"Sig"_atom, Desc::signature},
+         })
+        if (type == fieldType)
+            return role;
+    return Desc::noRole;
+}
+
+}
+
+CPDField::CPDField(CPDFieldTree& tree, CosObj dictionary, FormString fullName)
+    : tree_(tree)
+    , dictionary_(dictionary)
+    , fullName_(std::move(fullName))
+{
+    std::uint32_t count = 0;
+    if (!IsNull(dictionary) && IsDict(getWidgetAnnotDict(&count, 0)))
+        widgets_.resize(count);
+}
+
+CPDField::~CPDField()
+{
+    for (FieldGuard* guard = guards_; guard; guard = guard->older_)
+        guard->field_ = nullptr;
+    if (accessibleObject_)
+        Access.destroyAccessibleObject(accessibleObject_);
+    unlinkXFANode();
+}
+
+PDDoc CPDField::getDocument() const
+{
+    return tree_.getDocument();
+}
+
+CosObj CPDField::readEntry(Atom key) const
+{
+    return IsNull(dictionary_) ? dictionary_ : Cos.getDictEntry(dictionary_, key);
+}
+
+CosObj CPDField::getEntry(Atom key)
+{
+    return readEntry(key);
+}
+
+Atom CPDField::getType() const
+{
+    return Atom::none;
+}
+
+FormString CPDField::getScriptTypeName() const
+{
+    return FormString("", FormString::pdfDocEncoding);
+}
+
+bool CPDField::canChangeValue(bool, void*)
+{
+    return true;
+}
+
+bool CPDField::supportsRequired() const
+{
+    return true;
+}
+
+void CPDField::getDefaultWidgetSize(Fixed& width, Fixed& height)
+{
+    width = height = 0;
+}
+
+void CPDField::widgetAdded() { }
+void CPDField::fieldRegistered() { }
+void CPDField::createWidget(PDAnnot, std::uint32_t) { }
+
+// Where the field stands
+
+CosObj CPDField::getKids()
+{
+    return IsNull(dictionary_) ? Cos.getDictEntry(tree_.getFormDict(), "Fields"_atom)
+                               : Cos.getDictEntry(dictionary_, "Kids"_atom);
+}
+
+std::uint32_t CPDField::getChildCount()
+{
+    CosObj kids = getKids();
+    return !hasWidgets() && IsArray(kids) ? Cos.getArrayLength(kids) : 0;
+}
+
+CPDField* CPDField::getChild(std::uint32_t index)
+{
+    if (index >= getChildCount())
+        return nullptr;
+    CosObj kid = Cos.getArrayItem(getKids(), static_cast<std::int32_t>(index));
+    return GetOrCreateFieldForDict(&tree_, kid, true);
+}
+
+void CPDField::getChildren(std::vector<CPDField*>& children, bool sorted)
+{
+    for (std::uint32_t i = 0; i < getChildCount(); ++i)
+        if (CPDField* child = getChild(i); child && child != this)
+            children.push_back(child);
+    if (sorted)
+        std::sort(children.begin(), children.end(), [](const CPDField* a, const CPDField* b) {
+            return CompareFormStrings(a->fullName_, b->fullName_) < 0;
+        });
+}
+
+CPDField* CPDField::getParent()
+{
+    if (IsNull(dictionary_))
+        return nullptr;
+    CosObj parent = Cos.getDictEntry(dictionary_, "Parent"_atom);
+    return IsDict(parent) ? GetOrCreateFieldForDict(&tree_, parent, true) : tree_.getRoot();
+}
+
+bool CPDField::isSelfOrAncestorOf(const CPDField& other) const
+{
+    if (&other == this)
+        return true;
+    const std::u16string prefix = GetFormStringUnits(fullName_) + u'.';
+    const std::u16string name = GetFormStringUnits(other.fullName_);
+    return name.size() > prefix.size() && name.starts_with(prefix);
+}
+
+void CPDField::getNameParts(std::vector<FormString>& parts) const
+{
+    std::ranges::move(SplitFieldName(fullName_), std::back_inserter(parts));
+}
+
+FormString GetNameSeparator(const FormString& name)
+{
+    return CloneFormStringAs(FormString(".", FormString::pdfDocEncoding),
+        name.kind() == FormString::utf16 ? FormString::utf16 : FormString::pdfDocEncoding);
+}
+
+void CPDField::forEachTerminal(const std::function<void(CPDField&)>& routine)
+{
+    if (hasWidgets())
+        return routine(*this);
+
+    // Damaged forms hang one dictionary below several others, or below itself.
+    CPDFieldTree& tree = tree_;
+    std::vector<FormString> names;
+    std::unordered_set<CosObj> seenDicts;
+    std::unordered_set<CPDField*> seenFields{this};
+    std::vector<CosObj> todo;
+    pushItems(todo, getKids());
+    while (!todo.empty()) {
+        CosObj kid = todo.back();
+        todo.pop_back();
+        if (!IsDict(kid) || !seenDicts.insert(kid).second)
+            continue;
+        CPDField* field = GetOrCreateFieldForDict(&tree, kid, true);
+        if (!field)
+            continue;
+        if (!field->hasWidgets())
+            pushItems(todo, Cos.getDictEntry(kid, "Kids"_atom));
+        else if (seenFields.insert(field).second)
+            names.push_back(field->getFullName());
+    }
+    for (const FormString& name : names)
+        if (CPDField* field = FindFieldByName(&tree, name))
+            routine(*field);
+}
+
+// Widgets
+
+CosObj CPDField::getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index)
+{
+    CosObj kids = Cos.getDictEntry(dictionary_, "Kids"_atom);
+    if (IsArray(kids) && count)
+        dissolveNamelessNodes(getDocument(), dictionary_, kids);
+    if (IsArray(kids) && Cos.getArrayLength(kids) > 0) {
+        constexpr std::size_t all = -1;
+        const std::vector<CosObj> widgets
+            = widgetsAmong(kids, count ? all : std::size_t{index} + 1);
+        if (count)
+            *count = static_cast<std::uint32_t>(widgets.size());
+        return index < widgets.size() ? widgets[index] : Cos.getNullObject();
+    }
+    if (IsWidgetDict(dictionary_)) {
+        if (count)
+            *count = 1;
+        return index == 0 ? dictionary_ : Cos.getNullObject();
+    }
+    tree_.setPendingError();
+    return Cos.getNullObject();
+}
+
+CWidget* CPDField::getWidget(std::uint32_t index, bool create)
+{
+    if (index >= widgets_.size())
+        return nullptr;
+    if (!widgets_[index] && create) {
+        CosObj kids = Cos.getDictEntry(dictionary_, "Kids"_atom);
+        const std::vector<CosObj> dictionaries = IsArray(kids) && Cos.getArrayLength(kids) > 0
+            ? widgetsAmong(kids, widgets_.size())
+            : std::vector{dictionary_};
+        for (std::uint32_t i = 0; i < dictionaries.size(); ++i)
+            if (!widgets_[i])
+                createWidget(PDModel.annotFromCosObj(dictionaries[i]), i);
+    }
+    return widgets_[index].get();
+}
+
+CWidget* CPDField::findWidgetIndex(PDAnnot annotation)
+{
+    if (!hasWidgets())
+        return nullptr;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+        if (CWidget* widget = getWidget(i);
+            widget && PDModel.annotsEqual(widget->getAnnot(), annotation))
+            return widget;
+    tree_.setPendingError();
+    tree_.raisePendingError();
+    return nullptr;
+}
+
+void CPDField::removeWidget(std::uint32_t index)
+{
+    if (index >= widgets_.size())
+        return;
+    widgets_.erase(widgets_.begin() + index);
+    for (; index < widgets_.size(); ++index)
+        if (widgets_[index])
+            widgets_[index]->setIndex(index);
+}
+
+void CPDField::addWidgetSlot()
+{
+    widgets_.emplace_back();
+}
+
+void CPDField::notifyAttributeChanged(Atom key, CWidget* widget)
+{
+    FormsNotificationRecord record;
+    record.document = getDocument();
+    record.field = this;
+    record.widget = widget ? widget : getWidget(0);
+    if (record.widget)
+        record.annotation = record.widget->getAnnotDict();
+    record.atom = static_cast<std::uint64_t>(key);
+    BroadcastFormsNotification(FormsNotification::FieldAttributeDidChange, record);
+}
+
+void CPDField::forEachWidget(const std::function<void(CWidget&)>& routine)
+{
+    forEachTerminal([&](CPDField& field) {
+        const FieldGuard guard{field};
+        for (std::uint32_t i = 0; guard && i < field.getWidgetCount(); ++i)
+            if (CWidget* widget = field.getWidget(i))
+                routine(*widget);
+    });
+}
+
+void CPDField::setHighlightMode(Atom mode)
+{
+    forEachWidget([&](CWidget& widget) { widget.setHighlightMode(mode); });
+}
+
+void CPDField::setBorderStyle(const BorderStyle& border)
+{
+    forEachWidget([&](CWidget& widget) { widget.setBorderStyle(border); });
+}
+
+void CPDField::setBorderColor(const ColorSpec& color)
+{
+    forEachWidget([&](CWidget& widget) { widget.setBorderColor(color); });
+}
+
+void CPDField::setBackgroundColor(const ColorSpec& color)
+{
+    forEachWidget([&](CWidget& widget) { widget.setBackgroundColor(color); });
+}
+
+void CPDField::setWidgetsTextStyle(const TextAttributes& attributes, std::uint32_t mask)
+{
+    forEachWidget([&](CWidget& widget) { widget.setTextAttributes(attributes, mask); });
+}
+
+// Appearances
+
+void CPDField::regenerateAppearances(const FormString& displayText, bool keepExisting)
+{
+    if (!hasWidgets())
+        return forEachTerminal(
+            [&](CPDField& field) { field.regenerateAppearances(displayText, keepExisting); });
+    if (regenerating_ || appearanceDeferred_)
+        return;
+
+    struct Regenerating {
+        CPDField& field;
+        FieldGuard guard{field};
+        ~Regenerating()
+        {
+            if (guard)
+                field.regenerating_ = false;
+        }
+    } const running{*this};
+    regenerating_ = true;
+    const FormString text = getDisplayValue(displayText);
+    for (std::uint32_t i = 0; running.guard && i < getWidgetCount(); ++i)
+        if (CWidget* widget = getWidget(i))
+            widget->buildAppearance(text, keepExisting);
+}
+
+void CPDField::setAppearanceDeferred(bool deferred)
+{
+    forEachTerminal([&](CPDField& field) {
+        if (std::exchange(field.appearanceDeferred_, deferred) && !deferred)
+            field.regenerateAppearances({}, false);
+    });
+}
+
+// Digits
+
+std::uint32_t CPDField::getMEOptions()
+{
+    CosObj options = readEntry("MEOptions"_atom);
+    return Cos.getObjectType(options) == CosKind::integer ? Cos.getInteger(options) : 0;
+}
+
+void CPDField::changeMEOptions(std::uint32_t bits, std::uint32_t operation)
+{
+    const std::uint32_t before = getMEOptions();
+    const std::uint32_t after = operation == addFlags ? before | bits
+        : operation == clearFlags                     ? before & ~bits
+                                                      : bits;
+    if (after != before)
+        Cos.putDictEntry(dictionary_, "MEOptions"_atom,
+            Cos.newInteger(Cos.getObjectDoc(dictionary_), false, static_cast<std::int32_t>(after)));
+}
+
+namespace {
+
+constexpr std::uint32_t arabicIndicZero = 0x660;
+constexpr std::uint32_t arabicIndicDigitsOption = 4; // in MEOptions
+
+}
+
+std::uint32_t CPDField::getNativeZeroDigit()
+{
+    CosObj zero = GetInheritedEntry(dictionary_, "NZD"_atom);
+    if (Cos.getObjectType(zero) == CosKind::integer)
+        return Cos.getInteger(zero);
+    return getMEOptions() & arabicIndicDigitsOption ? arabicIndicZero : U'0';
+}
+
+void CPDField::setNativeZeroDigit(std::uint32_t codePoint)
+{
+    forEachTerminal([&](CPDField& field) {
+        Cos.removeDictEntry(field.dictionary_, "NZD"_atom);
+        field.changeMEOptions(
+            arabicIndicDigitsOption, codePoint == arabicIndicZero ? addFlags : clearFlags);
+    });
+}
+
+AccessibleObject CPDField::getAccessibleObject()
+{
+    if (!accessibleObject_ && PeluSupport.isTableAvailable(AccessTable::routines)) {
+        using Desc = AccessibleObjectDesc;
+        Desc description;
+        description.mask = Desc::parentField | Desc::clientDataField | Desc::roleField;
+        description.parent = tree_.getAccessibleObject();
+        description.clientData = this;
+        description.role = accessibleRole(getType());
+        accessibleObject_ = Access.createAccessibleObject(&description);
+    }
+    return accessibleObject_;
+}

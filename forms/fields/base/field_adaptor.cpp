@@ -1,0 +1,343 @@
+#include "forms/fields/base/field_adaptor.h"
+
+#include "forms/engine/locale/lc_date_time.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/pageview/tabbing/tab_order.h"
+#include "forms/pageview/widget_access.h"
+#include "forms/scripts/date_formats.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/enum_values.h"
+#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/template/field_values.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+using Kind = FieldAdaptor::Kind;
+
+Kind kindOfTextField(CPDField& field)
+{
+    switch (GetTextFieldFormatKind(field)) {
+    case TextFormatKind::number:
+        return Kind::numeric;
+    case TextFormatKind::date:
+        return Kind::dateTime;
+    default:
+        return Kind::text;
+    }
+}
+
+Kind kindOfField(CPDField& field)
+{
+    if (field.getFlags() & flagPassword)
+        return Kind::password;
+    const Atom type = field.getType();
+    if (type == "Tx"_atom)
+        return kindOfTextField(field);
+    for (const auto& [name, kind] : std::initializer_list<std::pair<Atom, Kind>>{
+             {"Button"_atom, Kind::pushButton},
+             {"CheckBox"_atom, Kind::checkBox},
+             {"RadioButton"_atom, Kind::radioButton},
+             {"ComboBox"_atom, Kind::comboBox},
+             {"ListBox"_atom, Kind::listBox},
+             {"Sig"_atom, Kind::signature},
+             {"Barcode"_atom, Kind::barcode},
+         })
+        if (type == name)
+            return kind;
+    return Kind::unknown;
+}
+
+Kind kindOfWidget(const XFANode& widget, const XFANode& field)
+{
+    switch (widget.getTag()) {
+    case XFATags::textEdit:
+        return Kind::text;
+    case XFATags::button:
+        return Kind::pushButton;
+    case XFATags::signature:
+        return Kind::signature;
+    case XFATags::checkButton:
+        return field.getParent().isKindOf(classExclGroup) ? Kind::radioButton : Kind::checkBox;
+    case XFATags::choiceList: {
+        const xqString open = widget.getAttribute(XFATags::open);
+        return open == "always" || open == "multiSelect" ? Kind::listBox : Kind::comboBox;
+    }
+    case XFATags::passwordEdit:
+        return Kind::password;
+    case XFATags::barcode:
+        return Kind::barcode;
+    case XFATags::imageEdit:
+        return Kind::image;
+    case XFATags::picture:
+        return Kind::picture;
+    case XFATags::numericEdit:
+        return Kind::numeric;
+    case XFATags::dateTimeEdit:
+        return Kind::dateTime;
+    default:
+        return Kind::unknown;
+    }
+}
+
+bool isLocked(const XFANode& container)
+{
+    const XFAEnumValue access = container.getEffectiveAccess();
+    return access == XFAAccess::isProtected || access == XFAAccess::readOnly;
+}
+
+bool isWidgetVisible(PDDoc document, CPDField& field)
+{
+    const CWidget* widget = field.getWidget(0);
+    return !widget
+        || (!(widget->getAnnotFlags() & annotHidden)
+            && PDModel.isAnnotVisible(widget->getAnnot(), PDModel.getOCContext(document)));
+}
+
+bool isPDFDate(const CAS::Text& text)
+{
+    const std::string bytes = text.utf8();
+    return bytes.size() >= 2 && (bytes[0] == 'D' || bytes[0] == 'd') && bytes[1] == ':';
+}
+
+}
+
+FieldAdaptor FindFieldAdaptor(PDDoc document, const CAS::Text& name)
+{
+    const FormString fullName = FormStringFromText(name.handle());
+    piDocumentContext* context = FindDocumentContext(document);
+    if (context) {
+        if (XFANode node = FindXFAFieldNode(context, XQStringFromFormString(fullName)))
+            return FieldAdaptor{std::move(node)};
+        if (context->needsDynamicRender(true))
+            return {};
+    }
+    CPDField* field = FindFieldByName(GetAllFields(document, true), fullName);
+    const bool isOwnField = field
+        && (!context || field->getType() == "Button"_atom || field->getType() == "Sig"_atom);
+    return isOwnField ? FieldAdaptor{*field} : FieldAdaptor{};
+}
+
+XFANode FieldAdaptor::getWidget() const
+{
+    return XFANode{node_}.getElement(XFATags::ui, true).getOneOfChild(true);
+}
+
+XFANode FieldAdaptor::getFirstField() const
+{
+    if (!isXFAExclGroup())
+        return node_;
+    const std::vector<XFANode> members = node_.getNodes();
+    const auto first = std::ranges::find_if(
+        members, [](const XFANode& member) { return member.isKindOf(classFormField); });
+    return first == members.end() ? XFANode{} : *first;
+}
+
+FieldAdaptor::Kind FieldAdaptor::getKind() const
+{
+    if (field_)
+        return kindOfField(*field_);
+    if (isXFAExclGroup())
+        return Kind::exclusionGroup;
+    return isXFAField() ? kindOfWidget(getWidget(), node_) : Kind::unknown;
+}
+
+FieldAdaptor::Kind FieldAdaptor::getDetailedKind() const
+{
+    const Kind kind = getKind();
+    if (field_ || kind != Kind::dateTime)
+        return kind;
+    switch (XFANode{node_}.getElement(XFATags::value, true).getOneOfChild(true).getTag()) {
+    case XFATags::date:
+        return Kind::date;
+    case XFATags::time:
+        return Kind::time;
+    default:
+        return kind;
+    }
+}
+
+FormString FieldAdaptor::getName() const
+{
+    if (field_)
+        return field_->getFullName();
+    const xqString expression = GetXFANodeSOMExpression(node_);
+    return expression.isEmpty() ? FormString{} : NewFormStringFromXQString(expression);
+}
+
+bool FieldAdaptor::isReadOnly() const
+{
+    return field_ ? field_->getFlags() & flagReadOnly
+                  : node_.getEffectiveAccess() == XFAAccess::readOnly;
+}
+
+bool FieldAdaptor::isRequired() const
+{
+    return field_
+        ? IsRequiredField(field_)
+        : node_.peekElement(XFATags::validate).getEnum(XFATags::nullTest) == XFANullTest::error;
+}
+
+bool FieldAdaptor::isExported() const
+{
+    if (field_)
+        return !(field_->getFlags() & flagNoExport);
+    const XFANode bind = node_.peekElement(XFATags::bind);
+    return !bind || bind.getEnum(XFATags::match) != XFABindMatch::none;
+}
+
+bool FieldAdaptor::isHidden() const
+{
+    return !field_ && node_.getEnum(XFATags::presence) == XFAPresence::hidden;
+}
+
+bool FieldAdaptor::isMultiline() const
+{
+    if (field_)
+        return field_->getFlags() & flagMultiline;
+    const XFANode widget = getWidget();
+    return widget.getTag() == XFATags::textEdit && widget.getAttribute(XFATags::multiLine) == "1";
+}
+
+bool FieldAdaptor::isSigned() const
+{
+    const CPDField* field = field_ ? field_ : node_.getBoundField();
+    return field && DigSigHFT
+        && DigSigHFT.isSigFieldSigned(field->getDocument(), field->getDict(), nullptr);
+}
+
+bool FieldAdaptor::isVisible(PDDoc document) const
+{
+    if (field_)
+        return isWidgetVisible(document, *field_);
+    const XFANode field = getFirstField();
+    if (!field || node_.getEnum(XFATags::presence) != XFAPresence::visible
+        || node_.getEffectivePresence() != XFAPresence::visible)
+        return false;
+    CPDField* mirror = field.getBoundField();
+    return !mirror || isWidgetVisible(document, *mirror);
+}
+
+bool FieldAdaptor::isEditable(PDDoc document) const
+{
+    const XFANode field = getFirstField();
+    if (CPDField* own = field_ ? field_ : field.getBoundField()) {
+        const CWidget* widget = own->getWidget(0);
+        return widget && IsWidgetInteractive(document, own, widget->getAnnot());
+    }
+    const piDocumentContext* context = FindDocumentContext(document);
+    if (!field || !context || !context->usesZazoFormLayout() || isLocked(field)
+        || field.getEnum(XFATags::presence) != XFAPresence::visible
+        || (isXFAExclGroup() && isLocked(node_)))
+        return false;
+    return context->isZazoFormLayoutDriverReady();
+}
+
+int FieldAdaptor::getTabPosition(const std::vector<XFALayoutNode>& shown) const
+{
+    if (!field_) {
+        const XFANode field = getFirstField();
+        const auto found = std::ranges::find_if(
+            shown, [&](const XFALayoutNode& node) { return node.getFormNode() == field; });
+        return field && found != shown.end() ? static_cast<int>(found - shown.begin()) : -1;
+    }
+    const CWidget* widget = field_->getWidget(0);
+    const int pageIndex = widget ? widget->getPageIndex() : -1;
+    if (pageIndex < 0)
+        return -1;
+    int position = 0;
+    for (int i = 0;; ++i) {
+        const auto page = HeldPage::own(PDModel.acquirePage(field_->getDocument(), i));
+        if (i == pageIndex)
+            return position + GetWidgetTabNumber(page.get(), widget->getAnnot());
+        position += PDModel.getPageAnnotCount(page.get());
+    }
+}
+
+namespace {
+
+void setDate(HostTimeRec& time, const LcDate& date)
+{
+    time.year = static_cast<std::int16_t>(date.getYear());
+    time.month = static_cast<std::int16_t>(date.getMonth());
+    time.day = static_cast<std::int16_t>(date.getDay());
+}
+
+void setClock(HostTimeRec& time, const LcTime& clock)
+{
+    time.hour = static_cast<std::int16_t>(clock.getHour());
+    time.minute = static_cast<std::int16_t>(clock.getMinute());
+    time.second = static_cast<std::int16_t>(clock.getSecond());
+}
+
+}
+
+bool FieldAdaptor::getDateTimeValue(const CAS::Text& text, HostTimeRec& time) const
+{
+    if (text.isEmpty())
+        return false;
+    constexpr std::int16_t noZone = -48;
+    time = {.zone = noZone};
+    if (field_)
+        return ParseFieldDateTime(*field_, text, time);
+
+    const xqLocaleFallbackList locale = node_.resolveLocale();
+    const xqString value{text.utf8().c_str()};
+    const Kind kind = getDetailedKind();
+    if (const auto both = LcDateTime::fromISO(value, locale, locale);
+        both.date.isValid() && both.time.isValid()) {
+        setDate(time, both.date);
+        setClock(time, both.time);
+    } else if (const auto date = LcDate::parseISO(value, locale); date && kind == Kind::date) {
+        setDate(time, *date);
+    } else if (auto clock = LcTime::parseISO(value, locale); clock && kind == Kind::time) {
+        clock->setLocalZone();
+        setClock(time, *clock);
+        time.year = 1970;
+        time.month = time.day = 1;
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool FieldAdaptor::setValueText(const CAS::Text& text)
+{
+    if (!field_) {
+        if (getDetailedKind() == Kind::time)
+            return setTimeValue(text);
+        const CAS::Text value = isPDFDate(text) ? FormatPDFDateByScript(text,
+                                    CAS::Text::fromBytes("AFDate_FormatEx(\"yyyy-mm-ddTHH:MM\");"))
+                                                : text;
+        SetXFAFieldRawValue(node_, xqString{value.utf8().c_str()});
+        return true;
+    }
+    if (field_->getType() != "Tx"_atom)
+        return false;
+    const FieldScripts scripts = LoadFieldScripts(field_);
+    const bool isDate = scripts.category == "Date"_atom && isPDFDate(text);
+    const CAS::Text value = isDate ? FormatPDFDateByScript(text, scripts.format) : text;
+    return field_->setValueFromText(value.handle());
+}
+
+bool FieldAdaptor::setTimeValue(const CAS::Text& text)
+{
+    HostTimeRec time;
+    if (field_ || !node_ || !ParseTimeText(text, time))
+        return false;
+    const std::string value = time.second
+        ? FormatString("%02d:%02d:%02d", time.hour, time.minute, time.second)
+        : FormatString("%02d:%02d", time.hour, time.minute);
+    SetXFAFieldRawValue(node_, xqString{value.c_str()});
+    return true;
+}

@@ -1,0 +1,206 @@
+#include "forms/fields/base/field.h"
+
+#include "forms/appearance/inherited_entries.h"
+#include "forms/engine/base/xml_text.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/scripts/format_settings.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/form/form_model.h"
+#include "forms/xfa/template/field_values.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+bool isText(CosObj object)
+{
+    const CosKind kind = Cos.getObjectType(object);
+    return kind == CosKind::name || kind == CosKind::string || kind == CosKind::stream;
+}
+
+FormString convertedTo(FormString::Kind kind, FormString text)
+{
+    if (kind != FormString::pdfText)
+        ConvertFormString(text, kind);
+    return text;
+}
+
+void replaceCharacter(FormString& text, const char* character, const char* replacement)
+{
+    const FormString from(character, FormString::pdfDocEncoding);
+    ReplaceInFormString(text, from, FormString(replacement, FormString::pdfDocEncoding));
+}
+
+}
+
+CosObj NewTextObject(CosDoc document, const FormString& text)
+{
+    constexpr std::size_t longestString = 32765;
+    return IsFormStringEmpty(text) ? Cos.getNullObject()
+                                   : MakeCosStringOrStream(document, text.bytes(), longestString);
+}
+
+bool ShowsDecimalComma(CPDField& field)
+{
+    if (IsNull(field.getDict()) || !Cos.dictHasKey(field.getDict(), "AA"_atom))
+        return false;
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    return scripts.category == "Number"_atom
+        && ParseNumberFormatScript(scripts).separatorStyle >= 2;
+}
+
+bool CPDField::setValue(CosObj value, Atom key)
+{
+    if (CosObjectsEquivalent(value, Cos.getDictEntry(dictionary_, key)))
+        return false;
+
+    PDDoc document = getDocument();
+    const FieldGuard guard{*this};
+    FormsNotificationRecord record;
+    record.document = document;
+    record.field = this;
+    if (isText(value))
+        record.value = NewFormStringFromCosObj(value);
+    else
+        record.value = FormString("", FormString::pdfDocEncoding);
+    ConvertFormString(record.value, FormString::utf16);
+    const FormString proposed = record.value;
+    BroadcastFormsNotification(FormsNotification::FieldValueWillChange, record);
+    if (record.result || !guard)
+        return false;
+    if (CompareFormStringChars(record.value, proposed) != 0)
+        value = newValueObject(record.value);
+
+    Cos.putDictEntry(dictionary_, key, value); // the null object removes the entry
+    BroadcastFormsNotification(FormsNotification::FieldValueDidChange, record);
+    RunCalculations(document, guard ? this : nullptr);
+    return true;
+}
+
+CosObj CPDField::newValueObject(const FormString& text)
+{
+    return NewTextObject(Cos.getObjectDoc(dictionary_), text);
+}
+
+bool CPDField::setValueText(const FormString& text)
+{
+    CosObj value = NewTextObject(
+        Cos.getObjectDoc(dictionary_), CloneFormStringAs(text, FormString::pdfText));
+    if (setValue(value, "V"_atom))
+        return true;
+    Cos.destroyObject(value);
+    return false;
+}
+
+bool CPDField::setValueFromText(HostText text)
+{
+    return setValueText(FormStringFromText(text));
+}
+
+FormString CPDField::getValueKey(FormString::Kind kind)
+{
+    return convertedTo(kind, NewFormStringFromCosObj(getEntry("V"_atom)));
+}
+
+FormString CPDField::getValueString(FormString::Kind kind)
+{
+    if (const XFANode node = getXFANode(true)) {
+        xqString text;
+        if (getType() != "Tx"_atom)
+            text = GetXFAFieldRawValue(node);
+        else if (!(getFlags() & flagRichText))
+            text = GetXFAFieldTextValue(node);
+        else if (!GetXFAFieldRichValue(node, text))
+            if (const xqString plain = GetXFAFieldTextValue(node); !plain.isEmpty())
+                text = PlainTextToXHTML(plain, true);
+        return convertedTo(kind, NewFormStringFromXQString(text));
+    }
+    const bool showsComma = ShowsDecimalComma(*this);
+    FormString text = getValueKey(kind);
+    if (showsComma)
+        replaceCharacter(text, ".", ",");
+    return text;
+}
+
+CosObj CPDField::getDVKey()
+{
+    return readEntry("DV"_atom);
+}
+
+void CPDField::setDVKey(CosObj value)
+{
+    Cos.putDictEntry(dictionary_, "DV"_atom, value);
+    notifyAttributeChanged("DV"_atom);
+}
+
+FormString CPDField::getDVText(FormString::Kind kind)
+{
+    return convertedTo(kind, NewFormStringFromCosObj(getDVKey()));
+}
+
+void CPDField::setDVText(const FormString& text)
+{
+    setDVFromText(FormStringToText(text).handle());
+}
+
+void CPDField::setDVFromText(HostText text)
+{
+    setDVKey(NewTextObject(Cos.getObjectDoc(dictionary_), FormStringFromText(text)));
+}
+
+FormString CPDField::getDisplayValue(const FormString& value)
+{
+    FormsNotificationRecord record;
+    record.document = getDocument();
+    record.field = this;
+    record.value = value ? value : getValueKey(FormString::utf16);
+    BroadcastFormsNotification(FormsNotification::FieldWillGenerateDisplay, record);
+    return record.value;
+}
+
+bool CPDField::resetToDefault(bool checkPermissions)
+{
+    constexpr std::int32_t fillInOperation = 12;
+    PDDoc document = getDocument();
+    const auto isRefused = [&](std::int32_t object) {
+        return PDModel.checkDocPermission(document, object, fillInOperation, nullptr) != 0;
+    };
+
+    if (!hasWidgets()) {
+        bool all = true;
+        forEachTerminal([&](CPDField& field) {
+            const bool isSignature = field.getType() == "Sig"_atom;
+            bool done = false;
+            const std::int32_t error
+                = tryHost([&] { done = field.resetToDefault(checkPermissions); });
+            // A protected signature doesn't keep the rest of a form from being reset.
+            if (error && !(isSignature && error == errNotPermitted && !isRefused(permissionForm)))
+                raiseHostError(error);
+            all &= done;
+        });
+        return all;
+    }
+
+    if (getType() == "Barcode"_atom)
+        return true;
+    if (checkPermissions
+        && ((getType() == "Sig"_atom && isRefused(permissionSignature))
+            || isRefused(permissionForm)))
+        raiseHostError(errNotPermitted);
+    if (const XFANode node = getXFANode(true)) {
+        ResetXFAFieldNode(node);
+        return true;
+    }
+    const FieldGuard guard{*this};
+    setValue(CopyCosObject(Cos.getObjectDoc(dictionary_), getDVKey(), true, false), "V"_atom);
+    if (guard)
+        regenerateAppearances({}, false);
+    return true;
+}

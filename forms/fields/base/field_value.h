@@ -1,0 +1,15 @@
+#pragma once
+
+#include "forms/util/strings/form_string.h"
+
+class CPDField;
+
+// A text as a value of a field: the null object for an empty one, a string, or for a long text a
+// compressed stream.
+CosObj NewTextObject(CosDoc document, const FormString& text);
+
+// What a property holds must outlast the entry that it was read from.
+CosObj LastingCopy(PDDoc document, CosObj object);
+
+// Whether the field shows its number with a comma as the decimal mark. Its value has a point.
+bool ShowsDecimalComma(CPDField& field);

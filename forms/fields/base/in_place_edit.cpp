@@ -1,0 +1,135 @@
+#include "forms/fields/base/in_place_edit.h"
+
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/pageview/self_heal_offers.h"
+#include "forms/pageview/widget_access.h"
+#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/util/screen/annot_views.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/cos.h"
+
+PLTSPeluInteractiveContext* FindInPlaceEdit(PageView pageView, PDAnnot annotation)
+{
+    const ViewDoc view = PeluView.getPageViewDoc(pageView);
+    return IsAnnotInActiveEdit(view, annotation)
+        ? static_cast<PLTSPeluInteractiveContext*>(FindActiveTextContext(view))
+        : nullptr;
+}
+
+bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation)
+{
+    PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation);
+    const ViewDoc view = PeluView.getPageViewDoc(pageView);
+    if (!edit && IsAnnotInEndingEdit(view, annotation))
+        edit = static_cast<PLTSPeluInteractiveContext*>(FindEndingTextContext(view));
+    if (!edit || !edit->isVisible() || edit->getPageView() != pageView)
+        return false;
+    edit->draw();
+    return true;
+}
+
+CosObj BuildEditBackground(PageView pageView, PDAnnot annotation)
+{
+    const DocFlagsGuard unchanged{PeluView.getPageViewDoc(pageView)};
+    CWidget* widget = GetWidgetFromAnnot(annotation);
+    return widget ? widget->buildFrameAppearance(false) : Cos.getNullObject();
+}
+
+void ShowInPlaceEditMenu(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
+    std::int16_t, std::int16_t)
+{
+    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation))
+        edit->showContextMenu(x, y);
+}
+
+void SetTextCursor(PDAnnot annotation)
+{
+    constexpr std::uint32_t text = 2, textUpwards = 5;
+    CWidget* widget = GetWidgetFromAnnot(annotation);
+    const int rotation = widget
+        ? GetRotationRelativeToPage(annotation, widget->getRotation(), widget->getPageIndex())
+        : 0;
+    PeluView.setCursor(GetCursorByIndex(rotation % 180 == 90 ? textUpwards : text));
+}
+
+FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot annotation)
+{
+    FieldHighlight highlight;
+    const DocFormState* form
+        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getPageViewDoc(pageView));
+    if (!form || !IsWidgetInteractive(field->getDocument(), field, annotation)
+        || (field->getFlags() & flagReadOnly))
+        return highlight;
+    if (form->isHighlightRequiredOn() && IsRequiredField(field))
+        highlight.border = GetFormsColorPreference(FormsColorPreference::RequiredFieldHLColor);
+    if (form->isHighlightFieldsOn())
+        highlight.fill = GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor);
+    return highlight;
+}
+
+bool OfferMissingLanguage(PageView pageView, std::int32_t error, std::int32_t messageId)
+{
+    if (error == 0 || !DecodeSelfHealError(error))
+        return false;
+    CAS::Text message;
+    if (messageId != 0)
+        message.setFromScriptCode(static_cast<std::int16_t>(messageId));
+    OfferSelfHealLanguageSupport(PeluView.getPageViewDoc(pageView), error, message);
+    return true;
+}
+
+void EndEditAfterError(PageView pageView, std::int32_t error)
+{
+    if (error == 0)
+        return;
+    constexpr std::int32_t codeBits = 0xFFFFFF, alreadyReported = 0x30055;
+    ClearTextSelection(PeluView.getPageViewDoc(pageView));
+    if ((error & codeBits) != alreadyReported)
+        raiseHostError(error);
+}
+
+namespace {
+
+void notify(FormsNotification notification, const PLTSPeluInteractiveContext& edit, HostText text,
+    std::uint32_t start, std::uint32_t end)
+{
+    CPDField* field = GetFieldFromAnnot(edit.getAnnot());
+    CWidget* widget = field ? field->findWidgetIndex(edit.getAnnot()) : nullptr;
+    if (!widget)
+        return;
+    const CAS::Text shown = CAS::Text::fromTextHandle(text);
+    FormsNotificationRecord record;
+    record.document = field->getDocument();
+    record.field = field;
+    record.widget = widget;
+    record.atom = static_cast<std::uint64_t>(field->getType());
+    record.selectionStart = static_cast<std::int32_t>(start);
+    record.selectionEnd = static_cast<std::int32_t>(end);
+    record.caret = record.selectionEnd;
+    record.text = shown.units().data();
+    record.textLength = static_cast<std::uint32_t>(shown.units().size() * sizeof(char16_t));
+    record.pageView = edit.getPageView();
+    record.annotation = widget->getAnnotDict();
+    tryHost([&] { BroadcastFormsNotification(notification, record); });
+}
+
+}
+
+void NotifyTextFieldValue(const PLTSPeluInteractiveContext& edit)
+{
+    std::uint32_t start = 0, end = 0;
+    edit.getSelection(start, end);
+    notify(FormsNotification::TextFieldValueDidChange, edit, edit.getText().handle(), start, end);
+}
+
+void NotifyTextFieldSelection(
+    const PLTSPeluInteractiveContext& edit, std::uint32_t start, std::uint32_t end, HostText text)
+{
+    notify(FormsNotification::TextFieldSelectionDidChange, edit, text, start, end);
+}

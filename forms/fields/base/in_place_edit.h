@@ -1,0 +1,51 @@
+#pragma once
+
+#include "forms/ui/textedit/interactive_context.h"
+#include "forms/util/values/color_spec.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <optional>
+
+class CPDField;
+
+// What the handlers of fields that are edited in place share.
+
+// In place of the selection's start, a change that is a choice from a list has one of these.
+inline constexpr std::int32_t chosenByKey = 0x10000000;
+inline constexpr std::int32_t chosenByPointer = 0x20000000;
+
+// The edit of the widget that is under way; null when there is none.
+PLTSPeluInteractiveContext* FindInPlaceEdit(PageView pageView, PDAnnot annotation);
+
+// Draws the edit instead of the widget. False when none is shown in the page view.
+bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation);
+
+// Under the edited text: the widget without any; the null object when it has gone.
+CosObj BuildEditBackground(PageView pageView, PDAnnot annotation);
+
+// The context menu of the edit, at a right click.
+void ShowInPlaceEditMenu(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
+    std::int16_t modifiers, std::int16_t clickCount);
+
+// In the direction in which the widget's text runs on the screen.
+void SetTextCursor(PDAnnot annotation);
+
+// The colours in which the document wants the field to stand out from others; none for a field that
+// takes no input.
+struct FieldHighlight {
+    std::optional<ColorSpec> border; // of a required field
+    std::optional<ColorSpec> fill;
+};
+FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot annotation);
+
+// A host error that stands for a missing language is offered to be mended, once a document. False
+// for any other error.
+bool OfferMissingLanguage(PageView pageView, std::int32_t error, std::int32_t messageId = 0);
+
+// After an error the edit ends, and the error is raised again. Nothing happens for 0.
+void EndEditAfterError(PageView pageView, std::int32_t error);
+
+// Notifies of the text that stands in an edited field. Errors of listeners end with them.
+void NotifyTextFieldValue(const PLTSPeluInteractiveContext& edit);
+void NotifyTextFieldSelection(
+    const PLTSPeluInteractiveContext& edit, std::uint32_t start, std::uint32_t end, HostText text);

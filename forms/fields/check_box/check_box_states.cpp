@@ -1,0 +1,137 @@
+#include "forms/fields/check_box/check_box_base.h"
+
+#include "forms/fields/check_box/state_names.h"
+#include "forms/util/pdf/pdf_objects.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_set>
+
+// The states of check boxes and radio buttons, whose names, appearances and values belong together.
+
+// Whether the export values can't be names of the states.
+bool CChkBxBasedField::needsOpt()
+{
+    const bool mustDiffer = getType() == "RadioButton"_atom && !(getFlags() & flagRadiosInUnison);
+    std::unordered_set<std::string> names;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i) {
+        CChkBxBasedWidget* widget = getButton(i);
+        if (!widget)
+            continue;
+        const FormString exportValue = widget->getExportValue();
+        if (!CanNameState(exportValue))
+            return true;
+        const FormString name = CloneFormStringAs(exportValue, FormString::pdfText);
+        if (!names.emplace(name.bytes()).second && mustDiffer)
+            return true;
+    }
+    return false;
+}
+
+CChkBxBasedField::ChosenStates CChkBxBasedField::findChosen()
+{
+    if (normalizing_)
+        return {};
+    ChosenStates chosen{{stateOf(readEntry("V"_atom)), {}}, {stateOf(readEntry("DV"_atom)), {}}};
+    if (chosen.value.state == Atom::none && chosen.byDefault.state == Atom::none)
+        return chosen;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+        if (const CChkBxBasedWidget* widget = getButton(i))
+            for (Chosen* each : {&chosen.value, &chosen.byDefault})
+                if (widget->getOnState() == each->state)
+                    each->widgets.push_back(i);
+    return chosen;
+}
+
+// The name that what was chosen has now; Atom::none when it is gone.
+Atom CChkBxBasedField::renamedState(const Chosen& chosen, bool hadOpt)
+{
+    if (chosen.state == Atom::none || chosen.state == "Off"_atom)
+        return chosen.state;
+    if (!chosen.widgets.empty()) {
+        // Of several widgets that turned on together, some may have a name of their own now.
+        const auto keepsState = [&](std::uint32_t i) {
+            const CChkBxBasedWidget* widget = getButton(i);
+            return widget && widget->getOnState() == chosen.state;
+        };
+        if (std::ranges::any_of(chosen.widgets, keepsState))
+            return chosen.state;
+        const CChkBxBasedWidget* widget = getButton(chosen.widgets.front());
+        return widget ? widget->getOnState() : Atom::none;
+    }
+    if (!hadOpt && !IsArray(getOpt()))
+        return chosen.state;
+    // A number that no widget had must not come to mean one.
+    if (hadOpt && IndexOfState(chosen.state))
+        return Atom::none;
+    const Atom state = findOptIndexState(StateText(chosen.state));
+    return state != Atom::none || IndexOfState(chosen.state) ? state : chosen.state;
+}
+
+// Gives each widget what it exports once more. False when a listener deleted the field.
+bool CChkBxBasedField::rewriteExportValues(CosObj formerOpt)
+{
+    struct Normalizing {
+        CChkBxBasedField& field;
+        FieldGuard guard{field};
+        ~Normalizing()
+        {
+            if (guard)
+                field.normalizing_ = false;
+        }
+    } const running{*this};
+    normalizing_ = true;
+    for (std::uint32_t i = 0; running.guard && i < getWidgetCount(); ++i) {
+        CChkBxBasedWidget* widget = getButton(i);
+        if (!widget)
+            continue;
+        CosObj former = IsArray(formerOpt)
+            ? Cos.getArrayItem(formerOpt, static_cast<std::int32_t>(i))
+            : Cos.getNullObject();
+        const bool hadText = Cos.getObjectType(former) == CosKind::string;
+        widget->setExportValue(
+            hadText ? NewFormStringFromCosObj(former) : widget->getExportValue());
+    }
+    return bool{running.guard};
+}
+
+void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
+{
+    if (normalizing_ || (move_ && (move_->from == this || move_->newName == getFullName())))
+        return;
+    const FieldGuard guard{*this};
+    CosObj options = getOpt();
+    const bool hadOpt = IsArray(options);
+    const bool wantsOpt = needsOpt();
+    if (wantsOpt)
+        GetOrCreateArrayEntry(getDict(), "Opt"_atom);
+    else if (hadOpt)
+        Cos.removeDictEntry(getDict(), "Opt"_atom);
+    if ((wantsOpt || hadOpt) && !rewriteExportValues(options))
+        return;
+
+    if (const Atom state = renamedState(chosen.value, hadOpt); state != chosen.value.state)
+        CPDField::setValue(newState(state), "V"_atom);
+    if (!guard)
+        return;
+    if (const Atom state = renamedState(chosen.byDefault, hadOpt); state != chosen.byDefault.state)
+        CPDField::setDVKey(newState(state));
+    for (std::uint32_t i = 0; guard && i < getWidgetCount(); ++i)
+        if (CChkBxBasedWidget* widget = getButton(i))
+            widget->renameAppearanceStates();
+}
+
+void CChkBxBasedField::addWidgetSlot()
+{
+    CPDField::addWidgetSlot();
+    normalizeStates();
+}
+
+void CChkBxBasedField::removeWidget(std::uint32_t index)
+{
+    CPDField::removeWidget(index);
+    if (CosObj options = getOpt(); IsArray(options)) {
+        Cos.removeArrayItemAt(options, static_cast<std::int32_t>(index));
+        normalizeStates();
+    }
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "forms/util/strings/form_string.h"
+
+#include <optional>
+
+// The states of check boxes and radio buttons go by names, and a name holds one byte a character:
+// on Japanese hosts in the host's encoding. What needs more is kept in the field's `Opt` array, and
+// the states then have the numbers of its entries for names.
+
+bool IsHostScriptJapanese();
+FormString::Kind HostNameStringKind();
+
+FormString StateText(Atom state); // empty for Atom::none
+Atom StateFromText(const FormString& text);
+// Whether the state of a widget that exports this text can have it for its name.
+bool CanNameState(const FormString& exportValue);
+
+Atom StateAtomForIndex(std::uint32_t index);
+std::optional<std::uint32_t> IndexOfState(Atom state); // nothing for a name that is no number
+
+// The value or default value of a button as text. Kind pdfText leaves it as it is stored.
+FormString MakeValueString(CosObj value, FormString::Kind kind);

@@ -1,0 +1,117 @@
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/images/image_data.h"
+#include "forms/fields/push_button/button_field.h"
+#include "forms/fields/push_button/button_widget.h"
+#include "forms/fields/push_button/icon_image.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/services/image_service.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+// The free space on both sides of an image, as the field keeps it.
+Fixed alignment(XFAEnumValue value, XFAEnumValue centred, Fixed first, XFAEnumValue atEnd)
+{
+    return value == centred ? fixedOne / 2 : value == atEnd ? fixedOne - first : first;
+}
+
+// How the XFA form places the image counts as long as the field says nothing else.
+void adoptPlacement(CosObj field, const XFANode& node)
+{
+    constexpr XFAEnumValue aspectNone = 0x4E0000;
+    constexpr XFAEnumValue centre = 0x160001, right = 0x160002; // of hAlign
+    constexpr XFAEnumValue middle = 0x3E0001, bottom = 0x3E0002; // of vAlign
+
+    CosDoc document = Cos.getObjectDoc(field);
+    CosObj fit = GetOrCreateDictEntry(GetOrCreateDictEntry(field, "MK"_atom), "IF"_atom);
+    XFANode value = node.peekElement(XFATags::value, 0, true);
+    if (value.getOneOfChild(true).getEnum(XFATags::aspect) == aspectNone
+        && !GetDictValueOfType(fit, "S"_atom, CosKind::name))
+        Cos.putDictEntry(fit, "S"_atom, Cos.newName(document, false, "A"_atom));
+    if (GetDictValueOfType(fit, "A"_atom, CosKind::array))
+        return;
+    const XFANode paragraph = node.peekElement(XFATags::para, 0, true);
+    CosObj fractions = GetOrCreateArrayEntry(fit, "A"_atom);
+    const auto put = [&](std::int32_t index, Fixed fraction) {
+        Cos.putArrayItem(fractions, index, Cos.newFixed(document, false, fraction));
+    };
+    put(0, alignment(paragraph.getEnum(XFATags::hAlign), centre, 0, right));
+    put(1, alignment(paragraph.getEnum(XFATags::vAlign), middle, fixedOne, bottom));
+}
+
+bool isStoredAsJPEG(CosObj image)
+{
+    const auto filter = GetDictValueOfType(image, "Filter"_atom, CosKind::name);
+    return filter && Cos.getNameAtom(*filter) == "DCTDecode"_atom;
+}
+
+bool showsSameImage(CosObj present, const xqGfxImageData& image)
+{
+    const bool comparesFiles = IsJPEG(image) && isStoredAsJPEG(present);
+    struct Present {
+        ByteStream stream;
+        ~Present()
+        {
+            if (stream)
+                PeluSupport.closeStream(stream);
+        }
+    } const data{Cos.openStreamData(present, comparesFiles ? CosData::stored : CosData::decoded)};
+    const std::string bytes = ReadWholeStream(data.stream);
+    return !bytes.empty() && bytes == (comparesFiles ? image.raw : GetPackedPixels(image));
+}
+
+}
+
+void CButtonField::syncIconFromXFA()
+{
+    const XFANode node = getXFANode(true);
+    piDocumentContext* context = FindDocumentContext(getDocument());
+    XFAImageService* images = context ? context->getImageService() : nullptr;
+    if (!node || !images)
+        return;
+
+    const auto replaceIcons = [&](CosObj icon) {
+        bool changed = setIcon(icon, "I"_atom);
+        changed |= setIcon(Cos.getNullObject(), "IX"_atom);
+        changed |= setIcon(Cos.getNullObject(), "RI"_atom);
+        return changed;
+    };
+    if (!images->hasImage(node)) {
+        const bool changed = replaceIcons(Cos.getNullObject());
+        if (!changed && !context->formHasNoValues())
+            return;
+        context->syncMark |= !changed;
+        return regenerateAppearances({}, false);
+    }
+
+    images->prepareImage(node);
+    std::unique_ptr<xqGfxImageData> image;
+    try {
+        image = images->loadImage(node);
+    } catch (const xqExFull&) {
+        return;
+    }
+    if (!image)
+        return;
+    image->separateAlpha();
+    if (image->colourModel == xqGfxImageData::ColourModel::bilevel
+        || image->colourModel == xqGfxImageData::ColourModel::gray)
+        image->convertZeroIsBlack(true);
+
+    auto* first = static_cast<CButtonWidget*>(getWidget(0));
+    CosObj present = first ? FindFormImageXObject(first->getIcon("I"_atom)) : Cos.getNullObject();
+    const bool isSame
+        = context->comparesImages && !IsNull(present) && showsSameImage(present, *image);
+    CosObj shown = isSame ? present : NewImageXObject(Cos.getObjectDoc(getDict()), *image);
+    if (IsNull(shown))
+        return;
+    adoptPlacement(getDict(), node);
+    if (isSame && !context->formHasNoValues())
+        return;
+    context->syncMark |= isSame;
+    if (replaceIcons(NewImageIcon(shown, image->width, image->rows)))
+        regenerateAppearances({}, false);
+}

@@ -1,0 +1,140 @@
+#include "forms/fields/push_button/icon_image.h"
+
+#include "forms/appearance/fonts/system_fonts.h"
+#include "forms/engine/graphics/images/image_data.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/geometry.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+
+namespace {
+
+using Model = xqGfxImageData::ColourModel;
+
+FixedMatrix matrixOfSize(std::int32_t width, std::int32_t height)
+{
+    return {IntToFixed(width), 0, 0, IntToFixed(height), 0, 0};
+}
+
+HeldContent<ContentColorSpace> newColorSpace(const xqGfxImageData& image)
+{
+    const bool isGray = image.colourModel == Model::bilevel || image.colourModel == Model::gray;
+    HeldContent<ContentColorSpace> base{
+        PDFEditWrite.newColorSpace(isGray ? "DeviceGray"_atom : "DeviceRGB"_atom)};
+    if (image.colourModel != Model::indexed)
+        return base;
+    // A colour for each value that a pixel may have: readers refuse a table that is too short.
+    const std::int32_t count
+        = image.bitsPerComponent < 4 ? 1 << image.bitsPerComponent : image.getPaletteSize();
+    std::vector<std::uint8_t> colours;
+    for (std::int32_t i = 0; i < count; ++i) {
+        const xqGfxColour colour = image.getPaletteColour(i);
+        for (const std::int64_t component : {colour.red, colour.green, colour.blue})
+            colours.push_back(static_cast<std::uint8_t>(component));
+    }
+    const IndexedSpaceData table{.base = base.get(),
+        .highestIndex = static_cast<std::uint16_t>(count - 1),
+        .lookup = colours.data(),
+        .lookupLength = static_cast<std::int32_t>(colours.size())};
+    return HeldContent<ContentColorSpace>{
+        PDFEditWrite.newColorSpaceFromData("Indexed"_atom, &table)};
+}
+
+}
+
+bool IsJPEG(const xqGfxImageData& image)
+{
+    const auto names = {"JPEG", "JPEG/JFIF", "JPEG/ZORVIK", "EXIF"};
+    return std::ranges::any_of(names, [&](const char* name) { return image.formatName == name; });
+}
+
+std::string GetPackedPixels(const xqGfxImageData& image)
+{
+    const std::int64_t components = image.colourModel == Model::rgb ? 3 : 1;
+    const std::int64_t rowSize = (image.width * components * image.bitsPerComponent + 7) / 8;
+    if (image.rows <= 0 || rowSize <= 0 || rowSize > image.bytesPerRow
+        || std::int64_t{image.rows} * image.bytesPerRow > std::ssize(image.pixels))
+        return {};
+    std::string packed;
+    for (auto row = image.pixels.begin(); std::ssize(packed) < rowSize * image.rows;
+         row += image.bytesPerRow)
+        packed.append(row, row + rowSize);
+    return packed;
+}
+
+CosObj NewImageXObject(CosDoc document, const xqGfxImageData& image)
+{
+    const bool isJPEG = IsJPEG(image);
+    const std::string data = isJPEG ? image.raw : GetPackedPixels(image);
+    const bool isIndexed = image.colourModel == Model::indexed;
+    if (data.empty() || image.colourModel == Model::none || (isIndexed && image.palette.empty()))
+        return Cos.getNullObject();
+
+    constexpr std::uint32_t imageFlags = 9;
+    constexpr std::uint32_t indexedImageFlags = 25;
+    ImageAttributes attributes{.flags = isIndexed ? indexedImageFlags : imageFlags,
+        .width = image.width,
+        .height = image.rows,
+        .bitsPerComponent = image.bitsPerComponent};
+    const Fixed highest = isIndexed ? fixedFromInt((1 << image.bitsPerComponent) - 1) : fixedOne;
+    for (int i = 1; i < (image.colourModel == Model::rgb ? 6 : 2); i += 2)
+        attributes.decode[i] = highest;
+
+    struct Source {
+        ByteStream stream;
+        ~Source() { PeluSupport.closeStream(stream); }
+    } const source{
+        PeluSupport.openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size()))};
+    const FixedMatrix matrix = matrixOfSize(image.width, image.rows);
+    const HeldContent<ContentElement> element{
+        PDFEditWrite.newImage(&attributes, &matrix, newColorSpace(image).get(),
+            isJPEG ? "DCTDecode"_atom : "FlateDecode"_atom, isJPEG, source.stream)};
+    CosObj object = Cos.copyObject(PDFEditRead.getElementCosObj(element.get()), document, true);
+    if (image.transparentIndex >= 0 && image.alpha.empty()) {
+        CosObj mask = GetOrCreateArrayEntry(object, "Mask"_atom);
+        for (std::int32_t i = 0; i < 2; ++i)
+            Cos.putArrayItem(mask, i, Cos.newInteger(document, false, image.transparentIndex));
+    }
+    return object;
+}
+
+CosObj NewImageIcon(CosObj image, std::int32_t width, std::int32_t height)
+{
+    CosDoc document = Cos.getObjectDoc(image);
+    const FixedMatrix matrix = matrixOfSize(width, height);
+    const HeldContent<ContentElement> element{PDFEditWrite.newImageFromCosObj(image, &matrix)};
+    Cos.removeDictEntry(image, "Name"_atom);
+    const HeldContent<PageContent> content{PDFEditWrite.newContent()};
+    constexpr std::int32_t last = 0x7FFFFFFE;
+    PDFEditWrite.addContentElement(content.get(), last, element.get());
+    CosObj resources = Cos.getNullObject();
+    CosObj icon = PDFEditWrite.contentToCosStream(content.get(), document, &resources);
+    for (const auto& [key, name] : {std::pair{"Type"_atom, "XObject"_atom},
+             {"Subtype"_atom, "Form"_atom}, {"Name"_atom, "FRM"_atom}})
+        Cos.putDictEntry(icon, key, Cos.newName(document, false, name));
+    Cos.putDictEntry(icon, "FormType"_atom, Cos.newInteger(document, false, 1));
+    Cos.putDictEntry(icon, "Resources"_atom, resources);
+    PutRectEntry(icon, "BBox"_atom, {0, IntToFixed(height), IntToFixed(width), 0});
+    return icon;
+}
+
+CosObj FindFormImageXObject(CosObj form)
+{
+    const auto entryOf = [](CosObj parent, Atom key) {
+        return IsNull(parent) ? parent : Cos.getDictEntry(parent, key);
+    };
+    CosObj image = Cos.getNullObject();
+    if (CosObj objects = entryOf(entryOf(form, "Resources"_atom), "XObject"_atom); IsDict(objects))
+        Cos.enumerateEntries(objects, hostCallback<[](CosObj, CosObj value, void* found) {
+            const auto subtype = Cos.getObjectType(value) == CosKind::stream
+                ? GetDictValueOfType(value, "Subtype"_atom, CosKind::name)
+                : std::nullopt;
+            if (subtype && Cos.getNameAtom(*subtype) == "Image"_atom)
+                *static_cast<CosObj*>(found) = value;
+            return false; // an icon that is an image holds nothing else
+        }>(),
+            &image);
+    return image;
+}

@@ -1,0 +1,202 @@
+#include "forms/fields/barcode/xfa_barcode.h"
+#include "forms/fields/base/state_appearance_cache.h"
+#include "forms/fields/testing.h"
+#include "forms/fields/text/text_field.h"
+#include "forms/fields/text/text_widget.h"
+#include "forms/host/values/stream_data.h"
+#include "pellumo/core/notifications.h"
+
+namespace {
+
+class TextWidgetTest : public FieldsTest {
+protected:
+    // A widget of 80 by 20 points with a border, and these entries too.
+    CTextWidget& newWidget(const std::string& entries, const std::string& value)
+    {
+        newForm({"<< /T (a) /FT /Tx /Subtype /Widget /Rect [10 10 90 30] /DA (/Helv 10 Tf 0 g) "
+                 "/MK << /BC [0] >> "
+            + entries + " >>"});
+        CPDField* field = find("a");
+        field->setValueText(plain(value));
+        field->regenerateAppearances({}, false);
+        PDModel.clearDocFlags(document, docModified);
+        return static_cast<CTextWidget&>(*field->getWidget(0));
+    }
+
+    static std::string contentOf(CosObj appearance)
+    {
+        return IsNull(appearance) ? "nothing" : ReadStreamData(appearance);
+    }
+
+    bool isModified() const { return PDModel.getDocFlags(document) & docModified; }
+};
+
+constexpr const char* longText = "far more than the widget has room for";
+
+}
+
+TEST_F(TextWidgetTest, WhatIsTypedIntoFormsOfOtherProgramsShowsThere)
+{
+    for (const auto& [file, name] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"sample.pdf", "name"},
+             {"sample.pdf", "notes"},
+             {"test-forms/libreoffice.pdf", "surname"},
+             {"test-forms/libreoffice.pdf", "remarks"},
+         }) {
+        openFields(file);
+        // Else the program that makes the picture draws the fields itself.
+        Cos.removeDictEntry(tree->getFormDict(), "NeedAppearances"_atom);
+        CPDField* field = find(name);
+        ASSERT_TRUE(field) << name;
+        const FixedRect rect = PDModel.getAnnotRect(field->getWidget(0)->getAnnot());
+        const PagePicture::Box inside{PeluSupport.fixedToFloat(rect.left) + 2,
+            PeluSupport.fixedToFloat(rect.bottom) + 2, PeluSupport.fixedToFloat(rect.right) - 2,
+            PeluSupport.fixedToFloat(rect.top) - 2};
+        for (const std::string text : {"", "Typed"}) {
+            field->setValueText(plain(text));
+            field->regenerateAppearances({}, false);
+            const PagePicture::Box ink = PagePicture{save()}.inkIn(inside);
+            EXPECT_EQ(ink.left < ink.right, !text.empty()) << name;
+            if (!text.empty()) {
+                EXPECT_LT(ink.left, inside.left + 5) << name;
+                EXPECT_LT(ink.right, inside.left + 50) << name;
+            }
+        }
+    }
+}
+
+TEST_F(TextWidgetTest, TooLongATextIsMarkedOnScreenAlone)
+{
+    using State = CTextWidget::OverflowState;
+    for (const auto& [entries, text, expected] :
+        std::initializer_list<std::tuple<const char*, const char*, State>>{
+            {"", "short", State::fits},
+            {"", longText, State::overflows},
+            {"/Ff 1", longText, State::fits}, // read-only
+            {"/Ff 4096", "one\rtwo\rthree", State::overflows},
+            {"/MaxLen 4 /Ff 16777216", "comb", State::fits},
+        }) {
+        CTextWidget& widget = newWidget(entries, text);
+        EXPECT_EQ(widget.computeOverflowState(), expected) << entries << text;
+        // Asked without having been drawn, as after a file was opened
+        CTextField& field = static_cast<CTextField&>(*widget.getField());
+        CTextWidget again{field, widget.getAnnot(), 0};
+        EXPECT_EQ(again.computeOverflowState(), expected) << entries << text;
+
+        const bool isMarked = expected == State::overflows;
+        EXPECT_EQ(
+            contentOf(widget.getStateAppearance(1)).find("/Ind Do") != std::string::npos, isMarked);
+        EXPECT_EQ(contentOf(widget.getCurrentAppearance()).find("/Ind Do"), std::string::npos);
+        EXPECT_EQ(IsNull(widget.getOverflowAppearance(fixedFromInt(5))), !isMarked);
+        EXPECT_FALSE(isModified());
+    }
+}
+
+TEST_F(TextWidgetTest, AppearancesForTheScreenAreMadeOnceAndNeverSaved)
+{
+    InitStateAppearanceCache();
+    CTextWidget& widget = newWidget("", "shown");
+    constexpr const char* border = "re\ns";
+    EXPECT_EQ(widget.getStateAppearance(1), widget.getCurrentAppearance());
+    CosObj bare = widget.getStateAppearance(2);
+    EXPECT_EQ(contentOf(bare).find(border), std::string::npos);
+    EXPECT_EQ(widget.getStateAppearance(2), bare);
+    CosObj framed = widget.getStateAppearance(3);
+    EXPECT_NE(contentOf(framed).find(border), std::string::npos);
+    EXPECT_TRUE(IsNull(bare)); // replaced
+    EXPECT_FALSE(isModified());
+    save();
+    EXPECT_TRUE(IsNull(framed));
+
+    ColorSpec red;
+    red.set(ColorSpec::rgb, fixedOne);
+    CosObj highlighted = widget.getHighlightAppearance(&red, nullptr, Atom::none, Atom::none);
+    EXPECT_NE(contentOf(highlighted).find("1 0 0 RG"), std::string::npos);
+    EXPECT_NE(contentOf(highlighted).find("Tx BMC"), std::string::npos);
+    EXPECT_EQ(widget.getHighlightAppearance(&red, nullptr, Atom::none, Atom::none), highlighted);
+    EXPECT_NE(widget.getHighlightAppearance(nullptr, &red, Atom::none, Atom::none), highlighted);
+    EXPECT_FALSE(isModified());
+}
+
+TEST_F(TextWidgetTest, MarkedAppearancesGoWhenThePersonWantsOthers)
+{
+    static const bool once = (RegisterTextWidgetNotifications(), true);
+    EXPECT_TRUE(once);
+    for (const char* text : {"short", longText}) {
+        CTextWidget& widget = newWidget("", text);
+        CosObj shown = widget.getStateAppearance(2);
+        for (const char* preference : {"Other", "ShowOverflow"}) {
+            EXPECT_FALSE(IsNull(shown));
+            constexpr int preferenceChanged = 91;
+            pellumo::hostNotifications().send(preferenceChanged, "Highlight", preference);
+        }
+        EXPECT_EQ(IsNull(shown), text == longText);
+    }
+}
+
+TEST_F(TextWidgetTest, AHiddenWidgetIsDrawnWhenItIsShownAgain)
+{
+    CTextWidget& widget = newWidget("/F 2", "shown");
+    EXPECT_EQ(contentOf(widget.getCurrentAppearance()), "nothing");
+    widget.setAnnotFlags(annotHidden, CWidget::clearAnnotFlags);
+    EXPECT_NE(contentOf(widget.getCurrentAppearance()).find("(shown)"), std::string::npos);
+}
+
+TEST_F(TextWidgetTest, WhatTheAuthorDrewStaysAroundTheText)
+{
+    for (const auto& [rotation, frame] :
+        std::initializer_list<std::pair<int, const char*>>{{0, "79 19 re"}, {90, "19 79 re"}}) {
+        CTextWidget& widget = newWidget("", "new");
+        widget.setRotation(rotation);
+        widget.regenerateAppearance();
+        CosObj appearance = widget.getCurrentAppearance();
+        Cos.removeDictEntry(widget.getAnnotDict(), "MK"_atom);
+        for (const char* text : {"newer", ""}) {
+            widget.getField()->setValueText(plain(text));
+            widget.regenerateAppearance();
+            const std::string content = contentOf(widget.getCurrentAppearance());
+            EXPECT_NE(widget.getCurrentAppearance(), appearance);
+            EXPECT_NE(content.find(frame), std::string::npos) << rotation;
+            EXPECT_EQ(content.find("(new)"), std::string::npos);
+            EXPECT_EQ(content.find("(newer)") != std::string::npos, *text != 0);
+            EXPECT_EQ(widget.getRotation(), rotation);
+        }
+    }
+}
+
+TEST_F(TextWidgetTest, ABorderWithoutWidthIsNotDrawn)
+{
+    for (const auto& [entries, isDrawn] :
+        std::initializer_list<std::pair<const char*, bool>>{{"/BS << /W 1 >>", true},
+            {"/BS << /W 0 /S /B >>", false}, {"/Border [0 0 0]", false}}) {
+        const std::string content = contentOf(newWidget(entries, "a").getCurrentAppearance());
+        EXPECT_EQ(content.starts_with("/Tx"), !isDrawn) << content;
+    }
+}
+
+TEST(XFABarcodeTest, ARatioIsOneNumberOrTwo)
+{
+    for (const auto& [text, ratio] : std::initializer_list<std::pair<const char*, double>>{
+             {"3:1", 3}, {"5:2", 2.5}, {"2.5", 2.5}, {"1:2", 1}, {"0", 3}, {"", 3}})
+        EXPECT_EQ(ParseWideNarrowRatio(text), ratio) << text;
+}
+
+TEST_F(TextWidgetTest, AFileMaySayAnythingOfItsSize)
+{
+    for (const char* rect : {"[-30000 0 30000 10]", "[30000 30000 -30000 -30000]", "[0 0 0 0]",
+             "[1 2]", "(x)", "[1e30 -1e30 0 0]"})
+        for (const char* look : {"/BS << /W 30000 /S /B >>", "/BS << /W -5 >>",
+                 "/Ff 16777216 /MaxLen 2000000000", "/Ff 4096 /MK << /R 90 /BC [1 2 3 4 5] >>"}) {
+            newForm({std::string{"<< /T (a) /FT /Tx /Subtype /Widget /DA (/Helv 0 Tf 0 g) /V (long "
+                                 "text) /Rect "}
+                + rect + " " + look + " >>"});
+            CWidget& widget = *find("a")->getWidget(0);
+            EXPECT_EQ(tryHost([&] {
+                find("a")->regenerateAppearances({}, false);
+                widget.getStateAppearance(1);
+                widget.getStateAppearance(2);
+            }),
+                0)
+                << rect << look;
+        }
+}

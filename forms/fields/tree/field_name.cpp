@@ -1,0 +1,21 @@
+#include "forms/fields/tree/field_name.h"
+
+bool NormalizeFieldName(FormString& name)
+{
+    TrimFormString(name);
+    if (name.kind() != FormString::utf16)
+        while (FindInFormString(name, FormString("..", FormString::pdfDocEncoding), 0) >= 0)
+            ReplaceInFormString(name, FormString("..", FormString::pdfDocEncoding),
+                FormString(".", FormString::pdfDocEncoding));
+
+    for (bool changed = true; changed && !IsFormStringEmpty(name);) {
+        const int count = GetFormStringCharCount(name);
+        if (GetLastFormStringChar(name) == U'.')
+            TruncateFormStringUnits(name, count - 1);
+        if (GetFormStringChar(name, 0) == U'.')
+            DropLeadingChars(name, 1);
+        TrimFormString(name);
+        changed = GetFormStringCharCount(name) != count;
+    }
+    return !IsFormStringEmpty(name);
+}

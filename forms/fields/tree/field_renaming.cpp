@@ -1,0 +1,154 @@
+#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/scripts/doc_script_state.h"
+#include "forms/ui/authoring/authoring.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+
+// A field and its only widget share one dictionary; several widgets have one each, below the
+// field's. What belongs to the field therefore moves between dictionaries when widgets come and go.
+
+namespace {
+
+// While its dictionary has this mark, the widget belongs to no field, and yet isn't deleted.
+class RenamingMark {
+public:
+    explicit RenamingMark(CosObj dictionary)
+        : dictionary_(dictionary)
+    {
+        Cos.putDictEntry(dictionary_, "renaming"_atom,
+            Cos.newBoolean(Cos.getObjectDoc(dictionary_), false, true));
+    }
+    ~RenamingMark() { Cos.removeDictEntry(dictionary_, "renaming"_atom); }
+    RenamingMark(const RenamingMark&) = delete;
+    RenamingMark& operator=(const RenamingMark&) = delete;
+
+private:
+    CosObj dictionary_;
+};
+
+// Others know the widget by these, which its next object gets too.
+struct MovingWidget {
+    PDAnnot annotation;
+    std::uint32_t widgetId;
+    std::uint32_t layoutId;
+};
+
+CPDField* attach(CPDFieldTree& tree, const FormString& fullName, Atom type, MovingWidget moving)
+{
+    CPDField* field = tree.addWidgetToField(fullName, type, moving.annotation);
+    if (CWidget* widget = field ? field->findWidgetIndex(moving.annotation) : nullptr) {
+        widget->setWidgetId(moving.widgetId);
+        widget->setLayoutId(moving.layoutId);
+    }
+    return field;
+}
+
+}
+
+void CPDField::copyKeysTo(CosObj destination, bool move, bool withName)
+{
+    if (withName)
+        CopyDictEntry(dictionary_, "T"_atom, destination, move);
+    for (const Atom key : {"FT"_atom, "Ff"_atom, "DV"_atom, "V"_atom, "TU"_atom, "TM"_atom})
+        CopyDictEntry(dictionary_, key, destination, move);
+    if (CosObj actions = readEntry("AA"_atom); IsDict(actions))
+        for (int i = firstFieldTrigger; i <= lastFieldTrigger; ++i)
+            if (const Atom trigger = TriggerAtom(i); Cos.dictHasKey(actions, trigger))
+                CopyDictEntry(actions, trigger, GetOrCreateDictEntry(destination, "AA"_atom), move);
+    if (!Cos.dictHasKey(destination, "DA"_atom))
+        CopyDictEntry(dictionary_, "DA"_atom, destination, move);
+}
+
+void CPDField::removeKeys(bool withName)
+{
+    for (const Atom key : {"DV"_atom, "V"_atom})
+        Cos.removeDictEntry(dictionary_, key);
+    if (!withName)
+        return;
+    for (const Atom key : {"T"_atom, "FT"_atom, "Ff"_atom, "TU"_atom, "TM"_atom})
+        Cos.removeDictEntry(dictionary_, key);
+    if (CosObj actions = readEntry("AA"_atom); IsDict(actions)) {
+        if (Cos.dictHasKey(actions, "C"_atom))
+            RemoveFieldFromCalcOrder(this);
+        for (int i = firstFieldTrigger; i <= lastFieldTrigger; ++i)
+            Cos.removeDictEntry(actions, TriggerAtom(i));
+    }
+}
+
+CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoable)
+{
+    if (newName == fullName_)
+        return this;
+    CPDFieldTree& tree = tree_;
+    if (!hasWidgets()) {
+        const int prefix = GetFormStringCharCount(fullName_);
+        forEachTerminal([&](CPDField& field) {
+            FormString name("", FormString::pdfDocEncoding);
+            SubFormString(name, field.getFullName(), prefix, -1);
+            field.rename(FormString{newName}.append(name), nullptr, undoable);
+        });
+        return FindFieldByName(&tree, newName);
+    }
+
+    if (CheckFieldName(&tree, newName, getType(), this, !widget) != FieldNameCheck::usable)
+        return this;
+    const CPDField* target = FindFieldByName(&tree, newName);
+    std::int32_t calcPlace = -1;
+    if (!target && PDModel.isActionValid(GetTriggerAction(dictionary_, "C"_atom, true)))
+        calcPlace = GetCalcOrderList(getDocument()).indexOfName(fullName_);
+
+    std::vector<PDAnnot> annotations;
+    if (widget)
+        annotations.push_back(widget);
+    else
+        forEachWidget([&](CWidget& each) { annotations.push_back(each.getAnnot()); });
+    CPDField* result = moveWidgets(newName, annotations, target, undoable);
+    if (result && calcPlace >= 0)
+        GetCalcOrderList(result->getDocument()).insertField(calcPlace, result);
+    return result;
+}
+
+CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDAnnot>& annotations,
+    const CPDField* target, bool undoable)
+{
+    // The name of a group is free once the group has lost its last field, which is this one.
+    const bool attachAtEnd = target && !target->hasWidgets();
+    const bool joins = target && !attachAtEnd;
+    const bool movesAll = annotations.size() == getWidgetCount();
+    const Atom type = getType();
+    CPDFieldTree& tree = tree_;
+    CPDField* result = nullptr;
+    std::vector<MovingWidget> moving;
+    const FieldGuard guard{*this};
+    for (PDAnnot annotation : annotations) {
+        CWidget* widget = guard ? findWidgetIndex(annotation) : nullptr;
+        if (!widget)
+            break;
+        if (undoable)
+            RecordFieldEdit(FieldEdit::propertyChange, widget, newName, nullptr);
+        moving.push_back({annotation, widget->getWidgetId(), widget->getLayoutId()});
+
+        CosObj dictionary = widget->getAnnotDict();
+        const bool bringsField = !joins && annotation == annotations.front();
+        if (bringsField && getWidgetCount() == 1)
+            tree.mergeFieldIntoWidget(this);
+        else if (bringsField)
+            copyKeysTo(dictionary, false, false);
+        else if (dictionary == dictionary_)
+            removeKeys(true);
+        {
+            const RenamingMark mark{dictionary};
+            tree.removeWidget(this, annotation, !movesAll);
+        }
+        if (!attachAtEnd) {
+            result = attach(tree, newName, type, moving.back());
+            moving.clear();
+        }
+    }
+    for (const MovingWidget& last : moving)
+        result = attach(tree, newName, type, last);
+    return result;
+}

@@ -1,0 +1,324 @@
+#include "forms/fields/tree/field_tree.h"
+
+#include "forms/barcode/barcode.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/barcode/barcode_field.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_type_names.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/scripts/doc_script_state.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+
+namespace {
+
+CosObj parentOf(CosObj dictionary)
+{
+    return Cos.getDictEntry(dictionary, "Parent"_atom);
+}
+
+void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget = nullptr)
+{
+    FormsNotificationRecord record;
+    record.document = field->getDocument();
+    record.field = field;
+    if (widget) {
+        record.widget = field->findWidgetIndex(widget);
+        record.annotation = PDModel.getAnnotCosObj(widget);
+    }
+    BroadcastFormsNotification(notification, record);
+}
+
+// Whether the group would be empty without the field: nothing branches off on the way down to it.
+bool holdsOnly(CPDField* group, CPDField* field)
+{
+    CPDField* parent = field->getParent();
+    for (int level = 0; parent && parent != group; ++level) {
+        if (parent->getChildCount() > 1 || level == maxFieldLevels)
+            return false;
+        parent = parent->getParent();
+    }
+    return parent && group->getChildCount() == 1;
+}
+
+}
+
+bool OwnsWidget(const CPDField& field, CosObj widgetDict)
+{
+    return widgetDict == field.getDict()
+        || (!Cos.dictHasKey(widgetDict, "T"_atom) && parentOf(widgetDict) == field.getDict());
+}
+
+std::vector<FormString> SplitFieldName(const FormString& fullName)
+{
+    const auto part = [&](int start, int count) {
+        FormString text("", FormString::pdfDocEncoding);
+        SubFormString(text, fullName, start, count);
+        return CloneFormStringAs(text, FormString::pdfText);
+    };
+    std::vector<FormString> parts;
+    int start = 0;
+    for (int end; (end = FindFormStringCharFrom(fullName, '.', start, true)) >= 0; start = end + 1)
+        parts.push_back(part(start, end - start));
+    parts.push_back(part(start, -1));
+    return parts;
+}
+
+CPDField* FindNearestExistingAncestor(CPDFieldTree* tree, const FormString& fullName)
+{
+    FormString name = fullName;
+    for (int end; (end = FindFormStringChar(name, '.', false)) > 0;) {
+        KeepFormStringChars(name, end);
+        if (CPDField* field = FindFieldByName(tree, name))
+            return field;
+    }
+    return nullptr;
+}
+
+FieldNameCheck CheckFieldName(
+    CPDFieldTree* tree, const FormString& fullName, Atom type, CPDField* renamed, bool allowSeveral)
+{
+    if (SplitFieldName(fullName).size() >= maxFieldLevels)
+        return FieldNameCheck::belowTerminalField;
+    CPDField* field = FindFieldByName(tree, fullName);
+    if (!field) {
+        CPDField* ancestor = FindNearestExistingAncestor(tree, fullName);
+        const bool isFree = !ancestor || !ancestor->hasWidgets()
+            || (ancestor == renamed && renamed->getWidgetCount() < 2);
+        return isFree ? FieldNameCheck::usable : FieldNameCheck::belowTerminalField;
+    }
+    if (!field->hasWidgets()) {
+        const bool takesAllAway = renamed && (allowSeveral || renamed->getWidgetCount() == 1)
+            && field != renamed && field->isSelfOrAncestorOf(*renamed);
+        return takesAllAway && holdsOnly(field, renamed) ? FieldNameCheck::usable
+                                                         : FieldNameCheck::isGroup;
+    }
+    if (field->getType() != WithoutServiceTypes(type)
+        && (field != renamed || field->getWidgetCount() > 1))
+        return FieldNameCheck::otherType;
+    const CWidget* first = field->getWidget(0);
+    const bool isShown = field->getWidgetCount() > 1 || (first && first->getPageIndex() >= 0);
+    return field->canChangeValue(isShown) ? FieldNameCheck::usable : FieldNameCheck::refusesWidget;
+}
+
+// The array that holds the dictionary: the kids of its parent, or the form's fields.
+CosObj CPDFieldTree::getSiblings(CosObj dictionary) const
+{
+    CosObj parent = parentOf(dictionary);
+    return IsDict(parent) ? GetOrCreateArrayEntry(parent, "Kids"_atom)
+                          : GetOrCreateArrayEntry(getFormDict(), "Fields"_atom);
+}
+
+// Gives the leaf its name among the kids, below a new group for each part in front of it. The
+// topmost dictionary that was linked in.
+CosObj CPDFieldTree::buildNamePath(CosObj kids, std::span<const FormString> names, CosObj leaf)
+{
+    CosDoc document = Cos.getObjectDoc(leaf);
+    CosObj top = nullptr;
+    for (const FormString& name : names) {
+        const bool isLeaf = &name == &names.back();
+        CosObj level = isLeaf ? leaf : Cos.newDictionary(document, true, 2);
+        AppendArrayItem(kids, level);
+        const auto length = static_cast<std::int32_t>(name.bytes().size());
+        Cos.putDictEntry(
+            level, "T"_atom, Cos.newString(document, false, name.bytes().data(), length));
+        if (!isLeaf) {
+            if (CosObj parent = parentOf(leaf); IsDict(parent))
+                Cos.putDictEntry(level, "Parent"_atom, parent);
+            Cos.putDictEntry(leaf, "Parent"_atom, level);
+            kids = GetOrCreateArrayEntry(level, "Kids"_atom);
+        }
+        if (!top)
+            top = level;
+    }
+    return top;
+}
+
+CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, PDAnnot widget)
+{
+    CosObj dictionary = PDModel.getAnnotCosObj(widget);
+    type = WithoutServiceTypes(type);
+    CPDField* field = FindFieldByName(this, fullName);
+    if (field) {
+        if (field->getType() != type || !field->hasWidgets())
+            return nullptr;
+        if (OwnsWidget(*field, dictionary))
+            return field;
+        if (field->getWidgetAnnotDict(nullptr, 0) == field->getDict())
+            splitFieldFromWidget(field);
+        AppendArrayItem(GetOrCreateArrayEntry(field->getDict(), "Kids"_atom), dictionary);
+        Cos.putDictEntry(dictionary, "Parent"_atom, field->getDict());
+        field->addWidgetSlot();
+    } else {
+        const std::vector<FormString> names = SplitFieldName(fullName);
+        if (names.size() >= maxFieldLevels)
+            return nullptr; // no document with such a name can be loaded
+        CPDField* ancestor = FindNearestExistingAncestor(this, fullName);
+        if (ancestor && ancestor->hasWidgets())
+            return nullptr;
+        std::size_t known = 0; // parts of the name that are there
+        Cos.removeDictEntry(dictionary, "Parent"_atom);
+        if (ancestor) {
+            known = SplitFieldName(ancestor->getFullName()).size();
+            Cos.putDictEntry(dictionary, "Parent"_atom, ancestor->getDict());
+        }
+        Cos.putDictEntry(dictionary, "FT"_atom,
+            Cos.newName(Cos.getObjectDoc(dictionary), false, FieldTypeToFT(type)));
+        const std::uint32_t flags = FlagsForNewField(type);
+        if (flags && Cos.getObjectType(Cos.getDictEntry(dictionary, "Ff"_atom)) != CosKind::integer)
+            Cos.putDictEntry(dictionary, "Ff"_atom,
+                Cos.newInteger(
+                    Cos.getObjectDoc(dictionary), false, static_cast<std::int32_t>(flags)));
+        if (type == "Barcode"_atom)
+            InitBarcodeWidgetPMD(dictionary);
+        CosObj top
+            = buildNamePath(getSiblings(dictionary), std::span{names}.subspan(known), dictionary);
+        if (loaded_ && top != dictionary)
+            if (CPDField* group = GetOrCreateFieldForDict(this, top, true))
+                loadBelow(group);
+        field = GetOrCreateFieldForDict(this, dictionary, true);
+    }
+    if (!field)
+        return nullptr;
+    if (type == "Barcode"_atom)
+        RequireViewerVersionForBarcodes(document_, "6.02");
+    field->widgetAdded();
+    broadcast(FormsNotification::FieldWasAdded, field, widget);
+    return GetOrCreateFieldForDict(this, dictionary, true); // a listener may have deleted it
+}
+
+void CPDFieldTree::splitFieldFromWidget(CPDField* field)
+{
+    CosObj merged = field->getDict();
+    CosObj own = Cos.newDictionary(Cos.getObjectDoc(merged), true, 4);
+    field->copyKeysTo(own, true, true);
+    CosObj siblings = getSiblings(merged);
+    if (CosObj parent = parentOf(merged); IsDict(parent))
+        Cos.putDictEntry(own, "Parent"_atom, parent);
+    Cos.removeArrayObject(siblings, merged);
+    AppendArrayItem(siblings, own);
+    Cos.putDictEntry(merged, "Parent"_atom, own);
+    AppendArrayItem(GetOrCreateArrayEntry(own, "Kids"_atom), merged);
+    changeDict(field, own);
+}
+
+void CPDFieldTree::mergeFieldIntoWidget(CPDField* field)
+{
+    if (!field || !field->hasWidgets())
+        return;
+    CosObj own = field->getDict();
+    CosObj widget = field->getWidgetAnnotDict(nullptr, 0);
+    if (widget == own || !IsDict(widget))
+        return;
+    field->copyKeysTo(widget, true, true);
+    CosObj siblings = getSiblings(own);
+    if (CosObj parent = parentOf(own); IsDict(parent))
+        Cos.putDictEntry(widget, "Parent"_atom, parent);
+    else
+        Cos.removeDictEntry(widget, "Parent"_atom);
+    if (const std::int32_t place = findItem(siblings, own); place >= 0)
+        Cos.putArrayItem(siblings, place, widget);
+    else
+        AppendArrayItem(siblings, widget);
+    changeDict(field, widget);
+}
+
+// Fields mostly change in their order: the search begins where the last one ended.
+std::int32_t CPDFieldTree::findItem(CosObj array, CosObj item)
+{
+    const std::int32_t length = Cos.getArrayLength(array);
+    for (std::int32_t i = 0; i < length; ++i)
+        if (const std::int32_t place = (lastPlace_ + i) % length;
+            Cos.getArrayItem(array, place) == item)
+            return lastPlace_ = place;
+    return -1;
+}
+
+void CPDFieldTree::changeDict(CPDField* field, CosObj dictionary)
+{
+    byDict_.erase(field->dictionary_);
+    field->dictionary_ = dictionary;
+    byDict_[dictionary] = field;
+}
+
+CPDField* CPDFieldTree::lookUpDict(CosObj dictionary) const
+{
+    const auto entry = byDict_.find(dictionary);
+    return entry == byDict_.end() ? nullptr : entry->second;
+}
+
+void CPDFieldTree::unlinkDict(CosObj dictionary, bool keepParents)
+{
+    for (CosObj parent; IsDict(parent = parentOf(dictionary)); dictionary = parent) {
+        Cos.removeDictEntry(dictionary, "Parent"_atom);
+        if (CosObj kids = Cos.getDictEntry(parent, "Kids"_atom); IsArray(kids)) {
+            Cos.removeArrayObject(kids, dictionary);
+            if (Cos.getArrayLength(kids) > 0)
+                return;
+        }
+        if (!keepParents)
+            forgetFieldDict(parent, true);
+    }
+    Cos.removeArrayObject(getSiblings(dictionary), dictionary);
+}
+
+void CPDFieldTree::forgetFieldDict(CosObj dictionary, bool notify)
+{
+    CPDField* field = lookUpDict(dictionary);
+    if (!field)
+        return;
+    field->removed_ = true;
+    if (notify)
+        broadcast(FormsNotification::FieldWillBeRemoved, field);
+    deleteField(dictionary);
+}
+
+// By its dictionary, since those who heard of the removal may have deleted the object already.
+void CPDFieldTree::deleteField(CosObj dictionary)
+{
+    CPDField* field = lookUpDict(dictionary);
+    if (!field)
+        return;
+    if (const auto place = placeInTerminalList(field);
+        place != terminalFields_.end() && *place == field)
+        terminalFields_.erase(place);
+    byDict_.erase(dictionary);
+    ++deletions_;
+    // The object goes when nothing leads to it any more: it may ask the tree.
+    const auto object = byName_.extract(field->fullName_);
+}
+
+void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
+{
+    CosObj widgetDict = PDModel.getAnnotCosObj(widget);
+    CosObj fieldDict = field->getDict();
+    if (!OwnsWidget(*field, widgetDict))
+        return unlinkDict(widgetDict, false);
+
+    const std::uint32_t count = field->getWidgetCount();
+    field->removed_ |= count < 2;
+    if (!Cos.dictHasKey(widgetDict, "renaming"_atom))
+        Cos.putDictEntry(
+            widgetDict, "removed"_atom, Cos.newBoolean(Cos.getObjectDoc(widgetDict), false, true));
+    broadcast(FormsNotification::FieldWillBeRemoved, field, widget);
+    field = lookUpDict(fieldDict); // a listener may have deleted it
+    if (field && count < 2) {
+        if (PDModel.isActionValid(GetTriggerAction(fieldDict, "C"_atom, true)))
+            RemoveFieldFromCalcOrder(field);
+        deleteField(fieldDict);
+    } else if (field) {
+        if (const CWidget* object = field->findWidgetIndex(widget))
+            field->removeWidget(object->getIndex());
+    }
+    unlinkDict(widgetDict, false);
+    if (count == 2 && merge)
+        mergeFieldIntoWidget(lookUpDict(fieldDict));
+}
+
+void CPDFieldTree::removeWidgetAnnot(PDAnnot widget, bool merge)
+{
+    if (CPDField* field = GetOrCreateFieldForDict(this, PDModel.getAnnotCosObj(widget), true))
+        removeWidget(field, widget, merge);
+}

@@ -1,0 +1,204 @@
+#include "forms/fields/tree/field_tree.h"
+
+#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_types.h"
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/errors.h"
+
+#include <algorithm>
+#include <ranges>
+#include <unordered_set>
+
+namespace {
+
+// The name that a dictionary adds to its parent's; null when it has none.
+FormString partialNameOf(CosObj dictionary)
+{
+    CosObj name = Cos.getDictEntry(dictionary, "T"_atom);
+    if (Cos.getObjectType(name) != CosKind::string)
+        return {};
+    return CloneFormStringAs(NewFormStringFromCosObj(name), FormString::pdfText);
+}
+
+FormString joinNames(const FormString& parent, const FormString& part)
+{
+    if (IsFormStringEmpty(parent))
+        return part;
+    FormString name = parent;
+    return name.append(GetNameSeparator(name)).append(part);
+}
+
+// A widget that belongs to no field: neither it nor a parent says what it is.
+bool isBareWidget(CosObj dictionary)
+{
+    CosObj kids = Cos.getDictEntry(dictionary, "Kids"_atom);
+    if (!IsArray(kids) || Cos.getArrayLength(kids) == 0)
+        return IsWidgetDict(dictionary);
+    CosObj first = Cos.getArrayItem(kids, 0);
+    return IsDict(first) && !partialNameOf(first) && IsWidgetDict(first);
+}
+
+bool isBarcode(CosObj dictionary)
+{
+    if (Cos.dictHasKey(dictionary, "PMD"_atom))
+        return true;
+    CosObj kids = Cos.getDictEntry(dictionary, "Kids"_atom);
+    if (!Cos.dictHasKey(dictionary, "DataPrep"_atom) || !IsArray(kids))
+        return false;
+    CosObj first = Cos.getArrayItem(kids, 0);
+    return IsDict(first) && IsDict(Cos.getDictEntry(first, "PMD"_atom));
+}
+
+// Null for a type that there is not.
+NewField* classFor(CosObj dictionary, Atom type)
+{
+    if (type == "Tx"_atom)
+        return isBarcode(dictionary) ? NewBarcodeField : NewTextField;
+    if (type == "Sig"_atom)
+        return NewSignatureField;
+    CosObj entry = GetInheritedEntry(dictionary, "Ff"_atom);
+    const auto flags = static_cast<std::uint32_t>(
+        Cos.getObjectType(entry) == CosKind::integer ? Cos.getInteger(entry) : 0);
+    if (type == "Btn"_atom)
+        return flags & flagPushbutton ? NewButtonField
+            : flags & flagRadio       ? NewRadioField
+                                      : NewCheckBoxField;
+    if (type == "Ch"_atom)
+        return flags & flagCombo ? NewComboField : NewListBoxField;
+    return nullptr;
+}
+
+}
+
+FormString CPDFieldTree::computeFullName(CosObj dictionary)
+{
+    std::vector<CosObj> path; // from the dictionary up
+    for (; IsDict(dictionary); dictionary = Cos.getDictEntry(dictionary, "Parent"_atom)) {
+        if (path.size() == maxFieldLevels || std::ranges::find(path, dictionary) != path.end()) {
+            setPendingError(errBadForm);
+            return {};
+        }
+        path.push_back(dictionary);
+    }
+    FormString fullName;
+    for (CosObj level : path | std::views::reverse) {
+        if (const FormString part = partialNameOf(level))
+            fullName = joinNames(fullName, part);
+        if (!fullName) {
+            setPendingError();
+            return {};
+        }
+    }
+    return fullName;
+}
+
+// Makes the fields of the form from its Kids arrays.
+class CPDFieldTree::KidsWalk {
+public:
+    explicit KidsWalk(CPDFieldTree& tree)
+        : tree_(tree)
+    {
+    }
+
+    void walk(CPDField* parent, CosObj kids)
+    {
+        if (path_.size() == maxFieldLevels || std::ranges::find(path_, kids) != path_.end())
+            return tree_.setPendingError(errBadForm);
+        if (!IsArray(kids) || !isNew(kids))
+            return;
+        path_.push_back(kids);
+        for (std::int32_t i = 0; i < Cos.getArrayLength(kids); ++i)
+            visit(parent, Cos.getArrayItem(kids, i));
+        path_.pop_back();
+    }
+
+private:
+    // What several parents share is walked once, not as often as there are ways to it.
+    bool isNew(CosObj object) { return seen_.insert(object).second; }
+
+    void visit(CPDField* parent, CosObj kid)
+    {
+        const FormString part = IsDict(kid) ? partialNameOf(kid) : FormString{};
+        if (part) {
+            CPDField* field = nullptr;
+            if (isNew(kid)) {
+                const FormString fullName = parent ? joinNames(parent->getFullName(), part) : part;
+                const std::int32_t error
+                    = tryHost([&] { field = tree_.createFieldObject(fullName, kid); });
+                if (error == errParentLoop)
+                    return tree_.setPendingError(errBadForm);
+                if (error)
+                    raiseHostError(error);
+                if (!field && !IsFormStringEmpty(fullName))
+                    return;
+            }
+            walk(field, Cos.getDictEntry(kid, "Kids"_atom));
+        } else if (!IsDict(kid) || !IsWidgetDict(kid)) {
+            tree_.setPendingError();
+        }
+    }
+
+    CPDFieldTree& tree_;
+    std::vector<CosObj> path_;
+    std::unordered_set<CosObj> seen_;
+};
+
+void CPDFieldTree::load()
+{
+    if (!loaded_) {
+        if (CosObj form = getFormDict(); IsDict(form))
+            KidsWalk{*this}.walk(nullptr, Cos.getDictEntry(form, "Fields"_atom));
+        loaded_ = true;
+    }
+    raisePendingError();
+}
+
+void CPDFieldTree::loadBelow(CPDField* field)
+{
+    KidsWalk{*this}.walk(field, Cos.getDictEntry(field->getDict(), "Kids"_atom));
+}
+
+CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dictionary)
+{
+    if (IsFormStringEmpty(fullName)) // that is the form itself
+        return nullptr;
+    if (const auto known = byName_.find(fullName); known != byName_.end())
+        return known->second.get();
+    if (CPDField* known = lookUpDict(dictionary)) {
+        // It was met before the form was loaded, and doesn't say who its parent is.
+        changeName(known, fullName);
+        return known;
+    }
+
+    std::unique_ptr<CPDField> made;
+    CosObj type = GetInheritedEntry(dictionary, "FT"_atom);
+    if (Cos.getObjectType(type) == CosKind::name) {
+        if (NewField* newField = classFor(dictionary, Cos.getNameAtom(type)))
+            made = newField(*this, dictionary, fullName);
+    } else if (isBareWidget(dictionary)) {
+        setPendingError();
+    } else {
+        made = std::make_unique<CPDField>(*this, dictionary, fullName);
+    }
+    if (!made)
+        return nullptr;
+
+    CPDField* field = made.get();
+    byName_.emplace(fullName, std::move(made));
+    byDict_.emplace(dictionary, field);
+    if (!terminalFields_.empty() && field->hasWidgets())
+        terminalFields_.insert(placeInTerminalList(field), field);
+    field->fieldRegistered();
+    return lookUpDict(dictionary); // its scripts may have deleted it already
+}
+
+void CPDFieldTree::changeName(CPDField* field, const FormString& fullName)
+{
+    auto entry = byName_.extract(field->fullName_);
+    entry.key() = field->fullName_ = fullName;
+    byName_.insert(std::move(entry));
+    terminalFields_.clear();
+    ++deletions_;
+}

@@ -1,0 +1,96 @@
+#include "forms/host/files/folder_walker.h"
+
+#include "pellumo/api/pelu_support.h"
+
+#include <utility>
+
+namespace CAS {
+
+struct FolderWalker::Level {
+    FileSystem fileSystem;
+    FileInfo info;
+    ::Path item = nullptr;
+    FolderItems items; // behind what the first item fills
+
+    Level(FileSystem fileSystem, ::Path folder)
+        : fileSystem(fileSystem)
+        , items(PeluSupport.firstFolderItem(fileSystem, folder, &info, &item))
+    {
+    }
+    Level(Level&& other) noexcept
+        : fileSystem(other.fileSystem)
+        , info(other.info)
+        , item(std::exchange(other.item, nullptr))
+        , items(std::exchange(other.items, nullptr))
+    {
+    }
+    ~Level()
+    {
+        releaseItem();
+        if (items)
+            PeluSupport.endFolderItems(items);
+    }
+
+    bool advance()
+    {
+        releaseItem();
+        info = {};
+        return PeluSupport.nextFolderItem(items, &info, &item);
+    }
+
+private:
+    void releaseItem()
+    {
+        if (::Path path = std::exchange(item, nullptr))
+            PeluSupport.releasePath(fileSystem, path);
+    }
+};
+
+FolderWalker::FolderWalker() = default;
+
+FolderWalker::~FolderWalker()
+{
+    reset();
+}
+
+bool FolderWalker::start(FileSystem fileSystem, ::Path folder)
+{
+    reset();
+    fileSystem_ = fileSystem ? fileSystem : PeluSupport.getDefaultFileSystem();
+    return folder && enter(folder);
+}
+
+bool FolderWalker::enter(::Path folder)
+{
+    Level level{fileSystem_, folder};
+    if (!level.items)
+        return false;
+    levels_.push_back(std::move(level));
+    return true;
+}
+
+bool FolderWalker::next()
+{
+    constexpr std::uint16_t isFolder = 1;
+    if (!levels_.empty() && levels_.back().info.kind == isFolder && enter(levels_.back().item))
+        return true;
+    while (!levels_.empty()) {
+        if (levels_.back().advance())
+            return true;
+        levels_.pop_back();
+    }
+    return false;
+}
+
+::Path FolderWalker::currentItem() const
+{
+    return levels_.empty() ? nullptr : levels_.back().item;
+}
+
+void FolderWalker::reset()
+{
+    while (!levels_.empty())
+        levels_.pop_back();
+}
+
+}

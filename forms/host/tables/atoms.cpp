@@ -1,0 +1,8 @@
+#include "forms/host/tables/atoms.h"
+
+#include "pellumo/api/core.h"
+
+Atom GetCachedAtom(CachedAtom& record)
+{
+    return record.atom = Core.atomFromString(record.name);
+}

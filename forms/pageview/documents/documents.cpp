@@ -1,0 +1,106 @@
+#include "forms/pageview/documents/documents.h"
+
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/document_context.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+namespace {
+
+// Looks for the file among the views, one after the other.
+bool matchView(ViewDoc view, void* search)
+{
+    auto& file = *static_cast<ViewOfDocFile*>(search);
+    if (!PeluViewUserInterface.isDocumentView(view))
+        return true;
+    const PDDoc document = PeluViewUserInterface.getViewPDFDocument(view);
+    if (!file.document) {
+        const HostFile shown = document ? PDModel.getDocFile(document) : nullptr;
+        if (!shown)
+            return true;
+        CAS::Path path;
+        path.fromFile(shown);
+        if (!path.isSame(file.path))
+            return true;
+        file.document = document;
+    } else if (document != file.document) {
+        return true;
+    }
+    file.view = view;
+    return false;
+}
+
+}
+
+bool IsPortfolio(PDDoc document)
+{
+    bool isOne = false;
+    tryHost([&] {
+        const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
+        isOne = IsDict(Cos.getDictEntry(catalog, "Collection"_atom));
+    });
+    return isOne;
+}
+
+bool CollectionSchemaHasField(CosObj collection, Atom key)
+{
+    if (!PDModel.isCollectionValid(collection))
+        raiseHostError(errBadCollection);
+    const CosObj schema = Cos.getDictEntry(collection, "Schema"_atom);
+    return IsDict(schema) && Cos.dictHasKey(schema, key);
+}
+
+bool IsXFADoc(PDDoc document)
+{
+    return HasXFAForm(document);
+}
+
+bool AllSignaturesValid(PDDoc document)
+{
+    CPDFieldTree* tree = GetAllFields(document, true);
+    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
+        CPDField* field = tree->getTerminalField(i);
+        if (!field || field->getType() != "Sig"_atom)
+            continue;
+        const int status = ValidateSignature(document, field);
+        if (status != 3 && status != 4)
+            return false;
+    }
+    return true;
+}
+
+bool MayModifyDocForms(PDDoc document)
+{
+    constexpr std::int32_t form = 7, modify = 21;
+    return PDModel.checkDocPermission(document, form, modify, nullptr) == 0;
+}
+
+void SetDocWillSaveScript(PDDoc document, const CAS::Text& script)
+{
+    const CosDoc cosDoc = PDModel.getCosDoc(document);
+    const CosObj catalog = Cos.getDocRoot(cosDoc);
+    ActionList actions = ActionList::collect(catalog, "WS"_atom, false);
+    if (actions.count() == 0) {
+        const PDAction action = PDModel.newAction(document, "JavaScript"_atom);
+        if (!PDModel.isActionValid(action) || !actions.insert(0, action))
+            return;
+        actions.write(catalog, false);
+    }
+    const PDAction first = actions.at(0);
+    if (PDModel.getActionType(first) == "JavaScript"_atom)
+        SetJavaScriptActionText(first, script);
+}
+
+void FindViewForDocFile(ViewOfDocFile& file)
+{
+    if (std::exchange(file.searched, true))
+        return;
+    file.view = nullptr;
+    PeluView.enumViewDocs(hostCallback<matchView>(), &file);
+}

@@ -1,0 +1,87 @@
+#include "forms/pageview/drawing/font_check.h"
+
+#include "forms/appearance/fonts/document_fonts.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/pageview/documents/documents.h"
+#include "forms/pageview/view_doc_state.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/document_context.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+// While it lives, reading what has not arrived yet fails instead of waiting.
+class ReadWithoutWaiting {
+public:
+    explicit ReadWithoutWaiting(HostFile file)
+        : file_(file)
+        , before_(file_ ? PeluSupport.setFileMode(file_, doNotWait, doNotWait) : 0)
+    {
+    }
+    ~ReadWithoutWaiting()
+    {
+        if (file_)
+            PeluSupport.setFileMode(file_, before_, doNotWait);
+    }
+    ReadWithoutWaiting(const ReadWithoutWaiting&) = delete;
+    ReadWithoutWaiting& operator=(const ReadWithoutWaiting&) = delete;
+
+private:
+    static constexpr std::uint32_t doNotWait = 12;
+
+    HostFile file_;
+    std::uint32_t before_;
+};
+
+bool isFontCheckWanted(PDDoc document)
+{
+    if (!IsXFADoc(document))
+        return true;
+    const piDocumentContext* form = FindDocumentContext(document, true);
+    return form && form->isInteractiveForm();
+}
+
+void checkFonts(void* clientData)
+{
+    const auto view = static_cast<ViewDoc>(clientData);
+    const PDDoc document = PeluView.getPDFDocument(view);
+    bool hasFields = false;
+    if (!document || !HasZazoFormFields(document, hasFields))
+        return;
+    GetViewDocState(view).checkedFonts = true;
+    CancelFontCheck(view);
+    if (hasFields && isFontCheckWanted(document))
+        PrepareFontServiceForDocument(document, IsXFADoc(document));
+}
+
+}
+
+bool HasZazoFormFields(PDDoc document, bool& hasFields)
+{
+    constexpr std::int32_t notArrivedYet = 0xA0013;
+    hasFields = false;
+    const ReadWithoutWaiting reading{PDModel.getDocFile(document)};
+    const std::int32_t error = tryHost([&] {
+        const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+        const CosObj fields = IsDict(form) ? Cos.getDictEntry(form, "Fields"_atom) : form;
+        hasFields = IsArray(fields) && Cos.getArrayLength(fields) > 0;
+    });
+    return (error & 0xFFFFFF) != notArrivedYet;
+}
+
+void ScheduleFontCheck(ViewDoc view)
+{
+    ViewDocState& state = GetViewDocState(view);
+    if (state.checkedFonts || state.waitsForFontCheck)
+        return;
+    state.waitsForFontCheck = true;
+    if (!state.closing)
+        PeluView.registerIdleProc(hostCallback<checkFonts>(), view, 0);
+}
+
+void CancelFontCheck(ViewDoc view)
+{
+    PeluView.unregisterIdleProc(hostCallback<checkFonts>(), view);
+}

@@ -1,0 +1,76 @@
+#include "forms/fields/base/button_widget_base.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/pageview/active_tools.h"
+#include "forms/pageview/drawing/authoring_box.h"
+#include "forms/pageview/drawing/widget_appearance.h"
+#include "forms/pageview/handler_slots.h"
+#include "forms/ui/preferences/forms_preferences.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+// False when a format script has deleted the widget.
+bool makeMissingAppearance(PDDoc document, CWidget* widget)
+{
+    if (widget->hasAppearance(Atom::none, Atom::none)
+        || !FormNeedsAppearances(PDModel.getCosDoc(document)))
+        return true;
+    const WidgetGuard isStillThere{*widget};
+    const DocFlagsGuard showingIsNoChange{document};
+    tryHost([&] { widget->regenerateAppearance(); });
+    return bool{isStillThere};
+}
+
+void drawWidget(PDAnnot annotation, PageView pageView, CPDField* field, CWidget* widget,
+    const DeviceRect* update)
+{
+    if (!makeMissingAppearance(field->getDocument(), widget))
+        return;
+    auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
+    const Atom state = button ? button->getAppearanceState() : Atom::none;
+    const FieldEditHandler* handler = FindFieldEditHandler(field->getType());
+    const bool focused = IsWidgetFocused(handler, annotation, pageView);
+    if (!handler || !handler->draw || !handler->draw(annotation, pageView, focused, update))
+        DrawWidgetAppearance(pageView, annotation, "N"_atom, state, true);
+}
+
+}
+
+void WidgetHandlerDraw(
+    ViewAnnotHandler*, PDAnnot annotation, PageView pageView, const DeviceRect* update)
+{
+    const ViewDoc view = PeluView.getPageViewDoc(pageView);
+    CPDFieldTree* tree = GetAllFields(PeluView.getPDFDocument(view), true);
+    // Drawing comes first and must not use up the one report of a damaged form.
+    const auto find = [&](auto&& look) {
+        if (tryHost(look) && tree)
+            tree->rearmErrorReport();
+    };
+    CPDField* field = nullptr;
+    CWidget* widget = nullptr;
+    find([&] { field = GetFieldFromAnnot(annotation, PeluView.getPDFDocument(view)); });
+    if (field)
+        find([&] { widget = field->findWidgetIndex(annotation); });
+
+    const bool authoring = IsFormAuthoringToolActive(view);
+    const bool shown = authoring
+        ? GetFormsBoolPreference(FormsPreference::ShowFieldAppearanceWhileAuthoring)
+        : !(PDModel.getAnnotFlags(annotation) & (annotHidden | annotNoView));
+    if (field && shown) {
+        if (!widget)
+            return;
+        const WidgetGuard isStillThere{*widget}; // drawing may run scripts
+        drawWidget(annotation, pageView, field, widget, update);
+        if (!isStillThere)
+            return;
+        if (!authoring)
+            DrawWidgetRuntimeHighlight(pageView, annotation, false, false);
+    }
+    if (authoring)
+        DrawAuthoringBox(pageView, annotation, field, widget);
+}

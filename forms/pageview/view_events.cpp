@@ -1,0 +1,138 @@
+#include "forms/pageview/view_events.h"
+
+#include "forms/appearance/fonts/document_fonts.h"
+#include "forms/autofill/auto_fill.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/pageview/active_tools.h"
+#include "forms/pageview/drawing/font_check.h"
+#include "forms/pageview/view_doc_state.h"
+#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/textedit/interactive_context.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+namespace {
+
+PageView currentPageView = nullptr;
+
+void OnPageViewActivated(PageView pageView, std::int32_t changes, void*)
+{
+    constexpr std::int32_t pageTurned = 2;
+    if ((changes & pageTurned) && !IsFormAuthoringToolActive(PeluView.getPageViewDoc(pageView)))
+        currentPageView = pageView;
+}
+
+void OnViewDocActivated(ViewDoc view, void*)
+{
+    if (view)
+        currentPageView = PeluView.getPageView(view);
+}
+
+void PrepareAutoCompleteForPageView(PageView pageView)
+{
+    const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
+    bool hasFields = false;
+    if (document && HasZazoFormFields(document, hasFields) && hasFields)
+        PrimeAutoFillForPageView(pageView);
+}
+
+// Once for each page view, however often it is drawn.
+void PreparePageViewForForms(PageView pageView, void*)
+{
+    const ViewDoc view = PeluView.getPageViewDoc(pageView);
+    if (DocFormState* form = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        form->onPageViewShown(pageView);
+    const auto prepare = hostCallback<PrepareAutoCompleteForPageView>();
+    PeluViewUserInterface.removePageViewCallback(prepare, pageView);
+    PeluViewUserInterface.addPageViewCallback(prepare, pageView);
+    const PDDoc document = PeluView.getPDFDocument(view);
+    if (document && !HasFontServiceForDocument(document))
+        ScheduleFontCheck(view);
+}
+
+void OnPageViewDestroyed(PageView pageView, void*)
+{
+    if (currentPageView == pageView)
+        currentPageView = nullptr;
+    PeluViewUserInterface.removePageViewCallback(
+        hostCallback<PrepareAutoCompleteForPageView>(), pageView);
+}
+
+void OnViewDocOpened(ViewDoc view, void*)
+{
+    if (view)
+        GetViewDocState(view).alive = true;
+}
+
+bool MarkOpenViewDocAlive(ViewDoc view, void*)
+{
+    if (view && !PeluView.isViewDocSkipped(view))
+        GetViewDocState(view).alive = true;
+    return true;
+}
+
+void OnViewDocWillClose(ViewDoc view, void*)
+{
+    if (!view)
+        return;
+    GetViewDocState(view).closing = true;
+    CancelFontCheck(view);
+    SetTabOrderShown(false, view);
+}
+
+void OnViewDocClosed(ViewDoc view, void*)
+{
+    ForgetViewDocState(view);
+}
+
+void EndInPlaceEditOnWidgetChange(PDPage page, std::int32_t index, void*)
+{
+    const PDAnnot annotation = PDModel.getPageAnnot(page, index);
+    if (PDModel.getAnnotType(annotation) != "Widget"_atom)
+        return;
+    const ViewDoc view = PeluView.findViewDoc(PDModel.getPageDoc(page));
+    if (IsAnnotInActiveEdit(view, annotation))
+        PeluView.clearSelection(view, true);
+}
+
+void EndInPlaceEditOnPageViewEvent(ViewDoc view, void*, PageView pageView, void*)
+{
+    const auto* edit = dynamic_cast<PLTSPeluInteractiveContext*>(FindActiveTextContext(view));
+    if (edit && edit->getPageView() == pageView)
+        PeluView.clearSelection(view, true);
+}
+
+template <auto routine> void follow(std::int32_t notification)
+{
+    PeluView.registerNotification(
+        notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+}
+
+}
+
+PageView GetCurrentPageView()
+{
+    return currentPageView;
+}
+
+void FollowViewEvents()
+{
+    follow<OnPageViewActivated>(14);
+    follow<PreparePageViewForForms>(13);
+    follow<OnViewDocActivated>(2);
+    follow<OnViewDocOpened>(4);
+    follow<OnViewDocClosed>(8);
+    follow<EndInPlaceEditOnWidgetChange>(37);
+    follow<EndInPlaceEditOnPageViewEvent>(100);
+    CoreTool.registerNotification(
+        0, extensionID, reinterpret_cast<void*>(hostCallback<OnPageViewDestroyed>()), nullptr, 0);
+    PeluViewUserInterface.registerNotification(
+        7, extensionID, reinterpret_cast<void*>(hostCallback<OnViewDocWillClose>()), nullptr, -1);
+    // Documents that were open before the plug-in started.
+    PeluView.enumViewDocs(hostCallback<MarkOpenViewDocAlive>(), nullptr);
+}

@@ -1,0 +1,58 @@
+#include "forms/pageview/testing.h"
+
+#include "forms/host/values/text.h"
+#include "forms/pageview/self_heal_offers.h"
+#include "forms/pageview/widget_texts.h"
+#include "pellumo/ui/dialogs.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using WidgetTextsTest = WidgetHandlerTest;
+
+TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
+{
+    add("text", "/FT /Tx /TU (Your name) /V (Jane)");
+    add("password", "/FT /Tx /Ff 8192 /V (abc)");
+    add("on", "/FT /Btn /V /Yes /AP <</N <</Yes <<>> >> >>");
+    add("country", "/FT /Ch /Ff 131072 /Opt [[(de) (Germany)]] /V (de)");
+    add("button", "/FT /Btn /Ff 65536 /MK <</CA (Send)>>");
+    add("signature", "/FT /Sig");
+    const auto ask = [&](const char* name, WidgetInfo kind) {
+        CAS::Text text;
+        EXPECT_TRUE(GetWidgetInfoText(widgets[name], kind, text.handle()));
+        return text.utf8();
+    };
+    for (const auto& [name, label, value, action] :
+        std::initializer_list<std::array<const char*, 4>>{{"text", "Your name", "Jane", ""},
+            {"password", "", "***", ""}, {"on", "", "Checked", "Uncheck"},
+            {"country", "", "Germany", "Press"}, {"button", "Send", "", "Press"},
+            {"signature", "Unsigned signature field (Signatures are not available)", "", ""}}) {
+        EXPECT_EQ(ask(name, WidgetInfo::name), label);
+        EXPECT_EQ(ask(name, WidgetInfo::value), value);
+        EXPECT_EQ(ask(name, WidgetInfo::action), action);
+    }
+    EXPECT_FALSE(
+        GetWidgetInfoText(CoreTool.getNullAnnot(), WidgetInfo::name, CAS::Text().handle()));
+}
+
+TEST_F(WidgetTextsTest, AMissingLanguageIsOfferedOnceADocument)
+{
+    std::vector<std::string> alerts;
+    pellumo::ui::person().answerAlert = [&](const pellumo::ui::Alert& alert) {
+        alerts.push_back(alert.message);
+        return pellumo::ui::AlertAnswer{};
+    };
+    showForm();
+    std::int32_t other = 0x40030054;
+    EXPECT_FALSE(DecodeSelfHealError(other));
+    std::int32_t kind = 0x40030053;
+    ASSERT_TRUE(DecodeSelfHealError(kind));
+    for (int i = 0; i < 2; ++i)
+        OfferSelfHealLanguageSupport(shown, kind, CAS::Text::fromBytes("This needs %sPACKAGE%."));
+    EXPECT_THAT(alerts, testing::ElementsAre("This needs Japanese language support."));
+    pellumo::ui::person() = {};
+}
+
+}

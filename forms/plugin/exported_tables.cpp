@@ -1,0 +1,185 @@
+#include "forms/plugin/exported_tables.h"
+
+#include "forms/appearance/exported_entries.h"
+#include "forms/fields/exported_entries.h"
+#include "forms/formcalc/exported_entries.h"
+#include "forms/host/tables/exported_entries.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/ui/textedit/exported_entries.h"
+#include "forms/xfa/client/xfa_entries.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <cstdio>
+#include <iterator>
+#include <string>
+
+namespace {
+
+constexpr std::uint32_t formsVersion = 0x10002;
+constexpr std::uint32_t xfaVersion = 2;
+constexpr std::uint32_t textServicesVersion = 0x10000;
+constexpr std::uint32_t formsPrivateVersion = 0x10000;
+constexpr std::uint32_t formCalcVersion = 1;
+
+[[noreturn]] void raiseUnsupported(const char* entry)
+{
+    std::fprintf(stderr, "%s is not supported\n", entry);
+    raiseHostError(errNotSupported);
+}
+
+#define ENTRY(number, result, entry, parameters) NAMED(number, entry)
+#define NAMED(number, entry) [] { raiseUnsupported("Forms." #entry); },
+TableRoutine formsRoutines[] = {
+#include "pellumo/api/entries/Forms.def"
+};
+#undef NAMED
+#define NAMED(number, entry) [] { raiseUnsupported("XFA." #entry); },
+TableRoutine xfaRoutines[] = {
+#include "pellumo/api/entries/XFA.def"
+};
+#undef NAMED
+#define NAMED(number, entry) [] { raiseUnsupported("PeluTextServices." #entry); },
+TableRoutine textServicesRoutines[] = {
+#include "pellumo/api/entries/PeluTextServices.def"
+};
+#undef NAMED
+#define NAMED(number, entry) [] { raiseUnsupported("FormsPrivate." #entry); },
+TableRoutine formsPrivateRoutines[] = {
+#include "pellumo/api/entries/FormsPrivateHFT.def"
+};
+#undef NAMED
+#define NAMED(number, entry) [] { raiseUnsupported("FormCalc." #entry); },
+TableRoutine formCalcRoutines[] = {
+#include "pellumo/api/entries/FormCalc.def"
+};
+#undef NAMED
+#undef ENTRY
+
+static_assert(std::size(formsRoutines) == 53 && std::size(xfaRoutines) == 58
+    && std::size(textServicesRoutines) == 43 && std::size(formsPrivateRoutines) == 36);
+
+void exportEntries()
+{
+    ExportFieldEntries();
+    ExportAppearanceEntries();
+    ExportTextEditEntries();
+    ExportFormCalcEntries();
+
+    exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
+    exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
+    exportEntry(XFA.needsDynamicRender, XFANeedsDynamicRender);
+    exportEntry(XFA.usesZazoFormLayout, XFAUsesZazoFormLayout);
+    exportEntry(XFA.refreshRenderingHelper, XFARefreshRenderingHelper);
+    exportEntry(XFA.rerenderWithHelper, XFARerenderWithHelper);
+    exportEntry(XFA.setRenderingEnabled, XFASetRenderingEnabled);
+}
+
+// The table, made when it is first asked for; null for a version that it doesn't have yet.
+template <class Table, std::size_t count>
+HostTable serveTable(ExtensionID extension, std::uint32_t wanted, std::uint32_t newest,
+    TableRoutine (&routines)[count], std::uint32_t version = FunctionTableDescription{}.version)
+{
+    if (wanted > newest)
+        return nullptr;
+    if (!Table::routines) {
+        FunctionTableDescription description;
+        description.entryCount = count;
+        description.version = version;
+        description.routines = routines;
+        Table::routines = PeluSupport.newFunctionTable(extension, &description);
+    }
+    return Table::routines;
+}
+
+bool registerServer(
+    const char* name, std::uint32_t version, TableServer server, bool makeItNow = false)
+{
+    const bool taken = Core.getTable(Core.atomFromString(name), version);
+    const std::string ownName = (taken ? "$" : "") + std::string{name};
+    if (!PeluSupport.registerTableServer(ownName.c_str(), makeCallback(server)))
+        return false;
+    if (taken && makeItNow)
+        Core.getTable(Core.atomFromString(ownName.c_str()), version);
+    return true;
+}
+
+}
+
+template <> TableRoutine* exportedRoutines<FormsTable>()
+{
+    return formsRoutines;
+}
+
+template <> TableRoutine* exportedRoutines<FormCalcTable>()
+{
+    return formCalcRoutines;
+}
+
+template <> TableRoutine* exportedRoutines<XFATable>()
+{
+    return xfaRoutines;
+}
+
+template <> TableRoutine* exportedRoutines<PeluTextServicesTable>()
+{
+    return textServicesRoutines;
+}
+
+template <> TableRoutine* exportedRoutines<FormsPrivateHFTTable>()
+{
+    return formsPrivateRoutines;
+}
+
+HostTable FormsTableServer(ExtensionID extension, std::uint32_t version)
+{
+    return serveTable<FormsTable>(extension, version, formsVersion, formsRoutines, formsVersion);
+}
+
+HostTable XFATableServer(ExtensionID extension, std::uint32_t version)
+{
+    return serveTable<XFATable>(extension, version, xfaVersion, xfaRoutines);
+}
+
+HostTable TextServicesTableServer(ExtensionID extension, std::uint32_t version)
+{
+    return serveTable<PeluTextServicesTable>(
+        extension, version, textServicesVersion, textServicesRoutines);
+}
+
+HostTable FormsPrivateTableServer(ExtensionID extension, std::uint32_t version)
+{
+    if (version > formsPrivateVersion)
+        return nullptr;
+    if (!FormsPrivate) {
+        constexpr auto count = static_cast<std::int32_t>(std::size(formsPrivateRoutines));
+        HostTable table = PeluSupport.newEmptyFunctionTable(extension, count);
+        if (PeluSupport.isTableAvailable(table))
+            for (std::int32_t i = 0; i < count; ++i)
+                PeluSupport.replaceTableEntry(
+                    table, i + 1, makeCallback(formsPrivateRoutines[i]), extension, 0);
+        FormsPrivateHFTTable::routines = table;
+    }
+    return FormsPrivateHFTTable::routines;
+}
+
+HostTable FormCalcTableServer(ExtensionID extension, std::uint32_t version)
+{
+    return serveTable<FormCalcTable>(extension, version, formCalcVersion, formCalcRoutines);
+}
+
+bool PluginExportTables()
+{
+    exportEntries();
+
+    const bool forms = registerServer(Forms.name, formsVersion, FormsTableServer, true);
+    CreateNotificationSlots();
+    const bool xfa = registerServer(XFA.name, xfaVersion, XFATableServer, true);
+    const bool textServices
+        = registerServer(PeluTextServices.name, textServicesVersion, TextServicesTableServer);
+    const bool formsPrivate
+        = registerServer(FormsPrivate.name, formsPrivateVersion, FormsPrivateTableServer);
+    const bool formCalc = registerServer(FormCalc.name, formCalcVersion, FormCalcTableServer);
+    return forms && xfa && textServices && formsPrivate && formCalc;
+}

@@ -1,0 +1,152 @@
+#include "forms/actions/form_actions.h"
+#include "forms/appearance/fonts/font_aliases.h"
+#include "forms/barcode/barcode.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/annot_handler.h"
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/base/state_appearance_cache.h"
+#include "forms/fields/templates/page_templates.h"
+#include "forms/fields/text/text_widget.h"
+#include "forms/fields/tree/field_tree_notifications.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_tables.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/pageview/forms_state.h"
+#include "forms/pageview/widget_handler.h"
+#include "forms/plugin/plugin.h"
+#include "forms/plugin/save_hook.h"
+#include "forms/plugin/view_notifications.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/menus/forms_menus.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/workflow/online_service.h"
+#include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/services/credentials.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/performance_timer.h"
+
+std::unique_ptr<FormsState> formsState;
+
+namespace {
+
+template <auto routine> void registerNotification(std::int32_t number)
+{
+    PeluView.registerNotification(
+        number, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+}
+
+template <auto routine> void registerNamedNotification(const char* name)
+{
+    PeluView.registerNamedNotification(name, hostCallback<routine>(), nullptr);
+}
+
+void markEvent(const char* name)
+{
+    if (PerformanceTimer)
+        PerformanceTimer.markEvent(name);
+}
+
+// The tracker opens the first time that one of its panels shows.
+void OnFormsTrackerPanelShowing(void*, void*)
+{
+    for (const char* name : {"Pform:Showing Tracker Panel", "Annots:Showing Tracker Panel"})
+        PeluView.unregisterNamedNotification(
+            name, hostCallback<OnFormsTrackerPanelShowing>(), nullptr);
+    GetFormWorkFlowMgr()->showTracker();
+}
+
+}
+
+bool PluginImportAndRegister()
+{
+    registerNotification<OnViewDocReset>(26);
+    if (!RegisterFieldsPanelNotifications())
+        return false;
+    registerNotification<OnToolChanged>(117);
+    if (!InitPageTemplates())
+        return false;
+    // The host makes the plug-in's own tables when they are first asked for.
+    Core.getTable("Forms"_atom, 0x10002);
+    Core.getTable("XFA"_atom, 2);
+    return AcquireFurtherTables() && InstallSaveHook();
+}
+
+bool PluginInit()
+{
+    markEvent("StartFormsExtensionInit");
+    if (!ImportScriptEngineTable())
+        return false;
+    ServiceApplicationName = "Pellumo";
+    formsState = std::make_unique<FormsState>();
+    RegisterFormsMenusAndTools();
+    RegisterFieldTreeNotifications();
+    InitFieldActions();
+    RegisterFieldsPanelViewNotifications();
+    RegisterFieldEditHandlers();
+    RegisterWidgetAnnotHandler();
+    CreateFormsPrefsPanel();
+    RegisterTextEditPanels();
+    RegisterSubmitCommand();
+    RegisterFieldMappingHandlers();
+    if (!RegisterDataFormatHandlers())
+        return false;
+    RegisterFieldScriptListeners();
+    InstallWidgetAnnotHandler();
+    InstallFormActionHandlers();
+    FieldIconsInit();
+    InitAuthoringHandler();
+    InitWidgetPropertyHandler();
+    InitStateAppearanceCache();
+    RegisterTextWidgetNotifications();
+    CreateFormsMenuHolder();
+    registerNamedNotification<OnTrackerPanelShowing>("Annots:Showing Tracker Panel");
+    registerNamedNotification<OnTrackerPanelDestroying>("Annots:Destroying Tracker Panel");
+    PeluView.setAppPref(62, 0);
+    if (!RegisterXFADocumentHandlers())
+        return false;
+    if (!InitBarcodeKeyMaster())
+        return false;
+    RegisterBarcodeScriptGlue();
+    registerNamedNotification<OnSpellDomainRequest>("Spell:Need Domain");
+    registerNamedNotification<OnSpellDomainRequest>("Spell:Need All Domains");
+    registerNotification<OnHostNotification1>(1);
+    registerNamedNotification<OnFormsTrackerPanelShowing>("Pform:Showing Tracker Panel");
+    registerNamedNotification<OnFormsTrackerPanelShowing>("Annots:Showing Tracker Panel");
+    SetFormsReady(true);
+    markEvent("EndFormsExtensionInit");
+    return true;
+}
+
+bool PluginUnload()
+{
+    if (formsState) {
+        ReleaseFontAliasTable();
+        ReleaseCursorTable();
+        UnregisterFieldsPanelViewNotifications();
+        UnregisterWidgetHandler();
+        TerminateTextSelectionServer();
+        UnregisterDataFormatHandlers();
+        DestroyNotificationSlots();
+        formsState.reset();
+        DestroyFormsPrefsPanel();
+        RemoveWidgetAnnotHandler();
+        ReleaseWidgetPropertyHandler();
+        ReleaseAuthoringHandler();
+        FieldIconsTerminate();
+        ReleaseFieldScriptObjects();
+        ForgetFormsMenuHolder();
+        UnregisterSubmitCommand();
+        TermStateAppearanceCache();
+        DeleteServiceCredentials();
+        DestroyFormWorkFlowMgr();
+    }
+    ReleaseXFADocuments();
+    ReleaseBarcodeKeyMaster();
+    return true;
+}

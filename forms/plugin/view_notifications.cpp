@@ -1,0 +1,28 @@
+#include "forms/plugin/view_notifications.h"
+
+#include "forms/autofill/auto_fill.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+void OnViewDocReset(PDDoc document, void*)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (!view)
+        return;
+    AutoFillForgetViewDoc(view);
+    ClearTextSelection(view);
+    PeluView.clearFocusAnnot(PeluView.getPageView(view));
+}
+
+void OnToolChanged(ViewDoc view, Tool previous, Tool now, void*)
+{
+    if (!view || !now)
+        return;
+    if (previous && PeluView.getToolType(previous) == "Authoring"_atom)
+        PeluViewUserInterface.leaveAuthoringUI(view, false);
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        state->onToolChanged(previous, now);
+}

@@ -1,0 +1,94 @@
+#include "forms/ui/menus/form_commands.h"
+
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/pageview/annot_focus.h"
+#include "forms/pageview/documents/documents.h"
+#include "forms/pageview/documents/form_permissions.h"
+#include "forms/ui/dialogs/dialogs.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/forms.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+namespace {
+
+// Null, after an alert, when the file can't be opened.
+PDDoc openDataSet(const CAS::Path& path)
+{
+    PDDoc document = nullptr;
+    const std::int32_t error = tryHost(
+        [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true); });
+    if (error == 0)
+        return document;
+    CAS::Text reason;
+    PeluSupport.getErrorText(error, reason.handle());
+    CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
+    message.replaceCString("%1", path.getNameAsText(CAS::PathName::fileName));
+    message.replaceCString("%2", reason);
+    ShowAlertText(nullptr, message);
+    return nullptr;
+}
+
+// Runs once, when the data set has had the time to appear.
+void ArrangeCompiledDataSet(void* document)
+{
+    PeluView.unregisterIdleProc(hostCallback<ArrangeCompiledDataSet>(), document);
+    ViewOfDocFile shown{.document = static_cast<PDDoc>(document)};
+    FindViewForDocFile(shown);
+    if (shown.view)
+        PeluView.selectWindow(PeluView.getViewDocWindow(shown.view));
+}
+
+}
+
+void ClearFormCommand(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    if (!view)
+        return;
+    PeluView.clearSelection(view, true);
+    Forms.resetForm(PeluView.getPDFDocument(view), Cos.getNullObject(), true);
+}
+
+bool ClearFormEnabled(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr;
+    if (!state || !ClearFormAllowed(state, PeluView.getPDFDocument(view))
+        || !CanFillInForm(nullptr, view))
+        return false;
+    const std::uint32_t workflow = state->getWorkflowState();
+    return workflow != 2 && workflow != 5 && workflow != 6;
+}
+
+void CompileReturnedFormsCommand(void*)
+{
+    const ViewDoc active = PeluView.getActiveViewDoc();
+    if (active)
+        CommitFocusedListBox(active);
+    CompileDataChoice choice;
+    if (!RunCompileDataDialog(active, choice))
+        return;
+    // A file that is on screen is not opened a second time: the person would not see what is added.
+    ViewOfDocFile shown{.path = choice.dataSet, .document = choice.openDataSet};
+    FindViewForDocFile(shown);
+    const PDDoc dataSet = shown.document ? shown.document : openDataSet(choice.dataSet);
+    if (!dataSet)
+        return;
+
+    AddReturnedFormsToDataSet(dataSet, choice.forms, choice.name);
+    const ViewDoc view = shown.view ? shown.view : PeluView.openDocWindow(dataSet, nullptr);
+    const auto name = choice.name.getBytes(CAS::TextFormat::pdf);
+    HostNameRecord entry;
+    entry.bytes = name.data();
+    entry.length = static_cast<std::uint32_t>(name.size());
+    PeluViewUserInterface.showDataSetEntry(view, entry);
+    constexpr std::int32_t period = 500;
+    PeluView.registerIdleProc(hostCallback<ArrangeCompiledDataSet>(), dataSet, period);
+}

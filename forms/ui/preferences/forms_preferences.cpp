@@ -1,0 +1,106 @@
+#include "forms/ui/preferences/forms_preferences.h"
+
+#include "forms/actions/form_actions.h"
+#include "forms/host/values/cab.h"
+#include "forms/scripts/field_scripts.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <cstring>
+
+namespace {
+
+constexpr const char* section = "FormsPrefs";
+
+constexpr struct {
+    FormsColorPreference id;
+    const char* key;
+    ColorSpec fallback;
+} colors[] = {
+    {FormsColorPreference::RuntimeBGIdleColor, "RuntimeBGIdleColor",
+        {ColorSpec::rgb, {0xCCCD, 0xD7D8, fixedOne}}},
+    {FormsColorPreference::RuntimeBGFocusColor, "RuntimeBGFocusColor",
+        {ColorSpec::gray, {fixedOne}}},
+    {FormsColorPreference::RuntimeBorderIdleColor, "RuntimeBorderIdleColor",
+        {ColorSpec::transparent}},
+    {FormsColorPreference::RuntimeBorderFocusColor, "RuntimeBorderFocusColor", {}},
+    {FormsColorPreference::RuntimeBorderRolloverColor, "RuntimeBorderRolloverColor", {}},
+    {FormsColorPreference::RequiredFieldHLColor, "RequiredFieldHLColor",
+        {ColorSpec::rgb, {fixedOne}}},
+};
+
+constexpr struct {
+    FormsPreference id;
+    const char* key;
+    bool fallback;
+} switches[] = {
+    {FormsPreference::InlineAutoComplete, "InlineAutoComplete", false},
+    {FormsPreference::RecordNewEntries, "RecordNewEntries", true},
+    {FormsPreference::ShowDropDown, "ShowDropDown", true},
+    {FormsPreference::StoreNumericEntries, "StoreNumericEntries", false},
+    {FormsPreference::AutoCompleteOnTab, "AutoCompleteOnTab", false},
+    {FormsPreference::UserAskedToEnableAutoComplete, "UserAskedToEnableAutoComplete", false},
+    {FormsPreference::RuntimeShowOverflow, "RuntimeShowOverflow", true},
+    {FormsPreference::FocusRect, "FocusRect", true},
+    {FormsPreference::RuntimeHighlight, "RuntimeHighlight", true},
+    {FormsPreference::ShowFieldAppearanceWhileAuthoring, "ShowFieldAppearanceWhileAuthoring", true},
+    {FormsPreference::ImportLastExportedDocs, "ImportLastExportedDocs", false},
+    {FormsPreference::HideDocumentMessageBar, "HideDocumentMessageBar", false},
+    {FormsPreference::EditInFormwright, "EditInFormwright", false},
+    {FormsPreference::DontShowCreateFormInfo, "DontShowCreateFormInfo", false},
+    {FormsPreference::KeepToolSelected, "KeepToolSelected", false},
+    {FormsPreference::ExpandTools, "ExpandTools", false},
+    {FormsPreference::AutoCorrectTabOrder, "AutoCorrectTabOrder", true},
+};
+
+std::string storedData(const char* key)
+{
+    const ASUtil::CMemBlob data
+        = CAS::Cab::own(PeluView.getPrefTable(section, key)).getBinary("Data");
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+}
+
+// Secure pages in a browser and documents that say so keep what is typed to themselves.
+bool forbidsAutoComplete(PDDoc document)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (view && PeluView.isViewDocExternal(view)) {
+        const PDDoc source
+            = CoreTool.hasFileSourceDoc(document) ? CoreTool.getFileSourceDoc(document) : document;
+        if (GetDocURL(source).starts_with("https"))
+            return true;
+    }
+    return IsDocPropertyTrue(document, "noautocomplete");
+}
+
+}
+
+ColorSpec GetFormsColorPreference(FormsColorPreference id)
+{
+    for (const auto& color : colors) {
+        if (color.id != id)
+            continue;
+        ColorSpec stored = color.fallback;
+        if (const std::string data = storedData(color.key); data.size() >= sizeof stored)
+            std::memcpy(&stored, data.data(), sizeof stored);
+        return stored;
+    }
+    return {};
+}
+
+std::string GetLastExportedDocs()
+{
+    return storedData("LastExportedDocs");
+}
+
+bool GetFormsBoolPreference(FormsPreference id, PDDoc document)
+{
+    if (id == FormsPreference::AutoFillIsLocked)
+        return !PeluView.getBoolPref("FeatureLockdown", "AutoFill", true);
+    if (id == FormsPreference::InlineAutoComplete && document && forbidsAutoComplete(document))
+        return false;
+    for (const auto& item : switches)
+        if (item.id == id)
+            return PeluView.getBoolPref(section, item.key, item.fallback);
+    return false;
+}

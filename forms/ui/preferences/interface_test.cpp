@@ -1,0 +1,173 @@
+#include "forms/host/resources/resource_images.h"
+#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/file_dialogs.h"
+#include "forms/util/screen/menu_items.h"
+#include "forms/util/screen/page_drawing.h"
+
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/host_callback.h"
+#include "pellumo/model/testing.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/menus.h"
+#include "pellumo/view/drawing.h"
+#include "pellumo/view/view.h"
+
+#include <gmock/gmock.h>
+#include <string>
+#include <vector>
+
+// What the user sees, chooses and answers.
+
+namespace {
+
+using pellumo::ui::Alert;
+using pellumo::ui::AlertAnswer;
+using pellumo::ui::FileDialog;
+using pellumo::ui::person;
+using ::testing::ElementsAre;
+
+class InterfaceTest : public pellumo::ModelTest {
+protected:
+    InterfaceTest()
+    {
+        person().answerAlert = [this](const Alert& alert) {
+            shown.push_back(alert);
+            return answer;
+        };
+    }
+    ~InterfaceTest() override { person() = {}; }
+
+    std::vector<Alert> shown;
+    AlertAnswer answer;
+};
+
+CAS::Text text(const char* bytes)
+{
+    return CAS::Text::fromBytes(bytes);
+}
+
+int timesChosen = 0;
+void onChoose(void*)
+{
+    ++timesChosen;
+}
+
+bool never(void*)
+{
+    return false;
+}
+
+}
+
+TEST_F(InterfaceTest, QuestionsAreAnsweredByTheirButtons)
+{
+    answer.button = 2;
+    EXPECT_EQ(AskYesNo(nullptr, text("Sure?"), true), 2);
+    EXPECT_EQ(AskYesNo(nullptr, text("Sure?"), false), 2);
+    EXPECT_EQ(shown[0].message, "Sure?");
+    EXPECT_NE(shown[0].buttons, shown[1].buttons);
+
+    bool state = false;
+    answer.checked = true;
+    AskWithTwoButtons(nullptr, text("?"), IDS_YES, IDS_NO, warningIcon, &state, IDS_OK_BUTTON);
+    EXPECT_TRUE(state);
+    EXPECT_FALSE(shown[2].checkBox.empty());
+}
+
+TEST_F(InterfaceTest, ErrorsSayWhatWentWrong)
+{
+    ShowErrorAlert(nullptr, text("Not saved: %1."), 2);
+    EXPECT_TRUE(shown[0].message.starts_with("Not saved: "));
+    EXPECT_EQ(shown[0].message.find("%1"), std::string::npos);
+
+    answer.checked = true;
+    for (int i = 0; i < 2; ++i)
+        ShowAlertOnce(nullptr, text("Tip"), "InterfaceTest:Tip", true, noteIcon);
+    EXPECT_EQ(shown.size(), 2u) << "the second tip is not shown";
+}
+
+TEST_F(InterfaceTest, FilesAreChosenInDialogs)
+{
+    std::vector<FileDialog> dialogs;
+    person().chooseFiles = [&](const FileDialog& dialog) {
+        dialogs.push_back(dialog);
+        return std::vector<std::string>{"/usr/a.pdf", "/usr/b.pdf"};
+    };
+    CAS::Path path;
+    path.fromString("/usr/start.pdf", CAS::PathSyntax::platform);
+    const CAS::Text none;
+    EXPECT_EQ(ChoosePDFFilesToOpen(path, true, text("Open"), none).size(), 2u);
+    EXPECT_EQ(dialogs[0].title, "Open");
+    EXPECT_EQ(dialogs[0].folder, "/usr");
+    EXPECT_EQ(dialogs[0].name, "start.pdf");
+    EXPECT_THAT(dialogs[0].extensions, ElementsAre("pdf"));
+
+    EXPECT_TRUE(ChoosePDFFileToSave(path, none, none));
+    EXPECT_EQ(path.toPathString(), "/usr/a.pdf");
+    person() = {};
+    EXPECT_FALSE(ChoosePDFFileToSave(path, none, none));
+    EXPECT_EQ(path.toPathString(), "/usr/a.pdf");
+}
+
+TEST_F(InterfaceTest, MenuItemsAreMadeFromTheirDescription)
+{
+    const Menu menu = PeluView.acquireMenuByName(PeluView.getMenubar(), "PeluForm:EditFieldsMenu");
+    ASSERT_NE(menu, nullptr);
+    AddMenuItemFromDescription(
+        menu, {.titleId = IDS_YES, .name = "UtilTest:Yes", .execute = onChoose});
+    AddMenuItemFromDescription(menu,
+        {.title = text("No").handle(),
+            .name = "UtilTest:No",
+            .execute = onChoose,
+            .enabled = never});
+    AddMenuSeparator(menu, 0);
+    EXPECT_TRUE(pellumo::ui::choose(pellumo::ui::findMenuItem("UtilTest:Yes")));
+    EXPECT_FALSE(pellumo::ui::choose(pellumo::ui::findMenuItem("UtilTest:No")));
+    EXPECT_EQ(timesChosen, 1);
+    EXPECT_NE(pellumo::ui::findMenuItem("PeluForm:Separator"), nullptr);
+    PeluView.releaseMenu(menu);
+}
+
+TEST_F(InterfaceTest, ArrowsPointAwayFromTheTopOfTheirBox)
+{
+    const PDDoc document = CoreTool.newScratchDoc();
+    PDModel.releasePage(PDModel.createPage(document, -1, {0, 300 << 16, 300 << 16, 0}));
+    const ViewDoc view = PeluView.openDocWindow(document, nullptr);
+    const PageView pageView = PeluView.getPageView(view);
+    const auto lines = [&](int rotation) {
+        const std::size_t before = pellumo::view::drawnOn(pageView).size();
+        DrawDropDownArrow(pageView, {100, 100, 200, 115}, rotation, false, false);
+        std::vector<DeviceRect> drawn;
+        const auto& calls = pellumo::view::drawnOn(pageView);
+        for (std::size_t i = before; i < calls.size(); ++i)
+            drawn.push_back(calls[i].rect);
+        return drawn;
+    };
+    const std::vector<DeviceRect> down = lines(0), up = lines(180);
+    ASSERT_EQ(down.size(), 6u);
+    EXPECT_EQ(down.front(), (DeviceRect{187, 104, 198, 104}));
+    EXPECT_EQ(down.back(), (DeviceRect{192, 109, 193, 109}));
+    EXPECT_EQ(up.front(), (DeviceRect{102, 109, 113, 109}));
+    EXPECT_EQ(up.back(), (DeviceRect{107, 104, 108, 104}));
+    pellumo::view::closeDoc(view);
+}
+
+TEST_F(InterfaceTest, PreferencesHaveDefaults)
+{
+    EXPECT_EQ(GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor),
+        (ColorSpec{ColorSpec::rgb, {0xCCCD, 0xD7D8, fixedOne}}));
+    EXPECT_TRUE(GetFormsBoolPreference(FormsPreference::RuntimeHighlight));
+    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::InlineAutoComplete, newDocument(0)));
+    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::AutoFillIsLocked));
+    EXPECT_EQ(GetLastExportedDocs(), "");
+}
+
+TEST_F(InterfaceTest, ImagesAreMadeOnce)
+{
+    const HostImage image = GetResourceImage("A_Button_Sm_N.png");
+    EXPECT_NE(image, nullptr);
+    EXPECT_EQ(GetResourceImage("A_Button_Sm_N.png"), image);
+    EXPECT_EQ(GetResourceImage("none.png"), nullptr);
+    EXPECT_EQ(GetResourceImage(nullptr), nullptr);
+}

@@ -1,8 +1,0 @@
-#include "forms/util/atoms.h"
-
-#include "pellumo/api/core.h"
-
-Atom GetCachedAtom(CachedAtom& record)
-{
-    return record.atom = Core.atomFromString(record.name);
-}

@@ -1,0 +1,18 @@
+#include "forms/util/strings/engine_strings.h"
+
+FormString NewFormStringFromXQString(const xqString& text)
+{
+    return FormStringFromText(NewASTextFromXQString(text).handle());
+}
+
+xqString XQStringFromFormString(const FormString& text)
+{
+    return xqString{FormStringToText(text).utf8()};
+}
+
+CAS::Text NewASTextFromXQString(const xqString& text)
+{
+    CAS::Text hostText;
+    hostText.setFromUTF8(text.view());
+    return hostText;
+}

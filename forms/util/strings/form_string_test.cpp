@@ -1,0 +1,217 @@
+#include "forms/util/strings/form_string.h"
+
+#include "forms/host/values/text.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/testing/host_test.h"
+
+#include <gmock/gmock.h>
+#include <string>
+#include <vector>
+
+namespace {
+
+using namespace std::literals;
+using FormStringTest = pellumo::HostTest;
+
+FormString plain(const char* text)
+{
+    return FormString(text, FormString::pdfDocEncoding);
+}
+
+FormString unicode(const std::u16string& text)
+{
+    std::string bytes = "\xFE\xFF";
+    for (const char16_t unit : text)
+        bytes.append({static_cast<char>(unit >> 8), static_cast<char>(unit)});
+    return FormString(bytes, FormString::utf16);
+}
+
+std::vector<std::string> split(const char* text, const char* separators, int maxPieces = 0)
+{
+    std::vector<std::string> pieces;
+    for (const FormString& piece : SplitFormString(plain(text), plain(separators), maxPieces))
+        pieces.emplace_back(piece.bytes());
+    return pieces;
+}
+
+}
+
+TEST_F(FormStringTest, BytesTellTheirKind)
+{
+    const FormString marked("\xFE\xFF\0A\0"s.c_str(), FormString::detect);
+    EXPECT_EQ(marked.kind(), FormString::utf16);
+    EXPECT_EQ(GetFormStringLength(marked), 4);
+    EXPECT_EQ(GetFormStringChar(marked, 0), U'A');
+    EXPECT_EQ(FormString("abc", FormString::utf16).kind(), FormString::pdfDocEncoding);
+    EXPECT_EQ(FormString(nullptr, FormString::utf16).bytes(), "\xFE\xFF");
+    EXPECT_EQ(FormString("\xFE\xFF\0A\0"sv, FormString::detect).bytes(), "\xFE\xFF\0A"sv)
+        << "half a unit is no text";
+
+    EXPECT_FALSE(FormString());
+    EXPECT_TRUE(plain(""));
+    EXPECT_NE(FormString(), plain(""));
+    EXPECT_TRUE(IsFormStringEmpty(FormString()));
+}
+
+TEST_F(FormStringTest, ALanguageEscapeBecomesLanguageAndCountry)
+{
+    const FormString s("\xFE\xFF\0\x1B"
+                       "enUS\0\x1B\0H\0i"sv,
+        FormString::detect);
+    EXPECT_EQ(s, plain("Hi"));
+    EXPECT_EQ(s.language(), 'e' << 8 | 'n');
+    EXPECT_EQ(s.country(), 'U' << 8 | 'S');
+    EXPECT_EQ(FormString("\xFE\xFF\0\x1B"sv, FormString::detect).bytes().size(), 4u);
+    EXPECT_EQ(CloneFormStringAs(s, FormString::pdfDocEncoding).language(), s.language());
+}
+
+TEST_F(FormStringTest, CopiesAreValues)
+{
+    FormString a = plain("abc"), b = a;
+    EXPECT_EQ(a.bytes().data(), b.bytes().data()) << "shared until one changes";
+    const std::uint32_t hash = HashFormString(a);
+    AppendFormString(b, "d");
+    EXPECT_EQ(a, plain("abc"));
+    EXPECT_EQ(b, plain("abcd"));
+    EXPECT_EQ(HashFormString(a), hash);
+    EXPECT_NE(HashFormString(b), hash);
+    b = std::move(a);
+    EXPECT_EQ(b, plain("abc"));
+
+    FormString secret = b;
+    WipeAndFreeFormString(secret);
+    EXPECT_FALSE(secret);
+    EXPECT_EQ(b, plain("abc")) << "another owner keeps the text";
+}
+
+TEST_F(FormStringTest, CharactersAreCodePoints)
+{
+    const FormString s = unicode(u"a\U0001F600b");
+    EXPECT_EQ(GetFormStringCharCount(s), 3);
+    EXPECT_EQ(GetFormStringChar(s, 1), U'\U0001F600');
+    EXPECT_EQ(GetFormStringChar(s, 3), 0u);
+    EXPECT_EQ(CharIndexToOffset(s, 2), 8);
+    EXPECT_EQ(FindFormStringChar(s, U'a', false), 0);
+    EXPECT_EQ(GetFormStringChar(plain("\xA0"), 0), U'\u20AC') << "PDFDocEncoding";
+
+    std::u32string backwards;
+    char32_t c;
+    for (int cursor = LastCharOffset(s); PrevFormStringChar(s, c, cursor);)
+        backwards += c;
+    EXPECT_EQ(backwards, U"b\U0001F600a");
+}
+
+TEST_F(FormStringTest, TextIsFoundAndReplaced)
+{
+    EXPECT_EQ(FindInFormString(plain("aab"), unicode(u"ab"), 0), 1);
+    EXPECT_EQ(FindInFormString(plain("xa"), plain("ab"), 0), -1);
+    EXPECT_EQ(FindInFormString(unicode(u"\u0141\u4100"), unicode(u"\u4141"), 0), -1)
+        << "not between two units";
+
+    FormString s = plain("aaaa");
+    EXPECT_TRUE(ReplaceInFormString(s, plain("aa"), plain("b")));
+    EXPECT_EQ(s, plain("bb"));
+    EXPECT_TRUE(ReplaceFormStringRange(s, plain("xyz"), 1, 99));
+    EXPECT_EQ(s, plain("bxyz"));
+
+    FormString part = plain("");
+    EXPECT_TRUE(SubFormString(part, unicode(u"a\U0001F600bc"), 1, 2));
+    EXPECT_EQ(part, unicode(u"\U0001F600b"));
+    EXPECT_FALSE(SubFormString(part, s, 9, 1));
+    EXPECT_EQ(part, plain(""));
+
+    s = unicode(u"abc");
+    TruncateFormStringUnits(s, 1);
+    EXPECT_EQ(GetFormStringLength(s), 4);
+    s = unicode(u"\u3000a b\u3000");
+    TrimFormString(s);
+    EXPECT_EQ(s, plain("a b"));
+    DropLeadingChars(s, 2);
+    EXPECT_EQ(s, plain("b"));
+}
+
+TEST_F(FormStringTest, SplittingKeepsEveryCharacterBetweenSeparators)
+{
+    using ::testing::ElementsAre;
+    EXPECT_THAT(split("a,b,,c", ","), ElementsAre("a", "b", "", "c"));
+    EXPECT_THAT(split("a,b,,c", ",", 2), ElementsAre("a", "b,,c"));
+    EXPECT_THAT(split("a", ",", 3), ElementsAre("a", "", ""));
+    EXPECT_THAT(split("a\r\nb\rc\n\nd", "\r\n"), ElementsAre("a", "b", "c", "", "d"));
+}
+
+TEST_F(FormStringTest, JoiningStringsOfDifferentKindsKeepsEveryCharacter)
+{
+    FormString s = plain("a");
+    EXPECT_FALSE(AppendFormString(s, "\xFE\xFF\0b\0"));
+    s.append(unicode(u"\u4E2D"));
+    EXPECT_EQ(s, unicode(u"a\u4E2D"));
+    s.appendCString("b").append(FormString());
+    EXPECT_EQ(s, unicode(u"a\u4E2Db"));
+    FormString none;
+    none.appendCString("x");
+    EXPECT_EQ(none, plain("x"));
+    PrependToFormString(s, "<");
+    EXPECT_EQ(GetFormStringChar(s, 0), U'<');
+}
+
+TEST_F(FormStringTest, ComparingMindsKindsOnlyWhereAsked)
+{
+    EXPECT_EQ(CompareFormStringChars(plain("b"), unicode(u"b")), 0);
+    EXPECT_LT(CompareFormStrings(plain("b"), unicode(u"a")), 0);
+    EXPECT_EQ(CompareFormStringsNoCase(plain("ABC"), unicode(u"abc")), 0);
+    EXPECT_EQ(CompareFormStrings(plain("b"), FormString()), 0);
+}
+
+TEST_F(FormStringTest, ConversionLosesOnlyWhatTheTargetLacks)
+{
+    const auto convert = [](const std::u16string& text, FormString::Kind kind) {
+        return CloneFormStringAs(unicode(text), kind);
+    };
+    EXPECT_EQ(convert(u"abc", FormString::pdfText).kind(), FormString::pdfDocEncoding);
+    EXPECT_EQ(convert(u"\u20AC", FormString::pdfText).bytes(), "\xA0");
+    EXPECT_EQ(convert(u"a\u4E2D", FormString::pdfText).kind(), FormString::utf16);
+    EXPECT_EQ(convert(u"A\u4E2DB", FormString::pdfDocEncoding).bytes(),
+        "A\x80"
+        "B");
+    EXPECT_EQ(convert(u"A\U0001F600B", FormString::roman).bytes(),
+        "A\xA5"
+        "B")
+        << "one bullet";
+    EXPECT_EQ(convert(u"", FormString::pdfText).bytes(), "");
+    EXPECT_EQ(CloneFormStringAs(plain(""), FormString::utf16).bytes(), "\xFE\xFF");
+
+    FormString mixed = unicode(u"A\u4E2D");
+    EXPECT_FALSE(ConvertFormString(mixed, FormString::pdfDocEncoding)) << "it says so";
+    EXPECT_TRUE(ConvertFormString(mixed, FormString::roman));
+
+    const std::u16string japanese = u"\u65E5\u672C\u8A9E abc";
+    const FormString bytes = convert(japanese, FormString::japanese);
+    EXPECT_EQ(bytes.kind(), FormString::japanese);
+    EXPECT_EQ(bytes, unicode(japanese));
+    EXPECT_EQ(HostEncodingToKind(KindToHostEncoding(FormString::simplifiedChinese)),
+        FormString::simplifiedChinese);
+}
+
+TEST_F(FormStringTest, HostTextsHoldTheSameCharacters)
+{
+    for (const FormString& s : {plain("caf\xE9"), unicode(u"\u4E2D\U0001F600"), plain(""),
+             CloneFormStringAs(unicode(u"\u0416"), FormString::cyrillic)})
+        EXPECT_EQ(FormStringFromText(FormStringToText(s).handle()), s) << s.bytes();
+    EXPECT_EQ(FormStringFromText(nullptr), plain(""));
+}
+
+TEST_F(FormStringTest, PdfObjectsHaveAText)
+{
+    const CosDoc document = Cos.newDocument();
+    const auto textOf
+        = [](CosObj object) { return std::string(NewFormStringFromCosObj(object).bytes()); };
+    EXPECT_EQ(textOf(Cos.getNullObject()), "");
+    EXPECT_EQ(textOf(Cos.newInteger(document, false, -3)), "-3");
+    EXPECT_EQ(textOf(Cos.newFixed(document, false, 0x18000)), "1.5");
+    EXPECT_EQ(textOf(Cos.newBoolean(document, false, true)), "true");
+    EXPECT_EQ(textOf(Cos.newNameFromString(document, false, "Off")), "Off");
+    EXPECT_EQ(textOf(Cos.newString(document, false, "\xFE\xFF\0a", 4)), "\xFE\xFF\0a"s);
+    EXPECT_EQ(textOf(Cos.newDictionary(document, false, 0)), "<<dict>>");
+    EXPECT_EQ(textOf(Cos.newArray(document, false, 0)), "[array]");
+    Cos.closeDocument(document);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+#include "pellumo/api/as_extra.h"
+
+#include <string>
+#include <vector>
+
+// What is in a cabinet, in the order in which it came there. Nothing for a null one.
+
+struct CabEntry {
+    std::string key;
+    CabType type;
+};
+std::vector<CabEntry> ListCabEntries(HostCab cabinet);
+
+std::vector<std::string> CollectCabKeys(HostCab cabinet);
+std::vector<CAS::Text> CollectCabTexts(
+    HostCab cabinet); // copies; values of other types are skipped

@@ -1,0 +1,217 @@
+#include "forms/util/values/cos_obj_shadow.h"
+
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <iterator>
+#include <memory>
+#include <unordered_map>
+
+struct CosObjShadow::Entry {
+    CosObj object;
+    std::uint32_t holders = 0;
+    bool isOwnCopy = false; // made for this entry, so that it goes with it
+};
+
+// The objects that handles point at. It exists while there are any, and moves them out of documents
+// that close.
+class CosObjShadowTable {
+public:
+    using Entry = CosObjShadow::Entry;
+
+    static CosObjShadowTable& get();
+
+    CosObjShadowTable();
+    ~CosObjShadowTable();
+
+    Entry* acquire(CosObj object);
+    void remove(Entry* entry);
+
+private:
+    CosDoc getScratchDoc();
+    void moveToScratchDoc(Entry& entry);
+    bool isInScratchDoc(CosObj object) const;
+    void rehomeDocObjects(PDDoc document);
+    void closeIdleScratchDoc();
+
+    static void documentWillClose(PDDoc document, void* table);
+    static void documentWillBeReplaced(PDDoc document, void* other, void* table);
+    static void onIdle(void* table);
+
+    static inline CosObjShadowTable* instance = nullptr;
+
+    std::unordered_map<CosObj, std::unique_ptr<Entry>> entries_;
+    // Their objects were lost with the document; the handles read the null object.
+    std::unordered_map<Entry*, std::unique_ptr<Entry>> lostEntries_;
+    CosDoc scratchDoc_ = nullptr;
+    std::uint32_t scratchUsers_ = 0;
+};
+
+namespace {
+
+constexpr std::int32_t willCloseNotification = 59;
+constexpr std::int32_t willBeReplacedNotification = 56;
+constexpr std::int32_t idlePeriod = 60; // ticks: one second
+constexpr std::uint32_t fileStaysReadable = 0x1000;
+
+bool isNull(CosObj object)
+{
+    return Cos.getObjectType(object) == CosKind::null;
+}
+
+}
+
+CosObjShadowTable& CosObjShadowTable::get()
+{
+    if (!instance)
+        instance = new CosObjShadowTable;
+    return *instance;
+}
+
+CosObjShadowTable::CosObjShadowTable()
+{
+    PeluView.registerNotification(willCloseNotification, extensionID,
+        reinterpret_cast<void*>(hostCallback<documentWillClose>()), this);
+    PeluView.registerNotification(willBeReplacedNotification, extensionID,
+        reinterpret_cast<void*>(hostCallback<documentWillBeReplaced>()), this);
+    PeluView.registerIdleProc(hostCallback<onIdle>(), this, idlePeriod);
+}
+
+CosObjShadowTable::~CosObjShadowTable()
+{
+    PeluView.unregisterNotification(willCloseNotification, extensionID,
+        reinterpret_cast<void*>(hostCallback<documentWillClose>()), this);
+    PeluView.unregisterNotification(willBeReplacedNotification, extensionID,
+        reinterpret_cast<void*>(hostCallback<documentWillBeReplaced>()), this);
+    PeluView.unregisterIdleProc(hostCallback<onIdle>(), this);
+    if (scratchDoc_)
+        Cos.closeDocument(scratchDoc_);
+}
+
+CosObjShadowTable::Entry* CosObjShadowTable::acquire(CosObj object)
+{
+    if (const auto found = entries_.find(object); found != entries_.end())
+        return found->second.get();
+    auto entry = std::make_unique<Entry>(Entry{object});
+    if (!isNull(object)) {
+        PDDoc document = nullptr;
+        tryHost([&] { document = PDModel.docFromCosDoc(Cos.getObjectDoc(object)); });
+        // Nobody will tell when a document that is no PDF document closes.
+        if (!document)
+            moveToScratchDoc(*entry);
+    }
+    return (entries_[entry->object] = std::move(entry)).get();
+}
+
+void CosObjShadowTable::remove(Entry* entry)
+{
+    if (lostEntries_.erase(entry) == 0) {
+        const auto node = entries_.extract(entry->object);
+        if (!isNull(entry->object) && isInScratchDoc(entry->object)) {
+            if (entry->isOwnCopy)
+                Cos.destroyObject(entry->object);
+            --scratchUsers_;
+        }
+    }
+    if (entries_.empty() && lostEntries_.empty())
+        delete std::exchange(instance, nullptr);
+}
+
+CosDoc CosObjShadowTable::getScratchDoc()
+{
+    if (!scratchDoc_)
+        scratchDoc_ = Cos.newDocument();
+    return scratchDoc_;
+}
+
+void CosObjShadowTable::moveToScratchDoc(Entry& entry)
+{
+    if (!isInScratchDoc(entry.object)) {
+        entry.object = Cos.copyObject(entry.object, getScratchDoc(), true);
+        entry.isOwnCopy = true;
+    }
+    ++scratchUsers_;
+}
+
+bool CosObjShadowTable::isInScratchDoc(CosObj object) const
+{
+    return scratchDoc_ && Cos.getObjectDoc(object) == scratchDoc_;
+}
+
+void CosObjShadowTable::rehomeDocObjects(PDDoc document)
+{
+    const CosDoc closing = PDModel.getCosDoc(document);
+    const HostFile file = PDModel.getDocFile(document);
+    const std::uint32_t mode
+        = file ? PeluSupport.setFileMode(file, fileStaysReadable, fileStaysReadable) : 0;
+
+    std::unordered_map<CosObj, std::unique_ptr<Entry>> leaving;
+    for (auto next = entries_.begin(); next != entries_.end();) {
+        const auto entry = next++;
+        if (!isNull(entry->first) && Cos.getObjectDoc(entry->first) == closing)
+            leaving.insert(entries_.extract(entry));
+    }
+    for (auto& [object, entry] : leaving) {
+        if (tryHost([&] { moveToScratchDoc(*entry); }) == 0) {
+            entries_[entry->object] = std::move(entry);
+        } else {
+            entry->object = Cos.getNullObject();
+            lostEntries_[entry.get()] = std::move(entry);
+        }
+    }
+
+    if (file)
+        PeluSupport.setFileMode(file, mode, fileStaysReadable);
+}
+
+void CosObjShadowTable::closeIdleScratchDoc()
+{
+    if (scratchDoc_ && scratchUsers_ == 0)
+        Cos.closeDocument(std::exchange(scratchDoc_, nullptr));
+}
+
+void CosObjShadowTable::documentWillClose(PDDoc document, void* table)
+{
+    static_cast<CosObjShadowTable*>(table)->rehomeDocObjects(document);
+}
+
+void CosObjShadowTable::documentWillBeReplaced(PDDoc document, void*, void* table)
+{
+    static_cast<CosObjShadowTable*>(table)->rehomeDocObjects(document);
+}
+
+void CosObjShadowTable::onIdle(void* table)
+{
+    static_cast<CosObjShadowTable*>(table)->closeIdleScratchDoc();
+}
+
+CosObjShadow::CosObjShadow(const CosObjShadow& other)
+    : entry_(other.entry_)
+{
+    if (entry_)
+        ++entry_->holders;
+}
+
+void CosObjShadow::setObject(CosObj object)
+{
+    Entry* entry = CosObjShadowTable::get().acquire(object);
+    ++entry->holders;
+    releaseEntry();
+    entry_ = entry;
+}
+
+void CosObjShadow::releaseEntry()
+{
+    if (entry_ && --entry_->holders == 0)
+        CosObjShadowTable::get().remove(entry_);
+    entry_ = nullptr;
+}
+
+CosObj CosObjShadow::getObject() const
+{
+    return entry_ ? entry_->object : Cos.getNullObject();
+}

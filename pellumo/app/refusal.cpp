@@ -1,0 +1,44 @@
+#include "pellumo/app/refusal.h"
+
+#include "pellumo/support/support.h"
+
+#include <cstdio>
+
+namespace pellumo {
+
+std::string messageOf(std::int32_t code)
+{
+    char buffer[256];
+    if (const char* message = support::getErrorString(code, buffer, sizeof buffer))
+        return message;
+    std::snprintf(buffer, sizeof buffer, "host error 0x%08X", static_cast<unsigned>(code));
+    return buffer;
+}
+
+std::string inQuotes(const std::string& text)
+{
+    return "'" + text + "'";
+}
+
+std::string onOneLine(const std::string& text)
+{
+    std::string line;
+    for (const char c : text)
+        switch (c) {
+        case '\\':
+            line += "\\\\";
+            break;
+        case '\t':
+            line += "\\t";
+            break;
+        case '\r':
+        case '\n':
+            line += "\\n";
+            break;
+        default:
+            line += c;
+        }
+    return line;
+}
+
+}

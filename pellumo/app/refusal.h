@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+
+namespace pellumo {
+
+// Why something could not be done, in one line for the person who asked.
+struct Refusal : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+std::string messageOf(std::int32_t hostError);
+std::string inQuotes(const std::string& text);
+// With line ends, tabs and backslashes escaped.
+std::string onOneLine(const std::string& text);
+
+}

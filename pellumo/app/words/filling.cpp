@@ -1,0 +1,161 @@
+#include "pellumo/app/form_fields.h"
+#include "pellumo/app/form_user.h"
+#include "pellumo/app/words/named_fields.h"
+#include "pellumo/app/words/words.h"
+#include "pellumo/ui/utf8.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/selection.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+
+namespace pellumo {
+namespace {
+
+std::u16string toKeys(const std::string& characters)
+{
+    HostText text = text::newTextFromString(characters.c_str(), 2);
+    std::u16string keys = reinterpret_cast<const char16_t*>(text::getTextUnicode(text, 1));
+    text::destroyText(text);
+    std::replace(keys.begin(), keys.end(), u'\n', char16_t{returnKey});
+    return keys;
+}
+
+// Whether `part` is what is left of `whole` when some characters were not let in.
+bool isRest(const std::string& part, const std::string& whole)
+{
+    auto next = part.begin();
+    for (const char c : whole)
+        if (next != part.end() && *next == c)
+            ++next;
+    return next == part.end();
+}
+
+void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0)
+{
+    while (times-- > 0)
+        view::pressKey(pageView, key, modifiers);
+}
+
+void type(FormUser& user, Arguments arguments)
+{
+    const std::string& name = arguments[0];
+    const std::string& text = arguments[1];
+    CPDField* field = requireField(user.document(), name);
+    refuseReadOnly(field, name);
+    PageView pageView = view::getPageView(user.document());
+    const std::string before = valueOf(field);
+    user.clickOn(firstWidget(user.document(), field, name));
+    if (!view::selectAll(user.document()))
+        throw Refusal{inQuotes(name) + " takes no text"};
+    if (text.empty())
+        view::pressKey(pageView, backspaceKey);
+    else
+        view::typeText(pageView, toKeys(text));
+    user.leaveField();
+
+    const std::string after = valueOf(field);
+    if (after != text && (after == before || isRest(after, text)))
+        throw Refusal{inQuotes(name) + " does not take "
+            + (isPassword(field) ? "that password" : inQuotes(text))};
+}
+
+void press(FormUser& user, Arguments arguments)
+{
+    const std::string& target = arguments[0];
+    // Names may hold colons themselves.
+    std::string name = target;
+    std::string wanted;
+    if (const auto colon = target.rfind(':');
+        colon != std::string::npos && !lookUpField(user.document(), target)) {
+        name = target.substr(0, colon);
+        wanted = target.substr(colon + 1);
+    }
+    CPDField* field = requireField(user.document(), name);
+    refuseReadOnly(field, name);
+    const FieldType type = typeOf(field);
+    if (type != FieldType::button && type != FieldType::checkBox && type != FieldType::radioButtons)
+        throw Refusal{inQuotes(name) + " is nothing to press"};
+
+    const std::vector<PDAnnot> widgets = shownWidgets(user.document(), field, name);
+    const auto widget = wanted.empty() && type != FieldType::radioButtons
+        ? widgets.begin()
+        : std::find_if(widgets.begin(), widgets.end(),
+            [&](PDAnnot candidate) { return onState(candidate) == wanted; });
+    if (widget == widgets.end()) {
+        std::string states;
+        for (PDAnnot candidate : widgets)
+            states += (states.empty() ? "" : ", ") + onState(candidate);
+        throw Refusal{inQuotes(name) + " has the states " + states};
+    }
+
+    const std::string before = state(*widget);
+    user.clickOn(*widget);
+    if (type == FieldType::button || view::isViewDocDead(user.document()))
+        return;
+    const std::string after = state(*widget);
+    if (after == before && !(type == FieldType::radioButtons && after == onState(*widget)))
+        throw Refusal{inQuotes(target) + " did not change"};
+}
+
+void pick(FormUser& user, Arguments arguments, bool beside)
+{
+    const std::string& name = arguments[0];
+    const std::string& item = arguments[1];
+    CPDField* field = requireField(user.document(), name);
+    refuseReadOnly(field, name);
+    const FieldType type = typeOf(field);
+    if (type != FieldType::list && type != FieldType::dropDown)
+        throw Refusal{inQuotes(name) + " offers no items"};
+    if (beside && !takesSeveral(field))
+        throw Refusal{inQuotes(name) + " takes one item only"};
+    const std::vector<Option> options = optionsOf(field);
+    const auto option = std::find_if(
+        options.begin(), options.end(), [&](const Option& one) { return one.shown == item; });
+    if (option == options.end())
+        throw Refusal{inQuotes(name) + " has no item " + inQuotes(item)};
+    const auto row = static_cast<std::size_t>(option - options.begin());
+
+    PageView pageView = view::getPageView(user.document());
+    PDAnnot widget = firstWidget(user.document(), field, name);
+    if (type == FieldType::dropDown) {
+        user.clickOn(widget);
+        view::pressKey(pageView, downKey); // opens the list
+        pressKeys(pageView, upKey, options.size());
+        pressKeys(pageView, downKey, row);
+        view::pressKey(pageView, returnKey);
+    } else {
+        // A click would choose the item under the pointer; Tab chooses none.
+        FocusRecord request;
+        request.origin = FocusRecord::tab;
+        if (!view::setFocusAnnot(pageView, widget, &request))
+            throw Refusal{inQuotes(name) + " does not take the focus"};
+        const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
+        view::pressKey(pageView, homeKey, keys);
+        pressKeys(pageView, downKey, row, keys);
+        if (beside)
+            view::pressKey(pageView, spaceKey, keys);
+    }
+    user.leaveField();
+
+    const std::string after = valueOf(field);
+    if (after.find(option->value) == std::string::npos
+        && after.find(option->shown) == std::string::npos)
+        throw Refusal{inQuotes(name) + " does not take " + inQuotes(item)};
+}
+
+constexpr Word words[] = {
+    {"type", "NAME TEXT", "types into a text field, in place of what it holds", type},
+    {"press", "NAME[:STATE]", "presses a button, a check box, or the radio button of that state",
+        press},
+    {"choose", "NAME ITEM", "picks the item that shows this text",
+        [](FormUser& user, Arguments arguments) { pick(user, arguments, false); }},
+    {"add", "NAME ITEM", "picks it beside those that are picked already",
+        [](FormUser& user, Arguments arguments) { pick(user, arguments, true); }},
+};
+
+}
+
+const WordSubject fillingWords{"Filling it in", words};
+
+}

@@ -1,0 +1,47 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+# A form is filled in, and what was written can be read again.
+expect 0 '' "$sample" type name 'Jane Roe' press agree press colour:green choose country Japan \
+    choose workshops 'Two-line flying' add workshops 'Sewing a sail' type password hush \
+    type member AB12 save "$work/filled.pdf"
+holds "$work/filled.pdf" 'name	text	Jane Roe' 'agree	checkbox	Yes' 'colour	radio	green' \
+    'country	dropdown	Japan' 'workshops	list	Sewing a sail, Two-line flying' \
+    'password	text	********' 'member	text	AB12'
+qpdf --check "$work/filled.pdf" >"$work/out" 2>&1 || fail 'the saved copy is damaged'
+pdftotext "$work/filled.pdf" - | grep -q 'Jane Roe' || fail 'the copy does not show the name'
+printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/lines.pdf" \
+    | "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'commands from standard input'
+holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
+
+# Forms that other programs made.
+expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member \
+    press size:S choose month May add days Tuesday save "$work/libreoffice.pdf" fields
+holds "$work/libreoffice.pdf" 'size	radio	S' 'month	dropdown	May' \
+    'days	list	Monday, Tuesday, Wednesday'
+expect 0 '^size	radio	größer$' "$forms/reportlab-buttons.pdf" press size:größer press agree fields
+expect 0 '^住所.市	text	大阪$' "$forms/reportlab.pdf" type 住所.市 大阪 fields
+
+# What a form refuses.
+refuse "no field 'nobody'" type nobody x
+refuse "no field ''" type '' x
+refuse 'nothing to press' press name
+refuse "does not take '123456789'" type member 123456789
+refuse 'the states red, green, blue' press colour:pink
+refuse 'no item' choose country Atlantis
+refuse 'one item only' add country Japan
+cat >"$work/closed.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R]>> endobj
+4 0 obj <</Subtype /Widget /Rect [0 0 99 20] /FT /Tx /T (closed) /Ff 1>> endobj
+5 0 obj <</Subtype /Widget /Rect [0 50 99 70] /FT /Tx /T (unseen) /F 2>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 1 "'closed' is read-only" "$work/closed.pdf" type closed x
+sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
+expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
+expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
+
+finish

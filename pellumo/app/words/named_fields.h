@@ -1,0 +1,33 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/ui/dialogs.h"
+
+#include <string>
+#include <vector>
+
+class CPDField;
+
+// The fields that words name. What the person can't have is a Refusal.
+
+namespace pellumo {
+
+// Damage is reported once; after that there is what can be read.
+template <class Read> void readPastDamage(const Read& read)
+{
+    if (const std::int32_t damage = catchError(read)) {
+        read();
+        ui::reportError(damage);
+    }
+}
+
+CPDField* lookUpField(ViewDoc document, const std::string& name); // null when there is none
+CPDField* requireField(ViewDoc document, const std::string& name);
+void refuseReadOnly(CPDField* field, const std::string& name);
+
+// The widgets that people can see; at least one.
+std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name);
+PDAnnot firstWidget(ViewDoc document, CPDField* field, const std::string& name);
+
+}

@@ -1,0 +1,18 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+# A file is replaced where it is, and stays as private as it was. Of two copies the later one counts.
+install -m 600 "$sample" "$work/private.pdf"
+ln -s private.pdf "$work/link.pdf"
+expect 0 '' "$work/link.pdf" save "$work/link.pdf" type name Jane save "$work/link.pdf"
+holds "$work/private.pdf" 'name	text	Jane'
+[ "$(stat -c %a "$work/private.pdf")" = 600 ] || fail 'others may read a private file'
+
+refuse 'names no file' save ''
+refuse 'names no file' save "$work"
+"$program" "$sample" fields save "$work/full.pdf" >/dev/full 2>"$work/err" && fail 'a full disk is not told of'
+[ ! -e "$work/full.pdf" ] || fail 'a file was written although the list was not'
+expect 1 "$work/no/folder.pdf: The file was not found" "$sample" save "$work/no/folder.pdf"
+[ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
+
+finish

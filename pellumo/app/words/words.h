@@ -1,0 +1,39 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+// All that a person can tell the program to do with a document. Each subject has a file here.
+
+namespace pellumo {
+
+class FormUser;
+
+using Arguments = std::span<const std::string>;
+
+struct Word {
+    std::string_view name;
+    std::string_view arguments; // their names for the help, a blank between two
+    std::string_view help;
+    // Gets as many arguments as are named. Throws Refusal, or a host error.
+    void (*run)(FormUser& user, Arguments arguments);
+
+    std::size_t argumentCount() const;
+};
+
+struct WordSubject {
+    std::string_view title;
+    std::span<const Word> words;
+};
+
+extern const WordSubject readingWords;
+extern const WordSubject fillingWords;
+extern const WordSubject savingWords;
+
+const Word* findWord(std::string_view name); // null when there is none
+
+// What --help prints.
+std::string usage();
+
+}
