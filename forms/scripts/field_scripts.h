@@ -32,6 +32,9 @@ void SetJavaScriptActionText(PDAction action, const CAS::Text& script);
 // The null action for an empty text.
 PDAction NewJavaScriptAction(CosDoc document, const CAS::Text& script);
 
+// The form gets the calculation order that is kept for the document, if any is.
+void SaveCalcOrderBeforeSave(PDDoc document);
+
 // Menu item "Set Field Calculation Order"
 void CalcOrderCommand(void* clientData);
 bool CalcOrderEnabled(void* clientData);

@@ -1,4 +1,5 @@
 #include "forms/scripts/date_formats.h"
+#include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/event_object.h"
 #include "forms/scripts/field_scripts.h"
 #include "pellumo/api/eshft.h"
@@ -13,6 +14,11 @@ bool RunFieldKeystrokeValidate(
     FormString&, const FieldScripts&, Atom, CPDField*, std::uint32_t, std::uint32_t)
 {
     return true;
+}
+void SaveCalcOrderBeforeSave(PDDoc document)
+{
+    if (const DocScriptState* state = GetDocScriptState(document, false); state && state->calcOrder)
+        WriteCalcOrder(document, *state->calcOrder);
 }
 void CalcOrderCommand(void*) { }
 bool CalcOrderEnabled(void*)
