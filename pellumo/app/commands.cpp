@@ -61,11 +61,11 @@ std::vector<Command> readCommands(std::istream& lines)
     std::vector<Command> commands;
     std::string line;
     for (int number = 1; std::getline(lines, line); ++number) {
+        if (const auto start = line.find_first_not_of(" \t");
+            start != std::string::npos && line[start] == '#')
+            continue;
         try {
-            const std::vector<std::string> parts = splitLine(line);
-            if (parts.empty() || parts.front().starts_with('#'))
-                continue;
-            const std::vector<Command> parsed = parseCommands(parts);
+            const std::vector<Command> parsed = parseCommands(splitLine(line));
             commands.insert(commands.end(), parsed.begin(), parsed.end());
         } catch (const UsageError& error) {
             throw UsageError{"line " + std::to_string(number) + ": " + error.what()};
