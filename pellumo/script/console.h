@@ -1,0 +1,30 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <functional>
+#include <string>
+
+// Where the person runs scripts, and reads what those of a form have to say.
+
+namespace pellumo::script {
+
+struct Outcome {
+    bool hasThrown = false;
+    bool isUndefined = false;
+    std::string text; // of the result, or of what was thrown
+};
+
+// Runs a script in an event of its own, which has no target. The document may be null.
+Outcome runInEvent(PDDoc document, const std::string& script, const char* type, const char* name);
+
+inline Outcome runInConsole(PDDoc document, const std::string& script)
+{
+    return runInEvent(document, script, "Console", "Exec");
+}
+
+// Gets what scripts print and the errors that they leave uncaught, a line a call. Standard error,
+// unless it is replaced.
+std::function<void(const std::string& line)>& consoleOutput();
+
+}
