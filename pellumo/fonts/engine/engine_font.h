@@ -1,0 +1,69 @@
+#pragma once
+
+#include "pellumo/api/font_engine.h"
+#include "pellumo/api/pdf_edit_read.h"
+#include "pellumo/fonts/installed_fonts.h"
+#include "pellumo/fonts/standard_fonts.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace pellumo::fonts {
+
+// A font of the font engine. Its program is opened when something is first asked that the catalogue
+// doesn't know; when that fails, the question raises the engine's error.
+class EngineFont final : public TpxFontRecord {
+public:
+    // Holds a reference of the source. The widths of a standard font go before the program's.
+    explicit EngineFont(InstalledFont& source, const StandardFont* standard = nullptr);
+    ~EngineFont() override;
+
+    static EngineFont& of(TpxFont font) { return *static_cast<EngineFont*>(font); }
+
+    InstalledFont& source() const { return source_; }
+    const char* name() const;
+    TpxTechnology technology() const;
+    TpxFontType type();
+    std::uint32_t permissions();
+    const std::string& nameRecord(std::uint16_t id); // in UTF-8; empty when the font has none
+    const std::vector<TpxCodePage>& codePages();
+
+    FT_FaceRec_* face();
+    // The bytes of an OpenType table, which live as long as the font; empty when it has none.
+    std::string_view table(TpxTag tag);
+    int unitsPerEm();
+    std::uint32_t glyphCount();
+
+    // 0, the missing glyph, when the font has none.
+    TpxGlyphID glyphOfCharacter(char32_t character);
+    TpxGlyphID glyphOfVariation(char32_t character, char32_t selector);
+    TpxGlyphID glyphOfOwnCode(std::uint8_t code);
+    TpxGlyphID glyphOfSubtableCode(int platform, int encoding, std::uint8_t code);
+
+    // In the units of the em. They raise for a glyph that the font hasn't or can't read.
+    double advance(TpxGlyphID glyph, TpxDirection direction);
+    TpxBox box(TpxGlyphID glyph); // growing upwards
+
+    // The font for page contents, made once.
+    ContentFont contentFont();
+
+    // What OpenType layout has made of the font's tables.
+    std::shared_ptr<void> layoutTables;
+
+private:
+    std::vector<TpxCodePage> findCodePages();
+    TpxGlyphID glyphOfSymbol(char32_t character);
+
+    InstalledFont& source_;
+    const StandardFont* standard_;
+    Face face_;
+    std::map<TpxTag, std::string> tables_;
+    std::map<std::uint16_t, std::string> nameRecords_;
+    std::optional<std::vector<TpxCodePage>> codePages_;
+    ContentFont contentFont_ = nullptr;
+};
+
+}
