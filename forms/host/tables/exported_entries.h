@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/tables/host_calls.h"
 #include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/forms_private.h"
@@ -13,7 +14,8 @@
 //
 //     exportEntry(Forms.isFieldValid, [](CPDField* field) { return field != nullptr; });
 //
-// An entry that nobody sets raises errNotSupported and names itself.
+// An entry that nobody sets raises errNotSupported and names itself. No exception but a
+// host error leaves one.
 
 // The routine of entry 1 first.
 template <class Table> TableRoutine* exportedRoutines();
@@ -27,5 +29,7 @@ template <class Table, int number, class Result, class... Parameters>
 void exportEntry(TableEntry<Table, number, Result(Parameters...)>,
     std::type_identity_t<Result (*)(Parameters...)> routine)
 {
-    exportedRoutines<Table>()[number - 1] = reinterpret_cast<TableRoutine>(routine);
+    using Entry = TableEntry<Table, number, Result(Parameters...)>;
+    exportedRoutines<Table>()[number - 1] = reinterpret_cast<TableRoutine>(
+        callbacks::Guards<Entry, 1, Result, Parameters...>::around(routine));
 }

@@ -2,10 +2,23 @@
 
 #include "forms/host/tables/host_calls.h"
 
-// What the host calls instead of a routine that is handed to it again and again:
+namespace callbacks {
+
+template <auto key> struct Own {
+};
+
+template <auto key, class Result, class... Parameters>
+auto createOwn(Result (*routine)(Parameters...))
+{
+    return create<Guards<Own<key>, 1, Result, Parameters...>>(routine);
+}
+
+}
+
+// makeCallback for a routine that is known when the code is compiled:
 // `Cos.enumerateEntries(dictionary, hostCallback<visitEntry>(), &visit)`.
 template <auto routine> auto hostCallback()
 {
-    static const auto callback = makeCallback(+routine);
+    static const auto callback = callbacks::createOwn<routine>(+routine);
     return callback;
 }

@@ -2,7 +2,9 @@
 
 #include "pellumo/api/core.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <type_traits>
 #include <utility>
 
 // Thrown by HostErrorHandler out of the host call that failed. It says nothing of the error: the
@@ -37,10 +39,79 @@ template <class Calls> std::int32_t tryHost(Calls&& calls)
 // The identity under which the host knows this plug-in.
 extern ExtensionID extensionID;
 
-// What the host calls instead of `routine`. Only routines of the plug-in that went through here may
-// be handed to the host; no exception but a host error may leave them.
+namespace callbacks {
+
+void runGuarded(void (*run)(void*), void* calls);
+
+// The place of the routine in the list, or else the first free one, which it takes.
+std::size_t placeOf(void* routine, void** list, std::size_t length);
+
+}
+
+// Runs calls that nothing but a host error may leave: any other exception becomes one,
+// errOutOfMemory or errGeneral.
+template <class Calls> auto guardCallback(Calls calls)
+{
+    if constexpr (std::is_void_v<decltype(calls())>) {
+        callbacks::runGuarded([](void* calls) { (*static_cast<Calls*>(calls))(); }, &calls);
+    } else {
+        decltype(calls()) result{};
+        guardCallback([&] { result = calls(); });
+        return result;
+    }
+}
+
+namespace callbacks {
+
+// Functions that each call one routine under guardCallback: the host hands a callback nothing by
+// which to tell which routine is meant. Routines of one signature and `Key` share `count` of them.
+template <class Key, std::size_t count, class Result, class... Parameters> class Guards {
+public:
+    static void* around(Result (*routine)(Parameters...))
+    {
+        return pick(placeOf(reinterpret_cast<void*>(routine), routines_, count),
+            std::make_index_sequence<count>{});
+    }
+
+private:
+    [[gnu::noinline]] static Result run(std::size_t place, Parameters... arguments)
+    {
+        return guardCallback([&] {
+            return reinterpret_cast<Result (*)(Parameters...)>(routines_[place])(
+                std::forward<Parameters>(arguments)...);
+        });
+    }
+
+    template <std::size_t place> static Result guard(Parameters... arguments)
+    {
+        return run(place, static_cast<Parameters&&>(arguments)...);
+    }
+
+    template <std::size_t... places>
+    static void* pick(std::size_t place, std::index_sequence<places...>)
+    {
+        static constexpr Result (*guards[])(Parameters...) = {guard<places>...};
+        return reinterpret_cast<void*>(guards[place]);
+    }
+
+    static inline void* routines_[count] = {};
+};
+
+template <class Guards, class Routine> Routine create(Routine routine)
+{
+    return reinterpret_cast<Routine>(
+        Core.createCallback(extensionID, routine ? Guards::around(routine) : nullptr));
+}
+
+}
+
+// What the host calls instead of `routine`, under guardCallback. Only routines of the plug-in that
+// went through here or through hostCallback may be handed to the host. There is room for 32
+// routines of one signature, and for 256 of those that menus and buttons have; hostCallback has no
+// such limit.
 template <class Result, class... Parameters> auto makeCallback(Result (*routine)(Parameters...))
 {
-    return reinterpret_cast<Result (*)(Parameters...)>(
-        Core.createCallback(extensionID, reinterpret_cast<void*>(routine)));
+    constexpr bool isCommand = std::is_same_v<void(Parameters...), void(void*)>;
+    return callbacks::create<callbacks::Guards<void, isCommand ? 256 : 32, Result, Parameters...>>(
+        routine);
 }

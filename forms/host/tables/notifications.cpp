@@ -73,7 +73,7 @@ public:
             for (; reached < count; ++reached) {
                 const Listener listener = listeners_[reached];
                 if (!listener.removed && listener.notify)
-                    listener.notify(&record, listener.clientData);
+                    guardCallback([&] { listener.notify(&record, listener.clientData); });
             }
         });
         if (code == 0)
@@ -82,7 +82,9 @@ public:
         for (std::size_t i = 0; i <= reached && i < count; ++i) {
             const Listener listener = listeners_[i];
             if (!listener.removed && listener.error)
-                tryHost([&] { listener.error(code, &record, listener.clientData); });
+                tryHost([&] {
+                    guardCallback([&] { listener.error(code, &record, listener.clientData); });
+                });
         }
         raiseHostError(code);
     }
