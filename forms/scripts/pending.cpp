@@ -1,4 +1,4 @@
-#include "forms/scripts/date_formats.h"
+#include "forms/scripts/builtin/date_formats.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/event_object.h"
 #include "forms/scripts/field_scripts.h"

@@ -19,6 +19,16 @@ struct CursorRecord {
     DevicePoint hotSpot; // from the top left corner of the picture
 };
 
+// The locale of the person, by the name that getLocaleName writes.
+struct LocaleQuery {
+    enum Form : std::uint16_t { platformName = 0, languageTag = 2 }; // "de_DE", "de-DE"
+
+    std::uint64_t size = 48;
+    Form form = platformName;
+    char name[38] = {};
+};
+static_assert(sizeof(LocaleQuery) == 48 && offsetof(LocaleQuery, name) == 10);
+
 using IdleProc = void (*)(void* clientData);
 using ExecuteProc = void (*)(void* clientData);
 using TestProc = bool (*)(void* clientData);

@@ -57,6 +57,7 @@ void setCropBox(PDPage page, FixedRect box);
 FixedRect getPageBounds(PDPage page);
 std::int32_t getPageRotate(PDPage page);
 void setPageRotate(PDPage page, std::int32_t degrees);
+void setPageTabOrder(PDPage page, Atom order);
 void notifyPageChanged(PDPage page);
 
 // Annotations

@@ -42,6 +42,7 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
 {
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
+    table.set(CoreTool.setPageTabOrder, setPageTabOrder);
     table.set(CoreTool.findEmbeddedFile, findEmbeddedFile);
     table.set(CoreTool.getDocFileState, getDocFileState);
     table.set(CoreTool.getFontScript, getFontScript);

@@ -194,6 +194,15 @@ void setPageRotate(PDPage page, std::int32_t degrees)
     looksDifferent(page);
 }
 
+void setPageTabOrder(PDPage page, Atom order)
+{
+    if (order == Atom::none)
+        cos::removeDictEntry(page->dictionary, "Tabs"_atom);
+    else
+        cos::putDictEntry(
+            page->dictionary, "Tabs"_atom, cos::newName(page->document->cosDocument, false, order));
+}
+
 void notifyPageChanged(PDPage page)
 {
     looksDifferent(page);

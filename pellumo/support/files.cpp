@@ -129,6 +129,9 @@ std::uint32_t getFileSize(HostFile file)
         std::min<std::int64_t>(getFileSize64(file), std::numeric_limits<std::uint32_t>::max()));
 }
 
+// Files here are known by their extensions alone.
+void setFileTypeCreator(FileSystem, Path, const char*, const char*) { }
+
 void setFileSize64(HostFile file, std::int64_t size)
 {
     checked(ftruncate(file->descriptor, size), errFileWrite);

@@ -47,6 +47,9 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, getFolderPath);
     SET(PeluView, getIntPref);
     SET(PeluView, getMenubar);
+    SET(PeluView, getLocaleName);
+    // This host converts no other kinds of files.
+    table.set(PeluView.openDocFallback, [](Path, FileSystem) -> PDDoc { return nullptr; });
     SET(PeluView, getPrefTable);
     SET(PeluView, getProgressMonitor);
     SET(PeluView, getStringPref);
@@ -144,6 +147,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, registerToolbarBuilder);
     SET(PeluViewUserInterface, setFormEditMode);
     SET(PeluViewUserInterface, setMenuItemIcon);
+    SET(PeluViewUserInterface, setBoolPref);
     SET(PeluViewUserInterface, setPrefTable);
     SET(PeluViewUserInterface, setStringPref);
     SET(PeluViewUserInterface, showDataSetEntry);

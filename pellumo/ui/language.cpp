@@ -5,7 +5,9 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "system/clock.h"
+#include "system/locale.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace pellumo::ui {
@@ -13,6 +15,15 @@ namespace pellumo::ui {
 const char* getAppLanguage()
 {
     return "ENU"; // the texts of this host are English
+}
+
+bool getLocaleName(LocaleQuery* query)
+{
+    std::string name = os::userLocale();
+    if (query->form == LocaleQuery::languageTag)
+        std::ranges::replace(name, '_', '-');
+    std::snprintf(query->name, sizeof query->name, "%s", name.c_str());
+    return true;
 }
 
 std::int32_t getUIEncoding()

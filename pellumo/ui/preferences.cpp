@@ -187,6 +187,11 @@ char* getStringPref(const char* section, const char* key)
                  : nullptr;
 }
 
+void setBoolPref(const char* section, const char* key, bool value)
+{
+    text::putCabBool(changeValuesOf(section), key, value);
+}
+
 void setStringPref(const char* section, const char* key, char* value)
 {
     HostCab values = changeValuesOf(section);

@@ -66,6 +66,7 @@ bool openURLWithParams(PDDoc document, std::int32_t kind, HostCab parameters);
 bool getBoolPref(const char* section, const char* key, bool fallback);
 std::int32_t getIntPref(const char* section, const char* key, std::int32_t fallback);
 char* getStringPref(const char* section, const char* key);
+void setBoolPref(const char* section, const char* key, bool value);
 void setStringPref(const char* section, const char* key, char* value);
 void setAppPref(std::int32_t preference, std::intptr_t value);
 HostCab getPrefTable(const char* table, const char* section);
@@ -80,6 +81,7 @@ void splitFileName(FileSystem fileSystem, Path path, const KnownExtensions* exte
 bool getFileDisplayName(FileSystem fileSystem, Path path, const KnownExtensions* extensions,
     HostText text, char** name);
 const char* getAppLanguage();
+bool getLocaleName(LocaleQuery* query);
 std::int32_t getUIEncoding();
 char* formatDateString(const HostTimeRec* time);
 void formatDateText(const HostTimeRec* time, HostText text);

@@ -71,13 +71,17 @@ void unregisterAnnotHandler(ViewAnnotHandler* handler)
     std::erase(handlers(), handler);
 }
 
-ViewAnnotHandler* annotHandler(PDAnnot annotation)
+ViewAnnotHandler* getAnnotHandlerByType(Atom type)
 {
-    const Atom type = model::getAnnotType(annotation);
     const auto& registered = handlers();
     const auto found = std::find_if(registered.rbegin(), registered.rend(),
         [type](ViewAnnotHandler* handler) { return handler->getType(handler) == type; });
     return found == registered.rend() ? nullptr : *found;
+}
+
+ViewAnnotHandler* annotHandler(PDAnnot annotation)
+{
+    return getAnnotHandlerByType(model::getAnnotType(annotation));
 }
 
 Fixed layerOf(PDAnnot annotation)

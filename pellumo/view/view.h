@@ -51,6 +51,7 @@ DeviceRect getAnnotRect(PageView pageView, PDAnnot annotation);
 PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y);
 void scrollAnnotIntoView(PageView pageView, PDAnnot annotation);
 std::int32_t getTabOrderAnnots(PageView pageView, std::int32_t page, PDAnnot** annotations);
+ViewAnnotHandler* getAnnotHandlerByType(Atom type);
 void registerAnnotHandler(ViewAnnotHandler* handler);
 void unregisterAnnotHandler(ViewAnnotHandler* handler);
 

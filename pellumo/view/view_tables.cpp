@@ -75,6 +75,7 @@ void installPeluViewTable()
     SET(PeluView, performAction);
     SET(PeluView, registerActionHandler);
     SET(PeluView, registerAnnotHandler);
+    SET(PeluView, getAnnotHandlerByType);
     SET(PeluView, registerClickProc);
     SET(PeluView, registerCursorProc);
     SET(PeluView, registerDrawProc);

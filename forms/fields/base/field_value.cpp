@@ -7,8 +7,8 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/scripts/builtin/format_settings.h"
 #include "forms/scripts/field_scripts.h"
-#include "forms/scripts/format_settings.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
@@ -52,8 +52,10 @@ bool ShowsDecimalComma(CPDField& field)
     if (IsNull(field.getDict()) || !Cos.dictHasKey(field.getDict(), "AA"_atom))
         return false;
     const FieldScripts scripts = LoadFieldScripts(&field);
-    return scripts.category == "Number"_atom
-        && ParseNumberFormatScript(scripts).separatorStyle >= 2;
+    if (scripts.category != "Number"_atom)
+        return false;
+    const std::int32_t style = ParseNumberFormatScript(scripts).separatorStyle;
+    return style == 2 || style == 3;
 }
 
 bool CPDField::setValue(CosObj value, Atom key)

@@ -6,9 +6,6 @@ class CPDField;
 
 // What the built-in format scripts make of dates and times.
 
-enum class TextFormatKind { general = 1, number = 3, date = 4, time = 5 };
-TextFormatKind GetTextFieldFormatKind(CPDField& field);
-
 // By the format of the field. False, and no change, when the text is no date of that format.
 bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time);
 bool ParseTimeText(const CAS::Text& text, HostTimeRec& time);
