@@ -1,5 +1,6 @@
 #include "system/clock.h"
 
+#include <chrono>
 #include <ctime>
 #include <limits>
 
@@ -14,6 +15,13 @@ std::int64_t frozenAt = running;
 std::int64_t now()
 {
     return frozenAt == running ? std::time(nullptr) : frozenAt;
+}
+
+std::uint32_t tickCount()
+{
+    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 60>>;
+    const auto since = std::chrono::steady_clock::now().time_since_epoch();
+    return static_cast<std::uint32_t>(std::chrono::duration_cast<Ticks>(since).count());
 }
 
 ZoneOffset localZone()

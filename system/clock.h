@@ -7,6 +7,9 @@ namespace os {
 // Seconds since 1970, UTC.
 std::int64_t now();
 
+// Sixtieths of a second since the machine started.
+std::uint32_t tickCount();
+
 struct ZoneOffset {
     std::int32_t seconds; // east of GMT, daylight-saving time with them
     bool isDaylight; // daylight-saving time is in effect

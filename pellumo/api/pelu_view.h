@@ -189,9 +189,12 @@ struct AlertRecord {
     Control buttons[3];
     Control checkBox;
     std::uint16_t checked = 0; // as shown, then as the person left it
-    std::uint64_t reserved[2] = {};
+    // Shown beside the buttons above, with their labels where those are given.
+    enum ButtonSet : std::uint16_t { none, ok, okCancel, yesNo, yesNoCancel };
+    alignas(8) ButtonSet buttonSet = none;
+    std::uint64_t reserved = 0;
 };
-static_assert(sizeof(AlertRecord) == 136);
+static_assert(sizeof(AlertRecord) == 136 && offsetof(AlertRecord, buttonSet) == 120);
 static_assert(offsetof(AlertRecord, message) == 32 && offsetof(AlertRecord, buttons) == 48);
 static_assert(offsetof(AlertRecord, checkBox) == 96 && offsetof(AlertRecord, checked) == 112);
 

@@ -7,6 +7,25 @@
 
 PELU_HANDLE(Panel);
 PELU_HANDLE(UIFont);
+PELU_HANDLE(DialogItem);
+PELU_HANDLE(HostView);
+PELU_HANDLE(PropertyContainer);
+PELU_HANDLE(PropertyBar);
+
+// See color_picker.h and dialog_pages.h.
+struct ColorPickerRecord;
+struct PrefsPanelRecord;
+struct PropertyHandlerRecord;
+struct PropertyPageRecord;
+struct WizardDescription;
+
+enum ViewEventKind : std::int32_t { viewGoing = 1, viewUsed = 6 };
+using ViewObserver = void (*)(std::int32_t kind, HostView view, void* clientData);
+
+enum WindowEventKind : std::int32_t { windowGoing = 0, windowCloseAsked = 1, windowMoved = 2 };
+using WindowObserver = void (*)(std::int32_t kind, Window window, void* clientData);
+
+using ImageProvider = HostImage (*)(const char* name); // null when it has none
 
 // Which bundle's resources the dialogs and strings come from; the host keeps the pointer.
 struct ResourceContext {

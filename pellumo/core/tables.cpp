@@ -113,7 +113,7 @@ HostTable newHostTable(const char* name, std::uint32_t version, std::span<const 
         count = std::max(count, entry.number);
     HostTable table = newTable(count, version);
     for (const EntryName& entry : entries)
-        if (entry.number > 0)
+        if (entry.name)
             table[entry.number] = entry.missing;
     registerTable(name, table);
     return table;

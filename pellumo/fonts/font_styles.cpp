@@ -96,6 +96,16 @@ std::int32_t getSysFontStyleKind(SysFont font)
     return (isBold(installed) ? 1 : 0) + (installed.italic ? 2 : 0);
 }
 
+Atom getSysFontFamily(SysFont font)
+{
+    return internAtom(static_cast<InstalledFont*>(font)->family);
+}
+
+std::int32_t getSysFontTechnology(SysFont font)
+{
+    return scriptOfOrdering(static_cast<InstalledFont*>(font)->ordering);
+}
+
 // The full name without the words that the style kind stands for.
 void getSysFontLocalName(SysFont font, HostText text)
 {

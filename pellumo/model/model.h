@@ -134,6 +134,8 @@ bool getBuiltInFontMetrics(const char* fontName, HostFontMetrics* metrics, std::
 bool getContentFontStyle(ContentFont font, FontStyleRecord* style, std::int32_t kind);
 bool getSysFontStyle(SysFont font, FontStyleRecord* style);
 std::int32_t getSysFontStyleKind(SysFont font);
+Atom getSysFontFamily(SysFont font);
+std::int32_t getSysFontTechnology(SysFont font);
 void getSysFontLocalName(SysFont font, HostText text);
 
 // Builds the tables PDModel, PDSysFont, PDFEditRead, PDFEditWrite, PagePDEContent, PDSRead,

@@ -52,6 +52,8 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.getContentFontStyle, getContentFontStyle);
     table.set(CoreTool.getSysFontStyle, getSysFontStyle);
     table.set(CoreTool.getSysFontStyleKind, getSysFontStyleKind);
+    table.set(CoreTool.getSysFontFamily, getSysFontFamily);
+    table.set(CoreTool.getSysFontTechnology, getSysFontTechnology);
     table.set(CoreTool.getSysFontLocalName, getSysFontLocalName);
 }
 

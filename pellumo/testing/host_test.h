@@ -3,6 +3,7 @@
 #include "pellumo/core/host.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/testing/surroundings.h"
+#include "pellumo/ui/faults.h"
 
 #include "pellumo/api/access.h"
 #include "pellumo/api/as_extra.h"
@@ -77,6 +78,7 @@ protected:
         setenv("FONTCONFIG_FILE", fonts.c_str(), 0);
         startHost();
         connectTables();
+        ui::faultListener() = [](const std::string& fault) { ADD_FAILURE() << fault; };
     }
 };
 

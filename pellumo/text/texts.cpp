@@ -295,9 +295,14 @@ void replaceTextPlaceholder(HostText text, const char* placeholder, HostText wit
     replaceText(text, &wanted, with);
 }
 
+void normalizeTextForUI(HostText) { }
+
 void filterText(HostText text, std::int16_t filter)
 {
     constexpr std::int16_t foldCase = 2;
+    constexpr std::int16_t forDisplay = 7;
+    if (filter == forDisplay)
+        return normalizeTextForUI(text);
     if (filter != foldCase)
         raiseError(errNotSupported);
     UErrorCode error = U_ZERO_ERROR;

@@ -9,6 +9,8 @@ namespace pellumo::ui {
 namespace {
 
 constexpr const char* defaultButtons[] = {"OK", "Cancel", "No"};
+constexpr const char* buttonSets[][3]
+    = {{}, {"OK"}, {"OK", "Cancel"}, {"Yes", "No"}, {"Yes", "No", "Cancel"}};
 constexpr const char* defaultCheckBox = "Do not show this message again";
 
 std::string labelOf(const AlertRecord::Control& control, const char* fallback)
@@ -37,10 +39,12 @@ Person& person()
 std::int32_t showAlert(AlertRecord* record)
 {
     Alert alert{toUTF8(record->title), toUTF8(record->message), record->icon, {}, {}, false};
+    const auto& set = buttonSets[record->buttonSet < std::size(buttonSets) ? record->buttonSet : 0];
     std::vector<std::int32_t> numbers;
     for (std::int32_t i = 0; i < 3; ++i)
-        if (record->buttons[i].shown) {
-            alert.buttons.push_back(labelOf(record->buttons[i], defaultButtons[i]));
+        if (record->buttons[i].shown || set[i]) {
+            alert.buttons.push_back(
+                labelOf(record->buttons[i], set[i] ? set[i] : defaultButtons[i]));
             numbers.push_back(i + 1);
         }
     if (record->checkBox.shown) {

@@ -8,6 +8,8 @@
 // Whatever can stand behind a HostImage.
 struct HostImageRecord {
     virtual ~HostImageRecord() = default;
+
+    std::string name; // for those who can't see it; may be empty
 };
 
 namespace pellumo::ui {
