@@ -1,6 +1,7 @@
 #include "forms/pageview/annot_focus.h"
 
 #include "forms/ui/textedit/testing.h"
+#include "forms/util/pdf/held_page.h"
 
 using AnnotFocusTest = FormFillingTest;
 
@@ -25,4 +26,25 @@ TEST_F(AnnotFocusTest, WhatIsBeingEditedIsTakenOver)
     type(u"abc");
     CommitFocusedListBox(view);
     EXPECT_EQ(valueOf("text"), "abc");
+}
+
+using ShowAnnotTest = pellumo::PluginTest;
+
+TEST_F(ShowAnnotTest, AnAnnotationComesIntoViewOnceTheHostIsIdle)
+{
+    const ViewDoc view = open("resources/test-forms/plain.pdf");
+    const PDDoc document = PeluView.getPDFDocument(view);
+    const PageView pageView = PeluView.getPageView(view);
+    PDModel.releasePage(PDModel.createPage(document, -1, {0, fixedOne, fixedOne, 0})); // the fields are on the next one
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(document, 1));
+    PeluView.setPageViewPageNum(pageView, 0);
+
+    ScheduleShowAnnot(view, PDModel.getPageAnnot(page.get(), 0));
+    CancelShowAnnot(view);
+    pellumo::view::runIdle();
+    EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 0);
+    for (int i = 0; i < 2; ++i)
+        ScheduleShowAnnot(view, PDModel.getPageAnnot(page.get(), i));
+    pellumo::view::runIdle();
+    EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 1);
 }

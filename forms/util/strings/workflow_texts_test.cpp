@@ -1,19 +1,14 @@
-#include "forms/host/preferences/preferences.h"
 #include "forms/util/strings/encoding_stream.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/strings/number_suffix.h"
 #include "forms/util/strings/string_keyed_map.h"
-#include "forms/util/web/header_cab.h"
 
-#include "forms/host/resources/ui_string_ids.h"
-#include "forms/host/tables/host_callback.h"
+#include "forms/host/values/cab.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/testing/host_test.h"
 
 #include <array>
-#include <gmock/gmock.h>
 #include <string>
-#include <vector>
 
 namespace {
 
@@ -48,15 +43,6 @@ TEST_F(WorkflowTextsTest, StreamsAreEncodedWhateverTheReadSize)
     EXPECT_EQ(encode("", StreamEncoding::base64, 10), "");
     EXPECT_EQ(encode(std::string(5000, 'a'), StreamEncoding::base64, 100).find('='), 6667u)
         << "padding at the end only";
-}
-
-TEST_F(WorkflowTextsTest, HeadersCanNotForgeOthers)
-{
-    HeaderCab header("\n");
-    header.parse("a: 1\nb:2\nc\nd: ");
-    EXPECT_EQ(header.serialize(), "a:1\nb:2");
-    header.entries().putText("b", CAS::Text::fromBytes("2\nBcc:x"));
-    EXPECT_EQ(header.serialize(), "a:1\nb:2Bcc:x");
 }
 
 TEST_F(WorkflowTextsTest, ServersAreNamedWithoutPasswords)
@@ -117,19 +103,4 @@ TEST_F(WorkflowTextsTest, EqualKeysStandBehindTheFirst)
     CAS::Cab cabinet;
     PutTriStateString(std::array<std::uint32_t, 3>{0, 1, 2}, cabinet);
     EXPECT_EQ(cabinet.getText("0").utf8(), "01X");
-}
-
-TEST_F(WorkflowTextsTest, PreferencesKeepTheirValues)
-{
-    const FormString spaced("a b, c", FormString::pdfDocEncoding);
-    const FormString chinese("\xFE\xFF\x4E\x2D\0", FormString::utf16);
-    WritePref("UtilTest", "Values", {true, 3, 1.5, spaced, chinese, -1}, 2);
-    EXPECT_THAT(ReadPref("UtilTest", "Values", "bdxssl", 2),
-        ::testing::ElementsAre(true, 3, 1.5, spaced, chinese, -1));
-    EXPECT_THAT(ReadPref("UtilTest", "Values", "bd", 2), ::testing::ElementsAre(true, 3));
-    EXPECT_TRUE(ReadPref("UtilTest", "Values", "b").empty());
-    for (const std::int32_t number : {3, 42}) {
-        WritePref("UtilTest", "Text", {chinese, number});
-        EXPECT_THAT(ReadPref("UtilTest", "Text", "sd"), ::testing::ElementsAre(chinese, number));
-    }
 }

@@ -1,12 +1,13 @@
-#include "forms/host/resources/resource_images.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/util/screen/menu_items.h"
 #include "forms/util/screen/page_drawing.h"
 
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/menus.h"
@@ -27,16 +28,16 @@ using pellumo::ui::FileDialog;
 using pellumo::ui::person;
 using ::testing::ElementsAre;
 
-class InterfaceTest : public pellumo::ModelTest {
+class ScreenTest : public pellumo::ModelTest {
 protected:
-    InterfaceTest()
+    ScreenTest()
     {
         person().answerAlert = [this](const Alert& alert) {
             shown.push_back(alert);
             return answer;
         };
     }
-    ~InterfaceTest() override { person() = {}; }
+    ~ScreenTest() override { person() = {}; }
 
     std::vector<Alert> shown;
     AlertAnswer answer;
@@ -60,7 +61,7 @@ bool never(void*)
 
 }
 
-TEST_F(InterfaceTest, QuestionsAreAnsweredByTheirButtons)
+TEST_F(ScreenTest, QuestionsAreAnsweredByTheirButtons)
 {
     answer.button = 2;
     EXPECT_EQ(AskYesNo(nullptr, text("Sure?"), true), 2);
@@ -75,7 +76,7 @@ TEST_F(InterfaceTest, QuestionsAreAnsweredByTheirButtons)
     EXPECT_FALSE(shown[2].checkBox.empty());
 }
 
-TEST_F(InterfaceTest, ErrorsSayWhatWentWrong)
+TEST_F(ScreenTest, ErrorsSayWhatWentWrong)
 {
     ShowErrorAlert(nullptr, text("Not saved: %1."), 2);
     EXPECT_TRUE(shown[0].message.starts_with("Not saved: "));
@@ -83,11 +84,11 @@ TEST_F(InterfaceTest, ErrorsSayWhatWentWrong)
 
     answer.checked = true;
     for (int i = 0; i < 2; ++i)
-        ShowAlertOnce(nullptr, text("Tip"), "InterfaceTest:Tip", true, noteIcon);
+        ShowAlertOnce(nullptr, text("Tip"), "ScreenTest:Tip", true, noteIcon);
     EXPECT_EQ(shown.size(), 2u) << "the second tip is not shown";
 }
 
-TEST_F(InterfaceTest, FilesAreChosenInDialogs)
+TEST_F(ScreenTest, FilesAreChosenInDialogs)
 {
     std::vector<FileDialog> dialogs;
     person().chooseFiles = [&](const FileDialog& dialog) {
@@ -110,7 +111,7 @@ TEST_F(InterfaceTest, FilesAreChosenInDialogs)
     EXPECT_EQ(path.toPathString(), "/usr/a.pdf");
 }
 
-TEST_F(InterfaceTest, MenuItemsAreMadeFromTheirDescription)
+TEST_F(ScreenTest, MenuItemsAreMadeFromTheirDescription)
 {
     const Menu menu = PeluView.acquireMenuByName(PeluView.getMenubar(), "PeluForm:EditFieldsMenu");
     ASSERT_NE(menu, nullptr);
@@ -129,7 +130,7 @@ TEST_F(InterfaceTest, MenuItemsAreMadeFromTheirDescription)
     PeluView.releaseMenu(menu);
 }
 
-TEST_F(InterfaceTest, ArrowsPointAwayFromTheTopOfTheirBox)
+TEST_F(ScreenTest, ArrowsPointAwayFromTheTopOfTheirBox)
 {
     const PDDoc document = CoreTool.newScratchDoc();
     PDModel.releasePage(PDModel.createPage(document, -1, {0, 300 << 16, 300 << 16, 0}));
@@ -153,21 +154,31 @@ TEST_F(InterfaceTest, ArrowsPointAwayFromTheTopOfTheirBox)
     pellumo::view::closeDoc(view);
 }
 
-TEST_F(InterfaceTest, PreferencesHaveDefaults)
+TEST_F(ScreenTest, WidgetsLearnTheirPages)
 {
-    EXPECT_EQ(GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor),
-        (ColorSpec{ColorSpec::rgb, {0xCCCD, 0xD7D8, fixedOne}}));
-    EXPECT_TRUE(GetFormsBoolPreference(FormsPreference::RuntimeHighlight));
-    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::InlineAutoComplete, newDocument(0)));
-    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::AutoFillIsLocked));
-    EXPECT_EQ(GetLastExportedDocs(), "");
-}
+    constexpr FixedRect size{0, 100 * fixedOne, 100 * fixedOne, 0};
+    const PDDoc document = CoreTool.newScratchDoc();
+    for (int i = 0; i < 3; ++i)
+        PDModel.releasePage(PDModel.createPage(document, i - 1, size));
+    const ViewDoc view = PeluView.openDocWindow(document, nullptr);
+    PDAnnot widgets[2];
+    for (int i = 0; i < 2; ++i) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i + 1));
+        widgets[i] = PDModel.createPageAnnot(page.get(), -2, "Widget"_atom, size);
+        Cos.removeDictEntry(PDModel.getAnnotCosObj(widgets[i]), "P"_atom);
+    }
+    EXPECT_EQ(GetAnnotPageIndex(widgets[0]), 1);
+    EXPECT_TRUE(IsDict(Cos.getDictEntry(PDModel.getAnnotCosObj(widgets[1]), "P"_atom)));
+    EXPECT_EQ(GetAnnotPageIndex(PDModel.annotFromCosObj(Cos.getNullObject())), -1);
 
-TEST_F(InterfaceTest, ImagesAreMadeOnce)
-{
-    const HostImage image = GetResourceImage("A_Button_Sm_N.png");
-    EXPECT_NE(image, nullptr);
-    EXPECT_EQ(GetResourceImage("A_Button_Sm_N.png"), image);
-    EXPECT_EQ(GetResourceImage("none.png"), nullptr);
-    EXPECT_EQ(GetResourceImage(nullptr), nullptr);
+    const PageView pageView = PeluView.getPageView(view);
+    PeluView.goToPage(pageView, 2);
+    const int current = PeluView.getCurrentPageNum(pageView);
+    int page = -1;
+    EXPECT_TRUE(IsAnnotVisible(pageView, widgets[1], page));
+    EXPECT_EQ(page, 2);
+    InvalidateWidgets(view);
+    InvalidateAnnotInAllViews(view, widgets[1]);
+    EXPECT_EQ(PeluView.getCurrentPageNum(pageView), current);
+    pellumo::view::closeDoc(view);
 }

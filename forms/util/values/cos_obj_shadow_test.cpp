@@ -1,0 +1,63 @@
+#include "forms/util/values/cos_obj_shadow.h"
+
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/cagg.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/model/testing.h"
+
+#include <string>
+
+namespace {
+
+using DocumentValuesTest = pellumo::ModelTest;
+
+std::string textOf(CosObj object)
+{
+    return std::string(NewFormStringFromCosObj(object).bytes());
+}
+
+}
+
+TEST_F(DocumentValuesTest, ShadowsMoveOutOfADocumentThatCloses)
+{
+    const PDDoc document = CoreTool.newScratchDoc();
+    const CosDoc cosDoc = PDModel.getCosDoc(document);
+    const CosObj array = Cos.newArray(cosDoc, true, 1);
+    Cos.putArrayItem(array, 0, NewStringObject(cosDoc, "x"));
+    const CosObjShadow shadow(array);
+    const CosObjShadow same = shadow;
+    EXPECT_EQ(shadow.getObject(), array) << "not before";
+    PDModel.closeDoc(document);
+    EXPECT_EQ(textOf(Cos.getArrayItem(shadow.getObject(), 0)), "x");
+    EXPECT_EQ(same.getObject(), shadow.getObject());
+}
+
+TEST_F(DocumentValuesTest, ShadowsOfObjectsThatCantMoveReadTheNullObject)
+{
+    const PDDoc document = CoreTool.newScratchDoc();
+    const CosObj object = Cos.newDictionary(PDModel.getCosDoc(document), true, 0);
+    const CosObjShadow shadow(object);
+    TableRoutine& copyObject = CosTable::routines[Cos.copyObject.number];
+    const TableRoutine working = copyObject;
+    copyObject = reinterpret_cast<TableRoutine>(
+        +[](CosObj, CosDoc, bool) -> CosObj { pellumo::raiseError(errOutOfMemory); });
+    PDModel.closeDoc(document);
+    copyObject = working;
+    EXPECT_TRUE(IsNull(shadow.getObject()));
+}
+
+TEST_F(DocumentValuesTest, PagesAreHeldByTheirValues)
+{
+    const PDDoc document = newDocument(2);
+    CAgg first = HeldPage::own(PDModel.acquirePage(document, 0));
+    const CAgg copy = first;
+    const CosObj dictionary = first.asCosObj(nullptr);
+    CAgg found = dictionary;
+    found.convertTo(CAgg::Type::Page);
+    EXPECT_EQ(found, copy);
+    EXPECT_EQ(CAgg(copy).asInt(), 0);
+    EXPECT_NE(copy, CAgg(HeldPage::own(PDModel.acquirePage(document, 1))));
+    EXPECT_NE(copy, CAgg(HeldPage()));
+}
