@@ -4,12 +4,20 @@
 
 #include <string>
 
+struct SaveParams;
+
 // Submitting, resetting and importing form data.
 
 void RegisterSubmitCommand();
 void UnregisterSubmitCommand();
 bool RegisterDataFormatHandlers(); // false ends the plug-in's start
 void UnregisterDataFormatHandlers();
+
+// What submission hears of documents.
+void WF_FormDidOpen(ViewDoc view); // imports the data that waited for this form
+void TrackDocumentFileSize(PDDoc document, const SaveParams& params); // before a save
+void ForgetExpectedFormsOfViewDoc(ViewDoc view); // which closes
+void SetClosingDocument(PDDoc document); // nothing is imported into it any more
 
 // Menu items
 void ImportFormDataCommand(void* clientData);

@@ -9,6 +9,10 @@ bool RegisterDataFormatHandlers()
     return true;
 }
 void UnregisterDataFormatHandlers() { }
+void WF_FormDidOpen(ViewDoc) { }
+void TrackDocumentFileSize(PDDoc, const SaveParams&) { }
+void ForgetExpectedFormsOfViewDoc(ViewDoc) { }
+void SetClosingDocument(PDDoc) { }
 void ImportFormDataCommand(void*) { }
 bool ImportFormDataEnabled(void*)
 {

@@ -10,6 +10,7 @@ class CPDField;
 // Entries that a person typed before are offered again.
 
 void AutoFillForgetViewDoc(ViewDoc view);
+void EndAutoFillForDocument(ViewDoc view); // stores what was learnt from it
 void PrimeAutoFillForPageView(PageView pageView); // with the fields of the pages now shown
 void TermAutoFill();
 

@@ -3,6 +3,7 @@
 // Nothing is remembered and nothing offered yet.
 
 void AutoFillForgetViewDoc(ViewDoc) { }
+void EndAutoFillForDocument(ViewDoc) { }
 void PrimeAutoFillForPageView(PageView) { }
 void TermAutoFill() { }
 bool IsAutoFillField(CPDField*)

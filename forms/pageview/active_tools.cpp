@@ -2,16 +2,19 @@
 
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/pageview/documents/form_permissions.h"
 #include "pellumo/api/pelu_view.h"
 
-bool IsHandOrSelectToolActive()
+bool IsSelectOrHandToolActive()
 {
     const Atom type = PeluView.getToolType(PeluView.getActiveTool());
     return type == "Hand"_atom || type == "Select"_atom;
 }
 
-bool IsFormAuthoringToolActive(ViewDoc view, Atom fieldType)
+bool IsFormsToolActive(ViewDoc view, Atom fieldType)
 {
+    if (!view || PeluView.isViewDocExternal(view) || !CanEditFormFields(nullptr, view))
+        return false;
     const Atom type = PeluView.getToolType(PeluView.getViewDocActiveTool(view));
     if (type == "Authoring"_atom)
         return true;

@@ -35,7 +35,8 @@ TEST_F(ShowAnnotTest, AnAnnotationComesIntoViewOnceTheHostIsIdle)
     const ViewDoc view = open("resources/test-forms/plain.pdf");
     const PDDoc document = PeluView.getPDFDocument(view);
     const PageView pageView = PeluView.getPageView(view);
-    PDModel.releasePage(PDModel.createPage(document, -1, {0, fixedOne, fixedOne, 0})); // the fields are on the next one
+    PDModel.releasePage(PDModel.createPage(
+        document, -1, {0, fixedOne, fixedOne, 0})); // the fields are on the next one
     const HeldPage page = HeldPage::own(PDModel.acquirePage(document, 1));
     PeluView.setPageViewPageNum(pageView, 0);
 

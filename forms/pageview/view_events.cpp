@@ -23,7 +23,7 @@ PageView currentPageView = nullptr;
 void OnPageViewActivated(PageView pageView, std::int32_t changes, void*)
 {
     constexpr std::int32_t pageTurned = 2;
-    if ((changes & pageTurned) && !IsFormAuthoringToolActive(PeluView.getPageViewDoc(pageView)))
+    if ((changes & pageTurned) && !IsFormsToolActive(PeluView.getPageViewDoc(pageView)))
         currentPageView = pageView;
 }
 

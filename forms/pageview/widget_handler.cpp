@@ -84,7 +84,7 @@ bool canTakeFocus(PDAnnot annotation, PageView pageView, const FocusRecord* focu
     if (IsViewDocClosing(view))
         return false;
     const WidgetTarget target = FindWidgetTarget(pageView, annotation);
-    if (target.field && IsFormAuthoringToolActive(view, target.type))
+    if (target.field && IsFormsToolActive(view, target.type))
         return false;
     if (!focus || focus->origin != FocusRecord::pointer)
         return CanWidgetTakeFocus(annotation);
@@ -116,7 +116,7 @@ bool adjustCursor(ViewAnnotHandler* handler, PDAnnot annotation, PageView pageVi
             static_cast<std::int16_t>(x), static_cast<std::int16_t>(y)))
         return true;
     const WidgetTarget target = FindHandledWidgetTarget(pageView, annotation);
-    if (!target.field || !IsHandOrSelectToolActive())
+    if (!target.field || !IsSelectOrHandToolActive())
         return false;
     bool selectable = false;
     if (!IsWidgetInteractive(target.document, target.field, annotation, &selectable)

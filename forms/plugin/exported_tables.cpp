@@ -6,6 +6,7 @@
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/pageview/documents/field_services.h"
 #include "forms/ui/textedit/exported_entries.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "pellumo/api/errors.h"
@@ -63,12 +64,14 @@ static_assert(std::size(formsRoutines) == 53 && std::size(xfaRoutines) == 58
 void exportEntries()
 {
     ExportFieldEntries();
+    ExportFieldServiceEntries();
     ExportAppearanceEntries();
     ExportTextEditEntries();
     ExportFormCalcEntries();
 
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
+    exportEntry(XFA.convertDocumentForm, XFAConvertDocumentForm);
     exportEntry(XFA.needsDynamicRender, XFANeedsDynamicRender);
     exportEntry(XFA.usesZazoFormLayout, XFAUsesZazoFormLayout);
     exportEntry(XFA.refreshRenderingHelper, XFARefreshRenderingHelper);

@@ -14,6 +14,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/host_tables.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/pageview/documents/document_events.h"
 #include "forms/pageview/forms_state.h"
 #include "forms/pageview/widget_handler.h"
 #include "forms/plugin/plugin.h"

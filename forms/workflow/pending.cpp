@@ -15,6 +15,8 @@ std::uint32_t DocFormState::getWorkflowState() const
 }
 void DocFormState::setWorkflowState(std::uint32_t) { }
 void DocFormState::setFieldsDetected(bool) { }
+void DocFormState::handleDocumentOpen(bool) { }
+void DocFormState::onViewClosing() { }
 void DocFormState::onToolChanged(Tool, Tool) { }
 void DocFormState::onPageViewShown(PageView) { }
 bool DocFormState::describeSubmitButton(CPDField*, CAS::Text&) const

@@ -15,6 +15,8 @@ public:
     std::uint32_t getWorkflowState() const;
     void setWorkflowState(std::uint32_t state);
     void setFieldsDetected(bool detected);
+    void handleDocumentOpen(bool inWindow);
+    void onViewClosing();
     void onToolChanged(Tool previous, Tool now);
     void onPageViewShown(PageView pageView);
     // Whether the field is the button that sends the form; the text then tells where to.

@@ -75,8 +75,10 @@ private:
 // heard through the PeluView table.
 NotificationHub<int>& hostNotifications();
 
-// Two tables number notifications of their own: PeluViewUserInterface (7: the view document will
-// close, and nothing can stop it any more) and CoreTool (0: the page view is gone).
+// Two tables number notifications of their own: PeluViewUserInterface (89: the document was opened
+// and is about to get its window; 7: the view document will close, and nothing can stop it any
+// more) and CoreTool (0: the page view is gone; 27: the document is closed, and its objects go
+// next).
 NotificationHub<int>& interfaceNotifications();
 NotificationHub<int>& coreToolNotifications();
 

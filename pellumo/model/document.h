@@ -7,6 +7,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 
@@ -31,6 +32,7 @@ struct PDDocRecord {
     pellumo::model::PageTree pages;
     std::map<CosObj, PDPage> heldPages;
     std::unordered_map<CosObj, pellumo::model::AnnotOrder> annotOrders; // by page dictionary
+    std::multiset<std::pair<std::int32_t, std::int32_t>> liftedPermissions; // object, operation
 };
 
 namespace pellumo::model {
@@ -58,6 +60,9 @@ enum DocNotification : int {
 
 // Sets the entry that saves a document. Everybody reaches it through the table.
 void installSaving(TableBuilder<PDModelTable>& table);
+
+void liftDocPermission(PDDoc document, std::int32_t object, std::int32_t operation);
+void restoreDocPermission(PDDoc document, std::int32_t object, std::int32_t operation);
 
 // Stands after the annotation of that index: -1 puts it first, -2 last.
 void addPageAnnot(PDPage page, std::int32_t after, PDAnnot annotation);

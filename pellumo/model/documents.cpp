@@ -139,6 +139,8 @@ PDDoc newScratchDoc()
 void closeDoc(PDDoc document)
 {
     hostNotifications().send(willCloseDoc, document);
+    constexpr int closed = 27;
+    coreToolNotifications().send(closed, document);
     hostNotifications().send(docGoesAway, document);
     openDocuments().erase(document->cosDocument);
     for (const auto& [dictionary, page] : document->heldPages)

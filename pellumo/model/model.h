@@ -56,6 +56,7 @@ FixedRect getCropBox(PDPage page);
 void setCropBox(PDPage page, FixedRect box);
 FixedRect getPageBounds(PDPage page);
 std::int32_t getPageRotate(PDPage page);
+FixedMatrix getPageDefaultMatrix(PDPage page);
 void setPageRotate(PDPage page, std::int32_t degrees);
 void setPageTabOrder(PDPage page, Atom order);
 void notifyPageChanged(PDPage page);

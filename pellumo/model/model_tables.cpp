@@ -43,6 +43,11 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
     table.set(CoreTool.setPageTabOrder, setPageTabOrder);
+    table.set(CoreTool.liftDocPermission, liftDocPermission);
+    table.set(CoreTool.restoreDocPermission, restoreDocPermission);
+    // Encryption alone refuses anything here, so the stronger kind is no other.
+    table.set(CoreTool.liftDocPermissionOverride, liftDocPermission);
+    table.set(CoreTool.restoreDocPermissionOverride, restoreDocPermission);
     table.set(CoreTool.findEmbeddedFile, findEmbeddedFile);
     table.set(CoreTool.getDocFileState, getDocFileState);
     table.set(CoreTool.getFontScript, getFontScript);

@@ -187,6 +187,22 @@ std::int32_t getPageRotate(PDPage page)
     return (degrees % 360 + 360) % 360 / 90 * 90;
 }
 
+FixedMatrix getPageDefaultMatrix(PDPage page)
+{
+    const FixedRect crop = getCropBox(page);
+    const auto minus = [](Fixed value) { return -std::max(value, -INT32_MAX); };
+    switch (getPageRotate(page)) {
+    case 90:
+        return {0, -fixedOne, fixedOne, 0, minus(crop.bottom), crop.right};
+    case 180:
+        return {-fixedOne, 0, 0, -fixedOne, crop.right, crop.top};
+    case 270:
+        return {0, fixedOne, -fixedOne, 0, crop.top, minus(crop.left)};
+    default:
+        return {fixedOne, 0, 0, fixedOne, minus(crop.left), minus(crop.bottom)};
+    }
+}
+
 void setPageRotate(PDPage page, std::int32_t degrees)
 {
     cos::putDictEntry(page->dictionary, "Rotate"_atom,

@@ -75,11 +75,21 @@ std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_
 {
     constexpr std::int32_t granted = 0, refused = -1;
     const CosDoc objects = document->cosDocument;
-    if (cos::isOpenedAsOwner(objects))
+    if (cos::isOpenedAsOwner(objects) || document->liftedPermissions.contains({object, operation}))
         return granted;
     const CosObj encryption = entryOf(cos::getTrailer(objects), "Encrypt"_atom);
     const std::int32_t rights = integerOr(entryOf(encryption, "P"_atom), 0);
     return isPermitted(rights, object, operation) ? granted : refused;
+}
+
+void liftDocPermission(PDDoc document, std::int32_t object, std::int32_t operation)
+{
+    document->liftedPermissions.insert({object, operation});
+}
+
+void restoreDocPermission(PDDoc document, std::int32_t object, std::int32_t operation)
+{
+    document->liftedPermissions.extract({object, operation});
 }
 
 }

@@ -16,7 +16,8 @@ enum HostNotification : int {
     didClose = 8,
     pageViewActivated = 100,
 };
-constexpr int willClose = 7; // among the interface's notifications
+enum InterfaceNotification : int { willClose = 7, willShow = 89 };
+constexpr std::int32_t noError = 0; // goes with didOpen
 constexpr int pageViewGone = 0; // among the core tools'
 
 struct DestroyCallback {
@@ -140,6 +141,7 @@ ViewDoc openDocWindow(PDDoc document, HostText)
         setActiveViewDoc(shown);
         return shown;
     }
+    notify(interfaceNotifications(), willShow, document);
     auto record = std::make_unique<ViewDocRecord>();
     record->document = document;
     record->pageViews.push_back(std::make_unique<PageViewRecord>());
@@ -147,7 +149,7 @@ ViewDoc openDocWindow(PDDoc document, HostText)
 
     ViewDoc former = getActiveViewDoc();
     ViewDoc opened = documents.emplace_back(std::move(record)).get();
-    notify(hostNotifications(), didOpen, opened);
+    notify(hostNotifications(), didOpen, opened, noError);
     if (former)
         notify(hostNotifications(), leftFront, former);
     announceFront(opened);
@@ -167,7 +169,7 @@ void announceOpenDocs(ExtensionID extension)
     enumViewDocs(
         [](ViewDoc document, void* to) {
             auto listener = static_cast<ExtensionID>(to);
-            hostNotifications().sendTo(listener, didOpen, document);
+            hostNotifications().sendTo(listener, didOpen, document, noError);
             if (document == getActiveViewDoc())
                 hostNotifications().sendTo(listener, didActivate, document);
             return true;
@@ -212,6 +214,12 @@ void enumViewDocs(ViewDocProc proc, void* clientData)
 PDDoc getPDFDocument(ViewDoc document)
 {
     return find(document) ? document->document : nullptr;
+}
+
+bool checkDocPermission(ViewDoc document, std::int32_t object, std::int32_t operation)
+{
+    PDDoc shown = getPDFDocument(document);
+    return shown && model::checkDocPermission(shown, object, operation, nullptr) == 0;
 }
 
 bool isViewDocDead(ViewDoc document)

@@ -14,11 +14,11 @@ using ::testing::ElementsAre;
 
 struct DocumentsTest : ViewTest {
     // Writes the number of each notification down.
-    template <int number> void hear(NotificationHub<int>& hub, const char* name)
+    template <int number, class... More> void hear(NotificationHub<int>& hub, const char* name)
     {
         static std::string text;
         text = name;
-        const auto heard = +[](void*, void* lines) {
+        const auto heard = +[](void*, More..., void* lines) {
             static_cast<std::vector<std::string>*>(lines)->push_back(text);
         };
         hub.add(number, nullptr, reinterpret_cast<void*>(heard), &log);
@@ -37,7 +37,9 @@ struct DocumentsTest : ViewTest {
 
 TEST_F(DocumentsTest, OpeningAndClosingAreAnnouncedInOrder)
 {
-    hear<4>(hostNotifications(), "opened");
+    hear<89>(interfaceNotifications(), "will show");
+    hear<27>(coreToolNotifications(), "document closed");
+    hear<4, std::int32_t>(hostNotifications(), "opened");
     hear<5>(hostNotifications(), "front");
     hear<2>(hostNotifications(), "active");
     hear<6>(hostNotifications(), "left");
@@ -52,14 +54,15 @@ TEST_F(DocumentsTest, OpeningAndClosingAreAnnouncedInOrder)
     PDDoc second = model::newScratchDoc();
     model::releasePage(model::createPage(second, -1, {0, fixedOne, fixedOne, 0}));
     ViewDoc other = openDocWindow(second, nullptr);
-    EXPECT_THAT(takeLog(), ElementsAre("opened", "left", "front", "active"));
+    EXPECT_THAT(takeLog(), ElementsAre("will show", "opened", "left", "front", "active"));
     EXPECT_EQ(getActiveViewDoc(), other);
 
     PeluView.setFocusAnnot(pageView, boxes["a"], nullptr);
     takeLog();
     closeDoc(first);
     EXPECT_THAT(takeLog(),
-        ElementsAre("a do 1", "will close", "page view gone", "closed", "document gone"));
+        ElementsAre("a do 1", "will close", "page view gone", "closed", "document closed",
+            "document gone"));
     closeDoc(other);
 }
 

@@ -22,6 +22,7 @@ ViewDoc getActiveViewDoc();
 void setActiveViewDoc(ViewDoc document);
 void enumViewDocs(ViewDocProc proc, void* clientData);
 PDDoc getPDFDocument(ViewDoc document);
+bool checkDocPermission(ViewDoc document, std::int32_t object, std::int32_t operation);
 bool isViewDocDead(ViewDoc document);
 bool isViewDocExternal(ViewDoc document);
 bool isViewDocSkipped(ViewDoc document);

@@ -23,6 +23,7 @@ void installPeluViewTable()
     SET(PeluView, activateFocusAnnot);
     SET(PeluView, beep);
     SET(PeluView, beginPageViewChange);
+    SET(PeluView, checkDocPermission);
     SET(PeluView, clearFocusAnnot);
     SET(PeluView, clearSelection);
     SET(PeluView, deviceRectToPage);

@@ -64,8 +64,11 @@ bool CWidget::hasAppearance(Atom key, Atom state)
     CosObj appearances = Cos.getDictEntry(dictionary, "AP"_atom);
     if (!IsDict(appearances) || !Cos.dictHasKey(appearances, key))
         return false;
+    if (state == Atom::none)
+        return true;
+    // Some producers name a state with an empty dictionary, which shows nothing.
     CosObj states = Cos.getDictEntry(appearances, key);
-    return state == Atom::none || (IsDict(states) && Cos.dictHasKey(states, state));
+    return IsDict(states) && Cos.getObjectType(Cos.getDictEntry(states, state)) == CosKind::stream;
 }
 
 void CWidget::setAppearance(Atom key, Atom state, CosObj appearance)

@@ -6,3 +6,20 @@
 
 bool CanEditFormFields(PDDoc document, ViewDoc view);
 bool CanFillInForm(PDDoc document, ViewDoc view);
+bool CanFillInFormFields(PDDoc document); // signature fields, that is
+
+// While it lives, the plug-in may do to the document what its security refuses to people.
+class ScopedPermissionGrant {
+public:
+    ScopedPermissionGrant(PDDoc document, std::int32_t object, std::int32_t operation);
+    ~ScopedPermissionGrant();
+    ScopedPermissionGrant(const ScopedPermissionGrant&) = delete;
+    ScopedPermissionGrant& operator=(const ScopedPermissionGrant&) = delete;
+
+private:
+    PDDoc document_; // may be null
+    std::int32_t object_;
+    std::int32_t operation_;
+    bool lifted_ = false;
+    bool overridden_ = false;
+};

@@ -57,7 +57,7 @@ void WidgetHandlerDraw(
     if (field)
         find([&] { widget = field->findWidgetIndex(annotation); });
 
-    const bool authoring = IsFormAuthoringToolActive(view);
+    const bool authoring = IsFormsToolActive(view);
     const bool shown = authoring
         ? GetFormsBoolPreference(FormsPreference::ShowFieldAppearanceWhileAuthoring)
         : !(PDModel.getAnnotFlags(annotation) & (annotHidden | annotNoView));

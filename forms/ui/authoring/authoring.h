@@ -31,7 +31,7 @@ enum class FieldEdit {
 };
 
 // Keeps the state before an edit for the document's undo list. To be called before the change.
-// False when it wasn't recorded: undo is off, or the field refuses.
+// False when it wasn't recorded: undo is off, a FieldDeletionMark is set, or the field refuses.
 bool RecordFieldEdit(FieldEdit edit, CWidget* widget, const FormString& newName, ViewDoc view);
 
 // The same for an edit that may come to nothing: without registerWithHost it is forgotten.

@@ -10,6 +10,7 @@
 #include <utility>
 
 void RegisterTextEditPanels() { }
+void RemoveDocumentTextContext(PDDoc) { }
 
 // A text on its own keeps what it was given.
 

@@ -15,6 +15,7 @@ struct TextEditParams;
 void InitTextSelectionServer();
 void TerminateTextSelectionServer();
 void RegisterTextEditPanels();
+void RemoveDocumentTextContext(PDDoc document); // what its texts shared; it has closed
 // What a document's selection is while text is edited in a field.
 Atom GetTextSelectionType();
 void ClearTextSelection(ViewDoc view); // other selections stay

@@ -63,7 +63,8 @@ TEST_F(PdfObjectsTest, RecordsAreStoredAsArrays)
     PutColorArray(dictionary, "BC"_atom, {ColorSpec::transparent});
     EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(dictionary, "BC"_atom)), 0);
     PutRectEntry(dictionary, "R"_atom, {});
-    Cos.putArrayItem(Cos.getDictEntry(dictionary, "R"_atom), 2, NewStringObject(document, "no number"));
+    Cos.putArrayItem(
+        Cos.getDictEntry(dictionary, "R"_atom), 2, NewStringObject(document, "no number"));
     EXPECT_EQ(GetRectEntry(dictionary, "R"_atom), FixedRect());
 
     EXPECT_EQ(Cos.getObjectType(MakeCosStringOrStream(document, "abc", 3)), CosKind::string);

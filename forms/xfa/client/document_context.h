@@ -28,6 +28,8 @@ public:
     bool rerenderWithHelper();
     void setRenderingHelperEnabled(bool enabled);
     void commitPendingEdit();
+    void flushZazoFormLayout(); // and mirrors no more
+    XFANode getFormModel() const;
     bool getItemsChanging() const; // the plug-in itself is writing fields of the document
 
     // What the form's scripts learn of the key that is being handled.
@@ -68,6 +70,7 @@ public:
     // What saving writes, from the analysis of the document.
     std::uint64_t firstSaveMode = 0;
     std::uint32_t secondSaveMode = 0;
+    bool hasClearedPasswords = false; // before a save
 };
 
 // Null when the document has no XFA form or none was opened yet. `known` tells the two apart.
@@ -97,6 +100,10 @@ xqString GetDocumentCreatorTool(const piDocumentContext& context);
 bool HasXFAForm(PDDoc document);
 bool HasXFACompatibilityFlag1(PDDoc document); // of its form model
 
-void RegisterFieldMappingHandlers();
+// When the document closes, in this order.
+void DetachDocumentContext(PDDoc document);
+void FireDocCloseEvent(PDDoc document);
+
+bool IsTrustLockdownActive(); // policy lets only certified documents run scripts
 bool RegisterXFADocumentHandlers(); // false ends the plug-in's start
 void ReleaseXFADocuments();

@@ -134,7 +134,18 @@ bool SetXFAFieldValueFromField(piDocumentContext&, CPDField&, const XFANode&, co
 {
     return false;
 }
-void RegisterFieldMappingHandlers() { }
+void piDocumentContext::flushZazoFormLayout() { }
+XFANode piDocumentContext::getFormModel() const
+{
+    return {};
+}
+void DetachDocumentContext(PDDoc) { }
+void FireDocCloseEvent(PDDoc) { }
+bool IsTrustLockdownActive()
+{
+    return false;
+}
+void XFAConvertDocumentForm(PDDoc, std::int32_t) { }
 bool RegisterXFADocumentHandlers()
 {
     return true;

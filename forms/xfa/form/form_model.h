@@ -2,10 +2,19 @@
 
 #include "forms/xfa/dom/node.h"
 
+#include <functional>
+#include <vector>
+
 class piDocumentContext;
 
 // Puts a form field or exclusion group back to its default value.
 void ResetXFAFieldNode(const XFANode& node);
+
+// Leaves the node without that property.
+void ClearXFAProperty(const XFANode& node, XFATag property);
+
+// The nodes and all below them, until the visitor answers false. False also during another walk.
+bool VisitFormNodes(const std::vector<XFANode>& nodes, const std::function<bool(XFANode)>& visitor);
 
 // Whether the configuration of the node's model has switched a feature on.
 bool IsXFAFeatureFlagSet(const XFANode& node, std::uint64_t flag);

@@ -3,6 +3,11 @@
 // No document has an XFA form yet.
 
 void ResetXFAFieldNode(const XFANode&) { }
+void ClearXFAProperty(const XFANode&, XFATag) { }
+bool VisitFormNodes(const std::vector<XFANode>&, const std::function<bool(XFANode)>&)
+{
+    return true;
+}
 bool IsXFAFeatureFlagSet(const XFANode&, std::uint64_t)
 {
     return false;

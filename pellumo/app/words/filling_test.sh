@@ -7,9 +7,10 @@ expect 0 '' "$sample" type name 'Jane Roe' press agree press colour:green choose
     type member AB12 save "$work/filled.pdf"
 holds "$work/filled.pdf" 'name	text	Jane Roe' 'agree	checkbox	Yes' 'colour	radio	green' \
     'country	dropdown	Japan' 'workshops	list	Sewing a sail, Two-line flying' \
-    'password	text	********' 'member	text	AB12'
+    'password	text	' 'member	text	AB12'
 qpdf --check "$work/filled.pdf" >"$work/out" 2>&1 || fail 'the saved copy is damaged'
 pdftotext "$work/filled.pdf" - | grep -q 'Jane Roe' || fail 'the copy does not show the name'
+expect 0 '^password	text	\*\{8\}$' "$sample" type password hush fields
 printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/lines.pdf" \
     | "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'commands from standard input'
 holds "$work/lines.pdf" 'notes	text	two  words "quoted"'

@@ -1,0 +1,146 @@
+#include "forms/pageview/documents/document_events.h"
+
+#include "forms/actions/form_actions.h"
+#include "forms/autofill/auto_fill.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/pageview/documents/form_conversion.h"
+#include "forms/pageview/documents/password_fields.h"
+#include "forms/scripts/doc_script_state.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/document_context.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/forms.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/xfa.h"
+
+namespace {
+
+// The host keeps their addresses.
+std::int32_t normalConversion = 1;
+std::int32_t lockdownConversion = 3;
+
+void OnFormConversionRequest(PDDoc document, void* clientData)
+{
+    if (!document)
+        return;
+    const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
+    if (mode == normalConversion && FormNeedsAppearances(PDModel.getCosDoc(document)))
+        tryHost([&] { CompleteForm(document); });
+    XFA.convertDocumentForm(document, mode);
+}
+
+void OnFormsViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
+{
+    if (error || !PeluView.getPDFDocument(view))
+        return;
+    WF_FormDidOpen(view);
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        state->handleDocumentOpen(true);
+}
+
+bool greetOpenView(ViewDoc view, void*)
+{
+    OnFormsViewDocumentOpened(view, 0, nullptr);
+    return true;
+}
+
+// The save goes on whatever happens here, so no step that fails may keep the passwords in.
+void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
+{
+    if (!document)
+        return;
+    tryHost([&] {
+        constexpr std::uint32_t editGoesOn = 0x800;
+        const ViewDoc view = PeluView.findViewDoc(document);
+        if (view && !(params->secondFlags & editGoesOn))
+            PeluView.clearSelection(view, true);
+        TrackDocumentFileSize(document, *params);
+    });
+    tryHost([&] {
+        if (!Forms.hasZazoForm(document))
+            return;
+        tryHost([&] { SaveCalcOrderBeforeSave(document); });
+        ClearPasswordFields(document);
+    });
+}
+
+bool isStillOpen(ViewDoc view)
+{
+    ViewDoc missing = view;
+    PeluView.enumViewDocs(hostCallback<[](ViewDoc open, void* wanted) {
+        ViewDoc& sought = *static_cast<ViewDoc*>(wanted);
+        if (open == sought)
+            sought = nullptr;
+        return sought != nullptr;
+    }>(),
+        &missing);
+    return !missing;
+}
+
+void OnViewDocumentClosing(ViewDoc view, void*)
+{
+    const PDDoc document = isStillOpen(view) ? PeluView.getPDFDocument(view) : nullptr;
+    if (!document)
+        return;
+    ForgetExpectedFormsOfViewDoc(view);
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        state->onViewClosing();
+    EndAutoFillForDocument(view);
+    if (piDocumentContext* context = FindDocumentContext(document))
+        context->flushZazoFormLayout();
+}
+
+void OnDocumentWillCloseForms(PDDoc document, void*)
+{
+    DetachDocumentContext(document);
+    ReleaseDocScriptState(document, false);
+    if (CPDFieldTree* tree = GetAllFields(document, false)) {
+        SetClosingDocument(document);
+        tree->disable();
+    }
+}
+
+void OnDocumentClosedForms(PDDoc document, void*)
+{
+    if (!document)
+        return;
+    RemoveDocumentTextContext(document);
+    FireDocCloseEvent(document);
+}
+
+template <auto routine> void* handler()
+{
+    return reinterpret_cast<void*>(hostCallback<routine>());
+}
+
+}
+
+void RegisterFieldMappingHandlers()
+{
+    // Each of the three tables numbers its notifications on its own.
+    constexpr std::int32_t documentOpened = 89, viewWillClose = 7;
+    constexpr std::int32_t viewOpened = 4, willSave = 56, willClose = 59;
+    constexpr std::int32_t closed = 27;
+
+    PeluViewUserInterface.registerNotification(documentOpened, extensionID,
+        handler<OnFormConversionRequest>(), &normalConversion, normalConversion);
+    if (IsTrustLockdownActive())
+        PeluViewUserInterface.registerNotification(documentOpened, extensionID,
+            handler<OnFormConversionRequest>(), &lockdownConversion, lockdownConversion);
+    PeluView.registerNotification(
+        viewOpened, extensionID, handler<OnFormsViewDocumentOpened>(), nullptr);
+    PeluView.enumViewDocs(hostCallback<greetOpenView>(), nullptr);
+    PeluView.registerNotification(
+        willSave, extensionID, handler<OnDocumentWillSaveForms>(), nullptr);
+    PeluViewUserInterface.registerNotification(
+        viewWillClose, extensionID, handler<OnViewDocumentClosing>(), nullptr, 1);
+    PeluView.registerNotification(
+        willClose, extensionID, handler<OnDocumentWillCloseForms>(), nullptr);
+    CoreTool.registerNotification(
+        closed, extensionID, handler<OnDocumentClosedForms>(), nullptr, 0);
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// Finishes a form whose producer left that to the viewer with NeedAppearances: every widget of the
+// pages joins the field of its name, and all are drawn. No field is lost, nor its place in the
+// calculation order. The entry stays when a field can't be drawn.
+void CompleteForm(PDDoc document);

@@ -1,0 +1,71 @@
+#include "forms/pageview/documents/password_fields.h"
+
+#include "forms/fields/base/field.h"
+#include "forms/pageview/documents/damage_held_back.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/form/form_model.h"
+
+#include <vector>
+
+namespace {
+
+// These two tell whether there was a password.
+
+bool clearPasswordsOfXFAForm(const piDocumentContext& context)
+{
+    bool found = false;
+    VisitFormNodes(context.getFormModel().getNodes(), [&](XFANode node) {
+        if (node.isKindOf(classFormField)
+            && node.peekElement(XFATags::ui).getOneOfChild(false).getTag() == XFATags::passwordEdit
+            && node.isPropertySpecified(XFATags::value)) {
+            ClearXFAProperty(node, XFATags::value);
+            found = true;
+        }
+        return true;
+    });
+    return found;
+}
+
+void resetPassword(CPDField& field)
+{
+    const FieldGuard guard{field};
+    tryHost([&] { field.resetToDefault(false); });
+    // A validation script may refuse the default value, but it doesn't keep a secret in the file.
+    if (!guard
+        || CosObjectsEquivalent(Cos.getDictEntry(field.getDict(), "V"_atom), field.getDVKey()))
+        return;
+    for (const Atom key : {"V"_atom, "RV"_atom})
+        Cos.removeDictEntry(field.getDict(), key);
+    field.regenerateAppearances({}, false);
+}
+
+// Not by forEachField, which does nothing when the document is saved from within another walk.
+bool clearPasswordsOfFields(CPDFieldTree& tree)
+{
+    const DamageHeldBack damage{tree};
+    std::vector<FormString> names;
+    for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
+        if (CPDField* field = tree.getTerminalField(i);
+            field->getType() == "Tx"_atom && (field->getFlags() & flagPassword))
+            names.push_back(field->getFullName());
+    for (const FormString& name : names)
+        if (CPDField* field = FindFieldByName(&tree, name))
+            tryHost([&] { resetPassword(*field); });
+    return !names.empty();
+}
+
+}
+
+void ClearPasswordFields(PDDoc document)
+{
+    piDocumentContext* context = FindDocumentContext(document, true);
+    bool found = false;
+    if (context && context->usesZazoFormLayout())
+        found = clearPasswordsOfXFAForm(*context);
+    else if (CPDFieldTree* tree = GetAllFields(document, true))
+        found = clearPasswordsOfFields(*tree);
+    if (context && found)
+        context->hasClearedPasswords = true;
+}
