@@ -146,12 +146,9 @@ void CanonicalWriter::writeSubtree(const xqNodeImpl& root)
 
 std::span<const xqNode> CanonicalWriter::writeMembers(std::span<const xqNode> members)
 {
-    const xqNodeImpl* root = members.front().get();
-    while (const xqNodeImpl* parent = GetXPathParent(*root))
-        root = parent;
     takesAll_ = false;
     members_ = members;
-    walk(*root);
+    walk(GetTreeRoot(*members.front()));
     return members_;
 }
 
@@ -185,8 +182,9 @@ bool CanonicalWriter::isHidden(const xqNodeImpl& node) const
 
 void CanonicalWriter::canonicalizeNode(const xqNodeImpl& node)
 {
-    const bool hides = isHidden(node) || (!open_.empty() && open_.back().isHidden);
-    const bool isWritten = takeMember(node) && !hides;
+    const bool isMember = takeMember(node);
+    const bool hides = (isMember && isHidden(node)) || (!open_.empty() && open_.back().isHidden);
+    const bool isWritten = isMember && !hides;
     if (const xqElementImpl* element = asElement(&node)) {
         const bool hasWrittenParent = !open_.empty() && open_.back().isWritten;
         isBehindDocumentElement_ = true;

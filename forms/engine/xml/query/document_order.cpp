@@ -1,6 +1,6 @@
 #include "forms/engine/xml/query/document_order.h"
 
-#include "forms/engine/xml/element.h"
+#include "forms/engine/xml/document.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -108,4 +108,26 @@ void SortInDocumentOrder(std::vector<xqNodeImpl*>& nodes)
     std::ranges::sort(nodes, comesFirst);
     const auto repeated = std::ranges::unique(nodes);
     nodes.erase(repeated.begin(), repeated.end());
+}
+
+bool IsAtOrBelow(const xqNodeImpl* node, const xqNodeImpl& root)
+{
+    while (node && node != &root)
+        node = GetXPathParent(*node);
+    return node;
+}
+
+xqNodeImpl& GetTreeRoot(const xqNodeImpl& node)
+{
+    const xqNodeImpl* root = &node;
+    while (const xqNodeImpl* parent = GetXPathParent(*root))
+        root = parent;
+    return const_cast<xqNodeImpl&>(*root);
+}
+
+xqDocumentImpl* GetDocumentOf(const xqNodeImpl& node)
+{
+    if (node.getNodeType() == XMLNodeType::document)
+        return static_cast<xqDocumentImpl*>(const_cast<xqNodeImpl*>(&node));
+    return node.getOwnerDocument();
 }

@@ -5,13 +5,6 @@
 
 namespace {
 
-bool isAncestorOrSelf(const xqNodeImpl* ancestor, const xqNodeImpl* node)
-{
-    while (node && node != ancestor)
-        node = GetXPathParent(*node);
-    return node;
-}
-
 // "a" to "z", then "aa".
 std::string successor(std::string prefix)
 {
@@ -52,7 +45,9 @@ std::string stepTo(const xqNodeImpl& node, XPathPrefixes& prefixes)
             step += node.getNodeName().view();
         } else {
             const std::string& prefix = prefixFor(node, prefixes);
-            step.append(prefix).append(prefix.empty() ? "" : ":").append(node.getLocalName().view());
+            step.append(prefix)
+                .append(prefix.empty() ? "" : ":")
+                .append(node.getLocalName().view());
         }
         break;
     case XMLNodeType::attribute:
@@ -84,7 +79,7 @@ xqString BuildPath(const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNode
 {
     std::string upwards;
     const xqNodeImpl* stop = context;
-    while (stop && !isAncestorOrSelf(stop, &node)) {
+    while (stop && !IsAtOrBelow(&node, *stop)) {
         upwards += upwards.empty() ? ".." : "/..";
         stop = GetXPathParent(*stop);
     }

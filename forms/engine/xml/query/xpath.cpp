@@ -32,7 +32,8 @@ std::string stringOf(const xqNodeImpl& node)
         && node.getNodeType() != XMLNodeType::documentFragment)
         return std::string(node.getNodeValue().view());
     std::string text;
-    for (const xqNodeImpl* inner = node.getFirstChild(); inner; inner = inner->getNextInTree(&node)) {
+    for (const xqNodeImpl* inner = node.getFirstChild(); inner;
+         inner = inner->getNextInTree(&node)) {
         if (inner->isText())
             text += inner->getNodeValue().view();
     }
@@ -46,8 +47,8 @@ std::string stringOf(double number)
     if (std::isinf(number))
         return number > 0 ? "Infinity" : "-Infinity";
     std::array<char, 1100> text; // the smallest numbers have over a thousand decimals
-    const auto end = std::to_chars(text.data(), text.data() + text.size(), number == 0 ? 0 : number,
-        std::chars_format::fixed);
+    const auto end = std::to_chars(
+        text.data(), text.data() + text.size(), number == 0 ? 0 : number, std::chars_format::fixed);
     return {text.data(), end.ptr};
 }
 
@@ -70,8 +71,8 @@ double parseNumber(std::string_view text)
     if (text.find_first_not_of("0123456789.-") != std::string_view::npos)
         return notANumber;
     double number = 0;
-    const auto end = std::from_chars(
-        text.data(), text.data() + text.size(), number, std::chars_format::fixed);
+    const auto end
+        = std::from_chars(text.data(), text.data() + text.size(), number, std::chars_format::fixed);
     return end.ec == std::errc() && end.ptr == text.data() + text.size() ? number : notANumber;
 }
 
@@ -252,8 +253,10 @@ std::string translate(const std::string& text, const std::string& from, const st
 // One evaluation: what the expression's names mean, and the documents it loaded.
 class XPathEvaluation {
 public:
-    XPathEvaluation(const xqXPathNSResolverImpl* resolver, xqXPathResultImpl& result)
+    XPathEvaluation(
+        const xqXPathNSResolverImpl* resolver, xqNodeImpl* here, xqXPathResultImpl& result)
         : resolver_(resolver)
+        , here_(here)
         , result_(result)
     {
     }
@@ -314,12 +317,8 @@ public:
         }
         case path:
             return walk(expression.steps, {context.node});
-        case rootPath: {
-            const xqNodeImpl* root = context.node;
-            while (const xqNodeImpl* parent = GetXPathParent(*root))
-                root = parent;
-            return walk(expression.steps, {const_cast<xqNodeImpl*>(root)});
-        }
+        case rootPath:
+            return walk(expression.steps, {&GetTreeRoot(*context.node)});
         }
         return {};
     }
@@ -349,8 +348,8 @@ private:
                     std::ranges::reverse(found);
                 next.insert(next.end(), found.begin(), found.end());
             }
-            const bool staysFlat = step.axis == XPathAxis::child || step.axis == XPathAxis::attribute
-                || step.axis == XPathAxis::self;
+            const bool staysFlat = step.axis == XPathAxis::child
+                || step.axis == XPathAxis::attribute || step.axis == XPathAxis::self;
             const bool isSorted = isFlat
                 && (staysFlat || step.axis == XPathAxis::descendant
                     || step.axis == XPathAxis::descendantOrSelf);
@@ -381,7 +380,8 @@ private:
     {
         Nodes kept;
         for (std::size_t i = 0; i < nodes.size(); ++i) {
-            if (predicate.op == XPathOperator::number && predicate.number != static_cast<double>(i + 1))
+            if (predicate.op == XPathOperator::number
+                && predicate.number != static_cast<double>(i + 1))
                 continue;
             const Value value = evaluate(predicate, {nodes[i], i + 1, nodes.size()});
             const double* position = std::get_if<double>(&value);
@@ -391,7 +391,8 @@ private:
         nodes = std::move(kept);
     }
 
-    // The nodes of the axis that pass the test, from the nearest on; those that are needed at least.
+    // The nodes of the axis that pass the test, from the nearest on; those that are needed at
+    // least.
     void collect(
         const XPathStep& step, xqAtom uri, xqNodeImpl& node, std::size_t needed, Nodes& found)
     {
@@ -451,7 +452,8 @@ private:
                 }
             }
             for (const xqNodeImpl* top = &node; top; top = GetXPathParent(*top)) {
-                for (const xqNodeImpl* next = top->getNextSibling(); next; next = next->getNextSibling())
+                for (const xqNodeImpl* next = top->getNextSibling(); next;
+                     next = next->getNextSibling())
                     addTree(*next);
             }
             break;
@@ -540,12 +542,6 @@ private:
             "the prefix \"" + std::string(prefix.view()) + "\" is not declared");
     }
 
-    static const xqDocumentImpl* documentOf(const xqNodeImpl& node)
-    {
-        return node.getNodeType() == XMLNodeType::document ? static_cast<const xqDocumentImpl*>(&node)
-                                                           : node.getOwnerDocument();
-    }
-
     Nodes nodesById(const Value& value, const Context& context) const
     {
         std::string ids;
@@ -555,7 +551,7 @@ private:
         } else {
             ids = stringOf(value);
         }
-        const xqDocumentImpl* document = documentOf(*context.node);
+        const xqDocumentImpl* document = GetDocumentOf(*context.node);
         Nodes found;
         const xqString all(ids);
         const xqString separators = " \t\r\n"_xq;
@@ -576,7 +572,7 @@ private:
 
     Nodes loadDocument(const std::string& name, const Context& context)
     {
-        const xqDocumentImpl* document = documentOf(*context.node);
+        const xqDocumentImpl* document = GetDocumentOf(*context.node);
         if (!document || name.empty())
             return {};
         const xqFileId source(document->getSourceName());
@@ -621,16 +617,17 @@ private:
         std::size_t maximum;
         Value (*run)(XPathEvaluation&, Arguments&, const Context&);
     };
-    static const std::array<Function, 28> functions;
+    static const std::array<Function, 29> functions;
 
     Value call(const XPathExpression& expression, const Context& context)
     {
-        const auto found = std::ranges::find(
-            functions, std::string_view(expression.text), &Function::name);
+        const auto found
+            = std::ranges::find(functions, std::string_view(expression.text), &Function::name);
         const std::size_t count = expression.operands.size();
         if (found == functions.end() || count < found->minimum || count > found->maximum)
-            ThrowXPathError(XPathError::unknownFunction, "there is no function " + expression.text
-                    + "() with " + std::to_string(count) + " arguments");
+            ThrowXPathError(XPathError::unknownFunction,
+                "there is no function " + expression.text + "() with " + std::to_string(count)
+                    + " arguments");
         Arguments arguments;
         for (const XPathExpressionRef& operand : expression.operands)
             arguments.push_back(evaluate(*operand, context));
@@ -655,18 +652,28 @@ private:
         return hasName ? std::string((node->*part)().view()) : std::string();
     }
 
+    Nodes here() const
+    {
+        if (!here_)
+            ThrowXPathError(XPathError::unknownFunction, "here() stands for no node");
+        return {here_};
+    }
+
     const xqXPathNSResolverImpl* resolver_;
+    xqNodeImpl* here_;
     xqXPathResultImpl& result_;
 };
 
 #define FUNCTION(name, minimum, maximum, result)                                                   \
-    {name, minimum, maximum,                                                                       \
-        []([[maybe_unused]] XPathEvaluation& self, [[maybe_unused]] Arguments& a,                  \
-            [[maybe_unused]] const Context& context) -> Value { return result; }}
+    {                                                                                              \
+        name, minimum, maximum,                                                                    \
+            []([[maybe_unused]] XPathEvaluation& self, [[maybe_unused]] Arguments& a,              \
+                [[maybe_unused]] const Context& context) -> Value { return result; }               \
+    }
 
 constexpr std::size_t anyNumber = std::numeric_limits<std::size_t>::max();
 
-const std::array<XPathEvaluation::Function, 28> XPathEvaluation::functions{{
+const std::array<XPathEvaluation::Function, 29> XPathEvaluation::functions{{
     FUNCTION("last", 0, 0, static_cast<double>(context.size)),
     FUNCTION("position", 0, 0, static_cast<double>(context.position)),
     FUNCTION("count", 1, 1, static_cast<double>(nodesOf(std::move(a[0])).size())),
@@ -677,7 +684,9 @@ const std::array<XPathEvaluation::Function, 28> XPathEvaluation::functions{{
     FUNCTION("string", 0, 1, stringOf(argumentOrNode(a, context))),
     FUNCTION("concat", 2, anyNumber,
         std::accumulate(a.begin(), a.end(), std::string(),
-            [](std::string text, const Value& value) { return std::move(text) + stringOf(value); })),
+            [](std::string text, const Value& value) {
+                return std::move(text) + stringOf(value);
+            })),
     FUNCTION("starts-with", 2, 2, stringOf(a[0]).starts_with(stringOf(a[1]))),
     FUNCTION("contains", 2, 2, stringOf(a[0]).find(stringOf(a[1])) != std::string::npos),
     FUNCTION("substring-before", 2, 2, substringBefore(stringOf(a[0]), stringOf(a[1]))),
@@ -700,11 +709,12 @@ const std::array<XPathEvaluation::Function, 28> XPathEvaluation::functions{{
     FUNCTION("ceiling", 1, 1, std::ceil(numberOf(a[0]))),
     FUNCTION("round", 1, 1, roundHalfUp(numberOf(a[0]))),
     FUNCTION("document", 1, 1, self.loadDocument(stringOf(a[0]), context)),
+    FUNCTION("here", 0, 0, self.here()),
 }};
 #undef FUNCTION
 
-xqXPathResult xqXPathEvaluatorImpl::evaluate(
-    const xqString& expression, xqNodeImpl& context, const xqXPathNSResolverImpl* resolver)
+xqXPathResult xqXPathEvaluatorImpl::evaluate(const xqString& expression, xqNodeImpl& context,
+    const xqXPathNSResolverImpl* resolver, xqNodeImpl* here)
 {
     auto parsed = parsed_.find(expression);
     if (parsed == parsed_.end()) {
@@ -716,7 +726,8 @@ xqXPathResult xqXPathEvaluatorImpl::evaluate(
     const std::shared_ptr<const XPathExpression> tree = parsed->second;
 
     const auto result = makeRef<xqXPathResultImpl>();
-    const Value value = XPathEvaluation(resolver, *result).evaluate(*tree, {&context, 1, 1});
+    const Value value = XPathEvaluation(resolver, here, *result).evaluate(*tree, {&context, 1, 1});
+    result->boolean_ = booleanOf(value);
     using enum xqXPathResultImpl::Type;
     if (const auto* number = std::get_if<double>(&value)) {
         result->type_ = xqXPathResultImpl::Type::number;
@@ -724,9 +735,8 @@ xqXPathResult xqXPathEvaluatorImpl::evaluate(
     } else if (const auto* text = std::get_if<std::string>(&value)) {
         result->type_ = string;
         result->string_ = xqString(*text);
-    } else if (const auto* truth = std::get_if<bool>(&value)) {
+    } else if (std::holds_alternative<bool>(value)) {
         result->type_ = boolean;
-        result->boolean_ = *truth;
     } else {
         const Nodes& nodes = std::get<Nodes>(value);
         result->type_ = nodeSet;
@@ -754,7 +764,7 @@ xqXPathNSResolver xqXPathNSResolverImpl::createFromNode(const xqNodeImpl& node)
 
 xqAtom GetSelectedValue(const xqNodeImpl& node)
 {
-    const xqNodeImpl* holder = node.isElement() ? node.getFirstChild()
+    const xqNodeImpl* holder = node.isElement()        ? node.getFirstChild()
         : node.getNodeType() == XMLNodeType::attribute ? &node
                                                        : nullptr;
     return holder ? InternAtom(holder->getNodeValue()) : xqAtom();

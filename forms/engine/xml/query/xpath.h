@@ -42,7 +42,7 @@ public:
     bool isKindOf(xqClassId id) const override { return id == classId || xqObjImpl::isKindOf(id); }
     xqClassId getClassId() const override { return classId; }
 
-    // Only the value of the result's type means something.
+    // Only the value of the result's type means something, and the boolean one of any.
     Type getResultType() const { return type_; }
     double getNumberValue() const { return number_; }
     bool getBooleanValue() const { return boolean_; }
@@ -71,9 +71,10 @@ public:
     xqClassId getClassId() const override { return classId; }
 
     // What is wrong with an expression raises 30412 with a code and a text. Without a resolver no
-    // prefix is known, not even "xml".
+    // prefix is known, not even "xml". The function here() of XML Signature is there when its node
+    // is given.
     xqXPathResult evaluate(const xqString& expression, xqNodeImpl& context,
-        const xqXPathNSResolverImpl* resolver = nullptr);
+        const xqXPathNSResolverImpl* resolver = nullptr, xqNodeImpl* here = nullptr);
 
 private:
     std::unordered_map<xqString, std::shared_ptr<const struct XPathExpression>> parsed_;
@@ -83,8 +84,8 @@ private:
 xqAtom GetSelectedValue(const xqNodeImpl& node);
 // One row for each node that the expressions select, with its value in each column. Prefixes mean
 // what is declared at the other node.
-std::vector<std::vector<xqAtom>> SelectValueTable(xqElementImpl& element,
-    const std::vector<xqAtom>& expressions, const xqNodeImpl& namespaces);
+std::vector<std::vector<xqAtom>> SelectValueTable(
+    xqElementImpl& element, const std::vector<xqAtom>& expressions, const xqNodeImpl& namespaces);
 std::vector<xqAtom> SelectValues(xqElementImpl& element, const std::vector<xqAtom>& expressions,
     const xqNodeImpl& namespaces); // the first row
 

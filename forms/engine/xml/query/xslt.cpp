@@ -12,9 +12,9 @@ namespace {
 
 const XSLTProcessor* processor()
 {
-    return CoreTool ? static_cast<const XSLTProcessor*>(
-                          CoreTool.getFrameworkProc()(xsltInterfaceName))
-                    : nullptr;
+    return CoreTool
+        ? static_cast<const XSLTProcessor*>(CoreTool.getFrameworkProc()(xsltInterfaceName))
+        : nullptr;
 }
 
 std::string readAll(xqStreamFile& stream)
@@ -81,7 +81,8 @@ private:
         else if (!known.isEmpty())
             text_ = known;
         else
-            text_ = std::string(error.domain == XSLTError::system ? "System Error (" : "Parsing Error (")
+            text_ = std::string(
+                        error.domain == XSLTError::system ? "System Error (" : "Parsing Error (")
                 + std::to_string(error.code) + "):\n    systemID:  '" + error.systemId
                 + "'\n    publicID:  ''\n    line:      " + std::to_string(error.line)
                 + "\n    column:    " + std::to_string(error.column) + "\n";
@@ -149,7 +150,7 @@ xqCompiledStylesheet::xqCompiledStylesheet(xqStreamFile& stylesheet)
 
 xqCompiledStylesheet::~xqCompiledStylesheet() = default;
 
-void xqCompiledStylesheet::transform(xqStreamFile& input, xqStreamFile& output) const
+std::string xqCompiledStylesheet::transformToBytes(xqStreamFile& input) const
 {
     if (!compiled_->stylesheet)
         fail(compiled_->run);
@@ -163,6 +164,12 @@ void xqCompiledStylesheet::transform(xqStreamFile& input, xqStreamFile& output) 
     const XSLTClient client = run.client();
     if (!processor()->transform(compiled_->stylesheet, &source, &sink, &client))
         fail(run);
+    return result;
+}
+
+void xqCompiledStylesheet::transform(xqStreamFile& input, xqStreamFile& output) const
+{
+    const std::string result = transformToBytes(input);
     output.flush();
     output.setCharConverter(&GetUTF8Converter());
     output.writeBytes(result);
