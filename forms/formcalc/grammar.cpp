@@ -312,7 +312,7 @@ CalcSyntax* Grammar::readDeclaredName()
     piece->variable = findVariable(name);
     if (!piece->variable) {
         auto variable = std::make_unique<CalcVariable>(
-            name, CalcValue::makeVariable(engine_.numberOfName(name)));
+            CalcVariable{name, CalcValue::makeVariable(engine_.numberOfName(name))});
         piece->variable = variable.get();
         script_.declared.variables.emplace(name, std::move(variable));
     } else if (!options_.allowsRedeclaring && !piece->variable->value.isObject()) {
@@ -333,7 +333,7 @@ CalcSyntax* Grammar::readFunction()
         fail(30737);
     CalcFunctionSymbol* function = findFunction(name);
     if (!function) {
-        auto symbol = std::make_unique<CalcFunctionSymbol>(name);
+        auto symbol = std::make_unique<CalcFunctionSymbol>(CalcFunctionSymbol{name});
         function = symbol.get();
         script_.declared.functions.emplace(name, std::move(symbol));
     } else if (!options_.allowsRedeclaring) {

@@ -61,7 +61,7 @@ void xqGfxImageStore::setImage(const xqString& key, const xqGfxImageSource& sour
         ThrowEngineError(16479);
     const auto index = isNew ? static_cast<std::uint16_t>(entries_.size()) : known->second;
     if (isNew) {
-        entries_.push_back(std::make_unique<Entry>(source));
+        entries_.push_back(std::make_unique<Entry>(Entry{source}));
         indices_.emplace(source, index);
     }
     keys_[key] = index;

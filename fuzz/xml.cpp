@@ -1,0 +1,27 @@
+// What is read as XML must be written as XML that can be read again.
+//
+// Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
+// Needs: forms/engine/xml/io forms/host/files/file.cpp forms/host/files/path.cpp system
+
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "fuzz/engine.h"
+
+#include <cstdlib>
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t size)
+{
+    return feedEngine(bytes, size, [](std::string_view text) {
+        xqFixedMemoryStreamFile input(text);
+        const xqDocument document = LoadXML(input);
+        xqMemoryStreamFile output;
+        SaveXML(*document, output, nullptr, {.format = xqXMLSaveOptions::Format::compact});
+        try {
+            xqFixedMemoryStreamFile written(output.getData());
+            LoadXML(written);
+        } catch (const xqException&) {
+            std::abort();
+        }
+    });
+}
