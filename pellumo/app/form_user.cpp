@@ -3,12 +3,14 @@
 #include "pellumo/api/forms.h"
 #include "pellumo/app/own_path.h"
 #include "pellumo/model/model.h"
+#include "pellumo/support/file_errors.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <utility>
 
 namespace pellumo {
@@ -53,9 +55,6 @@ FormUser::FormUser(
 
 FormUser::~FormUser()
 {
-    std::error_code ignored;
-    for (const SavedFile& file : saved_)
-        std::filesystem::remove(file.temporary, ignored);
     view::closeDoc(document_);
 }
 
@@ -73,36 +72,27 @@ void FormUser::run(const Command& command)
 
 void FormUser::save(const std::string& file)
 {
-    namespace fs = std::filesystem;
-    // The file behind a link is replaced, not the link.
-    std::error_code error;
-    const fs::path resolved = fs::canonical(file, error);
-    const fs::path target = error ? fs::path{file} : resolved;
-    if (file.empty() || fs::is_directory(target, error))
+    auto copy = os::Replacement::begin(file);
+    if (!copy && (file.empty() || errno == EISDIR || errno == ENOTSUP))
         throw Refusal{inQuotes(file) + " names no file"};
-    const fs::path temporary = target.parent_path() / ("." + target.filename().string() + ".part");
-    const OwnPath path{temporary};
-    // Of two copies under one name the later one counts.
-    std::erase_if(saved_, [&](const SavedFile& saved) { return saved.target == target; });
-    saved_.push_back({temporary, target});
+    if (!copy)
+        throw Refusal{file + ": " + messageOf(fileErrorFrom(errno, errFileWrite))};
+    const OwnPath path{copy->path()};
     if (const std::int32_t code
         = view::saveTo(document_, path.fileSystem(), path.get(), SaveParams::copy))
         throw Refusal{file + ": " + messageOf(code)};
-    if (fs::exists(target, error))
-        fs::permissions(temporary, fs::status(target, error).permissions(), error);
+    // Of two copies under one name the later one counts.
+    std::erase_if(saved_, [&](const auto& earlier) { return earlier->target() == copy->target(); });
+    saved_.push_back(std::move(copy));
 }
 
 void FormUser::keepSavedFiles()
 {
-    for (const auto& [temporary, target] : std::exchange(saved_, {})) {
-        std::error_code error;
-        std::filesystem::rename(temporary, target, error);
-        if (!error)
-            continue;
-        std::error_code ignored;
-        std::filesystem::remove(temporary, ignored);
-        throw Refusal{target.string() + ": " + error.message()};
-    }
+    for (const auto& copy : std::exchange(saved_, {}))
+        if (!copy->commit()) {
+            const std::int32_t code = fileErrorFrom(errno, errFileWrite);
+            throw Refusal{copy->target().string() + ": " + messageOf(code)};
+        }
 }
 
 void FormUser::clickOn(PDAnnot widget)

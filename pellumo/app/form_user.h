@@ -3,9 +3,10 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/app/commands.h"
 #include "pellumo/app/refusal.h"
+#include "system/replacement.h"
 
-#include <filesystem>
 #include <iosfwd>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -40,14 +41,9 @@ public:
     void save(const std::string& file);
 
 private:
-    struct SavedFile {
-        std::filesystem::path temporary;
-        std::filesystem::path target;
-    };
-
     std::ostream& output_;
     ViewDoc document_ = nullptr;
-    std::vector<SavedFile> saved_;
+    std::vector<std::unique_ptr<os::Replacement>> saved_;
 };
 
 }

@@ -1,7 +1,6 @@
 #include "forms/package/host/host_file_system.h"
 
-#include "forms/engine/base/exceptions.h"
-#include "forms/engine/base/io/file_id.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/package/package_exception.h"
 #include "pellumo/api/pelu_support.h"
@@ -74,9 +73,10 @@ private:
 // Gathers short writes. The host's own position is set for each transfer.
 class ASPkgFSFile final : public pkg::IPkgFSFile {
 public:
-    ASPkgFSFile(HostFile file, CAS::Path path)
+    ASPkgFSFile(HostFile file, CAS::Path path, std::unique_ptr<CAS::Replacement> replacement)
         : file_(file)
         , path_(std::move(path))
+        , replacement_(std::move(replacement))
     {
     }
     ~ASPkgFSFile() override
@@ -163,14 +163,11 @@ public:
 
     void replaceFile(const std::shared_ptr<pkg::IPkgFSFileName>& replaced) override
     {
-        const CAS::Path& target = hostPathOf(*replaced);
-        try {
-            xqFileId::fromHostPath(path_.fileSystem(), path_.handle())
-                .moveTo(xqFileId::fromHostPath(target.fileSystem(), target.handle()), true);
-        } catch (const xqException&) {
+        if (!replacement_)
+            throw PackageIOException(PackageError::unsupported);
+        if (tryHost([&] { replacement_->commit(); }))
             throw PackageIOException(PackageError::writeFailed);
-        }
-        path_ = target;
+        path_ = hostPathOf(*replaced);
     }
 
 private:
@@ -201,41 +198,37 @@ private:
 
     HostFile file_; // null when closed
     CAS::Path path_;
+    std::unique_ptr<CAS::Replacement> replacement_;
     std::int64_t position_ = 0; // behind what is buffered
     std::uint32_t buffered_ = 0;
     char buffer_[4096];
 };
 
-std::shared_ptr<pkg::IPkgFSFile> openHostFile(const CAS::Path& path, std::uint16_t mode)
+std::shared_ptr<pkg::IPkgFSFile> openHostFile(const CAS::Path& path, std::uint16_t mode,
+    std::unique_ptr<CAS::Replacement> replacement = nullptr)
 {
     HostFile file = nullptr;
     callHost([&] {
         CheckHostFileError(PeluSupport.openFile(path.fileSystem(), path.handle(), mode, &file));
     });
-    return std::make_shared<ASPkgFSFile>(file, path);
+    return std::make_shared<ASPkgFSFile>(file, path, std::move(replacement));
 }
 
-// No path when the file system has no place for temporary files, or none beside `base`.
-CAS::Path newTempPath(FileSystem fileSystem, Path base = nullptr)
+// No path when the file system has no place for temporary files.
+CAS::Path newTempPath(FileSystem fileSystem)
 {
     CAS::Path path;
-    tryHost([&] { path.adopt(PeluSupport.getTempPath(fileSystem, base), fileSystem); });
+    tryHost([&] { path.adopt(PeluSupport.getTempPath(fileSystem, nullptr), fileSystem); });
     return path;
 }
 
-std::shared_ptr<pkg::IPkgFSFile> openNewFile(const CAS::Path& path)
-{
-    if (!path.hasPath())
-        throw PackageIOException("could not create temp file path");
-    return openHostFile(path, fileOpenRead | fileOpenWrite | fileOpenCreate);
-}
+constexpr std::uint16_t allModes = fileOpenRead | fileOpenWrite | fileOpenCreate;
 
 }
 
 std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::openFile(
     const std::shared_ptr<pkg::IPkgFSFileName>& name, std::uint32_t mode)
 {
-    constexpr std::uint32_t allModes = fileOpenRead | fileOpenWrite | fileOpenCreate;
     return openHostFile(
         hostPathOf(*name), static_cast<std::uint16_t>(mode >> modeShift & allModes));
 }
@@ -245,7 +238,9 @@ std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::createTempFile()
     CAS::Path path = newTempPath(fileSystem_);
     if (!path.hasPath())
         path = newTempPath(PeluSupport.getDefaultFileSystem());
-    return openNewFile(path);
+    if (!path.hasPath())
+        throw PackageIOException("could not create temp file path");
+    return openHostFile(path, allModes);
 }
 
 std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::reopenTempFile(
@@ -275,7 +270,10 @@ std::shared_ptr<pkg::IPkgFSFile> ASPkgFileSystem::createReplacement(
     const CAS::Path& path = hostPathOf(*name);
     if (!(mode & pkg::openTruncate) || path.isFile() || path.isFolder())
         openHostFile(path, fileOpenWrite); // what can't be written isn't replaced
-    return openNewFile(newTempPath(path.fileSystem(), path.handle()));
+    std::unique_ptr<CAS::Replacement> replacement;
+    callHost([&] { replacement = std::make_unique<CAS::Replacement>(path); });
+    const CAS::Path& ownPath = replacement->path();
+    return openHostFile(ownPath, allModes, std::move(replacement));
 }
 
 ASPkgFileSystem& GetASPkgFileSystem(FileSystem fileSystem)

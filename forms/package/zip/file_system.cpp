@@ -2,6 +2,7 @@
 
 #include "forms/host/tables/host_services.h"
 #include "forms/package/package_exception.h"
+#include "system/replacement.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -11,14 +12,11 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <filesystem>
 #include <random>
 #include <utility>
 
 namespace pkg {
 namespace {
-
-namespace fs = std::filesystem;
 
 [[noreturn]] void throwSystemError(int error = errno)
 {
@@ -43,16 +41,6 @@ int systemFlags(std::uint32_t mode)
     }
 }
 
-// A link stays a link; what it leads to is replaced.
-fs::path targetOf(const std::string& path)
-{
-    std::error_code error;
-    const fs::path target = fs::weakly_canonical(path, error);
-    if (error)
-        throwSystemError(error.value());
-    return target;
-}
-
 class BasePkgFSFileName final : public IPkgFSFileName {
 public:
     BasePkgFSFileName(BasePkgFileSystem& fileSystem, std::string path)
@@ -70,10 +58,12 @@ private:
 
 class BasePkgFSFile final : public IPkgFSFile {
 public:
-    BasePkgFSFile(int descriptor, std::shared_ptr<IPkgFSFileName> name, std::uint32_t mode)
+    BasePkgFSFile(int descriptor, std::shared_ptr<IPkgFSFileName> name, std::uint32_t mode,
+        std::unique_ptr<os::Replacement> replacement = nullptr)
         : descriptor_(descriptor)
         , name_(std::move(name))
         , mode_(mode)
+        , replacement_(std::move(replacement))
     {
     }
     ~BasePkgFSFile() override
@@ -144,9 +134,9 @@ public:
 
     void replaceFile(const std::shared_ptr<IPkgFSFileName>& replaced) override
     {
-        // The new data has to be on the disk before the old is gone.
-        if (::fsync(descriptor_) != 0
-            || ::rename(name_->path().c_str(), targetOf(replaced->path()).c_str()) != 0)
+        if (!replacement_)
+            throw PackageIOException(PackageError::unsupported);
+        if (!replacement_->commit())
             throwSystemError();
         name_ = replaced;
     }
@@ -173,6 +163,7 @@ private:
     int descriptor_;
     std::shared_ptr<IPkgFSFileName> name_;
     std::uint32_t mode_;
+    std::unique_ptr<os::Replacement> replacement_;
     std::uint64_t position_ = 0;
 };
 
@@ -217,16 +208,9 @@ std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createTempFile()
 {
     if (tempFolder_.empty())
         throw PackageIOException(PackageError::noTempFile);
-    return createNewFile(tempFolder_, 0600);
-}
-
-std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createNewFile(
-    const std::string& folder, std::uint32_t permissions)
-{
     for (int attempt = 0; attempt < 0x10000; ++attempt) {
-        const std::string path = folder + nextTempName();
-        const int descriptor
-            = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
+        const std::string path = tempFolder_ + nextTempName();
+        const int descriptor = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
         if (descriptor >= 0)
             return std::make_shared<BasePkgFSFile>(
                 descriptor, makeFileName(path), openRead | openWrite | openTruncate);
@@ -257,18 +241,18 @@ std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createReplacement(
 {
     const std::string path = name->path();
     const bool mayBeNew = systemFlags(mode) & O_CREAT;
-    struct stat replaced;
-    const bool isThere = ::stat(path.c_str(), &replaced) == 0;
-    if (isThere ? ::access(path.c_str(), W_OK) != 0 : !mayBeNew || errno != ENOENT)
+    if (::access(path.c_str(), W_OK) != 0 && (!mayBeNew || errno != ENOENT))
         throwSystemError();
-    if (isThere && !S_ISREG(replaced.st_mode))
+    auto replacement = os::Replacement::begin(path);
+    if (!replacement && (errno == EISDIR || errno == ENOTSUP))
         throw PackageIOException(PackageError::unsupported);
-
-    // Only a file in the same folder can take its place at once.
-    const auto file = createNewFile(targetOf(path).parent_path() / "", 0666);
-    if (isThere)
-        ::chmod(file->fileName()->path().c_str(), replaced.st_mode);
-    return file;
+    const int descriptor
+        = replacement ? ::open(replacement->path().c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC) : -1;
+    if (descriptor < 0)
+        throwSystemError();
+    const auto ownName = makeFileName(replacement->path());
+    return std::make_shared<BasePkgFSFile>(
+        descriptor, ownName, openRead | openWrite | openTruncate, std::move(replacement));
 }
 
 BasePkgFileSystem& GetBasePkgFileSystem()

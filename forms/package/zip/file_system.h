@@ -45,8 +45,8 @@ public:
     // A file that isn't can only be written from its start to its end.
     virtual bool isSeekable() const { return true; }
     virtual std::shared_ptr<IPkgFSFileName> fileName() const = 0;
-    // Puts the file in the place of another, whose name it has from then on. When that fails, the
-    // other one is as it was.
+    // Puts a file of createReplacement in the place of the other, whose name it has from then on.
+    // When that fails, the other one is as it was.
     virtual void replaceFile(const std::shared_ptr<IPkgFSFileName>& replaced) = 0;
 };
 
@@ -93,7 +93,6 @@ public:
 
 private:
     std::string nextTempName();
-    std::shared_ptr<IPkgFSFile> createNewFile(const std::string& folder, std::uint32_t permissions);
 
     std::string tempFolder_;
     std::uint16_t nameMask_;

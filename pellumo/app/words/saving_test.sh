@@ -13,6 +13,20 @@ refuse 'names no file' save "$work"
 "$program" "$sample" fields save "$work/full.pdf" >/dev/full 2>"$work/err" && fail 'a full disk is not told of'
 [ ! -e "$work/full.pdf" ] || fail 'a file was written although the list was not'
 expect 1 "$work/no/folder.pdf: The file was not found" "$sample" save "$work/no/folder.pdf"
-[ -z "$(find "$work" -name '.*.part')" ] || fail 'a temporary file is left'
+mkfifo "$work/pipe.pdf"
+refuse 'names no file' save "$work/pipe.pdf"
+expect 0 '' "$sample" save "$work/$(printf '%0251d' 0).pdf"
+
+# A copy waits unreadable for others until all words are done, and an interrupt takes it away. The
+# program can't get further than the pipe holds.
+mkfifo "$work/list"
+"$program" "$sample" save "$work/interrupted.pdf" $(printf 'fields %.0s' {1..2000}) >"$work/list" &
+exec 3<"$work/list"
+read -r -u 3
+[ "$(stat -c %a "$work"/.pellumo-*)" = 600 ] || fail 'others may read a copy that waits'
+kill $!
+wait $!
+[ ! -e "$work/interrupted.pdf" ] || fail 'an interrupted run has written a file'
+[ -z "$(find "$work" -name '.pellumo-*')" ] || fail 'a temporary file is left'
 
 finish

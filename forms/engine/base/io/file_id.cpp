@@ -6,6 +6,7 @@
 #include "forms/engine/base/io/url.h"
 #include "forms/engine/base/messages.h"
 #include "forms/host/files/file.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -86,21 +87,15 @@ void replaceFile(const CAS::Path& source, const CAS::Path& target)
 
 void copyFile(const CAS::Path& source, const CAS::Path& target)
 {
-    CAS::Path copy = placeBeside(target);
-    const std::int32_t error = tryHost([&] {
-        CAS::File from;
-        from.open(source, fileOpenRead);
-        CAS::File to;
-        to.open(copy, fileOpenWrite | fileOpenCreate);
-        if (!CAS::File::copyContents(from, to) || PeluSupport.flushFile(to.handle()) != 0)
-            raiseHostError(errFile);
-        to.close();
-        replaceFile(copy, target);
-    });
-    if (error != 0) {
-        copy.removeFile();
-        raiseHostError(error);
-    }
+    CAS::File from;
+    from.open(source, fileOpenRead);
+    CAS::Replacement copy{target};
+    CAS::File to;
+    to.open(copy.path(), fileOpenWrite | fileOpenCreate);
+    if (!CAS::File::copyContents(from, to) || PeluSupport.flushFile(to.handle()) != 0)
+        raiseHostError(errFile);
+    to.close();
+    copy.commit();
 }
 
 bool isSameFile(const CAS::Path& a, const CAS::Path& b)

@@ -1,0 +1,34 @@
+#include "forms/host/files/replacement.h"
+
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pelu_support.h"
+#include "system/replacement.h"
+
+namespace CAS {
+
+Replacement::Replacement(const Path& target)
+{
+    const FileSystem fileSystem = target.fileSystem();
+    PlatformPath name = nullptr;
+    if (PeluSupport.acquirePlatformPath(fileSystem, target.handle(), "POSIXPath"_atom, &name)
+        == 0) {
+        file_ = os::Replacement::begin(PeluSupport.getPlatformPathString(name));
+        PeluSupport.releasePlatformPath(fileSystem, name);
+    }
+    if (!file_)
+        raiseHostError(errFile);
+    path_.reset(nullptr, fileSystem);
+    path_.fromPathValue("POSIXPath"_atom, file_->path().c_str());
+}
+
+Replacement::~Replacement() = default;
+
+void Replacement::commit()
+{
+    if (!file_->commit())
+        raiseHostError(errFile);
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+
+#include <memory>
+
+namespace os {
+class Replacement;
+}
+
+namespace CAS {
+
+// An os::Replacement for those who write through the host.
+class Replacement {
+public:
+    explicit Replacement(const Path& target); // raises errFile
+    ~Replacement();
+
+    const Path& path() const { return path_; }
+    void commit(); // raises errFile
+
+private:
+    std::unique_ptr<os::Replacement> file_;
+    Path path_;
+};
+
+}
