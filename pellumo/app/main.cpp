@@ -139,6 +139,9 @@ int main(int count, char** arguments)
     } catch (const Refusal& refusal) {
         std::cerr << "run: " << refusal.what() << '\n';
         status = 1;
+    } catch (const std::bad_alloc&) {
+        std::cerr << "run: " << messageOf(errOutOfMemory) << '\n';
+        status = 1;
     }
     unloadPlugins();
     ui::savePreferences();

@@ -2,6 +2,7 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/cos/lookups.h"
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/cos/objects.h"
@@ -192,7 +193,7 @@ private:
         if (!data || !length || *length < 0)
             return nullptr;
         std::string bytes{file_.substr(data, static_cast<std::size_t>(*length))};
-        return decodeStreamData(dictionary, bytes) && addStreamEntries(dictionary, bytes)
+        return decodeStreamData(dictionary, bytes, room_) && addStreamEntries(dictionary, bytes)
             ? dictionary
             : nullptr;
     }
@@ -239,6 +240,7 @@ private:
     CosDocRecord& document_;
     std::string_view file_;
     CrossReference& result_;
+    std::size_t room_ = maxStructureBytes(file_.size());
 };
 
 }
@@ -282,12 +284,52 @@ bool readCrossReference(
     return SectionReader{document, file, result}.readAll(start);
 }
 
+std::optional<Outline> readOutline(Lexer& lexer)
+{
+    using Kind = Token::Kind;
+    if (lexer.next().kind != Kind::dictionaryStart)
+        return std::nullopt;
+    Outline outline;
+    std::optional<std::string> key; // whose value comes next
+    for (std::size_t depth = 1; depth > 0;) {
+        const std::size_t position = lexer.position();
+        const Token token = lexer.next();
+        if (token.kind == Kind::end || token.isKeyword("stream") || token.isKeyword("endobj")) {
+            lexer.setPosition(position);
+            break;
+        }
+        if (key == "Type" && token.kind == Kind::name)
+            outline.type = decodeName(token.text);
+        if (key == "Length" && token.kind == Kind::integer
+            && Lexer{lexer}.next().kind != Kind::integer)
+            outline.length = token.integer;
+        if (token.kind == Kind::dictionaryStart || token.kind == Kind::arrayStart)
+            ++depth;
+        else if (token.kind == Kind::dictionaryEnd || (token.kind == Kind::arrayEnd && depth > 1))
+            --depth;
+        if (depth == 1 && !key && token.kind == Kind::name)
+            key = decodeName(token.text);
+        else
+            key.reset();
+    }
+    return outline;
+}
+
+void findReferredNumbers(std::string_view text, std::size_t lowest, std::vector<std::size_t>& found)
+{
+    for (std::size_t at = text.find('R'); at != text.npos; at = text.find('R', at + 1)) {
+        std::size_t start = at;
+        const auto number = integerBefore(text, start) ? integerBefore(text, start) : std::nullopt;
+        if (number && static_cast<std::size_t>(*number) >= lowest)
+            found.push_back(static_cast<std::size_t>(*number));
+    }
+}
+
 std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view file)
 {
     const std::vector<Landmark> landmarks = findLandmarks(file);
     std::vector<FoundObject> objects;
     std::vector<ObjectParser> trailers;
-    CosDocRecord scratch; // what is parsed here is only looked at
     std::size_t streamEnd = 0;
     for (std::size_t i = 0; i < landmarks.size(); ++i) {
         const Landmark& landmark = landmarks[i];
@@ -301,13 +343,12 @@ std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view fi
             continue;
         }
         FoundObject object{landmark.number, landmark.generation, landmark.start, false};
-        ObjectParser parser{scratch, readable, landmark.content};
-        const CosObj content = parser.parse().node();
-        const bool isDictionary = content && dictionaryOf(content);
-        if (const std::size_t data = isDictionary ? parser.lexer().enterStream() : 0) {
-            streamEnd = findStreamEnd(file, data, integerEntry(content, "Length"));
-            object.isObjectStream = hasName(content, "Type", "ObjStm");
-            if (hasName(content, "Type", "XRef"))
+        Lexer lexer{readable, landmark.content};
+        const std::optional<Outline> outline = readOutline(lexer);
+        if (const std::size_t data = outline ? lexer.enterStream() : 0) {
+            streamEnd = findStreamEnd(file, data, outline->length);
+            object.isObjectStream = outline->type == "ObjStm";
+            if (outline->type == "XRef")
                 trailers.push_back(trailer);
         }
         objects.push_back(object);

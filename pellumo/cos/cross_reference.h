@@ -1,10 +1,12 @@
 #pragma once
 
 #include "pellumo/cos/document.h"
+#include "pellumo/cos/lexer.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -42,6 +44,19 @@ std::size_t findCrossReference(std::string_view file);
 // them is damaged.
 bool readCrossReference(
     CosDocRecord& document, std::string_view file, std::size_t start, CrossReference& result);
+
+// What a dictionary says of itself directly. No node and no atom is made for it: a file may have
+// more names than there are atoms.
+struct Outline {
+    std::string type;
+    std::optional<std::int64_t> length;
+};
+// Nothing when no dictionary follows. Else the lexer is behind it afterwards.
+std::optional<Outline> readOutline(Lexer& lexer);
+
+// The numbers from `lowest` on that the text refers to, or seems to.
+void findReferredNumbers(
+    std::string_view text, std::size_t lowest, std::vector<std::size_t>& found);
 
 // What stands in a file whose sections are useless, in the order of the file: a later object of the
 // same number replaces an earlier one. Fills the document's trailer as far as there is one.

@@ -1,6 +1,7 @@
 #include "pellumo/cos/document.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/cos/pdf_file.h"
 
 #include <algorithm>
@@ -54,6 +55,8 @@ CosObj CosDocRecord::makeNode(Content content, std::uint32_t atRevision)
 
 void CosDocRecord::makeIndirect(CosObj node)
 {
+    if (file)
+        file->skipReferredNumbers(*this);
     node->number = static_cast<std::uint32_t>(objects.size());
     objects.push_back({node, 0, IndirectObject::State::read, false});
 }
@@ -74,19 +77,22 @@ Value CosDocRecord::resolve(Value value)
 
 Value CosDocRecord::read(std::uint32_t number)
 {
+    static int depth = 0;
     // An object whose reading asks for the object itself reads null meanwhile.
-    if (objects[number].state != IndirectObject::State::unread)
+    if (objects[number].state != IndirectObject::State::unread || depth == maxReadingDepth)
         return {};
     struct Reading {
         IndirectObject& object() { return document.objects[number]; }
         ~Reading()
         {
+            --depth;
             if (object().state == IndirectObject::State::reading)
                 object().state = IndirectObject::State::unread;
         }
         CosDocRecord& document;
         std::uint32_t number;
     } reading{*this, number};
+    ++depth;
     reading.object().state = IndirectObject::State::reading;
 
     const Value value = file->read(*this, number);

@@ -30,19 +30,36 @@ void store(CosDocRecord& document, const DocumentId& id, std::uint32_t revision)
         ->put(internAtom("ID"), Value{document.makeNode(std::move(parts), revision)});
 }
 
+// Nothing where no string stands.
+std::optional<std::string> partOf(CosObj id, std::int32_t index)
+{
+    const CosObj part
+        = getObjectType(id) == CosKind::array ? getArrayItem(id, index) : getNullObject();
+    if (getObjectType(part) != CosKind::string)
+        return std::nullopt;
+    return std::get<std::string>(part->content);
+}
+
+}
+
+void mendDocumentId(CosDoc document)
+{
+    if (dictionaryOf(document->trailer)->find(internAtom("ID")).isNull())
+        return;
+    const CosObj id = getDictEntry(document->trailer, internAtom("ID"));
+    const std::optional<std::string> first = partOf(id, 0);
+    if (first && partOf(id, 1) && getArrayLength(id) == 2)
+        return;
+    // The keys of an encrypted document are made from its identifier, even from a missing one.
+    store(*document,
+        {first.value_or(isEncrypted(document) ? "" : newIdentifier()), newIdentifier()}, 0);
 }
 
 DocumentId getDocumentId(CosDoc document)
 {
-    const CosObj parts = getDictEntry(document->trailer, internAtom("ID"));
-    const auto part = [&](std::int32_t index) -> std::string {
-        const CosObj string = getArrayItem(parts, index);
-        return getObjectType(string) == CosKind::string ? std::get<std::string>(string->content)
-                                                        : "";
-    };
-    if (getObjectType(parts) == CosKind::array && getArrayLength(parts) == 2)
-        return {part(0), part(1)};
-    // The keys of an encrypted document are made from its identifier, even from a missing one.
+    mendDocumentId(document);
+    if (const CosObj id = getDictEntry(document->trailer, internAtom("ID")); partOf(id, 0))
+        return {*partOf(id, 0), *partOf(id, 1)};
     if (isEncrypted(document))
         return {};
     const DocumentId id{newIdentifier(), newIdentifier()};

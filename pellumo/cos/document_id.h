@@ -7,4 +7,7 @@ namespace pellumo::cos {
 // Gives the document a new changing identifier, as every save does.
 void renewDocumentId(CosDoc document);
 
+// Puts a sound ID in the place of a damaged one; the first part stays where it can.
+void mendDocumentId(CosDoc document);
+
 }

@@ -132,6 +132,8 @@ void FileWriter::addMember(std::uint32_t number, std::string_view text)
 
 std::uint32_t FileWriter::newNumber()
 {
+    if (document_.file)
+        document_.file->skipReferredNumbers(document_);
     document_.objects.emplace_back();
     return static_cast<std::uint32_t>(document_.objects.size() - 1);
 }

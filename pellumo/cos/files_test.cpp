@@ -1,6 +1,7 @@
 #include "pellumo/cos/files.h"
 
 #include "pellumo/cos/filters.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/cos/testing.h"
@@ -316,6 +317,90 @@ TEST_F(PdfFiles, TellWhyTheyDontOpen)
     EXPECT_FALSE(isOpenedAsOwner(openFile(locked, "us")));
     EXPECT_TRUE(isOpenedAsOwner(openFile(locked, "er")));
     EXPECT_TRUE(isOpenedAsOwner(openFile(forms + "reportlab.pdf")));
+}
+
+// A file with these objects, numbered from 1, and a sound table.
+std::string fileOf(const std::vector<std::string>& objects, const std::string& trailer = "")
+{
+    const std::string size = std::to_string(objects.size() + 1);
+    std::string file = "%PDF-1.7\n", table = "xref\n0 " + size + "\n0 65535 f\n";
+    for (std::size_t number = 1; const std::string& object : objects) {
+        table += std::to_string(file.size()) + " 0 n\n";
+        file += std::to_string(number++) + " 0 obj " + object + " endobj\n";
+    }
+    return file + table + "trailer <</Root 1 0 R /Size " + size + trailer + ">>\nstartxref\n"
+        + std::to_string(file.size()) + "\n%%EOF\n";
+}
+
+std::string streamWith(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">> stream\n" + data
+        + "\nendstream";
+}
+
+TEST_F(PdfFiles, KeepDanglingReferencesNull)
+{
+    const std::string file = write("a.pdf", fileOf({"<</Unread 2 0 R>>", "[3 0 R 5 0 R]"}));
+    for (const Save save : {saveWhole, saveIncrementally}) {
+        const CosDoc document = openFile(file);
+        for (const char* name : {"A", "B", "C"})
+            putDictEntry(getDocRoot(document), key(name), newDictionary(document, true, 0));
+        save(document, path("b.pdf"));
+        const CosObj unread = getDictEntry(getDocRoot(openFile(path("b.pdf"))), key("Unread"));
+        for (const int i : {0, 1})
+            EXPECT_EQ(getObjectType(getArrayItem(unread, i)), CosKind::null);
+    }
+}
+
+TEST_F(PdfFiles, GetASoundIdForADamagedOne)
+{
+    for (const std::string id : {"[x01><02>]", "[(kept)]", "[(kept) 1]", "7", "9 0 R"})
+        for (const Save save : {saveWhole, saveCopy}) {
+            save(openFile(write("a.pdf", fileOf({"<<>>"}, "/ID " + id))), path("b.pdf"));
+            const CosObj parts = getDictEntry(getTrailer(openFile(path("b.pdf"))), key("ID"));
+            ASSERT_EQ(getArrayLength(parts), 2) << id;
+            EXPECT_EQ(bytes(getArrayItem(parts, 0)) == "kept", id.starts_with("[(kept)")) << id;
+            EXPECT_EQ(bytes(getArrayItem(parts, 1)).size(), 16u) << id;
+        }
+}
+
+TEST_F(PdfFiles, AreReadWithALongChainOfLengths)
+{
+    std::vector<std::string> objects{"<</Data 2 0 R>>"};
+    for (int next = 3; next < 30'000; ++next)
+        objects.push_back("<</Length " + std::to_string(next) + " 0 R>> stream\nx\nendstream");
+    const CosDoc document = openFile(write("a.pdf", fileOf(objects)));
+    EXPECT_EQ(decoded(getDictEntry(getDocRoot(document), key("Data"))), "x");
+}
+
+TEST_F(PdfFiles, AreRepairedAndSavedWithMoreNamesThanThereAreAtoms)
+{
+    std::string names = "<<";
+    for (int i = 0; i < 70'000; ++i)
+        names += "/d" + std::to_string(i) + " 1";
+    const std::string whole = fileOf({"<</Type/Catalog /Dests 2 0 R>>", names + ">>"});
+    saveWhole(openFile(write("a.pdf", whole.substr(0, whole.find("xref")))), path("b.pdf"));
+    EXPECT_NE(readWholeFile(path("b.pdf"))->find(names), std::string::npos);
+}
+
+TEST_F(PdfFiles, UnpackWithinLimits)
+{
+    const std::string bomb = deflateBytes(deflateBytes(std::string(40 << 20, '\0')));
+    const std::string file = write("a.pdf",
+        "%PDF-1.7\n1 0 obj " + streamWith("/Type/XRef /W[1 1 1] /Filter[/Fl /Fl]", bomb)
+            + "\nstartxref 9");
+    CosDoc document = nullptr;
+    EXPECT_EQ(catchError([&] { cos::openFile(file, document); }), errDecodesTooLarge);
+
+    std::string runs(100, '\x81'); // each pair is 128 bytes
+    std::size_t room = 1000;
+    EXPECT_EQ(
+        catchError([&] { decodeStreamData(parse("<</Filter/RunLengthDecode>>"), runs, room); }),
+        errDecodesTooLarge);
+
+    std::string row = deflateBytes("abc");
+    EXPECT_FALSE(decodeStreamData(
+        parse("<</Filter/Fl /DecodeParms<</Predictor 2 /Columns 500000000>> >>"), row));
 }
 
 TEST_F(PdfFiles, AreMadeFromNothing)

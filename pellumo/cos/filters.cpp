@@ -2,16 +2,18 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/cos/lookups.h"
 #include "pellumo/cos/objects.h"
 
 #define POINTERHOLDER_TRANSITION 4
-#include <qpdf/Buffer.hh>
+#include <qpdf/Pipeline.hh>
 #include <qpdf/QPDF.hh>
 
 #include <zlib.h>
 
 #include <cstdlib>
+#include <stdexcept>
 #include <string_view>
 #include <vector>
 
@@ -56,7 +58,8 @@ std::int64_t parameter(const Filter& filter, const char* key, std::int64_t absen
         : absent;
 }
 
-std::string inflateBytes(const std::string& data)
+// It stops soon after `limit` bytes.
+std::string inflateBytes(const std::string& data, std::size_t limit)
 {
     std::string result;
     z_stream stream{};
@@ -66,7 +69,7 @@ std::string inflateBytes(const std::string& data)
     stream.avail_in = static_cast<uInt>(data.size());
     std::vector<char> piece(std::min<std::size_t>(data.size() * 4 + 256, 1 << 18));
     int status = Z_OK;
-    while (status == Z_OK) {
+    while (status == Z_OK && result.size() <= limit) {
         stream.next_out = reinterpret_cast<Bytef*>(piece.data());
         stream.avail_out = static_cast<uInt>(piece.size());
         status = inflate(&stream, Z_NO_FLUSH);
@@ -112,9 +115,31 @@ std::string undoPngPrediction(const std::string& data, std::size_t rowLength, st
     return result;
 }
 
+// Takes what qpdf decodes, and stops it soon after `limit` bytes.
+struct Collector final : Pipeline {
+    explicit Collector(std::size_t limit)
+        : Pipeline{"collector", nullptr}
+        , limit{limit}
+    {
+    }
+    void write(const unsigned char* piece, std::size_t length) override
+    {
+        if (isFull())
+            throw std::runtime_error{"too much data"};
+        bytes.append(reinterpret_cast<const char*>(piece), length);
+    }
+    void finish() override { }
+    bool isFull() const { return bytes.size() > limit; }
+
+    const std::size_t limit;
+    std::string bytes;
+};
+
 // The filters that are rare enough to leave to qpdf.
-bool decodeByLibrary(const Filter& filter, std::string& data)
+bool decodeByLibrary(const Filter& filter, std::string& data, std::size_t limit)
 {
+    Collector decoded{limit};
+    bool isDecoded = false;
     try {
         QPDF qpdf;
         qpdf.setSuppressWarnings(true);
@@ -129,28 +154,33 @@ bool decodeByLibrary(const Filter& filter, std::string& data)
         dictionary.replaceKey("/Filter", QPDFObjectHandle::newName("/" + filter.name));
         if (!parameters.getKeys().empty()) // a filter that takes none refuses even an empty one
             dictionary.replaceKey("/DecodeParms", parameters);
-        const auto decoded = stream.getStreamData(qpdf_dl_all);
-        data.assign(reinterpret_cast<char*>(decoded->getBuffer()), decoded->getSize());
-        return true;
+        bool isKnown = false;
+        isDecoded = stream.pipeStreamData(&decoded, &isKnown, 0, qpdf_dl_all, true) && isKnown;
     } catch (const std::exception&) {
-        return false;
     }
+    if (!isDecoded && !decoded.isFull())
+        return false;
+    data = std::move(decoded.bytes);
+    return true;
 }
 
-bool decode(const Filter& filter, std::string& data)
+// The data are cut soon after `limit` bytes.
+bool decode(const Filter& filter, std::string& data, std::size_t limit)
 {
     if (filter.name == "Crypt") // undone where the stream was read
         return true;
     const std::int64_t predictor = parameter(filter, "Predictor", 1);
+    const std::int64_t colors = parameter(filter, "Colors", 1);
+    const std::int64_t depth = parameter(filter, "BitsPerComponent", 8);
+    const std::int64_t columns = parameter(filter, "Columns", 1);
+    if (predictor > 1
+        && (colors < 1 || colors > 32 || depth < 1 || depth > 16 || columns < 1
+            || columns > maxRowBytes * 8 / (colors * depth)))
+        return false;
     if ((filter.name != "FlateDecode" && filter.name != "Fl") || predictor == 2)
-        return decodeByLibrary(filter, data);
-    data = inflateBytes(data);
-    if (predictor >= 10) {
-        const std::int64_t colors = parameter(filter, "Colors", 1);
-        const std::int64_t depth = parameter(filter, "BitsPerComponent", 8);
-        const std::int64_t columns = parameter(filter, "Columns", 1);
-        if (colors < 1 || colors > 32 || depth < 1 || depth > 16 || columns < 1)
-            return false;
+        return decodeByLibrary(filter, data, limit);
+    data = inflateBytes(data, limit);
+    if (predictor >= 10 && data.size() <= limit) {
         const std::size_t pixelBits = static_cast<std::size_t>(colors * depth);
         const std::size_t rowLength = (pixelBits * static_cast<std::size_t>(columns) + 7) / 8;
         if (rowLength > data.size())
@@ -164,9 +194,20 @@ bool decode(const Filter& filter, std::string& data)
 
 bool decodeStreamData(CosObj streamDictionary, std::string& data)
 {
-    for (const Filter& filter : filtersOf(streamDictionary))
-        if (!decode(filter, data))
+    std::size_t room = maxDecodedBytes;
+    return decodeStreamData(streamDictionary, data, room);
+}
+
+bool decodeStreamData(CosObj streamDictionary, std::string& data, std::size_t& room)
+{
+    for (const Filter& filter : filtersOf(streamDictionary)) {
+        const std::size_t limit = std::min(room, maxDecodedBytes);
+        if (!decode(filter, data, limit))
             return false;
+        room -= std::min(data.size(), room);
+        if (data.size() > limit)
+            raiseError(errDecodesTooLarge);
+    }
     return true;
 }
 

@@ -2,12 +2,14 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/cos/lookups.h"
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/objects.h"
 
 #include <algorithm>
+#include <set>
 
 namespace pellumo::cos {
 namespace {
@@ -33,6 +35,7 @@ bool hasIdentityFilter(CosObj stream)
 
 PdfFile::PdfFile(std::string bytes)
     : bytes_{std::move(bytes)}
+    , objectStreamRoom_{maxStructureBytes(bytes_.size())}
 {
 }
 
@@ -159,12 +162,50 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
 void PdfFile::findRoot(CosDocRecord& document)
 {
     for (std::size_t number = document.objects.size(); --number > 0;) {
+        if (!seemsCatalog(document, static_cast<std::uint32_t>(number)))
+            continue;
         const Value reference = Value::reference(
             static_cast<std::uint32_t>(number), document.objects[number].generation);
         const CosObj object = document.resolve(reference).handle();
         if (getObjectType(object) == CosKind::dictionary && hasName(object, "Type", "Catalog"))
             return dictionaryOf(document.trailer)->put(internAtom("Root"), reference);
     }
+}
+
+bool PdfFile::seemsCatalog(CosDocRecord& document, std::uint32_t number)
+{
+    if (number >= crossReference_.entries.size())
+        return false;
+    const FileEntry entry = crossReference_.entries[number];
+    Lexer lexer{{}};
+    if (entry.kind == FileEntry::Kind::plain) {
+        lexer = Lexer{body_, body_.find("obj", entry.position) + 3};
+    } else if (entry.kind == FileEntry::Kind::compressed) {
+        const ObjectStream& stream = objectStream(document, entry.position);
+        lexer = Lexer{stream.text, stream.find(number, entry.index).value_or(stream.text.size())};
+    }
+    const std::optional<Outline> outline = readOutline(lexer);
+    return outline && outline->type == "Catalog";
+}
+
+void PdfFile::skipReferredNumbers(CosDocRecord& document)
+{
+    if (!danglingNumbers_) {
+        const std::size_t lowest = document.objects.size();
+        std::vector<std::size_t> numbers;
+        findReferredNumbers(body_, lowest, numbers);
+        std::set<std::size_t> streams;
+        for (const FileEntry& entry : crossReference_.entries)
+            if (entry.kind == FileEntry::Kind::compressed)
+                streams.insert(entry.position);
+        for (const std::size_t stream : streams)
+            findReferredNumbers(objectStream(document, stream).text, lowest, numbers);
+        std::sort(numbers.begin(), numbers.end());
+        danglingNumbers_ = std::move(numbers);
+    }
+    while (std::binary_search(
+        danglingNumbers_->begin(), danglingNumbers_->end(), document.objects.size()))
+        document.objects.emplace_back();
 }
 
 Value PdfFile::read(CosDocRecord& document, std::uint32_t number)
@@ -273,7 +314,7 @@ const PdfFile::ObjectStream& PdfFile::objectStream(CosDocRecord& document, std::
         = document.resolve(Value::reference(static_cast<std::uint32_t>(number), 0)).handle();
     if (getObjectType(node) == CosKind::stream && streamOf(node)->isInFile) {
         result.text = streamBytes(node);
-        if (decodeStreamData(node, result.text))
+        if (decodeStreamData(node, result.text, objectStreamRoom_))
             result.readMembers(integerEntry(node, "N").value_or(0),
                 integerEntry(node, "First").value_or(0), body_);
     }

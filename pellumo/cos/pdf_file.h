@@ -34,6 +34,10 @@ public:
     // The object as it stands in the file; its text is empty when it must be read to be written.
     ObjectText objectText(CosDocRecord& document, std::uint32_t number);
 
+    // Makes the document's next number one that nothing in the file refers to: a reference to an
+    // object that isn't there must stay null.
+    void skipReferredNumbers(CosDocRecord& document);
+
     // How the data of a stream are encrypted, and the object whose strings are not.
     Encryption::Method encryptionOf(CosObj stream) const;
     std::uint32_t encryptNumber() const { return encryptNumber_; }
@@ -57,6 +61,7 @@ private:
     bool readHeader();
     bool hasRoot(CosDocRecord& document);
     void findRoot(CosDocRecord& document);
+    bool seemsCatalog(CosDocRecord& document, std::uint32_t number);
     void takeEntries(CosDocRecord& document);
     OpenResult decrypt(CosDocRecord& document, const AskPassword& ask);
     OpenResult repair(CosDocRecord& document, const AskPassword& ask);
@@ -69,6 +74,8 @@ private:
     PdfVersion version_;
     CrossReference crossReference_;
     std::unordered_map<std::size_t, ObjectStream> objectStreams_;
+    std::size_t objectStreamRoom_;
+    std::optional<std::vector<std::size_t>> danglingNumbers_; // sorted; found when first needed
     std::unique_ptr<Encryption> encryption_;
     std::uint32_t encryptNumber_ = 0; // of the Encrypt dictionary, the one that isn't encrypted
     bool encryptsMetadata_ = true;

@@ -81,11 +81,14 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
     reachable.addFrom(document.trailer);
     std::vector<std::pair<std::uint32_t, ObjectText>> objects;
     while (const std::uint32_t number = reachable.next()) {
-        // What nobody changed is copied as it stands, unless the file was damaged.
+        // What nobody changed is copied as it stands. What was read of a damaged file may have come
+        // from another place than the repair found.
         const CosObj node = document.objects[number].node;
         ObjectText text;
-        if (file && !file->isRepaired() && (!node || !isChangedSince(node, 1)))
+        if (file && (!node || (!file->isRepaired() && !isChangedSince(node, 1))))
             text = file->objectText(document, number);
+        if (text.isMember && !useStreams)
+            text = {};
         if (!text.text.empty())
             for (const Value reference : text.references)
                 reachable.add(reference);
@@ -185,6 +188,7 @@ void saveCopy(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
+    mendDocumentId(document);
     FileWriter writer{*document, 0};
     put(path, {wholeFile(*document, writer, usesStreams(*document))});
 }

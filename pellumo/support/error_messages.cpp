@@ -1,4 +1,5 @@
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
@@ -25,6 +26,7 @@ std::map<std::int32_t, std::string>& messages()
         {errNotSupported, "This operation is not supported."},
         {errNotPermitted, "The security of the document does not allow this."},
         {errUnreadableDoc, "The file is damaged, or it is no PDF document."},
+        {cos::errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},
         {errFilePosition, "The file ends before this position."},
@@ -65,8 +67,7 @@ char* getErrorString(std::int32_t error, char* buffer, std::int32_t size)
     const auto message = messages().find(error);
     if (message == messages().end() || size < 1)
         return nullptr;
-    const std::string text
-        = encodeText(decodeUnicode(message->second, 2), platformEncoding).bytes;
+    const std::string text = encodeText(decodeUnicode(message->second, 2), platformEncoding).bytes;
     buffer[text.copy(buffer, static_cast<std::size_t>(size) - 1)] = '\0';
     return buffer;
 }
