@@ -1,3 +1,4 @@
+#include "pellumo/api/limits.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/standard_fonts.h"
@@ -73,11 +74,13 @@ HostFontMetrics getFontMetrics(PDFont font)
     const StandardFont& standard = standardFontLike(baseFontName(dictionary));
     HostFontMetrics metrics;
     metrics.flags = static_cast<std::uint32_t>(integerOr(entryOf(descriptor, "Flags"_atom), 0));
-    metrics.boundingBox = rectOr(entryOf(descriptor, "FontBBox"_atom), {});
+    metrics.boundingBox
+        = limited(rectOr(entryOf(descriptor, "FontBBox"_atom), {}), maxGlyphMeasure);
     if (metrics.boundingBox.top == metrics.boundingBox.bottom)
         metrics.boundingBox = scaled(boxOf(standard));
     const auto number = [&](Atom key, std::int16_t fallback) {
-        return static_cast<std::int16_t>(integerOr(entryOf(descriptor, key), fallback));
+        return static_cast<std::int16_t>(
+            limited(integerOr(entryOf(descriptor, key), fallback), maxGlyphMeasure / fixedOne));
     };
     metrics.capHeight = static_cast<std::uint16_t>(number("CapHeight"_atom, standard.capHeight));
     metrics.descent = static_cast<std::uint16_t>(number("Descent"_atom, standard.descent));

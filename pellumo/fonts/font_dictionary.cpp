@@ -1,5 +1,6 @@
 #include "pellumo/fonts/font_dictionary.h"
 
+#include "pellumo/api/limits.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/reading.h"
 
@@ -46,6 +47,17 @@ std::int32_t cidOfCharacter(std::uint32_t character)
     if (character >= 0xFF61 && character <= 0xFF9F)
         return halfWidthKatakana + static_cast<std::int32_t>(character - 0xFF61);
     return -1;
+}
+
+// Character codes and CIDs have sixteen bits at most; -1 and 0x10000 stand for all that are none.
+std::int32_t codeOr(CosObj number, std::int32_t fallback)
+{
+    return std::clamp(integerOr(number, fallback), -1, 0x10000);
+}
+
+Fixed widthOr(CosObj number, Fixed fallback)
+{
+    return limited(fixedOr(number, fallback), maxGlyphMeasure);
 }
 
 }
@@ -134,11 +146,11 @@ WidthReader::WidthReader(CosObj font)
             : cmap.empty() || cmap.starts_with("Identity")         ? CodeKind::cid
                                                                    : CodeKind::legacyCjk;
         const CosObj descendant = descendantFont(font);
-        defaultWidth_ = fixedOr(entryOf(descendant, "DW"_atom), fixedFromInt(1000));
+        defaultWidth_ = widthOr(entryOf(descendant, "DW"_atom), fixedFromInt(1000));
         readCidWidths(entryOf(descendant, "W"_atom));
         return;
     }
-    defaultWidth_ = fixedOr(entryOf(fontDescriptor(font), "MissingWidth"_atom), 0);
+    defaultWidth_ = widthOr(entryOf(fontDescriptor(font), "MissingWidth"_atom), 0);
     if (lengthOf(entryOf(font, "Widths"_atom)) == 0) {
         standard_ = &standardFontLike(baseFontName(font));
         readGlyphNames();
@@ -150,14 +162,14 @@ void WidthReader::readCidWidths(CosObj array)
 {
     const std::int32_t length = lengthOf(array);
     for (std::int32_t i = 0; i + 1 < length;) {
-        const std::int32_t first = integerOr(itemOf(array, i), 0);
+        const std::int32_t first = codeOr(itemOf(array, i), 0);
         const CosObj second = itemOf(array, i + 1);
         if (isKind(second, CosKind::array)) {
             for (std::int32_t k = 0; k < lengthOf(second); ++k)
-                ranges_.push_back({first + k, first + k, fixedOr(itemOf(second, k), 0)});
+                ranges_.push_back({first + k, first + k, widthOr(itemOf(second, k), 0)});
             i += 2;
         } else {
-            ranges_.push_back({first, integerOr(second, first), fixedOr(itemOf(array, i + 2), 0)});
+            ranges_.push_back({first, codeOr(second, first), widthOr(itemOf(array, i + 2), 0)});
             i += 3;
         }
     }
@@ -185,7 +197,7 @@ void WidthReader::readGlyphNames()
     for (std::int32_t i = 0; i < lengthOf(differences); ++i) {
         const CosObj item = itemOf(differences, i);
         if (isNumber(item)) {
-            code = integerOr(item, 0);
+            code = codeOr(item, 0);
         } else {
             if (code >= 0 && code < 256)
                 glyphNames_[static_cast<std::size_t>(code)] = textOf(nameOf(item));
@@ -199,10 +211,10 @@ Fixed WidthReader::widthOfCode(std::uint8_t code) const
     if (standard_)
         return fixedFromInt(glyphWidth(*standard_, glyphNames_[code]).value_or(0));
     const CosObj widths = entryOf(font_, "Widths"_atom);
-    const std::int32_t index = code - integerOr(entryOf(font_, "FirstChar"_atom), 0);
+    const std::int32_t index = code - codeOr(entryOf(font_, "FirstChar"_atom), 0);
     if (index < 0 || index >= lengthOf(widths))
         return defaultWidth_;
-    return fixedOr(itemOf(widths, index), defaultWidth_);
+    return widthOr(itemOf(widths, index), defaultWidth_);
 }
 
 Fixed WidthReader::widthOfOne(std::string_view code) const

@@ -1,3 +1,4 @@
+#include "pellumo/api/limits.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/document.h"
@@ -128,7 +129,15 @@ Atom getAnnotType(PDAnnot annotation)
 
 FixedRect getAnnotRect(PDAnnot annotation)
 {
-    return rectOr(entryOf(getAnnotCosObj(annotation), "Rect"_atom), {});
+    FixedRect rect = rectOr(entryOf(getAnnotCosObj(annotation), "Rect"_atom), {});
+    const auto shorten = [](Fixed& low, Fixed& high) {
+        const Fixed excess = std::max(high - low - maxSide, 0);
+        low += excess / 2;
+        high -= excess - excess / 2;
+    };
+    shorten(rect.left, rect.right);
+    shorten(rect.bottom, rect.top);
+    return rect;
 }
 
 void setAnnotRect(PDAnnot annotation, FixedRect rect)

@@ -1,5 +1,7 @@
 #include "pellumo/model/reading.h"
 
+#include "pellumo/api/limits.h"
+
 #include <algorithm>
 
 namespace pellumo::model {
@@ -15,7 +17,7 @@ FixedRect rectOr(CosObj array, FixedRect fallback)
     }
     const auto [left, right] = std::minmax(numbers[0], numbers[2]);
     const auto [bottom, top] = std::minmax(numbers[1], numbers[3]);
-    return {left, top, right, bottom};
+    return limited(FixedRect{left, top, right, bottom});
 }
 
 CosObj newRect(CosDoc document, const FixedRect& rect)

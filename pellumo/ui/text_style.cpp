@@ -1,5 +1,7 @@
 #include "pellumo/ui/text_style.h"
 
+#include "pellumo/api/limits.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -67,7 +69,7 @@ std::optional<double> parseLength(std::string_view text)
     for (const auto& [name, points] : std::initializer_list<std::pair<std::string_view, double>>{
              {"pt", 1}, {"in", 72}, {"cm", 72 / 2.54}, {"mm", 72 / 25.4}, {"pc", 12}, {"px", 0.75}})
         if (unit == name)
-            return value * points;
+            return std::clamp<double>(value * points, -maxSize, maxSize);
     return std::nullopt;
 }
 

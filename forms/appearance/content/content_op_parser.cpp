@@ -3,6 +3,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/limits.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
@@ -148,6 +149,8 @@ void ContentOpParser::apply(const char* name, TextAttributes& attributes)
 {
     using Parser = ContentOpParser;
     using Look = TextAttributes;
+    static constexpr auto sizeOf
+        = [](Fixed number) { return limited(number, fixedFromInt(maxSize)); };
     constexpr auto ignore = [](Parser& parser, Look&) { parser.operands_.clear(); };
     static constexpr Operator operators[] = {
         {"g", [](Parser& p, Look& look) { p.takeColor(look.fillColor, ColorSpec::gray, 1); }},
@@ -158,19 +161,19 @@ void ContentOpParser::apply(const char* name, TextAttributes& attributes)
         {"K", [](Parser& p, Look& look) { p.takeColor(look.strokeColor, ColorSpec::cmyk, 4); }},
         {"sc", [](Parser& p, Look& look) { p.takeComponents(look.fillColor); }},
         {"SC", [](Parser& p, Look& look) { p.takeComponents(look.strokeColor); }},
-        {"Tc", [](Parser& p, Look& look) { look.characterSpacing = p.takeNumber(); }},
-        {"Tw", [](Parser& p, Look& look) { look.wordSpacing = p.takeNumber(); }},
-        {"Tz", [](Parser& p, Look& look) { look.horizontalScaling = p.takeNumber(); }},
-        {"TL", [](Parser& p, Look& look) { look.leading = p.takeNumber(); }},
-        {"Ts", [](Parser& p, Look& look) { look.rise = p.takeNumber(); }},
+        {"Tc", [](Parser& p, Look& look) { look.characterSpacing = sizeOf(p.takeNumber()); }},
+        {"Tw", [](Parser& p, Look& look) { look.wordSpacing = sizeOf(p.takeNumber()); }},
+        {"Tz", [](Parser& p, Look& look) { look.horizontalScaling = sizeOf(p.takeNumber()); }},
+        {"TL", [](Parser& p, Look& look) { look.leading = sizeOf(p.takeNumber()); }},
+        {"Ts", [](Parser& p, Look& look) { look.rise = sizeOf(p.takeNumber()); }},
         {"TD",
             [](Parser& p, Look& look) {
-                look.leading = PeluSupport.fixedMultiply(p.takeNumber(), -fixedOne);
+                look.leading = -sizeOf(p.takeNumber());
                 p.takeNumber();
             }},
         {"Tf",
             [](Parser& p, Look& look) {
-                look.fontSize = p.takeNumber();
+                look.fontSize = sizeOf(p.takeNumber());
                 const Operand font = p.take();
                 if (!std::holds_alternative<Atom>(font))
                     raiseHostError(errBadParameter);
@@ -192,8 +195,8 @@ void ContentOpParser::apply(const char* name, TextAttributes& attributes)
         {"\"",
             [](Parser& p, Look& look) {
                 p.take();
-                look.characterSpacing = p.takeNumber();
-                look.wordSpacing = p.takeNumber();
+                look.characterSpacing = sizeOf(p.takeNumber());
+                look.wordSpacing = sizeOf(p.takeNumber());
             }},
         {"cs", ignore},
         {"CS", ignore},

@@ -3,6 +3,7 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/limits.h"
 
 // What the annotation says of the look of a widget: turn, border, colours, highlighting, alignment.
 
@@ -94,7 +95,7 @@ bool CWidget::getBorderStyle(BorderStyle& border)
     if (CosObj style = Cos.getDictEntry(dictionary, "BS"_atom); IsDict(style)) {
         if (const auto name = GetDictValueOfType(style, "S"_atom, CosKind::name))
             border.style = BorderStyleFromName(Cos.getNameAtom(*name));
-        border.width = getInteger(style, "W"_atom).value_or(border.width);
+        border.width = limited(getInteger(style, "W"_atom).value_or(border.width), maxSize);
         return border.width > 0;
     }
     CosObj array = Cos.getDictEntry(dictionary, "Border"_atom);
@@ -103,7 +104,7 @@ bool CWidget::getBorderStyle(BorderStyle& border)
     if (Cos.getArrayLength(array) > 3)
         border.style = BorderStyle::dashed;
     if (CosObj width = Cos.getArrayItem(array, 2); Cos.getObjectType(width) == CosKind::integer)
-        border.width = Cos.getInteger(width);
+        border.width = limited(Cos.getInteger(width), maxSize);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/util/values/geometry.h"
+#include "pellumo/api/limits.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
@@ -199,7 +200,7 @@ FixedRect GetRectFromArray(CosObj array)
     Fixed n[4];
     if (!IsArray(array) || !readFixedArray(array, n))
         return {};
-    return {.left = n[0], .top = n[3], .right = n[2], .bottom = n[1]};
+    return limited(FixedRect{.left = n[0], .top = n[3], .right = n[2], .bottom = n[1]});
 }
 
 void PutColorArray(CosObj dictionary, Atom key, const ColorSpec& color)

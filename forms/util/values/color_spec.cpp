@@ -122,7 +122,8 @@ bool ColorSpec::setFromCosArray(CosObj array)
     const std::int32_t length = Cos.getArrayLength(array);
     set(length == 4 ? cmyk : length == 3 ? rgb : length == 1 ? gray : transparent);
     for (std::size_t i = 0; i < componentCount(space); ++i)
-        components[i] = Cos.getFixed(Cos.getArrayItem(array, static_cast<std::int32_t>(i)));
+        components[i]
+            = clampToOne(Cos.getFixed(Cos.getArrayItem(array, static_cast<std::int32_t>(i))));
     return true;
 }
 
