@@ -207,6 +207,9 @@ TEST_F(WidgetAppearanceTest, NewTextTakesThePlaceOfTheOldOneInTheAuthorsFrame)
             "[300 500 400 520]"},
         {"a box that is moved and scaled", "0 g 30 50 10 0.2 re f /Tx BMC (old) EMC",
             "[30 50 40 52]", "[10 0 0 10 -300 -500]"},
+        {"coordinates that the content moves",
+            bar + "q 9 0 0 9 0 0 cm Q q 1 0 0 1 300 500 cm 2 0 0 .5 -7 0 cm /Tx BMC (old) EMC Q"},
+        {"coordinates that stay moved", bar + "1 0 0 1 300 500 cm"},
     };
     const TextAttributes attributes = attributesOf("/Helv 12 Tf 0 g");
     const CosObj formResources = GetZazoFormDefaultResources(cosDocument);

@@ -13,6 +13,11 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <vector>
+
 namespace {
 
 // The marked content of an appearance that holds the field's text.
@@ -67,12 +72,61 @@ FixedMatrix matrixToForm(const WidgetAppearanceContext& appearance, CosObj form)
     return result;
 }
 
+// The coordinates in force at the end of the content, as a matrix to those at its start.
+FixedMatrix matrixAfter(std::string_view content)
+{
+    FixedMatrix current;
+    std::vector<FixedMatrix> saved;
+    std::array<std::string_view, 6> operands; // the last tokens
+    for (ContentScanner scanner{content}; scanner.next();) {
+        const std::string_view token = scanner.token();
+        if (token == "q") {
+            saved.push_back(current);
+        } else if (token == "Q" && !saved.empty()) {
+            current = saved.back();
+            saved.pop_back();
+        } else if (token == "cm") {
+            const auto number = [&](std::size_t index) {
+                const std::string_view text
+                    = operands[index].substr(operands[index].starts_with('+'));
+                float value = 0;
+                std::from_chars(text.data(), text.data() + text.size(), value);
+                return PeluSupport.floatToFixed(value);
+            };
+            const FixedMatrix change{
+                number(0), number(1), number(2), number(3), number(4), number(5)};
+            PeluSupport.concatMatrix(&current, &current, &change);
+        }
+        std::shift_left(operands.begin(), operands.end(), 1);
+        operands.back() = token;
+    }
+    return current;
+}
+
+// What stands before the block; all when there is none.
+std::string_view contentBefore(std::string_view content, const std::optional<TextBlock>& block)
+{
+    return block ? content.substr(0, static_cast<std::size_t>(block->whole.data() - content.data()))
+                 : content;
+}
+
+// From the coordinates in which the appearance draws to those in force behind the start of a form's
+// content, which its author may have moved.
+FixedMatrix matrixToText(const FixedMatrix& toForm, std::string_view start)
+{
+    FixedMatrix result = matrixAfter(start);
+    if (!PeluSupport.invertMatrix(&result, &result))
+        return toForm;
+    PeluSupport.concatMatrix(&result, &result, &toForm);
+    return result;
+}
+
 // Whether it would move nothing that anybody sees.
 bool isNearlyIdentity(const FixedMatrix& m)
 {
-    const auto isSmall = [](Fixed value) { return std::abs(value) < fixedOne / 100; };
-    return isSmall(m.a - fixedOne) && isSmall(m.b) && isSmall(m.c) && isSmall(m.d - fixedOne)
-        && isSmall(m.h) && isSmall(m.v);
+    const auto isSmall = [](std::int64_t value) { return std::abs(value) < fixedOne / 100; };
+    return isSmall(std::int64_t{m.a} - fixedOne) && isSmall(m.b) && isSmall(m.c)
+        && isSmall(std::int64_t{m.d} - fixedOne) && isSmall(m.h) && isSmall(m.v);
 }
 
 // The block with its text drawn through the matrix.
@@ -189,13 +243,14 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
     const std::int32_t error = tryHost([&] {
         const FixedMatrix toForm = matrixToForm(appearance, existing);
         const bool fits = isNearlyIdentity(toForm);
-        const std::string text
-            = fits ? std::string{drawn->whole}.append("\n") : transformed(*drawn, toForm);
-
         std::string content = ReadStreamData(existing);
-        if (const std::optional<TextBlock> old = findTextBlock(content))
-            content.replace(static_cast<std::size_t>(old->whole.data() - content.data()),
-                old->whole.size(), text);
+        const std::optional<TextBlock> old = findTextBlock(content);
+        const std::string_view before = contentBefore(content, old);
+        const FixedMatrix toText = matrixToText(toForm, before);
+        const std::string text = isNearlyIdentity(toText) ? std::string{drawn->whole}.append("\n")
+                                                          : transformed(*drawn, toText);
+        if (old)
+            content.replace(before.size(), old->whole.size(), text);
         else
             content.append("\n").append(text);
 
@@ -226,13 +281,14 @@ CosObj ReplaceAppearanceFrame(WidgetAppearanceContext& appearance, CosObj existi
 
     CosObj merged = nullptr;
     const std::int32_t error = tryHost([&] {
-        FixedMatrix fromForm = matrixToForm(appearance, existing);
+        FixedMatrix fromText
+            = matrixToText(matrixToForm(appearance, existing), contentBefore(old, text));
         const bool fits
-            = isNearlyIdentity(fromForm) || !PeluSupport.invertMatrix(&fromForm, &fromForm);
+            = isNearlyIdentity(fromText) || !PeluSupport.invertMatrix(&fromText, &fromText);
         const CosDoc document = appearance.getDocument();
         const std::string& frame = appearance.getWriter().getContent();
         merged = NewContentStream(
-            document, frame + (fits ? std::string{text->whole} : transformed(*text, fromForm)));
+            document, frame + (fits ? std::string{text->whole} : transformed(*text, fromText)));
         MakeFormXObject(merged, appearance.getBox(), appearance.getRotationMatrix());
         const CosObj resources = copyResources(document, existing);
         appearance.getWriter().writeExtGStates(document, resources);
