@@ -34,26 +34,29 @@ void pushItems(std::vector<CosObj>& stack, CosObj array)
     stack.insert(stack.end(), items.rbegin(), items.rend());
 }
 
-// Puts the kids of nameless nodes in the place of those.
-void dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
+// Puts the kids of nameless nodes in the place of those. False, and nothing changes, when that
+// would bring up fields or happen among them: they would lose what they inherit from the node.
+bool dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
 {
     std::vector<CosObj> todo;
     pushItems(todo, kids);
     if (std::none_of(todo.begin(), todo.end(), isNamelessNode))
-        return;
+        return true;
 
-    const DocFlagsGuard repairsDoNotCount{document};
     std::vector<CosObj> flat;
     std::unordered_set<CosObj> dissolved;
     while (!todo.empty()) {
         CosObj kid = todo.back();
         todo.pop_back();
+        if (IsDict(kid) && hasName(kid))
+            return false;
         if (!isNamelessNode(kid))
             flat.push_back(kid);
         else if (IsDict(kid) && dissolved.insert(kid).second)
             pushItems(todo, Cos.getDictEntry(kid, "Kids"_atom));
     }
 
+    const DocFlagsGuard repairsDoNotCount{document};
     for (std::int32_t i = Cos.getArrayLength(kids); i-- > 0;)
         Cos.removeArrayItemAt(kids, i);
     for (CosObj kid : flat) {
@@ -63,19 +66,22 @@ void dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
     for (CosObj node : dissolved)
         if (IsArray(Cos.getDictEntry(node, "Kids"_atom)))
             Cos.destroyObject(node);
+    return true;
 }
 
 // A field has widgets or fields as its kids. Where a damaged one has both, the first kid decides,
-// and the fields among widgets are left out.
+// and the fields and nameless nodes among widgets are left out.
 std::vector<CosObj> widgetsAmong(CosObj kids, std::size_t limit)
 {
     std::vector<CosObj> widgets;
     for (std::int32_t i = 0; i < Cos.getArrayLength(kids) && widgets.size() < limit; ++i) {
         CosObj kid = Cos.getArrayItem(kids, i);
-        if (!IsDict(kid) || !hasName(kid))
+        if (IsDict(kid) && hasName(kid)) {
+            if (i == 0)
+                break;
+        } else if (!isNamelessNode(kid)) {
             widgets.push_back(kid);
-        else if (i == 0)
-            break;
+        }
     }
     return widgets;
 }
@@ -258,8 +264,8 @@ void CPDField::forEachTerminal(const std::function<void(CPDField&)>& routine)
 CosObj CPDField::getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index)
 {
     CosObj kids = Cos.getDictEntry(dictionary_, "Kids"_atom);
-    if (IsArray(kids) && count)
-        dissolveNamelessNodes(getDocument(), dictionary_, kids);
+    if (IsArray(kids) && count && !dissolveNamelessNodes(getDocument(), dictionary_, kids))
+        tree_.setPendingError();
     if (IsArray(kids) && Cos.getArrayLength(kids) > 0) {
         constexpr std::size_t all = -1;
         const std::vector<CosObj> widgets

@@ -57,6 +57,18 @@ TEST_F(FieldTest, NamelessDictionariesBetweenAFieldAndItsWidgetsAreDissolved)
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified) << "nobody asked for the repair";
 }
 
+TEST_F(FieldTest, ANamelessDictionaryAmongFieldsIsLeftAlone)
+{
+    newForm({"<< /T (p) >>"});
+    addKid(rootField(0), "<< /T (a) /FT /Tx /Subtype /Widget >>");
+    CosObj node = addKid(rootField(0), "<< /FT /Tx /Q 2 >>");
+    CosObj below = addKid(node, "<< /T (b) /Subtype /Widget >>");
+
+    EXPECT_NE(tryHost([&] { GetOrCreateFieldForDict(tree, rootField(0), true); }), 0) << "the damage is reported";
+    EXPECT_EQ(Cos.getDictEntry(below, "Parent"_atom), node);
+    EXPECT_EQ(Cos.getArrayItem(Cos.getDictEntry(rootField(0), "Kids"_atom), 1), node);
+}
+
 TEST_F(FieldTest, AGroupPassesFlagsOnToTheFieldsBelow)
 {
     newForm({"<< /T (a) >>"});
@@ -221,4 +233,8 @@ TEST_F(FieldTest, NamesAreCleanedUp)
         EXPECT_EQ(NormalizeFieldName(name), *expected != 0);
         EXPECT_EQ(bytesOf(name), expected);
     }
+    FormString wide{"", FormString::utf16};
+    SetFormStringUTF16(wide, "\xD8\x42\xDF\xB7\0a\0b\0.", 10);
+    NormalizeFieldName(wide);
+    EXPECT_EQ(GetFormStringUnits(wide), u"𠮷ab");
 }

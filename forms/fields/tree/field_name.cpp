@@ -11,7 +11,7 @@ bool NormalizeFieldName(FormString& name)
     for (bool changed = true; changed && !IsFormStringEmpty(name);) {
         const int count = GetFormStringCharCount(name);
         if (GetLastFormStringChar(name) == U'.')
-            TruncateFormStringUnits(name, count - 1);
+            name.setBytes(std::string{name.bytes().substr(0, LastCharOffset(name))}, name.kind());
         if (GetFormStringChar(name, 0) == U'.')
             DropLeadingChars(name, 1);
         TrimFormString(name);
