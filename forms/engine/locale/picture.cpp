@@ -5,6 +5,7 @@
 #include "forms/engine/locale/lc_date_time.h"
 #include "forms/engine/locale/lc_number.h"
 #include "forms/engine/locale/lc_text.h"
+#include "forms/engine/locale/picture_items.h"
 #include "forms/engine/locale/picture_memory.h"
 
 // Values by picture clauses.
@@ -46,6 +47,8 @@ using Alternatives = std::optional<std::vector<Alternative>>;
 // Nothing when a quote stays open.
 std::shared_ptr<const Alternatives> findAlternatives(const xqString& picture)
 {
+    if (picture.length() > maxPictureLength)
+        return std::make_shared<const Alternatives>(std::in_place);
     static PictureMemory<Alternatives> memory;
     return memory.get(picture, [](const xqString& picture) {
         const auto texts = xqPicture::splitAlternatives(picture);

@@ -269,7 +269,7 @@ bool DateTimeSplitter::readPieces(const xqString& picture)
 
 std::optional<xqPicture::DateTimeParts> DateTimeSplitter::split(const xqString& picture)
 {
-    if (!readPieces(picture))
+    if (picture.length() > maxPictureLength || !readPieces(picture))
         return std::nullopt;
     xqPicture::DateTimeParts parts;
     std::array<std::string, 3> literals;

@@ -6,6 +6,8 @@
 std::optional<std::vector<PictureItem>> ReadPictureItems(
     const xqString& body, const xqString& symbols)
 {
+    if (body.length() > maxPictureLength)
+        return std::nullopt;
     const auto isSymbol = [&](char32_t c) {
         return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || ContainsPictureChar(symbols, c);
     };

@@ -5,6 +5,10 @@
 #include <optional>
 #include <vector>
 
+// In bytes. A longer picture fits nothing: some work on a picture grows with the square of its
+// length.
+inline constexpr std::size_t maxPictureLength = 16384;
+
 // A piece of the body of a picture.
 struct PictureItem {
     enum Kind { symbol, literal, quoted };
@@ -24,7 +28,7 @@ struct PictureItem {
 
 // The pieces from left to right. Symbols are the ASCII letters, the characters of the set, also in
 // their full-width forms, and whatever comes right after a closing quote. Nothing when a quote
-// stays open.
+// stays open, or the body is longer than maxPictureLength.
 std::optional<std::vector<PictureItem>> ReadPictureItems(
     const xqString& body, const xqString& symbols);
 

@@ -40,6 +40,16 @@ std::string resolve(const char* picture, const char* category, const char* local
 
 }
 
+TEST(Picture, ThatIsHugeFitsNothing)
+{
+    const xqLocaleFallbackList locale("en_US");
+    const auto spaced = [](std::size_t count) { return xqString(std::string(count, ' ') + '9'); };
+    EXPECT_EQ(show(xqPicture::format(locale, "1", spaced(1000))), std::string(1000, ' ') + '1');
+    EXPECT_FALSE(xqPicture::format(locale, "1", spaced(1'000'000)).isMatch);
+    EXPECT_FALSE(xqPicture::parse(locale, "1", spaced(1'000'000)).isMatch);
+    EXPECT_FALSE(xqPicture::formatNum("1", spaced(1'000'000), locale));
+}
+
 TEST(Picture, HasAlternatives)
 {
     const auto split = [](const char* picture) { return *xqPicture::splitAlternatives(picture); };

@@ -20,8 +20,8 @@ xqDocument read(std::string_view text, const XMLLoadOptions& options = {})
     return LoadXML(stream, options);
 }
 
-std::string write(xqDocumentImpl& document, xqXMLSaveOptions options = {},
-    const xqNodeImpl* node = nullptr)
+std::string write(
+    xqDocumentImpl& document, xqXMLSaveOptions options = {}, const xqNodeImpl* node = nullptr)
 {
     options.hasDeclaration = false;
     xqMemoryStreamFile stream;
@@ -40,7 +40,8 @@ TEST(XMLFiles, WhatIsReadIsWritten)
              "<a b=\"1\" c=\"x&amp;y&quot;&#x9;&#xA;&#xD;'\">t&lt;&gt;&amp;&#xD;\"'</a>",
              "<?pi data?><!--c--><a>1<b>2</b>3<![CDATA[<&]]>4<!--x--><?p?></a><!--end-->",
              "<a xmlns=\"u\"><b xmlns=\"\"><c xmlns=\"u\"/></b></a>",
-             "<p:a xmlns:p=\"u\" p:b=\"1\" p=\"2\" xml:lang=\"de\"><b xmlns:p=\"v\" p:b=\"1\"/></p:a>",
+             "<p:a xmlns:p=\"u\" p:b=\"1\" p=\"2\" xml:lang=\"de\"><b xmlns:p=\"v\" "
+             "p:b=\"1\"/></p:a>",
              "<a>\n  <b> x </b>\n  <b/>\n</a>",
              "<\xC3\xA4>\xF0\x9F\x98\x80</\xC3\xA4>",
          })
@@ -119,7 +120,8 @@ TEST(XMLFiles, LargeTextsMayStayInTheirFile)
 
 TEST(XMLFiles, OnlyWhatReadsAsItStandsStaysOnDisk)
 {
-    for (const auto& [inner, expected] : {std::pair{"&e;", "abc"}, {"1\r2", "1\n2"}, {"a&#9;", "a\t"}}) {
+    for (const auto& [inner, expected] :
+        {std::pair{"&e;", "abc"}, {"1\r2", "1\n2"}, {"a&#9;", "a\t"}}) {
         const std::string text = "<!DOCTYPE a [<!ENTITY e \"abc\">]><a><?KeepOnDisk?><b>"
             + std::string(inner) + "</b>" + std::string(10'000, ' ') + "<c/></a>";
         XMLProgressiveLoader loader(std::make_shared<xqFixedMemoryStreamFile>(text));
@@ -130,8 +132,8 @@ TEST(XMLFiles, OnlyWhatReadsAsItStandsStaysOnDisk)
 
 TEST(XMLFiles, ElementsChangeWhileTheRestIsRead)
 {
-    const std::string text = "<a><?KeepOnDisk?><b>0123456789</b>" + std::string(10'000, ' ')
-        + "<c>" + std::string(10'000, ' ') + "<d/></c><e/></a>";
+    const std::string text = "<a><?KeepOnDisk?><b>0123456789</b>" + std::string(10'000, ' ') + "<c>"
+        + std::string(10'000, ' ') + "<d/></c><e/></a>";
     XMLProgressiveLoader loader(std::make_shared<xqFixedMemoryStreamFile>(text));
     loader.nextLoadedElement();
     EXPECT_EQ(loader.nextLoadedElement()->element->getFirstChild()->getNodeValue(), "0123456789");
@@ -204,6 +206,16 @@ TEST(XMLFiles, APartTakesItsNamespacesAlong)
     EXPECT_TRUE(write(*document, compact).ends_with("<e xmlns=\"\"/></p:a>"));
 }
 
+TEST(XMLFiles, APrefixStandsForOneNamespaceInATag)
+{
+    const xqDocument document = read("<a/>");
+    const xqElement element = document->createElementNS("u"_xa, "p:e"_xa);
+    element->setAttributeNS("v"_xa, "p:x"_xa, "1"_xa);
+    element->setAttributeNS("w"_xa, "p:y"_xa, "2"_xa);
+    EXPECT_EQ(write(*document, compact, element.get()),
+        "<p:e xmlns:p1=\"v\" xmlns:p2=\"w\" p1:x=\"1\" p2:y=\"2\" xmlns:p=\"u\"/>");
+}
+
 TEST(XMLFiles, CommentsAndInstructionsEndWhereTheyShould)
 {
     const xqDocument document = read("<a/>");
@@ -222,16 +234,17 @@ TEST(XMLFiles, CDATASectionsAndMarks)
     EXPECT_EQ(write(*document, compact), "<a><c/><![CDATA[x]]]]><![CDATA[>y]]></a>");
     EXPECT_EQ(read(write(*document, compact))->getDocumentElement()->getLastChild()->getNodeValue(),
         "x]]>y");
-    EXPECT_TRUE(write(*document, {.format = xqXMLSaveOptions::Format::compact, .writesMarked = true})
-                    .starts_with("<a><b/>"));
+    EXPECT_TRUE(
+        write(*document, {.format = xqXMLSaveOptions::Format::compact, .writesMarked = true})
+            .starts_with("<a><b/>"));
 }
 
 TEST(XMLFiles, NamesOfCharacterSetsAndEntitiesThatNobodyDeclared)
 {
     EXPECT_EQ(write(*read("<?xml version='1.0' encoding='utf8'?><a>\xF0\x9F\x98\x80</a>"), compact),
         "<a>\xF0\x9F\x98\x80</a>");
-    EXPECT_EQ(write(*read("<!DOCTYPE a SYSTEM 'a.dtd'><a>1&nbsp;2</a>"), compact),
-        "<a>1&amp;nbsp;2</a>");
+    EXPECT_EQ(
+        write(*read("<!DOCTYPE a SYSTEM 'a.dtd'><a>1&nbsp;2</a>"), compact), "<a>1&amp;nbsp;2</a>");
 }
 
 TEST(XMLFiles, DeepTreesNeedNoStack)
@@ -261,8 +274,8 @@ TEST_F(XMLFileErrors, FilesReadFilesAndAreSavedInPlace)
                     .ends_with("<a><f/></a>"));
     const xqString name((folder / "a.xml").string());
     const std::string content = "1x<i/>y2</a>";
-    std::ofstream(std::string(name))
-        << "<!DOCTYPE a [<!ELEMENT a ANY><!ENTITY e PUBLIC 'p' 'e.xml'>]><a><?KeepOnDisk?><b>0123</b>1&e;2</a>";
+    std::ofstream(std::string(name)) << "<!DOCTYPE a [<!ELEMENT a ANY><!ENTITY e PUBLIC 'p' "
+                                        "'e.xml'>]><a><?KeepOnDisk?><b>0123</b>1&e;2</a>";
     const xqDocument document = LoadXMLFile(xqFileId(name));
     EXPECT_EQ(document->getDTDSchema()->getSystemId(), "e.xml");
     EXPECT_EQ(document->getDTDSchema()->getPublicId(), "p");

@@ -22,7 +22,8 @@ const xqCharacterDataImpl& dataOf(const xqNodeImpl& node)
 }
 
 // The bytes that need no escape where they stand. What XML may not allow starts with 0xED or 0xEF.
-template <XMLTextContext context> constexpr auto plainBytes = [] {
+template <XMLTextContext context>
+constexpr auto plainBytes = [] {
     std::array<bool, 256> plain{};
     for (std::size_t byte = 0x20; byte < 0xED; ++byte)
         plain[byte] = byte != '&' && byte != '<';
@@ -37,8 +38,9 @@ template <XMLTextContext context> constexpr auto plainBytes = [] {
 bool isPlain(std::string_view text, XMLTextContext context)
 {
     const auto& plain = context == XMLTextContext::content ? plainBytes<XMLTextContext::content>
-        : context == XMLTextContext::quotedAttribute ? plainBytes<XMLTextContext::quotedAttribute>
-                                                     : plainBytes<XMLTextContext::apostropheAttribute>;
+        : context == XMLTextContext::quotedAttribute
+        ? plainBytes<XMLTextContext::quotedAttribute>
+        : plainBytes<XMLTextContext::apostropheAttribute>;
     return std::ranges::all_of(text, [&](char c) { return plain[static_cast<unsigned char>(c)]; });
 }
 
@@ -114,7 +116,8 @@ private:
     bool writeNode(const xqNodeImpl& node);
     bool startElement(const xqElementImpl& element);
     void endElement();
-    void writeAttribute(const xqAttrImpl& attribute);
+    void writeAttribute(const xqAttrImpl& attribute, const XMLName& name);
+    const XMLName& nameToWrite(const xqElementImpl& element, const xqAttrImpl& attribute) const;
     void declareIfNeeded(const xqElementImpl& element, const XMLName& name);
     const Binding* findBinding(xqAtom prefix) const;
     void writeText(const xqCharacterDataImpl& text);
@@ -140,6 +143,7 @@ private:
     std::vector<Open> open_;
     std::vector<Binding> bindings_; // the innermost last
     std::vector<const xqAttrImpl*> attributes_; // of the element whose tag is being written
+    std::vector<const XMLName*> names_; // under which those are written
 };
 
 void XMLWriter::writeDeclaration()
@@ -162,9 +166,10 @@ bool XMLWriter::isSkipped(const xqNodeImpl& node) const
 
 bool XMLWriter::hasContent(const xqElementImpl& element) const
 {
-    for (const xqNodeImpl* child = element.getFirstChild(); child; child = child->getNextSibling()) {
-        const bool isEmptyText = child->getNodeType() == XMLNodeType::text
-            && dataOf(*child).getDataLength() == 0;
+    for (const xqNodeImpl* child = element.getFirstChild(); child;
+         child = child->getNextSibling()) {
+        const bool isEmptyText
+            = child->getNodeType() == XMLNodeType::text && dataOf(*child).getDataLength() == 0;
         if (!isSkipped(*child) && !isEmptyText)
             return true;
     }
@@ -197,7 +202,8 @@ bool XMLWriter::writeNode(const xqNodeImpl& node)
     case XMLNodeType::element:
         return startElement(static_cast<const xqElementImpl&>(node));
     case XMLNodeType::attribute:
-        writeAttribute(static_cast<const xqAttrImpl&>(node));
+        writeAttribute(
+            static_cast<const xqAttrImpl&>(node), *static_cast<const xqAttrImpl&>(node).getName());
         break;
     case XMLNodeType::text:
         writeText(dataOf(node));
@@ -234,7 +240,8 @@ void XMLWriter::breakLine(const xqNodeImpl& node, bool looksBack)
     if (format() == Format::indented) {
         if (!looksBack || !isSolidText(previous))
             indent(level());
-    } else if (level() == 0 && (options_.breaksBetweenTopLevel || format() == Format::breaksInTags)) {
+    } else if (level() == 0
+        && (options_.breaksBetweenTopLevel || format() == Format::breaksInTags)) {
         put("\n");
     }
 }
@@ -249,18 +256,21 @@ bool XMLWriter::startElement(const xqElementImpl& element)
     for (const xqAttr& attribute : element.getAttributes())
         attributes_.push_back(attribute.get());
     if (options_.sortsNamespaces) {
-        const auto others = std::ranges::stable_partition(attributes_,
+        const auto others = std::stable_partition(attributes_.begin(), attributes_.end(),
             [](const xqAttrImpl* attribute) { return attribute->isNamespaceDeclaration(); });
         // "xmlns" comes before every "xmlns:...".
-        std::sort(attributes_.begin(), others.begin(), [](const xqAttrImpl* a, const xqAttrImpl* b) {
+        std::sort(attributes_.begin(), others, [](const xqAttrImpl* a, const xqAttrImpl* b) {
             return a->getNodeName().view() < b->getNodeName().view();
         });
     }
-    for (const xqAttrImpl* attribute : attributes_)
-        declareIfNeeded(element, *attribute->getName());
+    names_.clear();
     for (const xqAttrImpl* attribute : attributes_) {
-        if (!isSkipped(*attribute))
-            writeAttribute(*attribute);
+        names_.push_back(&nameToWrite(element, *attribute));
+        declareIfNeeded(element, *names_.back());
+    }
+    for (std::size_t i = 0; i < attributes_.size(); ++i) {
+        if (!isSkipped(*attributes_[i]))
+            writeAttribute(*attributes_[i], *names_[i]);
     }
     declareIfNeeded(element, *element.getName());
 
@@ -305,11 +315,38 @@ const XMLWriter::Binding* XMLWriter::findBinding(xqAtom prefix) const
     return found == bindings_.rend() ? nullptr : &*found;
 }
 
+// In one tag a prefix stands for one namespace. An attribute gets another prefix when the element,
+// a declaration or an earlier attribute has its own for something else.
+const XMLName& XMLWriter::nameToWrite(
+    const xqElementImpl& element, const xqAttrImpl& attribute) const
+{
+    const XMLName& own = *attribute.getName();
+    if (own.isNamespaceDeclaration || !own.isPrefixed() || own.prefix == "xml"_xa)
+        return own;
+    const auto isTaken = [&](xqAtom prefix) {
+        const auto clashes = [&](const XMLName* other) {
+            return other->prefix == prefix && other->namespaceURI != own.namespaceURI;
+        };
+        const auto* declaration = element.getNamespaceDeclaration(prefix);
+        return clashes(element.getName()) || std::ranges::any_of(names_, clashes)
+            || (declaration && !isSkipped(*declaration)
+                && declaration->getValueAtom() != own.namespaceURI);
+    };
+    const XMLName* name = &own;
+    for (int number = 1; isTaken(name->prefix); ++number) {
+        std::string text{own.prefix.view()};
+        text.append(std::to_string(number)).append(":").append(own.localName.view());
+        name = GetXMLName(own.namespaceURI, InternAtom(text));
+    }
+    return *name;
+}
+
 // A subtree that is written apart takes along what its ancestors declared.
 void XMLWriter::declareIfNeeded(const xqElementImpl& element, const XMLName& name)
 {
     const bool isElement = &name == element.getName();
-    if (name.isNamespaceDeclaration || name.prefix == "xml"_xa || (!isElement && !name.isPrefixed()))
+    if (name.isNamespaceDeclaration || name.prefix == "xml"_xa
+        || (!isElement && !name.isPrefixed()))
         return;
     const Binding* binding = findBinding(name.prefix);
     if (binding ? binding->namespaceURI == name.namespaceURI : name.namespaceURI.isEmpty())
@@ -326,7 +363,7 @@ void XMLWriter::declareIfNeeded(const xqElementImpl& element, const XMLName& nam
     put("\"");
 }
 
-void XMLWriter::writeAttribute(const xqAttrImpl& attribute)
+void XMLWriter::writeAttribute(const xqAttrImpl& attribute, const XMLName& name)
 {
     std::string_view value = attribute.getValueAtom().view();
     if (attribute.isNamespaceDeclaration()) {
@@ -342,7 +379,7 @@ void XMLWriter::writeAttribute(const xqAttrImpl& attribute)
     if (level() == 1 && options_.templateNamespace && attribute.getNodeName() == "xmlns"_xa
         && open_.back().element->getNodeName() == "template"_xa)
         value = options_.templateNamespace.view();
-    put(" ").append(attribute.getNodeName().view());
+    put(" ").append(name.qualifiedName.view());
     put(options_.usesApostrophes ? "='" : "=\"");
     escape(value,
         options_.usesApostrophes ? XMLTextContext::apostropheAttribute
@@ -413,8 +450,8 @@ void XMLWriter::escape(std::string_view text, XMLTextContext context)
         put(escaped);
 }
 
-// What the character set can't show would become a question mark. CDATA sections know no references,
-// so these stand between two of them.
+// What the character set can't show would become a question mark. CDATA sections know no
+// references, so these stand between two of them.
 void XMLWriter::putWithReferences(const xqString& text, bool isCDATA)
 {
     xqString result;
