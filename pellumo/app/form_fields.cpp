@@ -10,6 +10,8 @@
 #include "pellumo/text/encodings.h"
 #include "pellumo/ui/utf8.h"
 
+#include <algorithm>
+
 namespace pellumo {
 
 using namespace model;
@@ -169,6 +171,15 @@ std::string onState(PDAnnot widget)
 std::string state(PDAnnot widget)
 {
     return toText(entryOf(model::getAnnotCosObj(widget), "AS"_atom));
+}
+
+std::string exportValue(CPDField* field, PDAnnot widget)
+{
+    const std::vector<PDAnnot> widgets = widgetsOf(field);
+    const auto index = std::find(widgets.begin(), widgets.end(), widget) - widgets.begin();
+    const CosObj value = itemOf(
+        inheritedEntry(Forms.getFieldCosObj(field), "Opt"_atom), static_cast<std::int32_t>(index));
+    return isKind(value, CosKind::string) ? toText(value) : onState(widget);
 }
 
 std::vector<Option> optionsOf(CPDField* field)

@@ -30,6 +30,8 @@ std::vector<PDAnnot> widgetsOf(CPDField* field);
 // The state that a check box or radio button has when it is on, and the one it has now.
 std::string onState(PDAnnot widget);
 std::string state(PDAnnot widget);
+// What the field has as its value then: the widget's item of Opt, or else its on-state.
+std::string exportValue(CPDField* field, PDAnnot widget);
 
 struct Option {
     std::string value;

@@ -57,7 +57,7 @@ void type(FormUser& user, Arguments arguments)
     const std::string after = valueOf(field);
     if (after != text && (after == before || isRest(after, text)))
         throw Refusal{inQuotes(name) + " does not take "
-            + (isPassword(field) ? "that password" : inQuotes(text))};
+            + (isPassword(field) ? "that password" : inQuotes(onOneLine(text)))};
 }
 
 void press(FormUser& user, Arguments arguments)
@@ -78,15 +78,21 @@ void press(FormUser& user, Arguments arguments)
         throw Refusal{inQuotes(name) + " is nothing to press"};
 
     const std::vector<PDAnnot> widgets = shownWidgets(user.document(), field, name);
-    const auto widget = wanted.empty() && type != FieldType::radioButtons
-        ? widgets.begin()
-        : std::find_if(widgets.begin(), widgets.end(),
-            [&](PDAnnot candidate) { return onState(candidate) == wanted; });
+    const auto findBy = [&](auto nameOf) {
+        return std::find_if(widgets.begin(), widgets.end(),
+            [&](PDAnnot candidate) { return nameOf(candidate) == wanted; });
+    };
+    const auto exported = [&](PDAnnot widget) { return exportValue(field, widget); };
+    // The export value is what a person sees: it comes first where it is another button's state.
+    auto widget
+        = wanted.empty() && type != FieldType::radioButtons ? widgets.begin() : findBy(exported);
+    if (widget == widgets.end())
+        widget = findBy(onState);
     if (widget == widgets.end()) {
         std::string states;
         for (PDAnnot candidate : widgets)
-            states += (states.empty() ? "" : ", ") + onState(candidate);
-        throw Refusal{inQuotes(name) + " has the states " + states};
+            states += (states.empty() ? "" : ", ") + exported(candidate);
+        throw Refusal{inQuotes(name) + " has the states " + onOneLine(states)};
     }
 
     const std::string before = state(*widget);
@@ -146,8 +152,8 @@ void pick(FormUser& user, Arguments arguments, bool beside)
 
 constexpr Word words[] = {
     {"type", "NAME TEXT", "types into a text field, in place of what it holds", type},
-    {"press", "NAME[:STATE]", "presses a button, a check box, or the radio button of that state",
-        press},
+    {"press", "NAME[:STATE]",
+        "presses a button, a check box, or the radio button of that state or export value", press},
     {"choose", "NAME ITEM", "picks the item that shows this text",
         [](FormUser& user, Arguments arguments) { pick(user, arguments, false); }},
     {"add", "NAME ITEM", "picks it beside those that are picked already",

@@ -45,4 +45,19 @@ sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
 expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
 expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
 
+# Buttons whose states are numbers, with their names in Opt.
+button() { echo "<</Subtype /Widget /Parent 6 0 R /Rect [0 $2 20 $3] /AP <</N <</$1 7 0 R>> >> >> endobj"; }
+cat >"$work/numbered.pdf" <<END
+$(head -n 4 "$work/closed.pdf" | sed '/Fields/s/4 0 R 5 0 R/6 0 R/')
+4 0 obj $(button 0 0 20)
+5 0 obj $(button 1 50 70)
+6 0 obj <</FT /Btn /Ff 32768 /T (colour) /Opt [(red) (green)] /Kids [4 0 R 5 0 R]>> endobj
+7 0 obj <</BBox [0 0 20 20] /Length 0>> stream
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '^colour	radio	green$' "$work/numbered.pdf" press colour:green fields
+expect 0 '^colour	radio	red$' "$work/numbered.pdf" press colour:0 fields
+expect 1 'the states red, green' "$work/numbered.pdf" press colour:pink
+
 finish
