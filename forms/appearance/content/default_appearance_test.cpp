@@ -57,7 +57,7 @@ TEST_F(DefaultAppearanceTest, ErrorsSayWhatIsWrong)
     EXPECT_EQ(read("(1 2 sc)", attributes), ContentOpParser::wrongComponentCount);
     EXPECT_EQ(read("(<< 1 2 >>)", attributes), ContentOpParser::dictionaryKeyIsNoName);
     EXPECT_EQ(read("(/Helv 40000 Tf)", attributes), 0);
-    EXPECT_EQ(attributes.fontSize, INT32_MAX);
+    EXPECT_EQ(attributes.fontSize, fixedFromInt(1000));
     std::string nested = "(";
     for (int i = 0; i < 100000; ++i)
         nested += "<</A";

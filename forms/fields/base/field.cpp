@@ -34,8 +34,20 @@ void pushItems(std::vector<CosObj>& stack, CosObj array)
     stack.insert(stack.end(), items.rbegin(), items.rend());
 }
 
-// Puts the kids of nameless nodes in the place of those. False, and nothing changes, when that
-// would bring up fields or happen among them: they would lose what they inherit from the node.
+bool isField(CosObj kid)
+{
+    return IsDict(kid) && hasName(kid);
+}
+
+bool handsDownEntries(CosObj node)
+{
+    const Atom keys[] = {"FT"_atom, "Ff"_atom, "V"_atom, "DV"_atom, "DA"_atom, "Q"_atom, "Opt"_atom,
+        "MaxLen"_atom, "AA"_atom};
+    return std::ranges::any_of(keys, [&](Atom key) { return Cos.dictHasKey(node, key); });
+}
+
+// Puts the kids of nameless nodes in the place of those. False, and nothing changes, when the first
+// kid is a field, or fields would lose what they inherit from such a node.
 bool dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
 {
     std::vector<CosObj> todo;
@@ -48,13 +60,15 @@ bool dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
     while (!todo.empty()) {
         CosObj kid = todo.back();
         todo.pop_back();
-        if (IsDict(kid) && hasName(kid))
-            return false;
         if (!isNamelessNode(kid))
             flat.push_back(kid);
         else if (IsDict(kid) && dissolved.insert(kid).second)
             pushItems(todo, Cos.getDictEntry(kid, "Kids"_atom));
     }
+
+    if (isField(Cos.getArrayItem(kids, 0))
+        || (std::ranges::any_of(flat, isField) && std::ranges::any_of(dissolved, handsDownEntries)))
+        return false;
 
     const DocFlagsGuard repairsDoNotCount{document};
     for (std::int32_t i = Cos.getArrayLength(kids); i-- > 0;)
@@ -76,7 +90,7 @@ std::vector<CosObj> widgetsAmong(CosObj kids, std::size_t limit)
     std::vector<CosObj> widgets;
     for (std::int32_t i = 0; i < Cos.getArrayLength(kids) && widgets.size() < limit; ++i) {
         CosObj kid = Cos.getArrayItem(kids, i);
-        if (IsDict(kid) && hasName(kid)) {
+        if (isField(kid)) {
             if (i == 0)
                 break;
         } else if (!isNamelessNode(kid)) {

@@ -64,7 +64,8 @@ TEST_F(FieldTest, ANamelessDictionaryAmongFieldsIsLeftAlone)
     CosObj node = addKid(rootField(0), "<< /FT /Tx /Q 2 >>");
     CosObj below = addKid(node, "<< /T (b) /Subtype /Widget >>");
 
-    EXPECT_NE(tryHost([&] { GetOrCreateFieldForDict(tree, rootField(0), true); }), 0) << "the damage is reported";
+    EXPECT_NE(tryHost([&] { GetOrCreateFieldForDict(tree, rootField(0), true); }), 0)
+        << "the damage is reported";
     EXPECT_EQ(Cos.getDictEntry(below, "Parent"_atom), node);
     EXPECT_EQ(Cos.getArrayItem(Cos.getDictEntry(rootField(0), "Kids"_atom), 1), node);
 }
