@@ -159,14 +159,14 @@ TEST_F(WidgetHandlerTest, ScriptsMayKeepTheEventWithItsValue)
     EXPECT_EQ(script::toText(scripts, script::evaluate(scripts, "typeof event")), "undefined");
 }
 
-TEST_F(WidgetHandlerTest, AnExceptionThatPassesLeavesNoEventBehind)
+TEST_F(WidgetHandlerTest, AnExceptionInAnActionLeavesNoEventBehind)
 {
     add("button", pushButton);
     showForm();
     when["button.E"] = [] { throw std::runtime_error{"of another plug-in"}; };
     const auto [x, y] = centreOf("button");
     view::postInput(pageView, {view::InputEvent::move, x, y});
-    EXPECT_THROW(view::runInput(), std::runtime_error);
+    view::runInput();
     const ScriptContext scripts = ESHFT.getObjectContext(ESHFT.getDocObject(document));
     EXPECT_EQ(script::toText(scripts, script::evaluate(scripts, "typeof event")), "undefined");
 }

@@ -45,7 +45,7 @@ protected:
             text += "| " + bytesOf(widget->getExportValue()) + " " + Core.getAtomString(state);
             text += widget->getAppearanceState() == state ? "* " : " ";
             for (const Atom key : {"N"_atom, "D"_atom})
-                if (!widget->hasAppearance(key, state))
+                if (IsNull(widget->getAppearanceEntry(key, state)))
                     text += "(without appearance) ";
         }
         return text;
