@@ -8,6 +8,7 @@
 #include "forms/host/values/text.h"
 #include "forms/pageview/view_doc_state.h"
 #include "forms/scripts/event_object.h"
+#include "forms/scripts/objects/field/field_object.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/as_extra.h"

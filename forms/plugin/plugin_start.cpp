@@ -21,6 +21,7 @@
 #include "forms/plugin/save_hook.h"
 #include "forms/plugin/view_notifications.h"
 #include "forms/scripts/field_scripts.h"
+#include "forms/scripts/objects/script_members.h"
 #include "forms/ui/authoring/authoring.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/menus/forms_menus.h"
@@ -119,7 +120,7 @@ bool PluginInit()
     registerNotification<OnHostNotification1>(1);
     registerNamedNotification<OnFormsTrackerPanelShowing>("Pform:Showing Tracker Panel");
     registerNamedNotification<OnFormsTrackerPanelShowing>("Annots:Showing Tracker Panel");
-    SetFormsReady(true);
+    SetAppCalculate(true);
     markEvent("EndFormsExtensionInit");
     return true;
 }

@@ -15,7 +15,6 @@ class Text;
 
 void RegisterFieldScriptListeners();
 void ReleaseFieldScriptObjects();
-void SetFormsReady(bool ready); // as scripts can ask
 
 // Calculates every field of the document's calculation order. `changed` is what the calculations
 // are told as their cause. Nothing happens during such a pass or where scripts are off.
@@ -34,6 +33,10 @@ PDAction NewJavaScriptAction(CosDoc document, const CAS::Text& script);
 
 // The form gets the calculation order that is kept for the document, if any is.
 void SaveCalcOrderBeforeSave(PDDoc document);
+
+// The events of an XFA form around a submission. False when its scripts call it off.
+bool RunXFAPreSubmit(PDDoc document, bool inWorkflow);
+void RunXFAPostSubmit(PDDoc document, bool inWorkflow);
 
 // Menu item "Set Field Calculation Order"
 void CalcOrderCommand(void* clientData);

@@ -1,6 +1,6 @@
-#include "forms/scripts/builtin/date_formats.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/event_object.h"
+#include "forms/scripts/events/field_guards.h"
 #include "forms/scripts/field_scripts.h"
 #include "pellumo/api/eshft.h"
 
@@ -8,7 +8,6 @@
 
 void RegisterFieldScriptListeners() { }
 void ReleaseFieldScriptObjects() { }
-void SetFormsReady(bool) { }
 void RunCalculations(PDDoc, CPDField*) { }
 bool RunFieldKeystrokeValidate(
     FormString&, const FieldScripts&, Atom, CPDField*, std::uint32_t, std::uint32_t)
@@ -41,19 +40,21 @@ ScriptObject CreateEventObject(ScriptContext context)
     return ESHFT.newScopeObject(context, 0);
 }
 void SetEventTargetName(ScriptObject, const FormString&) { }
-ScriptObject GetFieldObject(ScriptContext, CPDField*)
-{
-    return nullptr;
-}
-bool ParseFieldDateTime(CPDField&, const CAS::Text&, HostTimeRec&)
+bool CanScriptChangeField(ScriptObject)
 {
     return false;
 }
-bool ParseTimeText(const CAS::Text&, HostTimeRec&)
+bool CanScriptSetFieldValue(CPDField*, ScriptObject)
 {
     return false;
 }
-CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text&)
+std::int32_t AppendTerminalFieldObjects(
+    ScriptContext, ScriptObject, CPDField*, ScriptObject, std::int32_t)
 {
-    return date;
+    return -1;
 }
+bool RunXFAPreSubmit(PDDoc, bool)
+{
+    return true;
+}
+void RunXFAPostSubmit(PDDoc, bool) { }

@@ -23,6 +23,8 @@ bool DocFormState::describeSubmitButton(CPDField*, CAS::Text&) const
 {
     return false;
 }
+void DocFormState::setRuntimeHighlight(bool) { }
+void DocFormState::setRequiredHighlight(bool) { }
 bool DocFormState::isHighlightFieldsOn() const
 {
     return false;

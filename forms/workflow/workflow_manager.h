@@ -21,6 +21,8 @@ public:
     void onPageViewShown(PageView pageView);
     // Whether the field is the button that sends the form; the text then tells where to.
     bool describeSubmitButton(CPDField* field, CAS::Text& description) const;
+    void setRuntimeHighlight(bool on);
+    void setRequiredHighlight(bool on);
     bool isHighlightFieldsOn() const;
     bool isHighlightRequiredOn() const;
 };

@@ -105,6 +105,8 @@ void installCoreToolTable()
     SET(CoreTool, isBehaviorSwitchOn);
     SET(CoreTool, parseDefaultStyle);
     SET(CoreTool, queryServiceSupport);
+    SET(CoreTool, parseRichTextXML);
+    SET(CoreTool, writeRichTextXML);
     SET(CoreTool, richTextToSpans);
     SET(CoreTool, spansToPlainText);
     SET(CoreTool, spansToRichText);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 namespace pellumo::ui {
 
@@ -36,6 +37,8 @@ char* formatDateString(const HostTimeRec* time)
     char string[64];
     std::snprintf(string, sizeof string, "%04d-%02d-%02d %02d:%02d:%02d", time->year, time->month,
         time->day, time->hour, time->minute, time->second);
+    if (time->hour < 0) // a day alone
+        *std::strchr(string, ' ') = 0;
     return copyForCaller(string);
 }
 

@@ -19,9 +19,8 @@ std::vector<Span> spansFromCab(HostCab cabinet)
     return spans;
 }
 
-HostCab cabFromSpans(const std::vector<Span>& spans)
+HostCab cabFromSpans(const std::vector<Span>& spans, HostCab cabinet = text::newCab())
 {
-    HostCab cabinet = text::newCab();
     for (std::size_t i = 0; i < spans.size(); ++i) {
         HostCab span = text::newCab();
         text::putCabText(span, "text", text::newTextFromString(spans[i].text.c_str(), 2));
@@ -147,6 +146,17 @@ HostText spansToRichText(HostCab spans, HostCab defaultStyle, std::int32_t)
     for (const auto& paragraph : paragraphsOf(spansFromCab(spans)))
         text += toXHTML(paragraph, base);
     return text::newTextFromString((text + "</body>").c_str(), 2);
+}
+
+bool parseRichTextXML(HostText xml, HostCab cabinet)
+{
+    const auto spans = readRichText(toUTF8(xml), styleFromCab(nullptr));
+    return spans && cabFromSpans(*spans, cabinet);
+}
+
+HostText writeRichTextXML(HostCab spans)
+{
+    return spansToRichText(spans, nullptr, 0);
 }
 
 }

@@ -139,6 +139,8 @@ PDDoc getFileSourceDoc(PDDoc document);
 
 // Rich text: XHTML, and the same as spans of one style each.
 HostCab parseDefaultStyle(HostText style);
+bool parseRichTextXML(HostText xml, HostCab spans);
+HostText writeRichTextXML(HostCab spans);
 HostCab richTextToSpans(HostText richText, HostCab defaultStyle);
 HostText spansToPlainText(HostCab spans);
 HostText spansToRichText(HostCab spans, HostCab defaultStyle, std::int32_t flags);

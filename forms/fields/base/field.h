@@ -169,6 +169,7 @@ public:
     void bindXFANode(const XFANode& node);
 
     AccessibleObject getAccessibleObject(); // null when the host has no accessibility
+    std::int32_t getDriverTag() const { return driverTag_; } // -1 for none
     void setDriverTag(std::int32_t tag) { driverTag_ = tag; }
 
     // Set once the form no longer has the field; the object lives on until the tree lets go of it.

@@ -129,6 +129,7 @@ public:
     // By this id the layout of an XFA form knows the widget; 0 for none.
     std::uint32_t getLayoutId() const { return layoutId_; }
     void setLayoutId(std::uint32_t id) { layoutId_ = id; }
+    std::int32_t getDriverTag() const { return driverTag_; } // -1 for none
     void setDriverTag(std::int32_t tag) { driverTag_ = tag; }
 
 protected:

@@ -14,6 +14,8 @@ public:
     DocFlagsGuard(const DocFlagsGuard&) = delete;
     DocFlagsGuard& operator=(const DocFlagsGuard&) = delete;
 
+    void dismiss() { document_ = nullptr; } // it has closed
+
 private:
     PDDoc document_;
     std::uint32_t flags_ = 0;

@@ -1,14 +1,28 @@
 #pragma once
 
 #include "forms/host/values/text.h"
+#include "forms/util/strings/form_string.h"
+
+#include <optional>
 
 class CPDField;
 
-// What the built-in format scripts make of dates and times.
+// What the built-in format scripts make of dates and times. Dates without a zone are local ones.
 
-// By the format of the field. False, and no change, when the text is no date of that format.
+// Nothing for a field without a date format.
+std::optional<CAS::Text> GetFieldDatePicture(CPDField& field);
+
+// By the format of the field, with the help of its document's scripts, which may delete it. False,
+// and no change, when the text is no date of that format.
 bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time);
-bool ParseTimeText(const CAS::Text& text, HostTimeRec& time);
+// The same as "D:yyyymmdd", with hours and minutes where the format has them. Null for no date.
+FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value);
 
-// A PDF date as the format script would show it, such as AFDate_FormatEx("yyyy-mm-dd").
+// A PDF date as the format script would show it, such as AFDate_FormatEx("yyyy-mm-dd"). The date
+// itself when it can't be shown.
 CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text& script);
+
+// These set hour, minute and second alone. "07", "0730" or "073000"; false for all else.
+bool ParseCompactTimeText(const CAS::Text& text, HostTimeRec& time);
+// That, or the first three numbers of any text, such as "7:05 pm". Always true.
+bool ParseTimeText(const CAS::Text& text, HostTimeRec& time);

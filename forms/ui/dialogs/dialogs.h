@@ -1,10 +1,12 @@
 #pragma once
 
+#include "forms/host/files/file.h"
 #include "forms/host/files/path.h"
 #include "forms/host/values/text.h"
 
 #include "pellumo/api/types.h"
 
+#include <optional>
 #include <vector>
 
 class FormString;
@@ -29,6 +31,18 @@ struct CompileDataChoice {
 bool RunCompileDataDialog(ViewDoc view, CompileDataChoice& choice);
 void AddReturnedFormsToDataSet(
     PDDoc dataSet, const std::vector<CAS::Path>& forms, const CAS::Text& name);
+
+// Asks for a page of a file, and makes a form XObject of the destination from it. False when the
+// person cancelled.
+bool RunSelectAppearanceDialog(CosDoc destination, CosObj& appearance);
+
+// Asks which row of a table goes into the form; the first one names the fields. Nothing when the
+// person chose none.
+std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>& rows);
+
+// Writes the data of all these forms into one spreadsheet or XML file, and closes it.
+void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
+    const std::vector<CAS::Path>& inputs, bool toXML);
 
 // Spell checking of field texts: handlers of the host's notifications
 void OnHostNotification1(void* clientData);

@@ -1,5 +1,8 @@
 #include "forms/ui/dialogs/dialogs.h"
 
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/errors.h"
+
 // No dialog exists yet: each is cancelled as soon as it is asked for.
 
 void CreateFormsPrefsPanel() { }
@@ -23,3 +26,18 @@ bool PlaceMultipleFieldsEnabled(void*)
     return false;
 }
 void ExportDataSetsToSpreadsheet(void*) { }
+
+// Scripts that ask for these fail.
+
+bool RunSelectAppearanceDialog(CosDoc, CosObj&)
+{
+    raiseHostError(errNotSupported);
+}
+std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>&)
+{
+    raiseHostError(errNotSupported);
+}
+void ExportFormDataFiles(CAS::File&, const CAS::Path&, const std::vector<CAS::Path>&, bool)
+{
+    raiseHostError(errNotSupported);
+}

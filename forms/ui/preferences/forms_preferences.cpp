@@ -5,6 +5,7 @@
 #include "forms/scripts/field_scripts.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 #include <cstring>
 
@@ -88,6 +89,15 @@ ColorSpec GetFormsColorPreference(FormsColorPreference id)
     return {};
 }
 
+void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color)
+{
+    CAS::Cab values;
+    values.putBinary("Data", &color, sizeof color);
+    for (const auto& item : colors)
+        if (item.id == id)
+            PeluViewUserInterface.setPrefTable(section, item.key, values.release());
+}
+
 std::string GetLastExportedDocs()
 {
     return storedData("LastExportedDocs");
@@ -103,4 +113,11 @@ bool GetFormsBoolPreference(FormsPreference id, PDDoc document)
         if (item.id == id)
             return PeluView.getBoolPref(section, item.key, item.fallback);
     return false;
+}
+
+void SetFormsBoolPreference(FormsPreference id, bool on)
+{
+    for (const auto& item : switches)
+        if (item.id == id)
+            PeluViewUserInterface.setBoolPref(section, item.key, on);
 }

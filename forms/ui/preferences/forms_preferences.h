@@ -16,6 +16,7 @@ enum class FormsColorPreference {
     RequiredFieldHLColor = 18,
 };
 ColorSpec GetFormsColorPreference(FormsColorPreference id);
+void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color);
 
 // The documents exported last, joined by "$$$"; empty when there are none.
 std::string GetLastExportedDocs();
@@ -42,3 +43,4 @@ enum class FormsPreference {
 };
 // A document can forbid the completion of what is typed into it.
 bool GetFormsBoolPreference(FormsPreference id, PDDoc document = nullptr);
+void SetFormsBoolPreference(FormsPreference id, bool on);

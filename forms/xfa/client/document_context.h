@@ -21,6 +21,8 @@ public:
     bool needsDynamicRender(bool orCatalogSaysSo) const;
     bool usesZazoFormLayout() const; // the form is mirrored into fields of the document
     bool isZazoFormLayoutDriverReady() const; // also when nothing mirrors it now
+    bool isXFAForeground() const;
+    void syncFormDirty(); // with the document's own flag
     bool isInteractiveForm() const;
     bool isInteractiveFormsProfile() const; // of the template
     const XFABarcodeResolver* getBarcodeResolver() const; // may be null

@@ -16,6 +16,11 @@ bool piDocumentContext::isZazoFormLayoutDriverReady() const
 {
     return true;
 }
+bool piDocumentContext::isXFAForeground() const
+{
+    return false;
+}
+void piDocumentContext::syncFormDirty() { }
 bool piDocumentContext::isInteractiveForm() const
 {
     return false;

@@ -1,0 +1,206 @@
+#include "forms/actions/form_data_files.h"
+#include "forms/actions/submit_request.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/host/values/cab.h"
+#include "forms/scripts/events/field_guards.h"
+#include "forms/scripts/objects/doc/data_arguments.h"
+#include "forms/scripts/objects/doc/doc_methods.h"
+#include "forms/scripts/objects/script_paths.h"
+#include "forms/util/files/temp_files.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/send_mail.h"
+#include "pellumo/api/xfa.h"
+
+#include <memory>
+
+// The form's data on its way into files and mails.
+
+namespace {
+
+struct CloseCosDoc {
+    void operator()(CosDoc document) const { Cos.closeDocument(document); }
+};
+using DataDocument = std::unique_ptr<CosDocRecord, CloseCosDoc>;
+
+struct Export {
+    DataFormat format;
+    const char* extension;
+    bool allFields = false;
+    bool noPassword = true;
+    ScriptValue fields = nullptr;
+    bool withFlags = false;
+    FormString path;
+    bool annotations = false;
+    const char* fileSystem = nullptr;
+};
+
+void requireSafePath(const CAS::Path& path, const char* extension)
+{
+    if (!ESHFT.isSafeExportPath(path.fileSystem(), path.handle(), extension))
+        FailScriptCall(ScriptError::notAllowed);
+}
+
+CAS::Path namedPath(const ScriptCall& call, const Export& how)
+{
+    if (!how.path || !how.fileSystem)
+        return ResolveScriptPath(call.document(), how.path);
+    const Atom name = Core.findAtom(how.fileSystem);
+    const FileSystem fileSystem
+        = name == Atom::none ? nullptr : PeluSupport.getFileSystemByName(name);
+    if (!fileSystem)
+        call.fail();
+    return ResolveScriptPath(fileSystem, how.path);
+}
+
+// Listeners start the data with the annotations.
+DataDocument collectAnnotations(PDDoc document)
+{
+    FormsNotificationRecord record;
+    record.document = document;
+    record.exportFlags = submitAnnotations | submitAnnotationNames;
+    BroadcastFormsNotification(FormsNotification::FDFWillExport, record);
+    return DataDocument{record.dataDocument};
+}
+
+DataDocument buildData(const ScriptCall& call, CosObj fields, FDFOptions options, DataDocument data)
+{
+    options.encoding = "PDFDocEncoding"_atom;
+    const CosDoc built = BuildFDF(call.findView(), call.document(), fields, options, data.get());
+    if (!built)
+        call.fail();
+    return data ? std::move(data) : DataDocument{built};
+}
+
+void writeText(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
+{
+    CAS::File file;
+    file.open(path, fileOpenRead | fileOpenWrite | fileOpenCreate);
+    ExportFieldsAsTabText(call.findView(), call.document(), file, fields, how.noPassword);
+    PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "XCEL");
+}
+
+void writeData(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
+{
+    const DataDocument data = buildData(call, fields,
+        {.includeEmpty = how.allFields, .skipPasswords = how.noPassword, .location = path},
+        how.annotations ? collectAnnotations(call.document()) : nullptr);
+    if (how.format == formatFDF)
+        SaveFDFToFile(data.get(), path);
+    else if (!XFA.exportAnnotsAsXFDF(path.fileSystem(), path.handle(), data.get()))
+        call.fail();
+}
+
+void exportData(const ScriptCall& call, const Export& how)
+{
+    const bool isTrusted = call.isTrusted();
+    if (how.path && !isTrusted)
+        call.requireBatchOrConsole();
+    const FieldNames names = ReadFieldNames(how.fields);
+    if (!isTrusted && !(names && names->empty()))
+        call.requirePermission(permissionForm, ScriptCall::exportData);
+    if (!isTrusted && how.annotations)
+        call.requirePermission(permissionAnnotation, ScriptCall::exportData);
+
+    CAS::Path path = namedPath(call, how);
+    if (std::uint32_t format = how.format; !path.hasPath())
+        path = SaveFormDataDialog(call.findView(), format);
+    else if (!isTrusted)
+        requireSafePath(path, how.extension);
+    if (!path.hasPath())
+        return;
+    const FieldNameList fields{call, names, how.withFlags};
+    (how.format == formatTabText ? writeText : writeData)(call, fields.get(), how, path);
+}
+
+}
+
+void DocMethods::exportAsFDF(ScriptCall& call)
+{
+    Export how{formatFDF, "fdf"};
+    call.parse({{"bAllFields", how.allFields}, {"bNoPassword", how.noPassword},
+        {"aFields", how.fields}, {"bFlags", how.withFlags}, {"cPath", how.path},
+        {"bAnnotations", how.annotations}, {"cFS", how.fileSystem}});
+    exportData(call, how);
+}
+
+void DocMethods::exportAsXFDF(ScriptCall& call)
+{
+    Export how{formatXFDF, "xfdf"};
+    call.parse(
+        {{"bAllFields", how.allFields}, {"bNoPassword", how.noPassword}, {"aFields", how.fields},
+            {"cPath", how.path}, {"bAnnotations", how.annotations}, {"cFS", how.fileSystem}});
+    exportData(call, how);
+}
+
+void DocMethods::exportAsText(ScriptCall& call)
+{
+    Export how{formatTabText, "txt"};
+    call.parse({{"bNoPassword", how.noPassword}, {"aFields", how.fields}, {"cPath", how.path},
+        {"cFS", how.fileSystem}});
+    exportData(call, how);
+}
+
+void DocMethods::exportXFAData(ScriptCall& call)
+{
+    FormString name;
+    bool asXDP = true;
+    ScriptObject packetArray = nullptr;
+    call.parse({{"cPath", name}, {"bXDP", asXDP}, {"aPackets", packetArray}});
+    if (name)
+        call.requireBatchOrConsole();
+    call.requirePermission(permissionForm, ScriptCall::exportData);
+
+    CAS::Path path = ResolveScriptPath(call.document(), name);
+    if (std::uint32_t format = asXDP ? formatXDP : formatXML; !path.hasPath())
+        path = SaveFormDataDialog(call.findView(), format);
+    else
+        requireSafePath(path, asXDP ? "xdp" : "xml");
+
+    const auto packets = asXDP ? MakePacketNameList(packetArray) : std::vector<std::string>{};
+    std::vector<const char*> list;
+    for (const std::string& packet : packets)
+        list.push_back(packet.c_str());
+    list.push_back(nullptr);
+    constexpr std::int32_t xdp = 1, indentedXML = 2;
+    if (!path.hasPath()
+        || !XFA.exportFormDataEx(path.fileSystem(), path.handle(), call.document(),
+            asXDP ? xdp : indentedXML, asXDP ? list.data() : nullptr, nullptr))
+        call.fail();
+}
+
+void DocMethods::mailForm(ScriptCall& call)
+{
+    constexpr int longestText = 65536; // in bytes
+    if (!SendMail)
+        FailScriptCall(ScriptError::notSupported, "SendMail");
+    bool showsMail = true;
+    FormString to, cc, bcc, subject, message;
+    call.parse({{"bUI", showsMail, Parameter::required}, {"cTo", to}, {"cCc", cc}, {"cBcc", bcc},
+        {"cSubject", subject}, {"cMsg", message}});
+    if (!showsMail && !to)
+        FailScriptCall(ScriptError::missingArgument, "cTo");
+    if (GetFormStringLength(subject) > longestText || GetFormStringLength(message) > longestText)
+        FailScriptCall(ScriptError::refusedArgument);
+    call.view();
+    call.requirePermission(permissionForm, ScriptCall::exportData);
+
+    const DataDocument data = buildData(call, Cos.getNullObject(), {.includeEmpty = true}, nullptr);
+    const CAS::Path attachment = MakeTempDataFilePath(formatFDF);
+    const ReleaseGuard<const CAS::Path*> removal{
+        &attachment, [](const CAS::Path* path) { RemoveScratchFile(*path); }};
+    SaveFDFToFile(data.get(), attachment);
+
+    CAS::Cab mail = CAS::Cab::create();
+    for (const auto& [key, text] :
+        {std::pair{"to", to}, {"cc", cc}, {"bcc", bcc}, {"subject", subject}, {"message", message}})
+        mail.putText(key, FormStringToText(text));
+    // No document sends a mail that the person has not seen.
+    mail.putBool("silent", !showsMail && call.isFromBatchOrConsole());
+    mail.putBool("nonPriv", true);
+    mail.putPath("attachment", attachment);
+    SendMail.sendMailFromCab(mail.handle());
+}
