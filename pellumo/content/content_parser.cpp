@@ -250,18 +250,6 @@ private:
         finishElement(element);
     }
 
-    static Box formBox(CosObj form)
-    {
-        const CosObj array = entryOf(form, "Matrix"_atom);
-        Matrix matrix;
-        double* const numbers[]
-            = {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.h, &matrix.v};
-        for (int i = 0; i < 6; ++i)
-            *numbers[i] = Box::toDouble(
-                fixedOr(itemOf(array, i), static_cast<Fixed>(*numbers[i]) * fixedOne));
-        return Box::fromFixed(rectOr(entryOf(form, "BBox"_atom), {})).transformed(matrix);
-    }
-
     // Its data may hold anything; it ends at an EI between white space.
     void skipInlineImage()
     {

@@ -28,6 +28,8 @@ std::string inverse(const Matrix& m)
             (m.c * m.v - m.d * m.h) / determinant, (m.b * m.h - m.a * m.v) / determinant});
 }
 
+}
+
 CosObj newStreamOf(CosDoc document, std::string_view bytes)
 {
     CosObj attributes = cos::newDictionary(document, false, 2);
@@ -39,6 +41,15 @@ CosObj newStreamOf(CosDoc document, std::string_view bytes)
     return stream;
 }
 
+Box formBox(CosObj form)
+{
+    const CosObj array = entryOf(form, "Matrix"_atom);
+    Matrix matrix;
+    double* const numbers[] = {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.h, &matrix.v};
+    for (int i = 0; i < 6; ++i)
+        *numbers[i]
+            = Box::toDouble(fixedOr(itemOf(array, i), static_cast<Fixed>(*numbers[i]) * fixedOne));
+    return Box::fromFixed(rectOr(entryOf(form, "BBox"_atom), {})).transformed(matrix);
 }
 
 std::string writeNumbers(std::initializer_list<double> values)

@@ -102,6 +102,11 @@ ContentElement newImage(const ImageAttributes* attributes, const FixedMatrix* ma
     ContentColorSpace colorSpace, Atom filter, bool encoded, ByteStream data);
 ContentElement newImageFromCosObj(CosObj image, const FixedMatrix* matrix);
 
+// An indirect stream of these bytes, compressed.
+CosObj newStreamOf(CosDoc document, std::string_view bytes);
+// What a form XObject covers, in the space in which it is drawn.
+Box formBox(CosObj form);
+
 // An operand list with a blank behind each number.
 std::string writeNumbers(std::initializer_list<double> values);
 

@@ -4,6 +4,7 @@
 #include "pellumo/cos/cos_table.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
+#include "pellumo/security/security.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
@@ -22,6 +23,7 @@ void startHost()
         ui::installInterfaceTables();
         view::installPeluViewTable();
         installScriptTable();
+        installSecurityTables();
         return true;
     }();
     static_cast<void>(started);

@@ -27,6 +27,8 @@ Person::Person()
     })
     , chooseFiles([](const FileDialog&) { return std::vector<std::string>{}; })
     , openURL([](const std::string&) { return false; })
+    , choose([](const Choice&) { return std::vector<std::size_t>{}; })
+    , givePassword([](const std::string&) { return std::nullopt; })
 {
 }
 

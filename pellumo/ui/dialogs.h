@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -35,12 +36,20 @@ struct FileDialog {
     bool severalFiles = false;
 };
 
+struct Choice {
+    std::string question;
+    std::vector<std::string> options;
+    bool several = false;
+};
+
 // Unless a function is replaced, alerts go to standard error and are closed with their last button,
 // dialogs are cancelled, and web pages stay closed.
 struct Person {
     std::function<AlertAnswer(const Alert&)> answerAlert;
     std::function<std::vector<std::string>(const FileDialog&)> chooseFiles; // none cancels
     std::function<bool(const std::string& url)> openURL; // false when it was not opened
+    std::function<std::vector<std::size_t>(const Choice&)> choose; // from 0; none cancels
+    std::function<std::optional<std::string>(const std::string& question)> givePassword;
 
     Person();
 };

@@ -96,25 +96,23 @@ TEST_F(PageFormsTest, IconsShowWhatIsInTheirPartOfThePage)
     const CosObj whole = MakePageIconFormXObject(otherDocument, page, {});
     EXPECT_EQ(GetRectEntry(whole, "BBox"_atom), rectOf(10, 10, 299, 299));
 
-    // The host draws the annotations where it has the table for that.
-    using MakeContent = std::remove_cvref_t<decltype(DigSigPrivHFT.makeAnnotsContent)>;
-    const HostTable table = PeluSupport.newEmptyFunctionTable(nullptr, MakeContent::number);
-    table[MakeContent::number] = reinterpret_cast<TableRoutine>(
-        MakeContent::Routine{[](PDDoc, PDPage, const PDAnnot*, std::int32_t, CosObj resources) {
-            Cos.putDictEntry(
-                resources, "Marks"_atom, Cos.newInteger(Cos.getObjectDoc(resources), false, 1));
-            return NewContentStream(Cos.getObjectDoc(resources), "0 0 9 9 re f");
-        }});
+    // An appearance is turned by its matrix, and then fitted into the rectangle.
+    const PDAnnot drawn = addAnnot("<< /AP << >> >>");
+    const CosObj appearance = NewContentStream(cosDocument, "0 0 9 9 re f");
+    const CosObj entries = parse(cosDocument, "<< /BBox [0 0 10 25] /Matrix [0 1 -1 0 0 0] >>");
+    for (const Atom key : {"BBox"_atom, "Matrix"_atom})
+        CopyDictEntry(entries, key, appearance);
+    Cos.putDictEntry(
+        Cos.getDictEntry(PDModel.getAnnotCosObj(drawn), "AP"_atom), "N"_atom, appearance);
     int count = -1;
-    MakePageIconFormXObject(otherDocument, page, {.withAnnots = true}, &count);
-    EXPECT_EQ(count, 0);
-    DigSigPrivHFTTable::routines = table;
     const CosObj marked
         = MakePageIconFormXObject(otherDocument, page, {.withAnnots = true}, &count);
-    DigSigPrivHFTTable::routines = nullptr;
-    EXPECT_EQ(count, 2);
-    EXPECT_TRUE(ReadStreamData(marked).ends_with("Q\n0 0 9 9 re f\n"));
-    EXPECT_EQ(written(Cos.getDictEntry(marked, "Resources"_atom)), "<</Marks 1>>");
+    EXPECT_EQ(count, 3);
+    EXPECT_THAT(ReadStreamData(marked), HasSubstr("Q\nq 2 0 0 5 250 200 cm /Annot0 Do Q\n"));
+    const CosObj forms
+        = Cos.getDictEntry(Cos.getDictEntry(marked, "Resources"_atom), "XObject"_atom);
+    EXPECT_EQ(ReadStreamData(Cos.getDictEntry(forms, "Annot0"_atom)), "0 0 9 9 re f");
+    EXPECT_EQ(Cos.getObjectDoc(Cos.getDictEntry(forms, "Annot0"_atom)), otherDocument);
     PDModel.releasePage(page);
 }
 

@@ -110,13 +110,27 @@ void applyEnvelopedSignature(const xqElementImpl& transform, NodeSet& nodes)
         nodes.removeSubtree(signature);
 }
 
+// Of the prefixes declared around it, it takes along only those that it mentions: all that it
+// declares would show in its output.
+std::string writeStylesheet(xqElementImpl& element)
+{
+    XMLSerializer serializer(&element);
+    serializer.setKeepsMeaning(true);
+    const std::string alone = serializer.serializeToBuffer(CanonicalMethod::exclusive);
+    const xqXPathNSResolver inScope = xqXPathNSResolverImpl::createFromNode(element);
+    std::vector<xqAtom> mentioned;
+    for (const auto& [prefix, uri] : inScope->getNamespaces()) {
+        if (!prefix.isEmpty() && alone.find(std::string(prefix.view()) + ":") != std::string::npos)
+            mentioned.push_back(prefix);
+    }
+    return serializer.serializeToBuffer(CanonicalMethod::exclusive, mentioned);
+}
+
 // The stylesheet is the transform's element, or else its text.
 std::string applyXSLT(const xqElementImpl& transform, std::string input)
 {
     xqElementImpl* element = FirstChildElementNamed(&transform, {});
-    const std::string text = element
-        ? XMLSerializer(element).serializeToBuffer(CanonicalMethod::inclusive)
-        : GetChildText(&transform);
+    const std::string text = element ? writeStylesheet(*element) : GetChildText(&transform);
     if (xqString(text).trimBlank().isEmpty())
         return input;
     xqFixedMemoryStreamFile stylesheet(text);

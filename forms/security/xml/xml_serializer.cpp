@@ -6,7 +6,6 @@
 #include "forms/engine/xml/query/document_order.h"
 
 #include <algorithm>
-#include <ranges>
 #include <unordered_map>
 
 namespace {
@@ -130,7 +129,8 @@ void CanonicalWriter::writeSubtree(const xqNodeImpl& root)
     for (const xqNodeImpl* node = root.getParentNode(); asElement(node);
          node = node->getParentNode())
         ancestors.push_back(asElement(node));
-    for (const xqElementImpl* ancestor : std::views::reverse(ancestors))
+    std::reverse(ancestors.begin(), ancestors.end());
+    for (const xqElementImpl* ancestor : ancestors)
         enter(*ancestor, false, false);
 
     if (!inScope_.find(""_xa).isEmpty() && rules_.keepsMeaning)

@@ -1,12 +1,14 @@
 #include "forms/security/xml/xml_serializer.h"
 
 #include "forms/security/xml/testing.h"
+#include "pellumo/testing/workbench.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
 using enum CanonicalMethod;
+using pellumo::Workbench;
 
 const std::string content = R"(
   <group xmlns="urn:default" xml:lang="fr" id="1" xmlns:id="urn:id" xmlns:q="urn:query">

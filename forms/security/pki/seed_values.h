@@ -1,0 +1,7 @@
+#pragma once
+
+#include "forms/host/values/cab.h"
+#include "forms/security/base/certificate_filter.h"
+
+// What the form asks of a signer, as the host's signature service reads it.
+CAS::Cab MakeSeedValueCabinet(const SignatureSeedValue& seed);

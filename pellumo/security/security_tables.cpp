@@ -1,0 +1,29 @@
+#include "pellumo/core/tables.h"
+#include "pellumo/security/security.h"
+
+#define PELU_TABLE_TYPE DigSigPrivHFTTable
+#define PELU_ENTRIES "pellumo/api/entries/DigSigPrivHFT.def"
+#include "pellumo/core/table_builder.inc"
+
+#define PELU_TABLE_TYPE DoravizurUrovarTable
+#define PELU_ENTRIES "pellumo/api/entries/DoravizurUrovar.def"
+#include "pellumo/core/table_builder.inc"
+
+namespace pellumo {
+
+void installSecurityTables()
+{
+#define NAMED(number, name)
+    TableBuilder<DigSigPrivHFTTable> signatures{1};
+#define ENTRY(number, result, name, parameters) signatures.set(DigSigPrivHFT.name, security::name);
+#include "pellumo/api/entries/DigSigPrivHFT.def"
+#undef ENTRY
+
+    TableBuilder<DoravizurUrovarTable> ciphers{1};
+#define ENTRY(number, result, name, parameters) ciphers.set(DoravizurUrovar.name, security::name);
+#include "pellumo/api/entries/DoravizurUrovar.def"
+#undef ENTRY
+#undef NAMED
+}
+
+}

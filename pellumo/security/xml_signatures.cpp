@@ -1,0 +1,177 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/security/cabinets.h"
+#include "pellumo/security/identities.h"
+#include "pellumo/security/openssl.h"
+#include "pellumo/security/security.h"
+#include "system/clock.h"
+
+#include <algorithm>
+#include <ctime>
+#include <map>
+
+namespace pellumo::security {
+namespace {
+
+constexpr char handlerName[] = "Pellumo.XMLSignature";
+
+// What the person has agreed to, by the handler's bytes: one signature each.
+struct Consent {
+    std::shared_ptr<EVP_PKEY> key;
+    DigestCode digest;
+};
+std::map<std::string, Consent>& consents()
+{
+    static auto& consents = *new std::map<std::string, Consent>;
+    return consents;
+}
+
+SignatureOutcome fail(HostText message, const std::string& text)
+{
+    ui::setUTF8(message, text);
+    return SignatureOutcome::failedWithMessage;
+}
+
+// Empty for none; nothing when the person cancels.
+std::optional<std::string> chooseReason(HostCab seedValues)
+{
+    const std::vector<std::string> reasons = textsIn(cabinetAt(seedValues, "reasons"));
+    if (reasons.empty())
+        return "";
+    std::vector<std::string> options = reasons;
+    if (!hasFlag(seedValues, seedReasonsRequired))
+        options.emplace_back("No reason");
+    const auto chosen = askForOne("Why do you sign?", options);
+    if (!chosen)
+        return std::nullopt;
+    return *chosen < reasons.size() ? reasons[*chosen] : "";
+}
+
+std::string timeNow()
+{
+    const std::time_t now = os::now();
+    std::tm parts{};
+    return writeUTC(*gmtime_r(&now, &parts));
+}
+
+struct Verdict {
+    SignatureStatus status;
+    std::optional<Certificate> signer;
+};
+
+Verdict judge(const VerifyRequest& request)
+{
+    std::vector<Certificate> candidates = certificatesIn(request.certificates);
+    const std::vector<const CabCabinet*> hints = valuesIn<CabCabinet>(request.certificates);
+    const std::vector<Certificate> known = findKnownCertificates();
+    std::ranges::copy_if(
+        known, std::back_inserter(candidates), [&](const Certificate& certificate) {
+            return std::ranges::any_of(
+                hints, [&](const CabCabinet* hint) { return certificate.isNamedBy(hint->get()); });
+        });
+    if (candidates.empty())
+        return {SignatureStatus::unknown};
+
+    // The signer is whoever has the key, wherever he stands in the list.
+    const auto found = std::ranges::find_if(candidates, [&](const Certificate& certificate) {
+        return verifyWithKey(certificate.publicKey(), digestName(request.digestCode),
+            {request.data, request.length}, {request.signature, request.signatureLength});
+    });
+    if (found == candidates.end())
+        return {SignatureStatus::invalid};
+    const Certificate signer = *found;
+    if (request.checkReferences && !request.checkReferences(request.checkData))
+        return {SignatureStatus::invalid, signer};
+    candidates.insert(candidates.end(), known.begin(), known.end());
+    return {signer.isTrusted(candidates, findTrustedCertificates()) ? SignatureStatus::trusted
+                                                                    : SignatureStatus::valid,
+        signer};
+}
+
+// From the certificate alone: the signature's properties say what anybody has written there.
+void tellScript(ScriptObject object, const Verdict& verdict)
+{
+    const std::shared_ptr<HostCabRecord> info{text::newCab(), DestroyCab{}};
+    text::putCabInt(info.get(), "status", static_cast<std::int32_t>(verdict.status));
+    if (verdict.signer) {
+        putText(info.get(), "signer", verdict.signer->holder());
+        putBinary(info.get(), "certificate", verdict.signer->toDER());
+        verdict.signer->describe(info.get());
+    }
+    script::setPrivateData(script::objectOf(object), "signatureInfo", info);
+}
+
+}
+
+SignatureOutcome beginXMLSignature(
+    SignatureHandlerInfo* info, std::size_t* handlerLength, char** handler)
+{
+    if (info->requiredHandler != Atom::none && info->requiredHandler != internAtom(handlerName))
+        return fail(info->errorMessage,
+            std::string{"The form requires the signature handler \""}
+                + atomName(info->requiredHandler) + "\".");
+    if (hasFlag(cabinetAt(info->seedValues, "timeStampspec"), 1))
+        return fail(
+            info->errorMessage, "The form requires a time stamp, which cannot be had here.");
+
+    std::vector<Certificate> known = findKnownCertificates();
+    std::vector<Identity> identities = findIdentities();
+    std::erase_if(identities, [&](const Identity& identity) {
+        return !canSignXML(identity.certificate.publicKey())
+            || !identity.certificate.meets(cabinetAt(info->seedValues, "certspec"), known);
+    });
+    if (identities.empty())
+        return fail(info->errorMessage, "You have no digital ID that may sign this form.");
+
+    std::vector<std::string> names;
+    std::ranges::transform(identities, std::back_inserter(names), &Identity::name);
+    const auto chosen
+        = askForOne("The form wants to sign data. With which digital ID do you sign?", names);
+    const auto reason = chosen ? chooseReason(info->seedValues) : std::nullopt;
+    if (!reason)
+        return SignatureOutcome::declined;
+    const Identity& identity = identities[*chosen];
+    const PrivateKey own = unlock(identity);
+    if (!own.key)
+        return own.problem.empty() ? SignatureOutcome::declined
+                                   : fail(info->errorMessage, own.problem);
+
+    known.insert(known.begin(), own.issuers.begin(), own.issuers.end());
+    for (const Certificate& link : identity.certificate.chain(known))
+        putBinary(info->certificates, nullptr, link.toDER());
+    putText(info->signatureProperties, "Name", identity.certificate.holder());
+    putText(info->signatureProperties, "Time", timeNow());
+    if (!reason->empty())
+        putText(info->signatureProperties, "Reason", *reason);
+    text::putCabAtom(info->buildProperties, "Filter", internAtom(handlerName));
+
+    consents()[identity.name()] = {own.key, info->digestCode};
+    handOut(identity.name(), handler, handlerLength);
+    return SignatureOutcome::done;
+}
+
+SignatureOutcome signXMLSignature(std::size_t handlerLength, char* handler, SignRequest* request)
+{
+    const std::unique_ptr<char, FreeMemory> taken{handler};
+    const auto consent = consents().extract(std::string{handler, handlerLength});
+    if (!consent)
+        return SignatureOutcome::declined;
+    const auto value = signWithKey(*consent.mapped().key, digestName(consent.mapped().digest),
+        {request->data, request->length});
+    if (!value)
+        return SignatureOutcome::failed;
+    request->signature = copyForCaller(*value);
+    request->signatureLength = static_cast<std::uint32_t>(value->size());
+    return SignatureOutcome::done;
+}
+
+SignatureOutcome verifyXMLSignature(VerifyRequest* request, HostCab properties)
+{
+    const Verdict verdict = judge(*request);
+    text::putCabInt(properties, "status", static_cast<std::int32_t>(verdict.status));
+    if (request->pkiWord2)
+        tellScript(request->pkiWord2, verdict);
+    return SignatureOutcome::done;
+}
+
+}
