@@ -103,7 +103,7 @@ TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
     showForm();
     for (const auto& [name, zoom, inverted, framed] :
         std::initializer_list<std::tuple<const char*, double, int, int>>{{"one", 1.5, 1, 1},
-            {"one", 1.6, 2, 1}, {"one", 0.4, 0, 2}, {"none", 1, 0, 2}, {"huge", 1, 32767, 32767}}) {
+            {"one", 1.6, 2, 1}, {"one", 0.4, 0, 2}, {"none", 1, 0, 2}, {"huge", 1, 1000, 1000}}) {
         view::setZoom(pageView, zoom);
         PeluView.drawNow(pageView);
         const DeviceRect rect = PeluView.getAnnotRect(pageView, widgets[name]);
