@@ -15,6 +15,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     return feedEngine(bytes, size, [](std::string_view text) {
         xqFixedMemoryStreamFile input(text);
         const xqDocument document = LoadXML(input);
+        // Expat lets these into names in Latin-1 and UTF-16, but not in UTF-8.
+        if (text.find_first_of("\xAA\xB5\xBA") != text.npos)
+            return;
         xqMemoryStreamFile output;
         SaveXML(*document, output, nullptr, {.format = xqXMLSaveOptions::Format::compact});
         try {

@@ -14,9 +14,13 @@
 
 namespace {
 
+// A node of the page tree has Kids too, but no field may get among them.
 CosObj parentOf(CosObj dictionary)
 {
-    return Cos.getDictEntry(dictionary, "Parent"_atom);
+    const CosObj parent = Cos.getDictEntry(dictionary, "Parent"_atom);
+    const auto type
+        = IsDict(parent) ? GetDictValueOfType(parent, "Type"_atom, CosKind::name) : std::nullopt;
+    return type && Cos.getNameAtom(*type) == "Pages"_atom ? Cos.getNullObject() : parent;
 }
 
 void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget = nullptr)

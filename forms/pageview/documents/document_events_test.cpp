@@ -42,6 +42,15 @@ protected:
 
 }
 
+TEST_F(DocumentEventsTest, NoFieldGetsIntoThePageTree)
+{
+    openForm("/NeedAppearances true /Fields [4 0 R 5 0 R]",
+        {"$ /FT /Tx /T (a) /Parent 2 0 R", "$ /FT /Tx /T (a)"});
+    const CosObj pages
+        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Pages"_atom);
+    EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(pages, "Kids"_atom)), 1);
+}
+
 TEST_F(DocumentEventsTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
 {
     openForm(
