@@ -78,6 +78,10 @@ void xqGfxGifReader::readImage()
         setPalette();
     pass_ = descriptor[8] & 0x40 ? 0 : onlyPass;
     decodeImageData();
+    // Pixels without data stay 0, but a few bytes shall not make a huge image of them.
+    constexpr std::int64_t maxIncompletePixels = 1 << 24;
+    if (!isComplete() && std::int64_t{width} * height > maxIncompletePixels)
+        ThrowEngineError(16479);
 }
 
 void xqGfxGifReader::setPalette()

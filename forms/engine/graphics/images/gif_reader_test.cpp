@@ -155,6 +155,7 @@ TEST(GifReader, RefusesDamagedFiles)
     EXPECT_EQ(errorIn(start + ';'), 16479);
     EXPECT_EQ(errorIn(start + '\0'), 16479);
     EXPECT_EQ(errorIn(start + image(65535, 65535, {clear})), 16479);
+    EXPECT_EQ(errorIn(start + image(8192, 4096, {clear, 1, clear + 1})), 16479); // one pixel
     EXPECT_EQ(errorIn(start + image(0, 1, {clear})), 17988);
     EXPECT_EQ(errorIn(start + image(1, 0, {clear})), 17988);
     EXPECT_EQ(errorIn(start + image(3, 1, {clear, 6, 6})), 17874); // made of itself
