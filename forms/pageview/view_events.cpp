@@ -1,6 +1,6 @@
 #include "forms/pageview/view_events.h"
 
-#include "forms/appearance/fonts/document_fonts.h"
+#include "forms/appearance/fonts/document/font_services.h"
 #include "forms/autofill/auto_fill.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/font_engine_handles.h"
 #include "pellumo/api/table.h"
 
 // Services between core and viewer: further tables, mutexes, fonts, permissions, rich text.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/font_engine_handles.h"
+#include "pellumo/api/opentype_layout.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -23,12 +24,6 @@ inline constexpr char tpxPiFontName[] = "ZorvikPiStd";
 inline constexpr std::int32_t tpxNone = 0x40000000;
 
 using TpxGlyphID = std::uint32_t;
-using TpxTag = std::uint32_t; // of OpenType, its first letter in the highest byte
-
-constexpr TpxTag tpxTag(const char (&letters)[5])
-{
-    return static_cast<TpxTag>(letters[0] << 24 | letters[1] << 16 | letters[2] << 8 | letters[3]);
-}
 
 enum class TpxTechnology : std::uint32_t { type1 = 0, trueType = 1, cid = 2, atc = 4 };
 
@@ -134,8 +129,7 @@ struct TpxFontDictInterface {
     TpxGlyphID (*GetNotdefGlyphID)(TpxFont font);
     TpxHorizontalMetrics (*GetHorizontalMetrics)(TpxFont font);
     TpxBox (*GetFontBBox)(TpxFont font); // left, bottom, right, top in thousandths of the em
-    // Script 0 stands for any.
-    bool (*HasFeature)(TpxFont font, TpxTag feature, TpxTag script, TpxTag language);
+    bool (*HasFeature)(TpxFont font, OpenTypeTag feature, OpenTypeTag script, OpenTypeTag language);
 };
 
 struct TpxEncodingInterface {
@@ -169,8 +163,8 @@ struct TpxFontInstanceInterface {
     float (*GetWidth)(TpxInstance instance, TpxGlyphID glyph); // the advance, in its direction
     TpxBox (*GetBBox)(TpxInstance instance, TpxGlyphID glyph); // growing downwards
     // To one glyph by itself; true when it became another.
-    bool (*ApplyFeatures)(TpxInstance instance, TpxGlyphID* glyph, const TpxTag* features,
-        std::size_t count, TpxTag language);
+    bool (*ApplyFeatures)(TpxInstance instance, TpxGlyphID* glyph, const OpenTypeTag* features,
+        std::size_t count, OpenTypeTag language);
 };
 
 struct TpxTranslatorInterface {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/font_engine_handles.h"
 #include "pellumo/api/table.h"
 
 // Fonts of page content, beyond the public tables.

@@ -14,6 +14,7 @@ public:
     // By the name of the CMap. Two bytes a code for one that isn't known.
     static const CodeSpace& named(std::string_view cmap);
 
+    bool exists() const { return !ranges_.empty(); }
     // Of the first code; at most what is left of the text.
     std::size_t lengthOfCode(std::string_view text) const;
 

@@ -80,7 +80,7 @@ ContentFont newFontFromCosObj(CosObj font)
 ContentFont newFontFromSysFont(
     SysFont font, ContentEncoding encoding, std::uint32_t flags, CosDoc document)
 {
-    const auto& installed = *static_cast<InstalledFont*>(font);
+    auto& installed = *static_cast<InstalledFont*>(font);
     auto made = std::make_unique<PdfFont>();
     if (!document)
         document = made->ownDocument = cos::newDocument();
@@ -99,7 +99,7 @@ ContentFont newFontFromSysFont(
         made->dictionary = newCollectionFont(document, installed, cmap);
         return made.release();
     }
-    made->toFinish = &installed;
+    made->toFinish = hold(&installed);
     return made.release();
 }
 
@@ -136,7 +136,8 @@ void finishFont(ContentFont font)
     auto& made = *static_cast<PdfFont*>(font);
     if (!made.toFinish)
         return;
-    const InstalledFont& installed = *std::exchange(made.toFinish, nullptr);
+    const Counted<InstalledFont> source = std::move(made.toFinish);
+    const InstalledFont& installed = *source;
     KeptGlyphs kept{made.characters, {}};
     if (made.hasGlyphCodes) {
         for (const auto& [glyph, text] : made.shownGlyphs)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/pdf_edit_write.h"
+#include "pellumo/fonts/counted.h"
 #include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/installed_fonts.h"
 
@@ -16,7 +17,7 @@ struct PdfFont final : ContentFontRecord {
     CosDoc ownDocument = nullptr; // closed with the font
 
     // What finishFont has to do for a font that is installed.
-    const InstalledFont* toFinish = nullptr;
+    Counted<InstalledFont> toFinish;
     bool isEmbedded = false;
     std::set<char32_t> characters; // of a subset; empty for the whole font
     bool hasGlyphCodes = false;

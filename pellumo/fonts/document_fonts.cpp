@@ -5,6 +5,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 
+#include <algorithm>
 #include <string>
 
 // Fonts of documents. A font's handle is that of its dictionary.
@@ -85,6 +86,21 @@ HostFontMetrics getFontMetrics(PDFont font)
     metrics.capHeight = static_cast<std::uint16_t>(number("CapHeight"_atom, standard.capHeight));
     metrics.descent = static_cast<std::uint16_t>(number("Descent"_atom, standard.descent));
     return metrics;
+}
+
+void getFontWidths(PDFont font, std::int16_t* widths)
+{
+    const WidthReader reader{getFontCosObj(font)};
+    for (int code = 0; code < 256; ++code)
+        widths[code] = static_cast<std::int16_t>(std::min<std::int64_t>(
+            (std::int64_t{reader.widthOfCode(static_cast<std::uint8_t>(code))} + fixedOne / 2)
+                >> 16,
+            INT16_MAX));
+}
+
+bool isFontUsable(PDFont font)
+{
+    return isFontProgramEmbedded(getFontCosObj(font));
 }
 
 std::int32_t getFontEncodingIndex(PDFont font)

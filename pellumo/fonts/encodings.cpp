@@ -1,5 +1,7 @@
 #include "pellumo/fonts/encodings.h"
 
+#include "pellumo/api/dingbats.h"
+
 #include <array>
 #include <charconv>
 #include <unordered_map>
@@ -100,7 +102,16 @@ char32_t glyphCharacter(std::string_view name)
 
 char32_t decode(BaseEncoding encoding, std::uint8_t code)
 {
-    return glyphCharacter(glyphName(encoding, code));
+    return encoding == BaseEncoding::zapfDingbats ? dingbatCharacter(code)
+                                                  : glyphCharacter(glyphName(encoding, code));
+}
+
+std::uint8_t encode(BaseEncoding encoding, char32_t character)
+{
+    for (int code = 1; character != 0 && code < 256; ++code)
+        if (decode(encoding, static_cast<std::uint8_t>(code)) == character)
+            return static_cast<std::uint8_t>(code);
+    return 0;
 }
 
 }

@@ -17,5 +17,7 @@ char32_t glyphCharacter(std::string_view name);
 
 // The character of a code; 0 when it has none.
 char32_t decode(BaseEncoding encoding, std::uint8_t code);
+// And back.
+std::uint8_t encode(BaseEncoding encoding, char32_t character);
 
 }

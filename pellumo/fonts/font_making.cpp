@@ -65,9 +65,9 @@ void append(CosObj array, CosObj value)
 class FaceMetrics {
 public:
     explicit FaceMetrics(const InstalledFont& font)
-        : face_{openFace(font.path, font.index)}
+        : face_{font.open()}
     {
-        if (!face_ || face_->units_per_EM == 0)
+        if (!face_)
             raiseError(errGeneral, ("can't read " + font.path).c_str());
         if (font.symbolic && face_->num_charmaps > 0)
             FT_Set_Charmap(face_.get(), face_->charmaps[0]);
@@ -98,7 +98,7 @@ public:
         return glyph ? widthOfGlyph(glyph) : widthOf(code);
     }
 
-    bool isTrueType() const { return !isCFFFont(face_.get()); }
+    bool isTrueType() const { return programKindOf(face_.get()) == FontProgram::trueType; }
     FT_FaceRec_* face() const { return face_.get(); }
     const TT_OS2* os2() const
     {

@@ -17,7 +17,15 @@ using SubsetInput = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_d
 
 std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
 {
-    const Blob file{hb_blob_create_from_file(font.path.c_str())};
+    const std::string& embedded = font.embeddedProgram;
+    const Blob file{embedded.empty()
+            ? hb_blob_create_from_file(font.path.c_str())
+            : hb_blob_create(embedded.data(), static_cast<unsigned>(embedded.size()),
+                HB_MEMORY_MODE_READONLY, nullptr, nullptr)};
+    const FontProgram kind = font.attributes().program;
+    // A bare CFF program has no tables to cut it by.
+    if (hb_face_count(file.get()) == 0)
+        return kind == FontProgram::cff || kind == FontProgram::cidCff ? embedded : std::string{};
     const HarfBuzzFace face{hb_face_create(file.get(), static_cast<unsigned>(font.index))};
     const SubsetInput input{hb_subset_input_create_or_fail()};
     if (!input || hb_face_get_glyph_count(face.get()) == 0)
@@ -33,7 +41,6 @@ std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
         hb_set_invert(glyphs);
     }
     // A CID-keyed program goes on knowing its glyphs by their CIDs, which are their old numbers.
-    const FontProgram kind = font.attributes().program;
     const bool needsOldNumbers = !kept.glyphs.empty() && kind != FontProgram::cidCff;
     hb_subset_input_set_flags(input.get(),
         HB_SUBSET_FLAGS_GLYPH_NAMES

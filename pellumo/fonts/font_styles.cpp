@@ -1,4 +1,5 @@
 #include "pellumo/fonts/content_fonts.h"
+#include "pellumo/fonts/engine/document_programs.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/installed_fonts.h"
 #include "pellumo/model/model.h"
@@ -30,12 +31,6 @@ Atom genericFamily(bool isMonospaced, bool isSerif)
     return isMonospaced ? "monospace"_atom : isSerif ? "serif"_atom : "sans-serif"_atom;
 }
 
-// The words that tell the members of a family apart, taken off its name.
-std::string familyOf(std::string_view name)
-{
-    return std::string{name.substr(0, name.find_first_of("-,"))};
-}
-
 // In UTF-8, whatever the document has written it in.
 std::string familyText(std::string_view bytes)
 {
@@ -45,6 +40,16 @@ std::string familyText(std::string_view bytes)
     std::string result = text::getTextUnicode(text, utf8);
     text::destroyText(text);
     return result;
+}
+
+// A subset with codes of its own doesn't get the family's true name: it would be taken for the font
+// by whoever asks for that.
+std::string familyOfProgram(CosObj dictionary)
+{
+    const Counted<EngineFont> font = openDocumentFont(dictionary);
+    return font && !font->source().symbolic
+        ? font->source().menuFamily
+        : std::string{familyOfFontName(baseFontName(dictionary))};
 }
 
 constexpr bool isBold(const InstalledFont& font)
@@ -74,7 +79,7 @@ bool getContentFontStyle(ContentFont font, FontStyleRecord* style, std::int32_t)
         ? genericFamily((flags & fixedPitch) != 0, (flags & serif) != 0)
         : genericFamily(standard.name.starts_with("Courier"), standard.name.starts_with("Times"));
     const std::string_view family = bytesOf(entryOf(descriptor, "FontFamily"_atom));
-    style->family = internAtom(family.empty() ? familyOf(name) : familyText(family));
+    style->family = internAtom(family.empty() ? familyOfProgram(dictionary) : familyText(family));
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_CID_H
+#include FT_FONT_FORMATS_H
 #include FT_TRUETYPE_TABLES_H
 #include <fontconfig/fontconfig.h>
 #include <set>
@@ -26,11 +27,22 @@ FT_Library library()
     return shared;
 }
 
-std::string stringOf(FcPattern* pattern, const char* object)
+std::string stringOf(FcPattern* pattern, const char* object, int index = 0)
 {
     FcChar8* value = nullptr;
-    FcPatternGetString(pattern, object, 0, &value);
+    FcPatternGetString(pattern, object, index, &value);
     return value ? reinterpret_cast<const char*>(value) : "";
+}
+
+// In each language the names of the whole family come first, and those of four styles last.
+std::string menuNameOf(FcPattern* pattern, const char* names, const char* languages)
+{
+    const std::string language = stringOf(pattern, languages);
+    int last = 0;
+    for (int i = 1; !stringOf(pattern, names, i).empty(); ++i)
+        if (stringOf(pattern, languages, i) == language)
+            last = i;
+    return stringOf(pattern, names, last);
 }
 
 int intOf(FcPattern* pattern, const char* object, int fallback)
@@ -72,9 +84,9 @@ std::vector<std::unique_ptr<InstalledFont>> readCatalogue()
 {
     std::vector<std::unique_ptr<InstalledFont>> fonts;
     FcPattern* everything = FcPatternCreate();
-    FcObjectSet* objects
-        = FcObjectSetBuild(FC_FILE, FC_INDEX, FC_POSTSCRIPT_NAME, FC_FAMILY, FC_FULLNAME, FC_WEIGHT,
-            FC_SLANT, FC_WIDTH, FC_SPACING, FC_SYMBOL, FC_FONTFORMAT, FC_VARIABLE, nullptr);
+    FcObjectSet* objects = FcObjectSetBuild(FC_FILE, FC_INDEX, FC_POSTSCRIPT_NAME, FC_FAMILY,
+        FC_FULLNAME, FC_WEIGHT, FC_SLANT, FC_WIDTH, FC_SPACING, FC_SYMBOL, FC_FONTFORMAT,
+        FC_VARIABLE, FC_FAMILYLANG, FC_STYLE, FC_STYLELANG, nullptr);
     FcFontSet* found = FcFontList(nullptr, everything, objects);
     std::set<std::string> names;
     for (int i = 0; found && i < found->nfont; ++i) {
@@ -88,6 +100,7 @@ std::vector<std::unique_ptr<InstalledFont>> readCatalogue()
         auto font = std::make_unique<InstalledFont>();
         font->path = stringOf(pattern, FC_FILE);
         font->index = intOf(pattern, FC_INDEX, 0);
+        font->isTrueType = format == "TrueType";
         font->name = internAtom(name);
         font->family = stringOf(pattern, FC_FAMILY);
         font->fullName = stringOf(pattern, FC_FULLNAME);
@@ -95,7 +108,15 @@ std::vector<std::unique_ptr<InstalledFont>> readCatalogue()
         font->weight = std::clamp((weight + 50) / 100 * 100, 100, 900);
         font->italic = intOf(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
         font->monospaced = intOf(pattern, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
-        font->symbolic = boolOf(pattern, FC_SYMBOL);
+        font->menuFamily = menuNameOf(pattern, FC_FAMILY, FC_FAMILYLANG);
+        font->isMenuBold = font->menuFamily == font->family
+            ? font->weight >= 600
+            : menuNameOf(pattern, FC_STYLE, FC_STYLELANG).starts_with("Bold");
+        if (name == "StandardSymbolsPS")
+            font->ownEncoding = BaseEncoding::symbol;
+        if (name == "D050000L")
+            font->ownEncoding = BaseEncoding::zapfDingbats;
+        font->symbolic = boolOf(pattern, FC_SYMBOL) || font->ownEncoding;
         font->stretch = stretchFromWidth(intOf(pattern, FC_WIDTH, FC_WIDTH_NORMAL));
         font->ordering = orderingOfFamily(font->family);
         fonts.push_back(std::move(font));
@@ -123,16 +144,41 @@ void FaceCloser::operator()(FT_FaceRec_* face) const
     FT_Done_Face(face);
 }
 
-Face openFace(const std::string& path, int index)
+FontProgram programKindOf(FT_FaceRec_* face)
 {
-    FT_Face face = nullptr;
-    return Face{FT_New_Face(library(), path.c_str(), index, &face) == 0 ? face : nullptr};
+    const std::string_view format = FT_Get_Font_Format(face);
+    if (format != "CFF")
+        return format == "TrueType" ? FontProgram::trueType
+            : format == "Type 1"    ? FontProgram::type1
+                                    : FontProgram::unknown;
+    FT_Bool isCID = 0;
+    FT_Get_CID_Is_Internally_CID_Keyed(face, &isCID);
+    return isCID ? FontProgram::cidCff : FontProgram::cff;
 }
 
-bool isCFFFont(FT_FaceRec_* face)
+Face InstalledFont::open() const
 {
-    FT_ULong length = 0;
-    return FT_Load_Sfnt_Table(face, FT_MAKE_TAG('C', 'F', 'F', ' '), 0, nullptr, &length) == 0;
+    FT_Face opened = nullptr;
+    const FT_Error error = embeddedProgram.empty()
+        ? FT_New_Face(library(), path.c_str(), index, &opened)
+        : FT_New_Memory_Face(library(), reinterpret_cast<const FT_Byte*>(embeddedProgram.data()),
+            static_cast<FT_Long>(embeddedProgram.size()), 0, &opened);
+    Face face{error ? nullptr : opened};
+    if (face && (face->units_per_EM == 0 || programKindOf(opened) == FontProgram::unknown))
+        face.reset();
+    return face;
+}
+
+Counted<InstalledFont> InstalledFont::renamed(
+    std::string_view newName, std::string_view newFamily) const
+{
+    Counted<InstalledFont> font{new InstalledFont{*this}};
+    font->references = 1;
+    font->details_.reset();
+    font->name = internAtom(newName);
+    font->fullName = newName;
+    font->family = font->menuFamily = newFamily;
+    return font;
 }
 
 const InstalledFont::Details& InstalledFont::details() const
@@ -147,21 +193,19 @@ const InstalledFont::Details& InstalledFont::details() const
         attrs.ordering = internAtom(ordering);
     if (symbolic)
         attrs.flags |= SysFontAttrs::symbolic;
-    const Face face = openFace(path, index);
+    const Face face = open();
     if (!face)
         return details;
-    FT_Bool isCID = 0;
-    FT_Get_CID_Is_Internally_CID_Keyed(face.get(), &isCID);
-    const bool isCFF = isCFFFont(face.get());
-    attrs.type = !ordering.empty() ? "Type0"_atom : isCFF ? "Type1"_atom : "TrueType"_atom;
-    attrs.program = !isCFF ? FontProgram::trueType : isCID ? FontProgram::cidCff : FontProgram::cff;
+    attrs.type = !ordering.empty() ? "Type0"_atom : isTrueType ? "TrueType"_atom : "Type1"_atom;
+    attrs.program = programKindOf(face.get());
     const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face.get(), FT_SFNT_OS2));
     if (!os2)
         return details;
-    constexpr unsigned restricted = 2, previewAndPrint = 4, noSubsetting = 0x100;
-    if ((os2->fsType & 0xF) == restricted)
+    constexpr unsigned restricted = 2, previewAndPrint = 4, editable = 8, noSubsetting = 0x100;
+    // Of several bits, the one that allows most holds.
+    if ((os2->fsType & (restricted | previewAndPrint | editable)) == restricted)
         attrs.permission |= SysFontAttrs::mayNotEmbed;
-    if ((os2->fsType & 0xF) == previewAndPrint)
+    if ((os2->fsType & (previewAndPrint | editable)) == previewAndPrint)
         attrs.permission |= SysFontAttrs::mayNotEmbedForEditing;
     details.mayBeSubset = (os2->fsType & noSubsetting) == 0;
     const int serifStyle = os2->panose[1]; // 2 to 10 have serifs, 11 to 15 have none
@@ -187,6 +231,11 @@ bool InstalledFont::mayBeSubset() const
 std::span<const std::unique_ptr<InstalledFont>> installedFonts()
 {
     return catalogue();
+}
+
+std::string_view familyOfFontName(std::string_view name)
+{
+    return name.substr(0, name.find_first_of("-,"));
 }
 
 InstalledFont* findInstalledFont(std::string_view name)

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "pellumo/api/pd_sys_font.h"
+#include "pellumo/fonts/counted.h"
+#include "pellumo/fonts/encodings.h"
 
 #include <memory>
 #include <optional>
@@ -18,31 +20,41 @@ struct FaceCloser {
 };
 using Face = std::unique_ptr<FT_FaceRec_, FaceCloser>;
 
-// Null when FreeType can't read it.
-Face openFace(const std::string& path, int index);
-// Whether its outlines are in a CFF table.
-bool isCFFFont(FT_FaceRec_* face);
+FontProgram programKindOf(FT_FaceRec_* face);
 
-// A font of this machine, with what the font catalogue says of it. Those that exist live as long as
-// the process.
+// A font of this machine, with what the font catalogue says of it. Those of the catalogue live as
+// long as the process. The font engine makes others, of the programs in documents and under the
+// names of fonts that aren't here.
 struct InstalledFont final : SysFontRecord {
     std::string path;
     int index = 0; // in a font collection
+    std::string embeddedProgram; // in place of a file
+    bool isTrueType = false;
     Atom name = Atom::none; // PostScript
     std::string family;
     std::string fullName;
+    // The family of at most four styles in which menus list it, and its place there.
+    std::string menuFamily;
+    bool isMenuBold = false;
     int weight = 400; // 100 to 900
     bool italic = false;
     bool monospaced = false;
     bool symbolic = false; // with characters of its own in the place of letters
+    // Of a symbolic font whose cmap claims to be Unicode, but has the codes of this encoding.
+    std::optional<BaseEncoding> ownEncoding;
     int stretch = 5; // 1 to 9, 5 is normal
     // Of the CJK collection for which the font is made, such as Japan1; else empty.
     std::string ordering;
+
+    // Null when FreeType can't read it. The font must outlive the face.
+    Face open() const;
 
     // From the font file, which is read when this is first asked for.
     const SysFontAttrs& attributes() const;
     bool hasSerifs() const;
     bool mayBeSubset() const; // as its licence says
+    // A font of its own with this one's program.
+    Counted<InstalledFont> renamed(std::string_view name, std::string_view family) const;
 
 private:
     struct Details {
@@ -56,6 +68,9 @@ private:
 
 // In the order of their families; every name once.
 std::span<const std::unique_ptr<InstalledFont>> installedFonts();
+
+// The words that tell the members of a family apart, taken off a PostScript name.
+std::string_view familyOfFontName(std::string_view name);
 
 // By PostScript name; null when there is none.
 InstalledFont* findInstalledFont(std::string_view name);

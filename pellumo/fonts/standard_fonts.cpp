@@ -67,6 +67,11 @@ const Widths& widthsOf(const StandardFont& font)
 
 }
 
+std::span<const StandardFont> allStandardFonts()
+{
+    return standardFonts;
+}
+
 const StandardFont* findStandardFont(std::string_view name)
 {
     const auto found = std::ranges::find(standardFonts, name, &StandardFont::name);

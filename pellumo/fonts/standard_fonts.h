@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 
 namespace pellumo::fonts {
@@ -18,6 +19,8 @@ struct StandardFont {
     // The font that draws it here: measured alike, with outlines of its own.
     std::string_view substitute;
 };
+
+std::span<const StandardFont> allStandardFonts();
 
 // Null when the name is not exactly one of the fourteen.
 const StandardFont* findStandardFont(std::string_view name);

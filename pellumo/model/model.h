@@ -123,6 +123,8 @@ bool isEmbeddedFileValid(PDFileSpec embeddedFile);
 PDFont fontFromCosObj(CosObj object);
 CosObj getFontCosObj(PDFont font);
 Atom getFontType(PDFont font);
+void getFontWidths(PDFont font, std::int16_t* widths);
+bool isFontUsable(PDFont font);
 Atom getFontName(PDFont font);
 HostFontMetrics getFontMetrics(PDFont font);
 std::int32_t getFontEncodingIndex(PDFont font);

@@ -2,6 +2,8 @@
 #include "pellumo/api/pds_read.h"
 #include "pellumo/api/pds_write.h"
 #include "pellumo/content/content_tables.h"
+#include "pellumo/fonts/engine/document_programs.h"
+#include "pellumo/fonts/engine/interfaces.h"
 #include "pellumo/fonts/sys_font_table.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
@@ -32,6 +34,7 @@ void installTables()
     installSaving(table);
 
     fonts::installSysFontTable();
+    fonts::installFontEngineTable();
     content::installContentTables();
     TableBuilder<PDSReadTable>{0x60000};
     TableBuilder<PDSWriteTable>{0x80000};
@@ -50,6 +53,9 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.restoreDocPermissionOverride, restoreDocPermission);
     table.set(CoreTool.findEmbeddedFile, findEmbeddedFile);
     table.set(CoreTool.getDocFileState, getDocFileState);
+    table.set(CoreTool.getEngineFont, [](PDFont font) -> TpxFont {
+        return fonts::openDocumentFont(getFontCosObj(font)).release();
+    });
     table.set(CoreTool.getFontScript, getFontScript);
     table.set(CoreTool.newFontMeasurer, newFontMeasurer);
     table.set(CoreTool.prepareFont, prepareFont);

@@ -1,4 +1,5 @@
 #include "pellumo/core/atoms.h"
+#include "pellumo/fonts/engine/interfaces.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/xml/xslt.h"
 
@@ -35,7 +36,7 @@ FrameworkLookup getFrameworkProc()
     return [](const char* name) -> void* {
         if (std::string_view(name) == xsltInterfaceName)
             return const_cast<XSLTProcessor*>(&xml::getXSLTProcessor());
-        return nullptr;
+        return fonts::findFontEngineInterface(name);
     };
 }
 

@@ -43,19 +43,6 @@ bool MatchSysFontCallback(SysFont font, void* data)
     return false;
 }
 
-// Of the font or, for a composite one, of its descendant; the null object for anything else.
-CosObj descriptorOf(CosObj font)
-{
-    const PDFont known = IsDict(font) ? PDModel.fontFromCosObj(font) : nullptr;
-    if (!known)
-        return Cos.getNullObject();
-    if (PDModel.getFontType(known) == "Type0"_atom) {
-        const CosObj descendants = Cos.getDictEntry(font, "DescendantFonts"_atom);
-        font = IsArray(descendants) ? Cos.getArrayItem(descendants, 0) : Cos.getNullObject();
-    }
-    return IsDict(font) ? Cos.getDictEntry(font, "FontDescriptor"_atom) : Cos.getNullObject();
-}
-
 // The codes of the font are its glyphs, and no character collection knows them.
 void setIdentityCollection(CosObj font)
 {
@@ -113,7 +100,7 @@ SysFont FindEmbeddableSysFont(Atom name, EmbeddingUse use)
 }
 
 HeldContent<ContentFont> NewContentFontFromSysFont(
-    SysFont font, bool identity, bool embed, CosDoc document, bool allowSubset)
+    SysFont font, bool identity, bool embed, CosDoc document, bool allowSubset, Atom baseEncoding)
 {
     enum : std::uint32_t {
         embedWhenUsed = 0x12,
@@ -147,6 +134,8 @@ HeldContent<ContentFont> NewContentFontFromSysFont(
             encoding = GetUTF16CMapForOrdering(attrs.ordering);
             make(PDFEditWrite.getSysFontCreateFlags(font, encoding.get()) | withToUnicode);
         } else {
+            if (baseEncoding != Atom::none)
+                encoding.reset(PDFEditWrite.newEncoding(baseEncoding, nullptr));
             make(attrs.permission != 0 || !embed            ? notEmbedded
                     : allowSubset && CanSubsetSysFont(font) ? embeddedSubset
                                                             : embedded);
@@ -224,9 +213,21 @@ bool EnumerateSysFontNames(const std::function<bool(Atom name, HostText displayN
     return pass.goesOn;
 }
 
+CosObj GetFontDescriptor(CosObj font)
+{
+    const PDFont known = IsDict(font) ? PDModel.fontFromCosObj(font) : nullptr;
+    if (!known)
+        return Cos.getNullObject();
+    if (PDModel.getFontType(known) == "Type0"_atom) {
+        const CosObj descendants = Cos.getDictEntry(font, "DescendantFonts"_atom);
+        font = IsArray(descendants) ? Cos.getArrayItem(descendants, 0) : Cos.getNullObject();
+    }
+    return IsDict(font) ? Cos.getDictEntry(font, "FontDescriptor"_atom) : Cos.getNullObject();
+}
+
 void ApplyFontStyleRecord(CosObj font, const FontStyleRecord& style)
 {
-    const CosObj descriptor = descriptorOf(font);
+    const CosObj descriptor = GetFontDescriptor(font);
     if (IsNull(descriptor))
         return;
     const CosDoc document = Cos.getObjectDoc(font);
@@ -265,7 +266,7 @@ Atom GetFontFamilyAtom(CosObj font)
 {
     Atom family = Atom::none;
     tryHost([&] {
-        const CosObj descriptor = descriptorOf(font);
+        const CosObj descriptor = GetFontDescriptor(font);
         if (IsNull(descriptor))
             return;
         CosObj entry = Cos.getDictEntry(descriptor, "FontFamily"_atom);

@@ -38,9 +38,9 @@ SysFont FindSysFont(const SysFontMatch& wanted);
 
 // A font for page contents; null when it can't be made. With `identity` its codes are glyphs of the
 // font, which must then be free to embed. Its objects stand in the document, or in one of the
-// host's when there is none.
-HeldContent<ContentFont> NewContentFontFromSysFont(
-    SysFont font, bool identity, bool embed, CosDoc document, bool allowSubset);
+// host's when there is none. A simple font has WinAnsiEncoding unless another is named.
+HeldContent<ContentFont> NewContentFontFromSysFont(SysFont font, bool identity, bool embed,
+    CosDoc document, bool allowSubset, Atom baseEncoding = Atom::none);
 
 // The Unicode CMap of a character collection such as Japan1; null for any other.
 HeldContent<ContentEncoding> GetUTF16CMapForOrdering(Atom ordering);
@@ -52,6 +52,9 @@ void GetSysFontDisplayName(SysFont font, HostText text, bool plain);
 
 // Until the visitor answers false, which is then the result. The text is lent.
 bool EnumerateSysFontNames(const std::function<bool(Atom name, HostText displayName)>& visit);
+
+// Of the font or, for a composite one, of its descendant; the null object for anything else.
+CosObj GetFontDescriptor(CosObj font);
 
 // Family, stretch and weight in the descriptors of font dictionaries. What is there stays.
 void ApplyFontStyleRecord(CosObj font, const FontStyleRecord& style);

@@ -11,6 +11,7 @@ enum class TimingCounter {
     render,
     mergeCalculations,
     layoutCalculations,
+    nodeFonts,
     mergeOnly = 12,
     layoutOnly = 13,
     scriptsOnly = 14,

@@ -74,5 +74,6 @@ private:
 
 xqAtom InternTypefaceKey(const xqString& typeface);
 
+std::uint32_t GetEngineFontStyle(TpxFont font); // of TpxStyle, as the font is drawn
 // The name by which menus list the font, or the nearest that it has; empty when it has none.
 xqString GetEngineFamilyName(TpxFont font);

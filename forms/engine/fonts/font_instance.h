@@ -76,7 +76,5 @@ public:
 
 private:
     xqMeasurement scaledMetric(double (xqFontItem::*metric)() const) const;
+    TpxMatrix getMatrix() const;
 };
-
-// What text is drawn in that names no font; null when the service has none.
-xqFontInstance DefaultFontInstance(const xqFontService& service, const xqMeasurement& size);

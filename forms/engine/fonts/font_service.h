@@ -165,7 +165,12 @@ private:
 
     bool allowsHostLookups() const { return flags_ & (embedByDefault | fontLinking); }
     std::uint32_t getSupportOptions() const;
-    TpxRef<TpxFont> findHostFontInAnyTechnology(const xqString& fontName) const;
+    bool isRegisteredByName(const xqFontInfo& font) const;
+    // With a style, only a font that has it.
+    TpxRef<TpxFont> findHostFontInAnyTechnology(
+        const xqString& fontName, const xqFontInfo* style = nullptr) const;
+    TpxRef<TpxFont> findEngineScriptFont(std::int32_t scriptCode) const;
+    const xqFontEncoding* findPlatformEncoding() const;
     void addRasterFallbackMaps(const xqFontInfo& request);
     xqFontItem* findOrOpenFont(const xqFontInfo& request, bool relaxed, bool otherEncodings,
         const xqFontEncoding* encoding);

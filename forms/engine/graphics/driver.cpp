@@ -1,6 +1,7 @@
 #include "forms/engine/graphics/driver.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/fonts/font_service.h"
 #include "forms/engine/graphics/env.h"
 
 #include <algorithm>
@@ -106,7 +107,7 @@ void xqGfxDriver::setFontInstance(xqFontInstance instance)
     if (instance)
         fontInstance_ = std::move(instance);
     else if (env_ && env_->fontService)
-        fontInstance_ = DefaultFontInstance(*env_->fontService, {MeasureUnit::inch, 10000});
+        fontInstance_ = env_->fontService->getDefaultFontInstance();
 }
 
 void xqGfxDriver::pushOrigin(bool isRelative, const xqMeasurePoint& origin)

@@ -78,7 +78,7 @@ public:
 
     xqGfxScroller* horizontalScroller = nullptr; // not owned
     xqGfxScroller* verticalScroller = nullptr;
-    const xqFontService* fontService = nullptr; // not owned
+    xqFontService* fontService = nullptr; // not owned
 
 protected:
     virtual xqGfxDriver* getDriver() = 0;

@@ -1,6 +1,7 @@
 #include "forms/pageview/drawing/font_check.h"
 
-#include "forms/appearance/fonts/document_fonts.h"
+#include "forms/appearance/fonts/document/font_services.h"
+#include "forms/host/files/file_mode.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/documents.h"
 #include "forms/pageview/view_doc_state.h"
@@ -11,29 +12,6 @@
 #include "pellumo/api/pelu_view.h"
 
 namespace {
-
-// While it lives, reading what has not arrived yet fails instead of waiting.
-class ReadWithoutWaiting {
-public:
-    explicit ReadWithoutWaiting(HostFile file)
-        : file_(file)
-        , before_(file_ ? PeluSupport.setFileMode(file_, doNotWait, doNotWait) : 0)
-    {
-    }
-    ~ReadWithoutWaiting()
-    {
-        if (file_)
-            PeluSupport.setFileMode(file_, before_, doNotWait);
-    }
-    ReadWithoutWaiting(const ReadWithoutWaiting&) = delete;
-    ReadWithoutWaiting& operator=(const ReadWithoutWaiting&) = delete;
-
-private:
-    static constexpr std::uint32_t doNotWait = 12;
-
-    HostFile file_;
-    std::uint32_t before_;
-};
 
 bool isFontCheckWanted(PDDoc document)
 {
@@ -62,7 +40,8 @@ bool HasZazoFormFields(PDDoc document, bool& hasFields)
 {
     constexpr std::int32_t notArrivedYet = 0xA0013;
     hasFields = false;
-    const ReadWithoutWaiting reading{PDModel.getDocFile(document)};
+    constexpr std::uint32_t doNotWait = 12;
+    const FileModeGuard reading{PDModel.getDocFile(document), doNotWait};
     const std::int32_t error = tryHost([&] {
         const CosObj form = GetFormDict(PDModel.getCosDoc(document));
         const CosObj fields = IsDict(form) ? Cos.getDictEntry(form, "Fields"_atom) : form;

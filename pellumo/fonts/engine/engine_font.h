@@ -2,11 +2,12 @@
 
 #include "pellumo/api/font_engine.h"
 #include "pellumo/api/pdf_edit_read.h"
+#include "pellumo/fonts/counted.h"
 #include "pellumo/fonts/installed_fonts.h"
+#include "pellumo/fonts/layout/opentype_layout.h"
 #include "pellumo/fonts/standard_fonts.h"
 
 #include <map>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,23 +18,25 @@ namespace pellumo::fonts {
 // doesn't know; when that fails, the question raises the engine's error.
 class EngineFont final : public TpxFontRecord {
 public:
-    // Holds a reference of the source. The widths of a standard font go before the program's.
-    explicit EngineFont(InstalledFont& source, const StandardFont* standard = nullptr);
-    ~EngineFont() override;
+    // The widths of a standard font go before the program's.
+    explicit EngineFont(Counted<InstalledFont> source, const StandardFont* standard = nullptr);
 
     static EngineFont& of(TpxFont font) { return *static_cast<EngineFont*>(font); }
 
-    InstalledFont& source() const { return source_; }
+    InstalledFont& source() const { return *source_; }
     const char* name() const;
     TpxTechnology technology() const;
     TpxFontType type();
     std::uint32_t permissions();
     const std::string& nameRecord(std::uint16_t id); // in UTF-8; empty when the font has none
     const std::vector<TpxCodePage>& codePages();
+    std::vector<TpxcmapInfo> cmaps();
+    TpxHorizontalMetrics horizontalMetrics();
+    TpxBox fontBox(); // in thousandths of the em
+    bool isEmbedded() const { return !source_->embeddedProgram.empty(); }
 
     FT_FaceRec_* face();
-    // The bytes of an OpenType table, which live as long as the font; empty when it has none.
-    std::string_view table(TpxTag tag);
+    OpenTypeLayout& layout();
     int unitsPerEm();
     std::uint32_t glyphCount();
 
@@ -50,20 +53,18 @@ public:
     // The font for page contents, made once.
     ContentFont contentFont();
 
-    // What OpenType layout has made of the font's tables.
-    std::shared_ptr<void> layoutTables;
-
 private:
     std::vector<TpxCodePage> findCodePages();
-    TpxGlyphID glyphOfSymbol(char32_t character);
+    std::string table(OpenTypeTag tag); // empty when the font has none
+    TpxGlyphID glyphOfName(std::string_view name);
 
-    InstalledFont& source_;
+    Counted<InstalledFont> source_;
     const StandardFont* standard_;
     Face face_;
-    std::map<TpxTag, std::string> tables_;
+    std::optional<OpenTypeLayout> layout_;
     std::map<std::uint16_t, std::string> nameRecords_;
     std::optional<std::vector<TpxCodePage>> codePages_;
-    ContentFont contentFont_ = nullptr;
+    Counted<ContentFontRecord> contentFont_;
 };
 
 }

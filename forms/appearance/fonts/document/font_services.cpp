@@ -1,0 +1,98 @@
+#include "forms/appearance/fonts/document/font_services.h"
+
+#include "forms/appearance/fonts/document/pelu_font_service.h"
+#include "forms/appearance/fonts/document/xfa_fonts.h"
+#include "forms/appearance/fonts/font_scratch_docs.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/ui/textedit/host_errors.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/engine/start.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+constexpr std::int32_t docWillCloseNotification = 59;
+
+// Never destroyed: a service must not end after the host has.
+std::map<PDDoc, std::unique_ptr<PeluFontService>>& services()
+{
+    static auto& all = *new std::map<PDDoc, std::unique_ptr<PeluFontService>>;
+    return all;
+}
+
+void onDocWillClose(PDDoc document, void*)
+{
+    // The service closes its scratch document, which comes here too: it ends last.
+    const auto entry = services().extract(document);
+    if (entry && services().empty())
+        PeluView.unregisterNotification(docWillCloseNotification, extensionID,
+            reinterpret_cast<void*>(hostCallback<onDocWillClose>()), nullptr);
+}
+
+std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
+{
+    const CosDoc cosDoc = PDModel.getCosDoc(document);
+    const PDDoc source = FindDocOfScratch(cosDoc);
+    const PDDoc consulted = source ? source : document;
+    bool useFontWidths = HasXFACompatibilityFlag1(consulted);
+    if (const piDocumentContext* form = FindDocumentContext(consulted)) {
+        useFontWidths = useFontWidths && !form->needsDynamicRender(false);
+        if (auto service = NewConfiguredFontService(*form, cosDoc, useFontWidths, deferred))
+            return service;
+    }
+    return std::make_unique<PeluFontService>(cosDoc, true, useFontWidths, deferred);
+}
+
+std::unique_ptr<PeluFontService> NewPeluFontService(PDDoc document, bool isXFA, bool deferred)
+{
+    std::int32_t code = 0;
+    try {
+        if (isXFA)
+            return newServiceForXFA(document, deferred);
+        InitFormsEngine();
+        return std::make_unique<PeluFontService>(
+            PDModel.getCosDoc(document), false, true, deferred);
+    } catch (const NEF_T_NMT::CNEFError& error) {
+        code = NEFErrorToHostError(error);
+    } catch (const xqExFull& error) {
+        code = EngineErrorToHostError(error);
+    }
+    raiseHostError(code);
+}
+
+PeluFontService& findOrAddService(PDDoc document, bool isXFA, bool deferred)
+{
+    if (const auto known = services().find(document); known != services().end())
+        return *known->second;
+    std::unique_ptr<PeluFontService> service = NewPeluFontService(document, isXFA, deferred);
+    if (services().empty())
+        PeluView.registerNotification(docWillCloseNotification, extensionID,
+            reinterpret_cast<void*>(hostCallback<onDocWillClose>()), nullptr);
+    return *(services()[document] = std::move(service));
+}
+
+}
+
+PeluFontService& GetFontServiceForDocument(PDDoc document, bool isXFA)
+{
+    PeluFontService& service = findOrAddService(document, isXFA, false);
+    if (!service.areDocumentFontsDone())
+        service.registerDocumentFontsNow();
+    return service;
+}
+
+PeluFontService& GetFontServiceForCosDoc(CosDoc document, bool isXFA)
+{
+    return GetFontServiceForDocument(PDModel.docFromCosDoc(document), isXFA);
+}
+
+bool HasFontServiceForDocument(PDDoc document)
+{
+    return services().contains(document);
+}
+
+void PrepareFontServiceForDocument(PDDoc document, bool isXFA)
+{
+    findOrAddService(document, isXFA, true);
+}

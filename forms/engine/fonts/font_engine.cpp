@@ -1,0 +1,27 @@
+#include "forms/engine/fonts/font_engine.h"
+
+#include "pellumo/api/core_tool.h"
+
+namespace {
+
+template <class Interface> const Interface* findInterface()
+{
+    const FrameworkLookup lookUp = CoreTool ? CoreTool.getFrameworkProc() : nullptr;
+    return lookUp ? static_cast<const Interface*>(lookUp(Interface::name)) : nullptr;
+}
+
+}
+
+bool HasFontEngine()
+{
+    return findInterface<TpxBaseInterface>();
+}
+
+const TpxInterfaces& Tpx()
+{
+    static const TpxInterfaces interfaces{*findInterface<TpxBaseInterface>(),
+        *findInterface<TpxFontDictInterface>(), *findInterface<TpxEncodingInterface>(),
+        *findInterface<TpxFontInstanceInterface>(), *findInterface<TpxTranslatorInterface>(),
+        *findInterface<TpxFontSetInterface>(), *findInterface<TpxNewTextInterface>()};
+    return interfaces;
+}

@@ -1,0 +1,33 @@
+#include "forms/ui/textedit/host_errors.h"
+
+#include "forms/appearance/fonts/default_resources.h"
+#include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+std::int32_t errorWithText(const std::string& text)
+{
+    constexpr std::int32_t always = 4;
+    return text.empty() ? 0x40000001 : PeluSupport.registerErrorString(always, text.c_str());
+}
+
+}
+
+std::int32_t EngineErrorToHostError(const xqExFull& error)
+{
+    constexpr std::int32_t errNoScriptSupport = 0x40030078;
+    constexpr std::pair<std::uint16_t, std::int32_t> known[] = {{20509, errNoScriptSupport},
+        {20505, errNoJapanese}, {20506, errNoKorean}, {20507, errNoSimplifiedChinese},
+        {20508, errNoTraditionalChinese}, {18486, errNoScriptSupport}};
+    for (const auto& [message, code] : known)
+        if (error.hasMessageId(message))
+            return code;
+    return errorWithText(
+        NewASTextFromXQString(error.getMessageText()).getBytesCopy(CAS::TextFormat::platform));
+}
+
+std::int32_t NEFErrorToHostError(const NEF_T_NMT::CNEFError& error)
+{
+    return errorWithText(error.what());
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+// Prepares the engine's shared tables of names; cheap after the first call.
+void InitFormsEngine();
