@@ -3,6 +3,7 @@
 #include "pellumo/ui/utf8.h"
 
 #include <algorithm>
+#include <charconv>
 
 // Rich text is an XHTML body of paragraphs with spans of text in them. The same as spans is a
 // cabinet whose entries "0", "1" and so on are cabinets with a text and the attributes that all of
@@ -11,11 +12,21 @@
 namespace pellumo::ui {
 namespace {
 
+// Scripts put in the values of fields, which may be numbers.
+std::string textOfSpan(HostCab span)
+{
+    if (text::getCabValueType(span, "text") != CabType::real)
+        return toUTF8(text::getCabText(span, "text"));
+    char digits[400];
+    const double number = text::getCabDouble(span, "text", 0);
+    return {digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr};
+}
+
 std::vector<Span> spansFromCab(HostCab cabinet)
 {
     std::vector<Span> spans;
     for (int i = 0; HostCab span = text::getCabCab(cabinet, std::to_string(i).c_str()); ++i)
-        spans.push_back({toUTF8(text::getCabText(span, "text")), styleFromCab(span)});
+        spans.push_back({textOfSpan(span), styleFromCab(span)});
     return spans;
 }
 

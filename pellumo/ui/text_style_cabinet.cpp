@@ -8,9 +8,21 @@
 namespace pellumo::ui {
 namespace {
 
-const char* atomText(HostCab cabinet, const char* key)
+// Scripts have texts and real numbers where others have atoms and integers.
+
+std::optional<std::string> wordFromCab(HostCab cabinet, const std::string& key)
 {
-    return atomName(text::getCabAtom(cabinet, key, Atom::none));
+    if (const char* name = atomName(text::getCabAtom(cabinet, key.c_str(), Atom::none)))
+        return name;
+    const HostText word = text::getCabText(cabinet, key.c_str());
+    return word ? std::optional{toUTF8(word)} : std::nullopt;
+}
+
+std::int32_t weightFromCab(HostCab cabinet)
+{
+    const double weight
+        = text::getCabDouble(cabinet, "fontWeight", text::getCabInt(cabinet, "fontWeight", 400));
+    return weight >= 0 && weight <= 1000 ? static_cast<std::int32_t>(weight) : 400;
 }
 
 std::optional<bool> flagFromCab(HostCab cabinet, const char* key)
@@ -89,20 +101,16 @@ TextStyle styleFromCab(HostCab cabinet)
     TextStyle style;
     if (!cabinet)
         return style;
-    const auto atom = [&](const char* key) {
-        const char* name = atomText(cabinet, key);
-        return name ? std::optional<std::string>{name} : std::nullopt;
-    };
-    style.alignment = atom("alignment");
+    style.alignment = wordFromCab(cabinet, "alignment");
     if (HostCab families = text::getCabCab(cabinet, "fontFamily"))
-        for (int i = 0; const char* family = atomText(families, std::to_string(i).c_str()); ++i)
-            style.families.emplace_back(family);
+        for (int i = 0; const auto family = wordFromCab(families, std::to_string(i)); ++i)
+            style.families.push_back(*family);
     if (text::cabHasKey(cabinet, "textSize"))
         style.size = text::getCabDouble(cabinet, "textSize", 0);
-    style.posture = atom("fontStyle");
+    style.posture = wordFromCab(cabinet, "fontStyle");
     if (text::cabHasKey(cabinet, "fontWeight"))
-        style.weight = text::getCabInt(cabinet, "fontWeight", 400);
-    style.stretch = atom("fontStretch");
+        style.weight = weightFromCab(cabinet);
+    style.stretch = wordFromCab(cabinet, "fontStretch");
     style.color = colorFromCab(text::getCabCab(cabinet, "textColor"));
     style.underline = flagFromCab(cabinet, "underline");
     style.strikethrough = flagFromCab(cabinet, "strikethrough");

@@ -193,7 +193,10 @@ void CTextField::getRichValueSpans(CAgg& spans, const FormString& text)
     spans = CAgg{CAgg::Array{}};
     if (!isRichText())
         return;
+    const FieldGuard guard{*this};
     CosObj richValue = getEntry("V"_atom);
+    if (!guard)
+        return;
     if (!text && spans_ && spansSource_ == richValue) {
         spans = *spans_;
         return;

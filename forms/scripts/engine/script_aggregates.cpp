@@ -19,6 +19,7 @@ using Type = CAgg::Type;
 using CosObjProvider = CosObj (*)(ScriptObject object);
 
 constexpr std::size_t maxDepth = 64;
+constexpr std::int32_t maxValues = 1 << 15;
 constexpr const char* shadowKey = "*";
 
 CosObjShadow* shadowOf(ScriptObject object)
@@ -51,7 +52,7 @@ class ValueReader {
 public:
     CAgg read(ScriptValue value, bool textKeys)
     {
-        if (++count_ > maxScriptItems || path_.size() >= maxDepth)
+        if (++count_ > maxValues || path_.size() >= maxDepth)
             raiseHostError(errOutOfMemory);
         switch (ESHFT.getValueType(value)) {
         case ScriptType::boolean:

@@ -67,7 +67,6 @@ bool ScriptCall::run(Routine routine, ScriptError failure, ScriptObject object, 
 {
     ScriptCall call;
     call.object_ = object;
-    call.name_ = name;
     call.arguments_ = arguments;
     call.value_ = value;
     call.failure_ = call.hostFailure_ = failure;

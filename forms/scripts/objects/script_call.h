@@ -52,7 +52,6 @@ public:
         ScriptObject arguments, ScriptValue value);
 
     ScriptObject object() const { return object_; }
-    std::string_view name() const { return name_; }
     ScriptObject arguments() const { return arguments_; } // null for getters and setters
     ScriptValue value() const { return value_; } // what a setter is given; of others the result
     ScriptContext context() const { return ESHFT.getObjectContext(object_); }
@@ -108,7 +107,6 @@ public:
 
 private:
     ScriptObject object_;
-    const char* name_;
     ScriptObject arguments_;
     ScriptValue value_;
     ScriptError failure_;

@@ -1,7 +1,6 @@
 #include "forms/fields/base/display_mode.h"
 #include "forms/fields/text/text_widget.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/page_view_watcher.h"
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/events/field_guards.h"
 #include "forms/scripts/objects/field/field_call.h"
@@ -212,15 +211,11 @@ void setDisplay(ScriptCall& call)
         FailScriptCall(ScriptError::outOfRange);
     const auto [set, cleared] = DisplayToAnnotFlags(static_cast<DisplayMode>(mode));
 
-    // Hiding a widget takes the focus from it, and the scripts of that may close the view.
-    PageView pageView = call.findPageView();
-    const PageViewDestroyWatcher watcher{pageView};
+    const PageView pageView = call.findPageView();
     if (pageView)
         PeluView.beginPageViewChange(pageView);
-    const ReleaseGuard<PageView*> bracket{&pageView, [](PageView* view) {
-                                              if (*view)
-                                                  PeluView.endPageViewChange(*view);
-                                          }};
+    const ReleaseGuard<PageView> bracket{
+        pageView, [](PageView view) { PeluView.endPageViewChange(view); }};
     changeAnnotFlags(call, set, true);
     if (call.isAlive())
         changeAnnotFlags(call, cleared, false);
