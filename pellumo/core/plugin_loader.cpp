@@ -5,6 +5,7 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/model/model.h"
+#include "pellumo/ui/hands.h"
 #include "pellumo/view/view.h"
 #include "system/bundle.h"
 
@@ -105,6 +106,7 @@ std::string loadPlugin(const std::filesystem::path& module)
 
 void unloadPlugins()
 {
+    ui::closeAllWindows();
     hostNotifications().send(hostQuits);
     while (!plugins.empty()) {
         if (const auto unload = plugins.back().procs.unload)

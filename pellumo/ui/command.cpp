@@ -20,11 +20,22 @@ void Command::execute() const
         now.proc(now.clientData);
 }
 
+bool answersTo(std::string_view name, std::string_view label, std::string_view wanted)
+{
+    if (label.ends_with("...") && !wanted.ends_with("..."))
+        label.remove_suffix(3);
+    return !wanted.empty() && (name == wanted || label == wanted);
+}
+
+std::string markLine(const std::string& line, bool marked, bool enabled)
+{
+    return (marked ? "*" : "") + (enabled ? line : "(" + line + ")");
+}
+
 std::string describeCommand(
     const std::string& name, const std::string& label, const Command& command, bool enabled)
 {
-    const std::string line = "[" + name + "] " + label;
-    return (command.marked(false) ? "*" : "") + (enabled ? line : "(" + line + ")");
+    return markLine("[" + name + "] " + label, command.marked(false), enabled);
 }
 
 }

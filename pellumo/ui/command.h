@@ -31,7 +31,13 @@ struct Command {
     void execute() const;
 };
 
-// "[name] label", with a "*" before it when marked and in parentheses while it cannot be chosen.
+// Whether the person means this command: by its name, or its label with or without the dots.
+bool answersTo(std::string_view name, std::string_view label, std::string_view wanted);
+
+// With a "*" before it when marked, and in parentheses while disabled.
+std::string markLine(const std::string& line, bool marked, bool enabled);
+
+// "[name] label", marked.
 std::string describeCommand(
     const std::string& name, const std::string& label, const Command& command, bool enabled);
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <list>
 
 namespace pellumo::ui {
 namespace {
@@ -15,6 +16,15 @@ struct DeferredCall {
 
 std::deque<DeferredCall> waiting; // for the next turn of the event loop
 std::deque<DeferredCall> due; // in this turn
+std::list<DeferredCall> delayed; // each is an idle routine of its own
+
+void runDelayedCall(void* which)
+{
+    view::unregisterIdleProc(runDelayedCall, which);
+    const DeferredCall call = *static_cast<DeferredCall*>(which);
+    delayed.remove_if([&](const DeferredCall& each) { return &each == which; });
+    call.routine(call.clientData);
+}
 
 void runDueCalls(void*)
 {
@@ -37,6 +47,14 @@ void deferCall(void (*routine)(void*), void* clientData)
     waiting.push_back({routine, clientData});
 }
 
+void scheduleCallback(void (*routine)(void*), void* clientData, std::int32_t delay)
+{
+    if (delay <= 0)
+        return deferCall(routine, clientData);
+    delayed.push_back({routine, clientData});
+    view::registerIdleProc(runDelayedCall, &delayed.back(), delay);
+}
+
 void cancelDeferredCall(void (*routine)(void*), void* clientData)
 {
     const auto isCancelled = [&](const DeferredCall& call) {
@@ -44,6 +62,10 @@ void cancelDeferredCall(void (*routine)(void*), void* clientData)
     };
     std::erase_if(waiting, isCancelled);
     std::erase_if(due, isCancelled);
+    for (DeferredCall& call : delayed)
+        if (isCancelled(call))
+            view::unregisterIdleProc(runDelayedCall, &call);
+    delayed.remove_if(isCancelled);
 }
 
 }

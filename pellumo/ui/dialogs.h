@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/types.h"
 #include "pellumo/core/errors.h"
 
 #include <cstdint>
@@ -34,6 +35,7 @@ struct FileDialog {
     std::vector<std::string> extensions;
     bool toSave = false;
     bool severalFiles = false;
+    bool forFolder = false;
 };
 
 struct Choice {
@@ -50,6 +52,12 @@ struct Person {
     std::function<bool(const std::string& url)> openURL; // false when it was not opened
     std::function<std::vector<std::size_t>(const Choice&)> choose; // from 0; none cancels
     std::function<std::optional<std::string>(const std::string& question)> givePassword;
+    // A modal dialog has opened; then he is asked to do one thing after the other in it, with
+    // hands.h, until it ends or he answers false. Neither may throw.
+    std::function<void()> beginDialog = [] {};
+    std::function<bool()> workInDialog = [] { return false; };
+    // In a menu that pops up; null closes it.
+    std::function<MenuItem(Menu)> chooseInMenu = [](Menu) { return MenuItem{}; };
 
     Person();
 };

@@ -3,6 +3,8 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
+#include "pellumo/ui/controls/window.h"
+#include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/view.h"
@@ -12,29 +14,29 @@
 #include <memory>
 #include <optional>
 
-struct WindowRecord {
-    ViewDoc document;
-    std::optional<std::uint16_t> formEditMode; // without a value outside form-edit mode
-    bool inspectorOpen = false;
-    std::string dataSetEntry;
-};
-
 namespace pellumo::ui {
 namespace {
+
+struct DocumentWindow : WindowRecord {
+    std::optional<std::uint16_t> formEditMode; // without a value outside form-edit mode
+    std::string dataSetEntry;
+
+    void bringToFront() override { view::setActiveViewDoc(document); }
+};
 
 constexpr int viewDocClosed = 8;
 
 constexpr std::uint16_t previewing = 1;
 constexpr std::uint16_t offersFieldTools = 2;
 
-std::map<ViewDoc, std::unique_ptr<WindowRecord>> windows;
+std::map<ViewDoc, std::shared_ptr<DocumentWindow>> windows;
 
 struct Tooltip {
     PageView pageView = nullptr;
     std::string text;
 } tooltip;
 
-WindowRecord& windowOf(ViewDoc document)
+DocumentWindow& windowOf(ViewDoc document)
 {
     static const bool listening = [] {
         const auto forget = [](ViewDoc closed, void*) { windows.erase(closed); };
@@ -43,8 +45,12 @@ WindowRecord& windowOf(ViewDoc document)
     }();
     static_cast<void>(listening);
     auto& window = windows[document];
-    if (!window)
-        window = std::make_unique<WindowRecord>(WindowRecord{document, {}, false, {}});
+    if (!window) {
+        window = std::make_shared<DocumentWindow>();
+        window->document = document;
+        window->layer = WindowRecord::documents;
+        window->frame = {0, 0, 800, 600};
+    }
     return *window;
 }
 
@@ -80,7 +86,7 @@ Window getViewDocWindow(ViewDoc document)
 void selectWindow(Window window)
 {
     if (window)
-        view::setActiveViewDoc(window->document);
+        window->bringToFront();
 }
 
 bool isDocumentView(ViewDoc document)
@@ -155,7 +161,7 @@ void leaveAuthoringUI(ViewDoc document, bool)
 {
     if (selectedAnnots(document))
         view::clearSelection(document, true);
-    windowOf(document).inspectorOpen = false;
+    closePropertyContainers();
 }
 
 void selectAnnots(ViewDoc document, Annots annotations)
@@ -176,14 +182,10 @@ bool canEditFieldProperties(ViewDoc document)
     return selectedAnnots(document) != nullptr;
 }
 
-void showSelectionProperties(ViewDoc document)
+std::span<const PDAnnot> annotsSelectedIn(ViewDoc document)
 {
-    windowOf(document).inspectorOpen = true;
-}
-
-bool isInspectorOpen(ViewDoc document)
-{
-    return windowOf(document).inspectorOpen;
+    const Annots* selected = selectedAnnots(document);
+    return selected ? std::span{*selected} : std::span<const PDAnnot>{};
 }
 
 void afterFieldDetection(ViewDoc document, bool)

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -11,9 +12,7 @@ namespace pellumo::ui {
 
 // What the person clicks in form-edit mode.
 void selectAnnots(ViewDoc document, std::vector<PDAnnot> annotations);
-
-// Whether the inspector with the properties of the selection is open.
-bool isInspectorOpen(ViewDoc document);
+std::span<const PDAnnot> annotsSelectedIn(ViewDoc document);
 
 // The name of the embedded file that a data set shows; empty for none.
 std::string shownDataSetEntry(ViewDoc document);

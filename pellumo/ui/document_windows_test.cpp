@@ -56,11 +56,8 @@ TEST_F(DocumentWindowsTest, SelectedWidgetsAreASelectionOfTheDocument)
     EXPECT_EQ(view::getSelectionType(document), internAtom("Authoring"));
     EXPECT_TRUE(isAnnotSelected(document, chosen));
     EXPECT_FALSE(isAnnotSelected(document, other));
-    showSelectionProperties(document);
-    EXPECT_TRUE(isInspectorOpen(document));
     leaveAuthoringUI(document, false);
     EXPECT_FALSE(isAnnotSelected(document, chosen));
-    EXPECT_FALSE(isInspectorOpen(document));
 }
 
 }

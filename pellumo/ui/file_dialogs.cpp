@@ -9,10 +9,11 @@
 namespace pellumo::ui {
 namespace {
 
-std::vector<std::string> chooseFiles(const FileDialogRecord& record, bool toSave)
+std::vector<std::string> chooseFiles(
+    const FileDialogRecord& record, bool toSave, bool forFolder = false)
 {
     FileDialog dialog{toUTF8(record.title), {}, toUTF8(record.initialName), {}, toSave,
-        (record.flags & FileDialogRecord::severalFiles) != 0};
+        (record.flags & FileDialogRecord::severalFiles) != 0, forFolder};
     if (record.initialFolder) {
         char* folder
             = support::getPathString(record.initialFileSystem, record.initialFolder, nullptr);
@@ -39,6 +40,15 @@ template <class Value> void put(Value* out, Value value)
         *out = value;
 }
 
+bool putFirst(const std::vector<std::string>& files, FileSystem* fileSystem, Path* path)
+{
+    if (files.empty())
+        return false;
+    *path = pathOf(files.front());
+    put(fileSystem, support::getDefaultFileSystem());
+    return true;
+}
+
 }
 
 bool openFileDialog(FileDialogRecord* record, FileSystem* fileSystem, Path** paths,
@@ -61,13 +71,13 @@ bool openFileDialog(FileDialogRecord* record, FileSystem* fileSystem, Path** pat
 bool saveFileDialog(
     FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter)
 {
-    const std::vector<std::string> files = chooseFiles(*record, true);
-    if (files.empty())
-        return false;
-    *path = pathOf(files.front());
-    put(fileSystem, support::getDefaultFileSystem());
     put(chosenFilter, std::int16_t{0});
-    return true;
+    return putFirst(chooseFiles(*record, true), fileSystem, path);
+}
+
+bool chooseFolderDialog(FileDialogRecord* record, FileSystem* fileSystem, Path* path)
+{
+    return putFirst(chooseFiles(*record, false, true), fileSystem, path);
 }
 
 }

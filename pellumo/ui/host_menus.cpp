@@ -49,7 +49,7 @@ constexpr MenuItemDescription formsItems[] = {
     {"PeluForm:Forms_Hightlight", "Highlight Fields"},
     {"PeluForm:Forms_ClearForm", "Clear Form"},
 };
-constexpr MenuDescription formsMenu{"PeluForm:TopLevelFormsMenu", formsItems};
+constexpr MenuDescription formsMenu{"PeluForm:TopLevelFormsMenu", formsItems, "Forms"};
 
 constexpr MenuItemDescription formTasksItems[] = {
     {"Task_CreateForm", "Create a Form"},
@@ -57,7 +57,7 @@ constexpr MenuItemDescription formTasksItems[] = {
     {"Task_DistributeForm", "Distribute a Form"},
     {"Task_TrackReturnedForm", "Track Returned Forms"},
 };
-constexpr MenuDescription formTasksMenu{"FormTasksMenu", formTasksItems};
+constexpr MenuDescription formTasksMenu{"FormTasksMenu", formTasksItems, "Form Tasks"};
 
 }
 

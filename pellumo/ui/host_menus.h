@@ -15,6 +15,7 @@ struct MenuItemDescription {
 struct MenuDescription {
     const char* name;
     std::span<const MenuItemDescription> items;
+    const char* title = ""; // of one that is no submenu
 };
 
 // The menus with which the host starts. Plug-ins find the items by name and give them their

@@ -3,8 +3,15 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
+#include "pellumo/ui/dialog/dialog.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/image.h"
+#include "pellumo/ui/pages/preferences_dialog.h"
+#include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/ui/views/views.h"
 #include "pellumo/view/view.h"
+#include "system/user_cancel.h"
 
 #define PELU_TABLE_TYPE CoreToolTable
 #define PELU_ENTRIES "pellumo/api/entries/CoreTool.def"
@@ -22,10 +29,6 @@
 #define PELU_ENTRIES "pellumo/api/entries/PeluViewUserInterface.def"
 #include "pellumo/core/table_builder.inc"
 
-#define PELU_TABLE_TYPE UITCORETable
-#define PELU_ENTRIES "pellumo/api/entries/UITCORE.def"
-#include "pellumo/core/table_builder.inc"
-
 #define SET(Table, entry) table.set(Table.entry, entry)
 
 namespace pellumo {
@@ -33,15 +36,22 @@ namespace ui {
 
 void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
 {
+    addWindowEntries(table);
+    table.set(PeluView.getCancelProc, [](void** clientData) -> TestProc {
+        *clientData = nullptr;
+        return [](void*) { return os::checkUserCancel(); };
+    });
     SET(PeluView, acquireMenuByName);
     SET(PeluView, acquireMenuItem);
     SET(PeluView, addMenuItem);
+    SET(PeluView, chooseFolderDialog);
     SET(PeluView, executeMenuItem);
     SET(PeluView, formatDateString);
     SET(PeluView, formatDateText);
     SET(PeluView, getActiveTool);
     SET(PeluView, getAlertChoice);
     SET(PeluView, getAppLanguage);
+    SET(PeluView, getAppPref);
     SET(PeluView, getBoolPref);
     SET(PeluView, getFileDisplayName);
     SET(PeluView, getFolderPath);
@@ -62,8 +72,10 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, getViewDocWindow);
     SET(PeluView, isMenuItemEnabled);
     SET(PeluView, newImageFromStreams);
+    SET(PeluView, newMenu);
     SET(PeluView, newMenuItem);
     SET(PeluView, openFileDialog);
+    SET(PeluView, popUpMenu);
     SET(PeluView, releaseMenu);
     SET(PeluView, releaseMenuItem);
     SET(PeluView, saveFileDialog);
@@ -121,6 +133,18 @@ void installUserInterfaceTable()
 {
     TableBuilder<PeluViewUserInterfaceTable> table{0xA0000};
     view::addViewEntries(table);
+    addWindowEntries(table);
+    addDialogEntries(table);
+    addViewServiceEntries(table);
+    addPropertyEntries(table);
+    addPreferencesEntries(table);
+    table.set(PeluViewUserInterface.getScaleFactor, [] { return 1.0; });
+    table.set(PeluViewUserInterface.setImageName, [](HostImage image, const char* name) {
+        if (image)
+            image->name = name;
+    });
+    table.set(PeluViewUserInterface.reportDocError,
+        [](PDDoc, std::int32_t code, const char*) { reportError(code); });
     SET(PeluViewUserInterface, afterFieldDetection);
     SET(PeluViewUserInterface, canEditFieldProperties);
     SET(PeluViewUserInterface, canOpenFormEditing);
@@ -128,6 +152,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, commitPrefTable);
     SET(PeluViewUserInterface, deferCall);
     SET(PeluViewUserInterface, getFormEditMode);
+    SET(PeluViewUserInterface, getIconByName);
     SET(PeluViewUserInterface, getPanel);
     SET(PeluViewUserInterface, getStringById);
     SET(PeluViewUserInterface, getTaskMenu);
@@ -147,7 +172,9 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, openURLWithParams);
     SET(PeluViewUserInterface, publishDataChange);
     SET(PeluViewUserInterface, registerToolbarBuilder);
+    SET(PeluViewUserInterface, scheduleCallback);
     SET(PeluViewUserInterface, setFormEditMode);
+    SET(PeluViewUserInterface, setIntPref);
     SET(PeluViewUserInterface, setMenuItemIcon);
     SET(PeluViewUserInterface, setBoolPref);
     SET(PeluViewUserInterface, setPrefTable);
@@ -161,13 +188,6 @@ void installUserInterfaceTable()
         [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
             interfaceNotifications().add(number, extension, proc, clientData);
         });
-}
-
-void installDialogTable()
-{
-    TableBuilder<UITCORETable> table{0x10000};
-    SET(UITCORE, getResourceContext);
-    SET(UITCORE, setResourceContext);
 }
 
 }

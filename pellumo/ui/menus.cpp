@@ -1,10 +1,14 @@
 #include "pellumo/ui/menus.h"
 
 #include "pellumo/ui/command.h"
+#include "pellumo/ui/controls/control.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/host_menus.h"
+#include "pellumo/ui/pages/preferences_dialog.h"
+#include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/view/view.h"
 
 #include <algorithm>
 
@@ -15,6 +19,7 @@ struct MenuRecord {
     std::string name;
     std::vector<MenuItem> items;
     int holders = 1;
+    std::string title;
 };
 
 struct MenuItemRecord {
@@ -40,7 +45,7 @@ struct HostMenus {
 
 Menu buildMenu(const MenuDescription& description)
 {
-    Menu menu = new MenuRecord{description.name};
+    Menu menu = new MenuRecord{.name = description.name, .title = description.title};
     for (const MenuItemDescription& each : description.items) {
         Menu submenu = each.submenu ? buildMenu(*each.submenu) : nullptr;
         menu->items.push_back(new MenuItemRecord{each.name, each.title, submenu});
@@ -48,10 +53,23 @@ Menu buildMenu(const MenuDescription& description)
     return menu;
 }
 
+Menu buildEditMenu()
+{
+    const Command properties{{[](void*) { showSelectionProperties(view::getActiveViewDoc()); }},
+        {[](void*) { return hasPropertiesToShow(view::getActiveViewDoc()); }}};
+    const Command preferences{{[](void*) { runPreferencesDialog(); }}};
+    return new MenuRecord{.name = "Edit",
+        .items = {new MenuItemRecord{
+                      .name = "Properties", .title = "Properties...", .command = properties},
+            new MenuItemRecord{
+                .name = "Preferences", .title = "Preferences...", .command = preferences}},
+        .title = "Edit"};
+}
+
 HostMenus& hostMenus()
 {
-    static auto& menus = *new HostMenus{
-        {{buildMenu(formsMenuDescription())}}, {buildMenu(formTasksMenuDescription())}};
+    static auto& menus = *new HostMenus{{{buildEditMenu(), buildMenu(formsMenuDescription())}},
+        {buildMenu(formTasksMenuDescription())}};
     return menus;
 }
 
@@ -99,6 +117,27 @@ void describeItems(Menu menu, const std::string& indentation, std::string& lines
     }
 }
 
+std::vector<Menu> allMenus()
+{
+    std::vector<Menu> menus = hostMenus().menubar.menus;
+    menus.insert(menus.end(), hostMenus().taskMenus.begin(), hostMenus().taskMenus.end());
+    return menus;
+}
+
+// The first that can be chosen, or else the first.
+void findShown(Menu menu, std::string_view wanted, MenuItem& found)
+{
+    for (MenuItem item : menu->items) {
+        if (!isShown(item))
+            continue;
+        if (item->submenu && isMenuItemEnabled(item))
+            findShown(item->submenu, wanted, found);
+        else if (answersTo(item->name, item->title, wanted)
+            && (!found || (!isMenuItemEnabled(found) && isMenuItemEnabled(item))))
+            found = item;
+    }
+}
+
 template <class Held> Held hold(Held held)
 {
     if (held)
@@ -143,6 +182,22 @@ MenuItem newMenuItem(HostText title, const char* name, Menu submenu, bool, char,
     HostImage icon, ExtensionID)
 {
     return new MenuItemRecord{name, toUTF8(title), hold(submenu), icon};
+}
+
+Menu newMenu(HostText title, const char* name, ExtensionID)
+{
+    return new MenuRecord{.name = name, .title = toUTF8(title)};
+}
+
+Menu holdMenu(Menu menu)
+{
+    return hold(menu);
+}
+
+void popUpMenu(PageView, Menu menu, std::int32_t, std::int32_t)
+{
+    if (const MenuItem item = person().chooseInMenu(menu))
+        choose(item);
 }
 
 void addMenuItem(Menu menu, MenuItem item, std::int32_t position)
@@ -215,8 +270,23 @@ void executeMenuItem(MenuItem item)
 
 MenuItem findMenuItem(const char* name)
 {
-    MenuItem found = findItem(hostMenus().menubar.menus, name);
-    return found ? found : findItem(hostMenus().taskMenus, name);
+    return findItem(allMenus(), name);
+}
+
+MenuItem findShownItem(Menu menu, const std::string& wanted)
+{
+    MenuItem found = nullptr;
+    findShown(menu, wanted, found);
+    const std::optional<std::size_t> index = parseRowNumber(wanted);
+    return !found && index && *index < menu->items.size() ? menu->items[*index] : found;
+}
+
+MenuItem findShownItem(const std::string& wanted)
+{
+    MenuItem found = nullptr;
+    for (Menu menu : allMenus())
+        findShown(menu, wanted, found);
+    return found;
 }
 
 std::string titleOf(MenuItem item)
@@ -242,11 +312,19 @@ bool choose(MenuItem item)
     return true;
 }
 
-std::string describeMenu(Menu menu)
+std::string describeMenu(Menu menu, const std::string& indentation)
 {
     std::string lines;
-    describeItems(menu, "", lines);
+    describeItems(menu, indentation, lines);
     return lines;
+}
+
+std::string describeCommands()
+{
+    std::string lines;
+    for (Menu menu : allMenus())
+        lines += menu->title + "\n" + describeMenu(menu, "  ");
+    return lines + "Toolbar\n" + describeToolbar(getToolbar("HiddenForms"), "  ");
 }
 
 }

@@ -203,6 +203,16 @@ void setStringPref(const char* section, const char* key, char* value)
         text::putCabString(values, key, value);
 }
 
+void setIntPref(const char* section, const char* key, std::int32_t value)
+{
+    text::putCabInt(changeValuesOf(section), key, value);
+}
+
+std::intptr_t getAppPref(std::int32_t preference)
+{
+    return getIntPref(appPreferences, std::to_string(preference).c_str(), 0);
+}
+
 void setAppPref(std::int32_t preference, std::intptr_t value)
 {
     const std::string key = std::to_string(preference);

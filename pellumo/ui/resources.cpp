@@ -14,14 +14,6 @@
 namespace pellumo::ui {
 namespace {
 
-const ResourceContext* currentContext = nullptr;
-
-const os::Bundle& bundleOf(const ResourceContext* context)
-{
-    const os::Bundle* bundle = context ? os::bundleOfResourceMap(context->resourceMap) : nullptr;
-    return bundle ? *bundle : os::mainBundle();
-}
-
 std::string unescape(std::string_view escaped)
 {
     std::string text;
@@ -62,14 +54,10 @@ const Strings& stringsOf(const os::Bundle& bundle)
 
 }
 
-const ResourceContext* getResourceContext()
+const os::Bundle& bundleOf(const ResourceContext* context)
 {
-    return currentContext;
-}
-
-void setResourceContext(const ResourceContext* context)
-{
-    currentContext = context;
+    const os::Bundle* bundle = context ? os::bundleOfResourceMap(context->resourceMap) : nullptr;
+    return bundle ? *bundle : os::mainBundle();
 }
 
 bool loadLocalizedString(const ResourceContext* context, const char* key, HostText text)
@@ -98,6 +86,8 @@ void* loadResourceData(
 void getStringById(std::int32_t id, HostText text)
 {
     switch (id) {
+    case 0:
+        return setUTF8(text, "(mixed)");
     case 13:
         return setUTF8(text,
             "The font may not be embedded. On a computer that does not have it, the field will be "
@@ -106,6 +96,18 @@ void getStringById(std::int32_t id, HostText text)
         return setUTF8(text,
             "The symbolic font may not be embedded. On a computer that does not have it, the field "
             "will show other characters.");
+    case 21:
+        return setUTF8(text, "The font can't be used: support for Japanese is not installed.");
+    case 22:
+        return setUTF8(
+            text, "The font can't be used: support for Simplified Chinese is not installed.");
+    case 23:
+        return setUTF8(
+            text, "The font can't be used: support for Traditional Chinese is not installed.");
+    case 24:
+        return setUTF8(text, "The font can't be used: support for Korean is not installed.");
+    case 25:
+        return setUTF8(text, "The font can't be used: support for its script is not installed.");
     default:
         return setUTF8(text, "");
     }
@@ -123,6 +125,16 @@ HostImage newImageFromStreams(std::int32_t, const ImageStateStream* states, std:
     const auto known = std::find_if(icons.begin(), icons.end(),
         [&](const IconImage& other) { return other.looks == image.looks; });
     return known == icons.end() ? &icons.emplace_back(std::move(image)) : &*known;
+}
+
+HostImage getIconByName(const char* name)
+{
+    if (!name || !*name)
+        return nullptr;
+    static auto& icons = *new std::unordered_map<std::string, IconImage>;
+    IconImage& icon = icons[name];
+    icon.name = name;
+    return &icon;
 }
 
 HostColor getUIColor(std::int32_t index)

@@ -79,12 +79,21 @@ bool choose(ToolbarButton button)
     return true;
 }
 
-std::string describeToolbar(Toolbar toolbar)
+ToolbarButton findShownButton(const std::string& wanted)
+{
+    for (ToolbarButtonRecord& button : formsToolbar.buttons)
+        if (answersTo(button.name, button.label, wanted) && button.command.visible(true))
+            return &button;
+    return nullptr;
+}
+
+std::string describeToolbar(Toolbar toolbar, const std::string& indentation)
 {
     std::string lines;
     for (const auto& [name, label, command] : toolbar->buttons)
         if (command.visible(true))
-            lines += describeCommand(name, label, command, command.isEnabled()) + "\n";
+            lines
+                += indentation + describeCommand(name, label, command, command.isEnabled()) + "\n";
     return lines;
 }
 

@@ -10,7 +10,11 @@
 
 // The host's user interface without pixels, as the host's own code uses it. What each routine does
 // stands in pellumo/api/entries/. How tests and the program play the person's part stands in
-// pellumo/ui/menus.h and pellumo/ui/dialogs.h.
+// pellumo/ui/menus.h, pellumo/ui/dialogs.h and pellumo/ui/hands.h.
+
+namespace os {
+struct Bundle;
+}
 
 namespace pellumo::ui {
 
@@ -20,6 +24,9 @@ Menu acquireMenuByName(Menubar menubar, const char* name);
 MenuItem acquireMenuItem(Menubar menubar, const char* name);
 MenuItem newMenuItem(HostText title, const char* name, Menu submenu, bool longMenusOnly,
     char shortcut, std::uint16_t modifiers, HostImage icon, ExtensionID extension);
+Menu newMenu(HostText title, const char* name, ExtensionID extension);
+Menu holdMenu(Menu menu); // until releaseMenu
+void popUpMenu(PageView pageView, Menu menu, std::int32_t x, std::int32_t y);
 void addMenuItem(Menu menu, MenuItem item, std::int32_t position);
 void releaseMenu(Menu menu);
 void releaseMenuItem(MenuItem item);
@@ -56,6 +63,7 @@ bool openFileDialog(FileDialogRecord* record, FileSystem* fileSystem, Path** pat
     std::uint16_t* count, std::int16_t* chosenFilter);
 bool saveFileDialog(
     FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter);
+bool chooseFolderDialog(FileDialogRecord* record, FileSystem* fileSystem, Path* path);
 const ProgressMonitor* getProgressMonitor(void** clientData);
 void showWidgetMessage(ViewDoc document, Atom subtype, const char* name, const char* message);
 void offerLanguageSupport(PDDoc document, std::int32_t kind, HostText message, bool ask);
@@ -68,6 +76,8 @@ std::int32_t getIntPref(const char* section, const char* key, std::int32_t fallb
 char* getStringPref(const char* section, const char* key);
 void setBoolPref(const char* section, const char* key, bool value);
 void setStringPref(const char* section, const char* key, char* value);
+void setIntPref(const char* section, const char* key, std::int32_t value);
+std::intptr_t getAppPref(std::int32_t preference);
 void setAppPref(std::int32_t preference, std::intptr_t value);
 HostCab getPrefTable(const char* table, const char* section);
 void setPrefTable(const char* table, const char* section, HostCab values);
@@ -110,6 +120,7 @@ void afterFieldDetection(ViewDoc document, bool quiet);
 
 // Routines that run once, later, and changes that others are told of.
 void deferCall(void (*routine)(void*), void* clientData);
+void scheduleCallback(void (*routine)(void*), void* clientData, std::int32_t delay);
 void cancelDeferredCall(void (*routine)(void*), void* clientData);
 void publishDataChange(Atom channel, const char* name, const char* section, bool flag);
 void subscribeDataChange(
@@ -118,14 +129,14 @@ void unsubscribeDataChange(
     Atom channel, const char* name, DataChangeReceiver receiver, void* clientData);
 
 // Resources of the plug-in's bundle.
-const ResourceContext* getResourceContext();
-void setResourceContext(const ResourceContext* context);
+const os::Bundle& bundleOf(const ResourceContext* context); // the host's own for null
 bool loadLocalizedString(const ResourceContext* context, const char* key, HostText text);
 void* loadResourceData(
     const ResourceContext* context, std::uint32_t type, std::int32_t id, std::int32_t* length);
 void getStringById(std::int32_t id, HostText text);
 HostImage newImageFromStreams(
     std::int32_t kind, const ImageStateStream* states, std::int32_t count);
+HostImage getIconByName(const char* name);
 HostColor getUIColor(std::int32_t index);
 
 // What CoreTool adds to other tables.

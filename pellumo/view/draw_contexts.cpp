@@ -167,6 +167,15 @@ void drawText(DrawContext context, HostText text, UIFont font, std::int32_t x, s
             .string = std::move(string)});
 }
 
+void drawTextInRect(DrawContext context, HostText text, UIFont, const DeviceRect& rect)
+{
+    draw(context,
+        {.kind = DrawKind::text,
+            .rect = rect,
+            .color = context->color,
+            .string = characters(text)});
+}
+
 void drawFormXObject(
     DrawContext context, CosObj form, const DeviceRect& rect, std::int32_t, std::int32_t)
 {
@@ -178,6 +187,11 @@ void drawImage(HostImage image, const DeviceRect& rect, DrawContext context, std
     draw(context, {.kind = DrawKind::image, .rect = rect, .image = image});
 }
 
+void drawIcon(DrawContext context, HostImage image)
+{
+    drawImage(image, context->clips.empty() ? DeviceRect{} : context->clips.back(), context, 0);
+}
+
 HostImage captureImage(PageView pageView, const DeviceRect& rect)
 {
     if (!find(pageView))
@@ -187,6 +201,13 @@ HostImage captureImage(PageView pageView, const DeviceRect& rect)
     return pageView->captures.emplace_back(std::move(image)).get();
 }
 
+}
+
+graphics::DrawList drawOffScreen(const std::function<void(DrawContext)>& draw)
+{
+    DrawContextRecord context{.offScreen = true};
+    draw(&context);
+    return std::move(context.drawn);
 }
 
 void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
@@ -211,6 +232,19 @@ void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     table.set(ui.drawText, drawText);
     table.set(ui.drawFormXObject, drawFormXObject);
     table.set(ui.drawImage, drawImage);
+    table.set(ui.drawIcon, drawIcon);
+    table.set(ui.drawTextInRect, drawTextInRect);
+    table.set(ui.setDrawColor,
+        [](DrawContext context, const HostColor& color) { context->color = color; });
+    table.set(ui.beginRectDraw, [](DrawContext context, const DeviceRect& rect) {
+        pushClip(context, rect);
+        return context;
+    });
+    table.set(ui.endRectDraw, [](DrawContext context, DrawContext) { popClip(context); });
+    table.set(ui.getMeasureContext, [] {
+        static DrawContextRecord context{.offScreen = true};
+        return &context;
+    });
     table.set(ui.captureImage, captureImage);
 }
 

@@ -222,6 +222,12 @@ bool isMouseButtonDown()
     return buttonDown;
 }
 
+void cancelTracking()
+{
+    if (std::exchange(buttonDown, false))
+        std::erase_if(queue, isPointerEvent);
+}
+
 bool isEscapeReserved()
 {
     return false; // there is no full-screen mode

@@ -35,6 +35,9 @@ void typeText(PageView pageView, std::u16string_view text);
 // Runs the idle routines that are due after so many ticks of 1/60 second, each once.
 void runIdle(std::int32_t ticks = 0);
 
+// The button counts as released, and what the pointer has done since is forgotten.
+void cancelTracking();
+
 // How often the host beeped.
 int beepCount();
 

@@ -24,6 +24,27 @@ SelectionServer* serverOf(Atom type)
     return found == registered.end() ? nullptr : *found;
 }
 
+void tellHooks(ViewDoc document)
+{
+    selectionHooks().visitUntil([&](const auto& hook) {
+        hook.proc(document, hook.clientData);
+        return false;
+    });
+}
+
+}
+
+HookList<void (*)(ViewDoc, void*)>& selectionHooks()
+{
+    static HookList<void (*)(ViewDoc, void*)> hooks;
+    return hooks;
+}
+
+void showSelectionMenu(ViewDoc document)
+{
+    if (SelectionServer* server = serverOf(getSelectionType(document));
+        server && server->contextMenu)
+        callOut([&] { server->contextMenu(document, document->selection, 0, 0); });
 }
 
 void registerSelectionServer(SelectionServer* server)
@@ -41,6 +62,7 @@ bool setDocSelection(ViewDoc document, Atom type, void* data, bool highlight)
     document->selection = server->keepData ? server->keepData(document, data) : data;
     if (server->selected)
         server->selected(document, document->selection);
+    tellHooks(document);
     return true;
 }
 
@@ -63,6 +85,7 @@ bool clearSelection(ViewDoc document, bool)
     void* data = std::exchange(document->selection, nullptr);
     if (server && server->lost)
         callOut([&] { server->lost(document, data); });
+    tellHooks(document);
     return true;
 }
 

@@ -262,6 +262,12 @@ void CompleteFontStyleEntries(CosObj font)
     ApplyFontStyleRecord(font, style);
 }
 
+bool HasFontFamilyEntry(CosObj font)
+{
+    const CosObj descriptor = descriptorOf(font);
+    return IsDict(descriptor) && !IsNull(Cos.getDictEntry(descriptor, "FontFamily"_atom));
+}
+
 Atom GetFontFamilyAtom(CosObj font)
 {
     Atom family = Atom::none;

@@ -1,6 +1,7 @@
 #include "forms/host/resources/resource_images.h"
 
 #include "forms/util/files/host_process.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 #include <map>
 #include <string>
@@ -52,5 +53,7 @@ HostImage GetResourceImage(const char* name)
     const auto known = images.find(std::string_view(name));
     if (known != images.end())
         return known->second;
-    return images[name] = MakeStateImage(looksOf(name));
+    const HostImage image = MakeStateImage(looksOf(name));
+    PeluViewUserInterface.setImageName(image, name);
+    return images[name] = image;
 }

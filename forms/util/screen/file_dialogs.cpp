@@ -14,20 +14,6 @@ HostText orNull(const CAS::Text& text)
     return text.isEmpty() ? nullptr : text.handle();
 }
 
-std::vector<CAS::Path> openFiles(FileDialogRecord& record)
-{
-    std::vector<CAS::Path> chosen;
-    FileSystem fileSystem = nullptr;
-    Path* paths = nullptr;
-    std::uint16_t count = 0;
-    if (PeluView.openFileDialog(&record, &fileSystem, &paths, &count, nullptr)) {
-        const HostMemory<Path> list(paths);
-        for (std::uint16_t i = 0; i < count; ++i)
-            chosen.push_back(CAS::Path::own(paths[i], fileSystem));
-    }
-    return chosen;
-}
-
 std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, bool severalFiles,
     const CAS::Text& title, const CAS::Text& buttonLabel)
 {
@@ -57,7 +43,7 @@ std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, 
     }
 
     if (toOpen)
-        return openFiles(record);
+        return RunOpenFileDialog(record);
     std::vector<CAS::Path> chosen;
     FileSystem fileSystem = nullptr;
     if (Path path = nullptr; PeluView.saveFileDialog(&record, &fileSystem, &path, nullptr))
@@ -65,6 +51,21 @@ std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, 
     return chosen;
 }
 
+}
+
+std::vector<CAS::Path> RunOpenFileDialog(FileDialogRecord& record, std::int16_t* chosenFilter)
+{
+    std::vector<CAS::Path> chosen;
+    FileSystem fileSystem = nullptr;
+    Path* paths = nullptr;
+    std::uint16_t count = 0;
+    if (PeluView.openFileDialog(&record, &fileSystem, &paths, &count, chosenFilter)) {
+        const HostMemory<Path> list(paths);
+        for (std::uint16_t i = 0; i < count; ++i)
+            if (paths[i])
+                chosen.push_back(CAS::Path::own(paths[i], fileSystem));
+    }
+    return chosen;
 }
 
 CAS::Path ChooseImageFile(ViewDoc document)
@@ -84,7 +85,7 @@ CAS::Path ChooseImageFile(ViewDoc document)
     record.buttonLabel = buttonLabel.handle();
     record.filters = &filter;
     record.filterCount = 1;
-    const std::vector<CAS::Path> chosen = openFiles(record);
+    const std::vector<CAS::Path> chosen = RunOpenFileDialog(record);
     return chosen.empty() ? CAS::Path() : chosen.front();
 }
 

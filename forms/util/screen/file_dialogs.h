@@ -5,6 +5,12 @@
 
 #include <vector>
 
+struct FileDialogRecord;
+
+// What was chosen in the host's dialog; nothing when the user cancels.
+std::vector<CAS::Path> RunOpenFileDialog(
+    FileDialogRecord& record, std::int16_t* chosenFilter = nullptr);
+
 // Asks for a picture; no path when the user cancels. The document, whose window owns the dialog,
 // may be null.
 CAS::Path ChooseImageFile(ViewDoc document);

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "pellumo/api/uitcore.h"
+
+// A dialog item as one of its kind. The host has one object behind an item and all its interfaces,
+// so these hold one handle, which is null for an item of another kind. They own nothing.
+
+class CUITVisualObject {
+public:
+    explicit CUITVisualObject(DialogItem object = nullptr)
+        : object_(object)
+    {
+    }
+
+    operator DialogItem() const { return object_; }
+
+private:
+    DialogItem object_;
+};
+
+class CUITItem : public CUITVisualObject {
+public:
+    using CUITVisualObject::CUITVisualObject;
+};
+
+class CUITPictureStatic : public CUITItem {
+public:
+    explicit CUITPictureStatic(DialogItem item = nullptr)
+        : CUITItem(UITCORE.getPictureStatic(item))
+    {
+    }
+};
+
+class CUITPicturePushButton : public CUITItem {
+public:
+    explicit CUITPicturePushButton(DialogItem item = nullptr)
+        : CUITItem(UITCORE.getPicturePushButton(item))
+    {
+    }
+};
+
+class CUITList : public CUITItem {
+public:
+    explicit CUITList(DialogItem item = nullptr)
+        : CUITItem(UITCORE.getItemList(item))
+    {
+    }
+};
+
+class CUITMultiColumnListView : public CUITItem {
+public:
+    explicit CUITMultiColumnListView(DialogItem item = nullptr)
+        : CUITItem(UITCORE.getMultiColumnList(item))
+    {
+    }
+};
