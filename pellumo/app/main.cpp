@@ -1,6 +1,6 @@
 #include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
-#include "pellumo/app/commands.h"
+#include "pellumo/app/command_run.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
@@ -110,9 +110,9 @@ void serve(const Request& request)
     startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
 
+    CommandRun commands{request.commands};
     FormUser user{request.file, askPassword, std::cout};
-    for (const Command& command : request.commands)
-        user.run(command);
+    commands.runAll(user);
     if (!std::cout.flush())
         throw Refusal{"the output cannot be written"};
     user.keepSavedFiles();

@@ -322,6 +322,30 @@ void chooseCommand(const std::string& name)
         throw Refused{"'" + escapeBreaks(name) + (chosen ? "' is disabled" : "' is in no menu")};
 }
 
+void refusingErrorAlerts(const std::function<void()>& action)
+{
+    constexpr std::int32_t errorIcon = 1;
+    struct Watch {
+        std::function<AlertAnswer(const Alert&)> former = person().answerAlert;
+        std::optional<std::string> message;
+        ~Watch() { person().answerAlert = former; }
+    } watch;
+    person().answerAlert = [&](const Alert& alert) {
+        if (alert.icon != errorIcon)
+            return watch.former(alert);
+        watch.message = watch.message.value_or(alert.message);
+        return AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
+    };
+    try {
+        action();
+    } catch (const Refused&) {
+        if (!watch.message) // which says more than that the dialog stays open
+            throw;
+    }
+    if (watch.message)
+        throw Refused{escapeBreaks(*watch.message)};
+}
+
 void closeAllWindows()
 {
     endPropertyHandlers();

@@ -46,6 +46,9 @@ void fillInAndConfirm(const std::function<std::optional<std::string>()>& next);
 // selected.
 void chooseCommand(const std::string& name);
 
+// An error alert that the action brings up is closed, and its message is thrown afterwards.
+void refusingErrorAlerts(const std::function<void()>& action);
+
 Control& findControl(const std::string& item); // for tests to look at
 
 // Before plug-ins unload.

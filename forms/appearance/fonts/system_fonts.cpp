@@ -262,12 +262,6 @@ void CompleteFontStyleEntries(CosObj font)
     ApplyFontStyleRecord(font, style);
 }
 
-bool HasFontFamilyEntry(CosObj font)
-{
-    const CosObj descriptor = descriptorOf(font);
-    return IsDict(descriptor) && !IsNull(Cos.getDictEntry(descriptor, "FontFamily"_atom));
-}
-
 Atom GetFontFamilyAtom(CosObj font)
 {
     Atom family = Atom::none;

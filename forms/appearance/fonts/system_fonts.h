@@ -59,5 +59,4 @@ CosObj GetFontDescriptor(CosObj font);
 // Family, stretch and weight in the descriptors of font dictionaries. What is there stays.
 void ApplyFontStyleRecord(CosObj font, const FontStyleRecord& style);
 void CompleteFontStyleEntries(CosObj font); // the document doesn't count as changed
-bool HasFontFamilyEntry(CosObj font);
 Atom GetFontFamilyAtom(CosObj font); // completes the entries first; Atom::none without a family

@@ -59,7 +59,7 @@ Dialog CreateUnboundDialog(std::uint32_t dialogId, std::int32_t style)
         return 0;
     };
     return UITCORE.createModelessDialog(UITCORE.getResourceContext(),
-        LookupKWTDialogName("", dialogId, ""), dialogId, style, hostCallback<+hide>(), nullptr);
+        LookupKWTDialogName("", dialogId, ""), dialogId, style, hostCallback<hide>(), nullptr);
 }
 
 BaseKWTDialog::~BaseKWTDialog()
@@ -187,7 +187,7 @@ DialogItem BaseKWTItem::create(Dialog dialog, KWTRect bounds, const char* type, 
         return runInit(*object);
     };
     PrepareHostForModalDialog();
-    item_ = UITCORE.createItem(dialog, id, type, bounds, hostCallback<+initProc>(), this);
+    item_ = UITCORE.createItem(dialog, id, type, bounds, hostCallback<initProc>(), this);
     bind();
     return item_;
 }

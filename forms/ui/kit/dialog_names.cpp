@@ -1,6 +1,7 @@
 #include "forms/ui/kit/dialog_base.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 

@@ -62,7 +62,10 @@ struct Listing {
 void listFormFont(CosObj name, CosObj font, Listing& listing)
 {
     const Atom alias = MapFontNameAlias(Cos.getNameAtom(name));
-    if (IsStandardFontAlias(alias) || IsCJKFontAlias(alias) || !HasFontFamilyEntry(font))
+    if (IsStandardFontAlias(alias) || IsCJKFontAlias(alias))
+        return;
+    if (const CosObj descriptor = GetFontDescriptor(font);
+        !IsDict(descriptor) || IsNull(Cos.getDictEntry(descriptor, "FontFamily"_atom)))
         return;
     FontEntry entry;
     if (listing.byFamily) {

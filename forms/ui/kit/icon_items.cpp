@@ -50,7 +50,7 @@ void CUITIconItem::init(DialogItem item, HostImage image, bool animated)
         drawHandler_ = UITCORE.setDrawProc(picture, hostCallback<drawIconItem>(), this);
     constexpr auto forget = [](ItemEvent event) { iconItemOf(event).detach(); };
     goingHandler_
-        = UITCORE.addItemHandler(picture, ItemEventKind::itemGoing, hostCallback<+forget>(), this);
+        = UITCORE.addItemHandler(picture, ItemEventKind::itemGoing, hostCallback<forget>(), this);
 }
 
 void CUITIconItem::draw(DrawContext context)

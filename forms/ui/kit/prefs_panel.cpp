@@ -45,13 +45,13 @@ CPeluKWTPrefsPanel::CPeluKWTPrefsPanel(std::int32_t titleStringId, std::uint32_t
         = [](void* client) { panelOf(client).created_ ? panelOf(client).apply() : void(); };
     hostRecord_ = {.key = key,
         .client = this,
-        .getTitle = hostCallback<+getTitle>(),
+        .getTitle = hostCallback<getTitle>(),
         .create = hostCallback<createPanel>(),
         .release = panelCallback<&Panel::release>(),
         .show = panelCallback<&Panel::show>(),
         .hide = panelCallback<&Panel::hide>(),
-        .validate = hostCallback<+validatePanel>(),
-        .apply = hostCallback<+applyPanel>(),
+        .validate = hostCallback<validatePanel>(),
+        .apply = hostCallback<applyPanel>(),
         .hook = panelCallback<&Panel::prefsHook>(),
         .query = panelCallback<&Panel::prefsQuery>()};
     PeluViewUserInterface.registerPrefsPanel(&hostRecord_);

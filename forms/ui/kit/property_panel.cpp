@@ -61,8 +61,8 @@ CKWTPropertyPanel::CKWTPropertyPanel(
         .createPage = hostCallback<createPage>(),
         .deletePage = hostCallback<deletePage>(),
         .getPageId = hostCallback<getPageId>(),
-        .getTitle = hostCallback<+getTitle>(),
-        .getSize = hostCallback<+getSize>(),
+        .getTitle = hostCallback<getTitle>(),
+        .getSize = hostCallback<getSize>(),
         .onItemNotify = hostCallback<notifyPage>()};
 }
 

@@ -18,6 +18,7 @@ struct Word {
     std::string_view help;
     // Gets as many arguments as are named. Throws Refusal, or a host error.
     void (*run)(FormUser& user, Arguments arguments);
+    bool besideDialogs = false; // may be said while a modal dialog is open
 
     std::size_t argumentCount() const;
 };
@@ -29,6 +30,7 @@ struct WordSubject {
 
 extern const WordSubject readingWords;
 extern const WordSubject fillingWords;
+extern const WordSubject dialogWords;
 extern const WordSubject savingWords;
 
 const Word* findWord(std::string_view name); // null when there is none

@@ -405,7 +405,7 @@ void addPropertyEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     table.set(ui.notifySelectionChanged, [](ViewDoc, Atom) { refreshProperties(); });
     table.set(ui.addInspectorPanel, addPage);
     table.set(ui.resetInspector,
-        [](PropertyContainer container, std::int32_t) { container->wanted = Atom::none; });
+        [](PropertyContainer container, std::int32_t) { arrangePages(*container); });
     table.set(ui.prepareInspector, forgetTyping);
     table.set(ui.selectInspectorPanel, selectPage);
     table.set(ui.setPanelShown, [](PropertyContainer container, Atom name, bool shown) {

@@ -1,0 +1,54 @@
+#include "pellumo/app/command_run.h"
+
+#include "pellumo/app/form_user.h"
+#include "pellumo/ui/controls/window.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/faults.h"
+
+namespace pellumo {
+
+CommandRun::CommandRun(std::span<const Command> commands)
+    : waiting_(commands)
+{
+    formerListener_ = std::exchange(ui::faultListener(),
+        [this](const std::string& fault) { fail(std::make_exception_ptr(Refusal{fault})); });
+}
+
+CommandRun::~CommandRun()
+{
+    ui::faultListener() = formerListener_;
+}
+
+void CommandRun::fail(std::exception_ptr failure)
+{
+    if (!failure_)
+        failure_ = std::move(failure);
+}
+
+bool CommandRun::runNext(FormUser& user)
+{
+    if (failure_ || waiting_.empty())
+        return false;
+    const Command& command = waiting_.front();
+    waiting_ = waiting_.subspan(1);
+    try {
+        if (const WindowRecord* dialog = ui::modalWindow(); dialog && !command.word->besideDialogs)
+            throw Refusal{std::string{command.word->name} + ": the dialog "
+                + inQuotes(ui::narrow(dialog->title)) + " is open"};
+        user.run(command);
+    } catch (...) {
+        fail(std::current_exception());
+    }
+    return true;
+}
+
+void CommandRun::runAll(FormUser& user)
+{
+    const auto former = std::exchange(ui::person().workInDialog, [&] { return runNext(user); });
+    while (runNext(user)) { }
+    ui::person().workInDialog = former;
+    if (failure_)
+        std::rethrow_exception(failure_);
+}
+
+}
