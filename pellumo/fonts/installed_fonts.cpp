@@ -185,7 +185,7 @@ const InstalledFont::Details& InstalledFont::details() const
 {
     if (details_)
         return *details_;
-    Details& details = details_.emplace();
+    Details& details = details_.emplace(Details{});
     SysFontAttrs& attrs = details.attributes;
     attrs.name = name;
     attrs.postScriptName = name;

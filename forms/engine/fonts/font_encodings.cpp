@@ -118,7 +118,7 @@ bool supportsEncoding(TpxFont font, const xqFontEncoding& row, std::uint32_t opt
     }
     if (!listsNone)
         return isUnicode
-            ? HostFontPermits(font, options & unicodeNeedsPrinting, options & unicodeNeedsEditing)
+            ? hostFontPermits(font, options & unicodeNeedsPrinting, options & unicodeNeedsEditing)
             : isListed;
     if (isUnicode)
         return hasCmap;
@@ -203,7 +203,7 @@ bool IsPiFont(TpxFont font)
     return at == 0 || at == subsetTagLength;
 }
 
-bool HostFontPermits(TpxFont font, bool printing, bool editing)
+bool hostFontPermits(TpxFont font, bool printing, bool editing)
 {
     if (!font)
         return false;

@@ -89,7 +89,7 @@ FontEncodingId GetFontNativeEncodingId(TpxFont font);
 // Whether it is the host's font of pictographs, or a subset of it.
 bool IsPiFont(TpxFont font);
 // False for no font.
-bool HostFontPermits(TpxFont font, bool printing, bool editing);
+bool hostFontPermits(TpxFont font, bool printing, bool editing);
 
 enum FontSupportOptions : std::uint32_t {
     onlyNativeCJK = 1,

@@ -180,7 +180,7 @@ const xqFontEncoding* xqFontService::encodingForHostFont(TpxFont font)
                             : FindFontEncodingByCodePage(page.codePage));
                 if (supported
                     && (supported->id != FontEncodingId::utf16
-                        || HostFontPermits(font, hasFlag(writesPDF), hasFlag(editable))))
+                        || hostFontPermits(font, hasFlag(writesPDF), hasFlag(editable))))
                     answer = supported;
             }
         }

@@ -95,7 +95,7 @@ TpxRef<TpxFont> xqFontService::hostFontForScript(const xqFontEncoding* encoding)
         return font;
     if (TpxRef chosen = findHostFontInAnyTechnology(entry->second.current))
         return chosen;
-    if (!needsNoLicence(script) && !HostFontPermits(font, true, true)
+    if (!needsNoLicence(script) && !hostFontPermits(font, true, true)
         && hasFlag(warnsOfMissingScripts))
         warnOfMissingFont(script);
     return font;

@@ -194,7 +194,7 @@ void PeluFontService::prepareRequest(xqFontInfo& description)
         return;
     try {
         if (const TpxRef font = findHostFontByName(description, false))
-            CheckFontScripts(font);
+            checkFontScripts(font);
     } catch (const NEF_T_NMT::CNEFError&) { // resolution will come upon it again
     }
 }

@@ -205,7 +205,7 @@ PeluFontService::KeyFont PeluFontService::makeFontResource(const xqFontInfo& des
         return {{}, dictionary};
     const TpxRef font = findHostFontByName(description, false);
     if (font && hasFlag(warnsOfMissingScripts))
-        WithFontEngine([&] { CheckFontScripts(font); });
+        WithFontEngine([&] { checkFontScripts(font); });
     if (font && IsNull(dictionary))
         tryHost([&] {
             dictionary = newFontDictionary(sysFontOf(font).get(), description.getTypeface(),

@@ -106,7 +106,7 @@ void CheckScript(std::int32_t script)
             severity);
 }
 
-void CheckFontScripts(TpxFont font)
+void checkFontScripts(TpxFont font)
 {
     for (const TpxCodePage& page : GetFontCodePages(font))
         if (const xqFontEncoding* encoding = FindFontEncodingByCodePage(page.codePage);

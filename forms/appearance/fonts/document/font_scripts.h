@@ -14,4 +14,4 @@ bool IsCharacterScriptSupported(char32_t character);
 
 // Raise the warning that tells what is missing, 20505 to 20509, unless nothing is.
 void CheckScript(std::int32_t script);
-void CheckFontScripts(TpxFont font); // all that it has code pages of
+void checkFontScripts(TpxFont font); // all that it has code pages of

@@ -235,7 +235,7 @@ xqFontItem* PeluFontService::registerFontItem(
 bool PeluFontService::canEmbedDocumentFont(CosObj font) const
 {
     try {
-        return HostFontPermits(EngineFontOfDictionary(font), true, !needsRendering_);
+        return hostFontPermits(EngineFontOfDictionary(font), true, !needsRendering_);
     } catch (const xqExFull&) {
         return false;
     }
