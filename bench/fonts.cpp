@@ -84,9 +84,9 @@ void measureCharacters(benchmark::State& state)
     const std::u32string text = millionCharacters();
     for (auto _ : state) {
         const PDDoc document = CoreTool.newScratchDoc();
-        const xqFontInstance font
-            = GetFontServiceForDocument(document, false)
-                  .createFontInstance(xqFontInfo("Noto Sans CJK JP"), {MeasureUnit::point, 10000});
+        const xqFontInstance font = GetFontServiceForDocument(document, false)
+                                        .createFontInstance(xqFontInfo("Noto Sans CJK JP"),
+                                            {MeasureUnit::point, 10000}, FontEncodingId::utf16);
         double width = 0;
         for (const char32_t character : text)
             width += font.getCharWidth(character);

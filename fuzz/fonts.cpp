@@ -1,8 +1,9 @@
 // A font of a document: the text of its dictionary, a 0 byte, and its program. A font file alone is
-// the program of a plain dictionary. Seeds: small fonts, such as pellumo/fonts/layout/testdata.
+// the program of a plain dictionary. Seeds: small fonts, as pyftsubset makes them.
 //
-// Needs: pellumo/fonts pellumo/fonts/engine pellumo/fonts/layout pellumo/cos pellumo/core
-// Needs: pellumo/support pellumo/text pellumo/model/reading.cpp system
+// Needs: pellumo/fonts pellumo/fonts/engine pellumo/cos pellumo/core/atoms.cpp
+// Needs: pellumo/core/errors.cpp pellumo/support/numbers.cpp pellumo/support/streams.cpp system
+// Needs: pellumo/text/encodings.cpp pellumo/text/single_byte_encodings.cpp
 
 #include "pellumo/api/framework_error.h"
 #include "pellumo/core/errors.h"
@@ -14,6 +15,8 @@
 #include "pellumo/fonts/engine/font_names.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/model/reading.h"
+
+#include <filesystem>
 
 using namespace pellumo;
 using namespace pellumo::fonts;
@@ -47,7 +50,7 @@ void measure(EngineFont& font)
                  font.glyphOfOwnCode(character & 0xFF), font.glyphOfVariation(character, 0xFE00)}) {
             font.advance(glyph, TpxDirection::horizontal);
             font.advance(glyph, TpxDirection::vertical);
-            font.box(font.layout().substituteGlyph(glyph, "pwid"_tag, "DFLT"_tag, "dflt"_tag));
+            font.box(glyph);
         }
 }
 
@@ -64,6 +67,13 @@ void embedAgain(EngineFont& font, CosDoc document)
     }
 }
 
+}
+
+// With the machine's own configuration, fontconfig leaks.
+extern "C" int LLVMFuzzerInitialize(int*, char***)
+{
+    return setenv(
+        "FONTCONFIG_FILE", std::filesystem::absolute("pellumo/testing/fonts.conf").c_str(), 0);
 }
 
 // Atoms are never given back: with -fork=1 a new process takes over before they run out.

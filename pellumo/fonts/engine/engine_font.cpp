@@ -219,8 +219,8 @@ TpxGlyphID EngineFont::glyphOfCharacter(char32_t character)
     if (const auto encoding = source_->ownEncoding)
         return glyphOfName(glyphName(*encoding, encode(*encoding, character)));
     // No composite font can be made of a Type 1 program, so other letters couldn't be written.
-    if (source_->attributes().program == FontProgram::type1 && !encode(BaseEncoding::winAnsi, character)
-        && !encode(BaseEncoding::macRoman, character))
+    if (source_->attributes().program == FontProgram::type1
+        && !encode(BaseEncoding::winAnsi, character) && !encode(BaseEncoding::macRoman, character))
         return 0;
     // FreeType has chosen a Unicode subtable, or made one of the glyphs' names, where it can.
     if (face()->charmap && face()->charmap->encoding == FT_ENCODING_UNICODE)
