@@ -1,7 +1,7 @@
 // Reads a dialog resource and places its items. Seeds: resources/en/dialogs.
 //
 // Needs: pellumo/ui/dialog/resource.cpp pellumo/ui/controls pellumo/graphics/ui_font.cpp
-// pellumo/text/encodings.cpp pellumo/text/single_byte_encodings.cpp
+// Needs: pellumo/text/encodings.cpp pellumo/text/single_byte_encodings.cpp
 
 #include "pellumo/ui/dialog/resource.h"
 
@@ -15,4 +15,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     } catch (const pellumo::ui::MalformedResource&) {
     }
     return 0;
+}
+
+// fontconfig keeps its configuration behind offsets, where the leak checker can't follow.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
 }

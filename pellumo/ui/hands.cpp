@@ -57,7 +57,8 @@ std::vector<Listed> listControls(const WindowRecord& window, int& lastNumber)
                 return false;
             const bool numbered = !each.id && each.shownLabel().empty() && each.isShown();
             listed.push_back({each.shared_from_this(),
-                numbered ? "#" + std::to_string(++lastNumber) : nameOfId(each.id)});
+                numbered ? std::string{"#"}.append(std::to_string(++lastNumber))
+                         : nameOfId(each.id)});
             return false;
         });
     return listed;

@@ -2,6 +2,7 @@
 #include "pellumo/app/words/words.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/menus.h"
+#include "pellumo/view/input.h"
 
 #include <ostream>
 
@@ -11,7 +12,10 @@ namespace {
 void act(const std::function<void()>& action)
 {
     try {
-        ui::refusingErrorAlerts(action);
+        ui::refusingErrorAlerts([&] {
+            action();
+            view::runIdle(); // what it has put off counts too
+        });
     } catch (const ui::Refused& refused) {
         throw Refusal{refused.what()};
     }

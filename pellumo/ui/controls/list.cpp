@@ -305,7 +305,7 @@ std::string Table::describeRow(ListEntryRecord& entry)
 {
     std::string line;
     for (std::size_t i = 0; i < columns.size(); ++i)
-        line += (i ? "\t" : "") + escapeBreaks(narrow(cellOf(entry, i)));
+        line.append(i ? "\t" : "").append(escapeBreaks(narrow(cellOf(entry, i))));
     return line;
 }
 

@@ -30,6 +30,12 @@ template <class Proc, class... Arguments> auto Tree::ask(Proc proc, Arguments...
     return proc ? view::callOut([&] { return proc(arguments...); }) : Result();
 }
 
+Tree::Held Tree::newNode()
+{
+    return std::allocate_shared<TreeNodeRecord>(
+        std::pmr::polymorphic_allocator<>{&memory_}, &memory_);
+}
+
 TreeNode Tree::insert(TreePosition position, TreeNode relative)
 {
     TreeNodeRecord& beside = orRoot(relative);
@@ -42,7 +48,7 @@ TreeNode Tree::insert(TreePosition position, TreeNode relative)
         : position == TreePosition::lastChild                ? parent->children.end()
         : position == TreePosition::before                   ? beside.place
                                                              : std::next(beside.place);
-    const auto node = std::make_shared<TreeNodeRecord>();
+    const Held node = newNode();
     node->parent = parent;
     node->place = parent->children.insert(before, node);
     return node.get();
@@ -171,17 +177,16 @@ void Tree::revealSelection()
         true);
 }
 
-const std::string& Tree::labelOf(TreeNodeRecord& node)
+TreeNodeRecord::Look Tree::lookOf(TreeNodeRecord& node)
 {
-    static const std::string unknown;
-    if (!node.label && updates == 0) {
-        HostTextRecord text;
-        ask(getLabel, this, &node, &text);
-        node.label = narrow(text.units);
+    if (!node.look && updates == 0) {
+        HostTextRecord label;
+        ask(getLabel, this, &node, &label);
         const HostImage icon = node.going ? nullptr : ask(getIcon, this, &node);
-        node.icon = icon ? icon->name : "";
+        node.look
+            = std::make_unique<TreeNodeRecord::Look>(narrow(label.units), icon ? icon->name : "");
     }
-    return node.label ? *node.label : unknown;
+    return node.look ? *node.look : TreeNodeRecord::Look{};
 }
 
 void Tree::describeRows(const std::string& indentation, std::string& lines)
@@ -191,9 +196,10 @@ void Tree::describeRows(const std::string& indentation, std::string& lines)
             lines += indentation;
             for (TreeNode above = node->parent; above->parent; above = above->parent)
                 lines += "  ";
-            std::string line = escapeBreaks(labelOf(*node));
-            if (!node->icon.empty())
-                line += "\t" + node->icon;
+            const auto [label, icon] = lookOf(*node);
+            std::string line = escapeBreaks(label);
+            if (!icon.empty())
+                line += "\t" + icon;
             if (!node->expanded && !node->children.empty())
                 line += "\t...";
             lines += markLine(line, isSelected(node), true) + "\n";
@@ -211,7 +217,7 @@ Tree::Held Tree::findRow(const std::string& row)
         [&](TreeNode node) {
             if (wanted == index++)
                 numbered = node->shared_from_this();
-            if (labelOf(*node) == row)
+            if (lookOf(*node).label == row)
                 named = node->shared_from_this();
             return !named;
         },
@@ -229,7 +235,7 @@ void Tree::set(const std::string& value)
     HostTextRecord text{widen(value)};
     if (!ask(rename, this, node.get(), &text))
         refuse("doesn't take the name '" + escapeBreaks(value) + "'");
-    node->label.reset();
+    node->look.reset();
 }
 
 bool Tree::pressKey(char16_t key, std::int32_t)
@@ -330,7 +336,7 @@ void refresh(HostView view)
 {
     with<Tree>(view, [](Tree& tree) {
         tree.visit([](TreeNode node) {
-            node->label.reset();
+            node->look.reset();
             return true;
         });
     });
@@ -338,7 +344,7 @@ void refresh(HostView view)
 
 void refreshNode(HostView view, TreeNode node)
 {
-    with<Tree>(view, [&](Tree& tree) { tree.orRoot(node).label.reset(); });
+    with<Tree>(view, [&](Tree& tree) { tree.orRoot(node).look.reset(); });
 }
 
 }

@@ -3,17 +3,26 @@
 #include "pellumo/ui/views/views.h"
 
 #include <list>
+#include <memory_resource>
 #include <unordered_set>
 
 struct TreeNodeRecord : std::enable_shared_from_this<TreeNodeRecord> {
-    using Siblings = std::list<std::shared_ptr<TreeNodeRecord>>;
+    using Siblings = std::pmr::list<std::shared_ptr<TreeNodeRecord>>;
+    struct Look {
+        std::string label;
+        std::string icon;
+    };
+
+    explicit TreeNodeRecord(std::pmr::memory_resource* memory)
+        : children(memory)
+    {
+    }
 
     TreeNode parent = nullptr;
     Siblings::iterator place; // among the parent's children
     Siblings children;
     void* data = nullptr;
-    std::optional<std::string> label; // until it is asked for anew
-    std::string icon;
+    std::unique_ptr<Look> look; // null until the handlers are asked for it, or anew
     bool expanded = false;
     bool going = false;
 };
@@ -84,11 +93,13 @@ private:
     using Held = std::shared_ptr<TreeNodeRecord>;
 
     template <class Proc, class... Arguments> auto ask(Proc proc, Arguments... arguments);
-    const std::string& labelOf(TreeNodeRecord& node);
+    Held newNode();
+    TreeNodeRecord::Look lookOf(TreeNodeRecord& node);
     Held findRow(const std::string& row);
     void selectOnly(TreeNode node);
 
-    Held root_ = std::make_shared<TreeNodeRecord>();
+    std::pmr::unsynchronized_pool_resource memory_; // panels are emptied and filled again and again
+    Held root_ = newNode();
     std::unordered_set<TreeNode> selected_;
     std::weak_ptr<TreeNodeRecord> renamed_;
 };

@@ -235,6 +235,8 @@ TEST_F(NoticeTest, FadesAfterFiftyIdleCalls)
     for (int call = 0; call < 7; ++call)
         runIdle(5);
     EXPECT_EQ(valueOf("#1"), "12%");
+    EXPECT_EQ(
+        static_cast<Box&>(findControl("#1")).background, (HostColor{1, {0x1818, 0x1818, 0x1818}}));
     runIdle(5);
     EXPECT_FALSE(panel.isShown());
     EXPECT_EQ(describeWindows(), "");
@@ -327,6 +329,14 @@ TEST_F(TreeTest, HandlersHearOfCallsAndOfThePerson)
 {
     EXPECT_EQ(shown(), "  a\n  lazy\t...\n  z\n");
     EXPECT_THAT(refusalOf([] { setItem("tree", "child"); }), HasSubstr("shows no node"));
+    tree->setIsSelectedHandler([](HostView, TreeNode node) {
+        tree->setNodeExpanded(node, nameOf(node) == "lazy");
+        return false;
+    });
+    static_cast<Tree&>(findControl("tree")).revealSelection();
+    EXPECT_THAT(shown(), HasSubstr("child"));
+    clickItem("tree:lazy");
+    EXPECT_THAT(shown(), testing::Not(HasSubstr("child")));
     clickItem("tree:lazy");
     setItem("tree", "z");
     setItem("tree:#3", "on");
