@@ -285,24 +285,21 @@ void closeWindow()
     topmostWindow()->askToClose();
 }
 
-void fillInAndConfirm(const std::function<std::optional<std::string>()>& next)
+void fillInAndConfirm(std::deque<std::string>& replies)
 {
     const HeldWindow window = modalWindow()->shared_from_this();
-    std::optional<std::string> reply;
-    bool filled = false;
     int lastNumber = 0;
     for (const auto& [control, name] : listControls(*window, lastNumber)) {
         const bool takesReply = control->typing()
             ? !control->typing()->readOnly
             : control->kind == "list" || control->kind == "table";
-        if (!takesReply || !control->isShown() || !control->isEnabled())
+        if (replies.empty() || !takesReply || !control->isShown() || !control->isEnabled())
             continue;
-        if (!(reply = next()))
-            break;
-        filled = true;
-        use(control, [&](Control& each) { each.set(*reply); });
+        const std::string reply = std::move(replies.front());
+        replies.pop_front();
+        use(control, [&](Control& each) { each.set(reply); });
     }
-    if (const HeldControl button = defaultItemOf(*window); button && filled && !window->result)
+    if (const HeldControl button = defaultItemOf(*window); button && !window->result)
         press(button);
 }
 

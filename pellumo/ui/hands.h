@@ -3,6 +3,8 @@
 #include "pellumo/api/views.h"
 #include "pellumo/ui/controls/control.h"
 
+#include <deque>
+
 // Dialogs, bars and panels as the person sees and uses them: the program's words and the tests
 // share these. While a dialog is modal, nothing else is within reach.
 //
@@ -38,9 +40,9 @@ void moveWindow(std::int32_t left, std::int32_t top);
 void resizeWindow(std::int32_t width, std::int32_t height);
 void closeWindow();
 
-// The texts go to the enabled edits and lists of the modal dialog, in their order, until `next` has
-// no more, and the dialog is confirmed. Nothing happens without a first one.
-void fillInAndConfirm(const std::function<std::optional<std::string>()>& next);
+// The replies go to the enabled edits and lists of the modal dialog, in their order, and the dialog
+// is confirmed. Those that are left over stay.
+void fillInAndConfirm(std::deque<std::string>& replies);
 
 // By name or title: in the menus, on the toolbars, and last in the context menu of what is
 // selected.

@@ -12,18 +12,8 @@ namespace pellumo::ui {
 // A test of dialogs, bars or panels, which it uses with hands.h.
 class DialogTest : public PluginTest {
 protected:
-    void TearDown() override
+    DialogTest()
     {
-        person() = {};
-        EXPECT_FALSE(steps_) << "no dialog came up";
-        PluginTest::TearDown();
-        closeAllWindows();
-    }
-
-    // What the person does in the next modal dialog. Unless that ends it, he cancels.
-    void inNextDialog(std::function<void()> steps)
-    {
-        steps_ = std::move(steps);
         person().workInDialog = [this] {
             try {
                 if (const auto now = std::exchange(steps_, nullptr))
@@ -34,6 +24,17 @@ protected:
             return false;
         };
     }
+
+    void TearDown() override
+    {
+        person() = {};
+        EXPECT_FALSE(steps_) << "no dialog came up";
+        PluginTest::TearDown();
+        closeAllWindows();
+    }
+
+    // What the person does in the next modal dialog. Unless that ends it, he cancels.
+    void inNextDialog(std::function<void()> steps) { steps_ = std::move(steps); }
 
     // A resource of the test's own.
     static void defineDialog(const char* name, std::string_view text)

@@ -114,17 +114,13 @@ TEST_F(KitDialogTest, EveryOtherEndAppliesNothing)
 
 TEST_F(KitDialogTest, RepliesFillTheEditsAndListsAndConfirm)
 {
-    std::vector<std::string> replies{"spare", "12", "b", "Jane"};
+    std::deque<std::string> replies{"Jane", "b", "12", "spare"};
     dialog.onInit = [&] {
         for (const char* text : {"a", "b"})
             AddListEntry(dialog.item("list"_id), textOf(text).handle());
     };
     inNextDialog([&] {
-        fillInAndConfirm([&] {
-            const std::string reply = replies.back();
-            replies.pop_back();
-            return reply;
-        });
+        fillInAndConfirm(replies);
         EXPECT_EQ(GetSelectedListEntryIndex(dialog.item("list"_id)), 1);
     });
     EXPECT_EQ(dialog.runModal(showHideId), okItemId);

@@ -78,7 +78,7 @@ void centerWindow(Window window)
 
 void endTextEditing()
 {
-    if (Control* control = focusedControl())
+    if (Control* control = focusedControl(); control && control->typing())
         control->shared_from_this()->leave();
 }
 
