@@ -80,25 +80,30 @@ std::string withoutSubtreeSteps(const std::string& expression)
 
 void applyXPathFilter2(const xqElementImpl& transform, NodeSet& nodes)
 {
-    std::vector<bool> isKept(nodes.getMembers().size(), true);
-    for (const xqElement& element :
-        GetChildElements(&transform, "XPath"_xa, GetXPathFilter2URI())) {
-        if (!element->hasChildNodes())
+    const std::vector<xqElement> steps = GetChildElements(&transform, "XPath"_xa, GetXPathFilter2URI());
+    std::vector<bool> isKept;
+    for (const xqElement& step : steps) {
+        if (!step->hasChildNodes())
             continue;
-        const xqAtom filter = element->getAttribute("Filter"_xa);
-        const xqXPathResult selected
-            = Expression(*element, withoutSubtreeSteps(GetChildText(element.get())))
-                  .evaluate(GetTreeRoot(nodes.getRoot()));
-        if (selected->getNodes().empty() && filter != "intersect"_xa)
+        const xqAtom filter = step->getAttribute("Filter"_xa);
+        const xqXPathResult result = Expression(*step, withoutSubtreeSteps(GetChildText(step.get())))
+                                         .evaluate(GetTreeRoot(nodes.getRoot()));
+        const std::vector<xqNode>& selected = result->getNodes();
+        if (selected.empty() && filter != "intersect"_xa)
             continue;
-        const std::vector<bool> isSelected = nodes.findInSubtrees(selected->getNodes());
+        // A signature may have such a reference for each field of a form.
+        if (steps.size() == 1 && selected.size() == 1 && filter == "intersect"_xa && nodes.narrowTo(selected[0]))
+            return;
+
+        const std::vector<bool> isSelected = nodes.findInSubtrees(selected);
         const bool unites = filter == "union"_xa;
         const bool subtracts = filter == "subtract"_xa;
+        isKept.resize(isSelected.size(), true);
         for (std::size_t i = 0; i < isKept.size(); ++i)
-            isKept[i]
-                = unites ? isKept[i] || isSelected[i] : isKept[i] && isSelected[i] != subtracts;
+            isKept[i] = unites ? isKept[i] || isSelected[i] : isKept[i] && isSelected[i] != subtracts;
     }
-    nodes.keep(isKept);
+    if (!isKept.empty())
+        nodes.keep(isKept);
 }
 
 void applyEnvelopedSignature(const xqElementImpl& transform, NodeSet& nodes)

@@ -76,6 +76,14 @@ void NodeSet::removeSubtree(const xqNode& root)
     keep(isKept);
 }
 
+bool NodeSet::narrowTo(const xqNode& root)
+{
+    if (isExpanded_ || !IsAtOrBelow(root.get(), *root_))
+        return false;
+    root_ = root;
+    return true;
+}
+
 std::string NodeSet::canonicalize(
     CanonicalMethod method, bool showsHidden, std::span<const xqAtom> inclusivePrefixes) &&
 {

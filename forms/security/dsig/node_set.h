@@ -19,6 +19,8 @@ public:
 
     void keep(const std::vector<bool>& isKept); // one answer for each member
     void removeSubtree(const xqNode& root);
+    // Keeps that subtree alone without looking at the rest; false when it can't be done so.
+    bool narrowTo(const xqNode& root);
     void removeComments() { hasComments_ = false; }
 
     std::string canonicalize(CanonicalMethod method, bool showsHidden,

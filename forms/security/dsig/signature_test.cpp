@@ -82,40 +82,22 @@ struct Template {
 };
 
 // Prefers another method, or fails at one step.
-struct OtherPKI : PKI_Base {
-    piXFAPellumoPKI host;
+struct OtherPKI : piXFAPellumoPKI {
     CanonicalMethod preference = CanonicalMethod::exclusiveWithComments;
     enum { nothing, digesting, signing } failsAt = nothing;
 
-    std::optional<Context> begin(Mode m, const DSigOptions& o) override { return host.begin(m, o); }
     CanonicalMethod getCanonicalizationPreference() const override { return preference; }
-    void fillDigestMethod(xqElementImpl& e) override { host.fillDigestMethod(e); }
-    void fillSignatureMethod(xqElementImpl& e, Context c) override
-    {
-        host.fillSignatureMethod(e, c);
-    }
     bool fillSignatureProperties(xqElementImpl&, Context) override { return false; }
     std::string digest(std::string_view data, const xqElementImpl& method) override
     {
-        return failsAt == digesting ? "" : host.digest(data, method);
+        return failsAt == digesting ? "" : piXFAPellumoPKI::digest(data, method);
     }
-    std::string sign(
-        std::string_view data, xqElementImpl& e, Context c, const DSigOptions& o) override
+    std::string sign(std::string_view data, xqElementImpl& keyInfo, Context context, const DSigOptions& options) override
     {
-        return failsAt == signing ? "" : host.sign(data, e, c, o);
+        return failsAt == signing ? "" : piXFAPellumoPKI::sign(data, keyInfo, context, options);
     }
     // Takes any value, and leaves the references to its caller.
-    SignatureStatus verify(const Signed&, const ReferenceCheck&, const DSigOptions&) override
-    {
-        return valid;
-    }
-    Encrypted encryptData(xqAtom, std::string_view) override { return {}; }
-    ByteBuffer encryptKey(xqAtom, const ByteBuffer&, const ByteBuffer&) override { return {}; }
-    ByteBuffer decryptKey(xqAtom, const ByteBuffer&, const ByteBuffer&, bool) override
-    {
-        return {};
-    }
-    ByteBuffer decryptData(xqAtom, const ByteBuffer&, const ByteBuffer&) override { return {}; }
+    SignatureStatus verify(const Signed&, const ReferenceCheck&, const DSigOptions&) override { return valid; }
 };
 
 struct Signatures : SecurityTest {

@@ -9,7 +9,7 @@
 
 // The PKI that stands on the host's signature and cryptography services. What those say of a
 // failure raises 29356, and a failure without words 30721.
-class piXFAPellumoPKI final : public PKI_Base {
+class piXFAPellumoPKI : public PKI_Base {
 public:
     // Whose permissions count for signing. Without one, nothing forbids it.
     void setDocument(PDDoc document) { document_ = document; }

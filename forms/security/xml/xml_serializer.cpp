@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -59,7 +60,7 @@ struct CanonicalRules {
     bool exclusive;
     bool showsHidden;
     bool keepsMeaning;
-    std::span<const xqAtom> inclusivePrefixes;
+    std::unordered_set<xqAtom> inclusivePrefixes;
 };
 
 // One pass through a tree. Elements that aren't written are entered all the same, for what they
@@ -118,6 +119,7 @@ private:
     NamespaceScope written_; // and in the text
     NamespaceScope xmlAttributes_; // the values of "xml:lang" and its like
     std::size_t firstUnwritten_ = 0; // of inScope_: bound inside the innermost written element
+    std::size_t firstInside_ = 0; // of inScope_: bound inside the subtree
     // Of the tag that is being written.
     std::vector<Attribute> attributes_;
     std::vector<xqAtom> prefixes_;
@@ -135,8 +137,7 @@ void CanonicalWriter::writeSubtree(const xqNodeImpl& root)
 
     if (!inScope_.find(""_xa).isEmpty() && rules_.keepsMeaning)
         written_.push(""_xa, {}); // so that a name in no namespace says so
-    if (rules_.keepsMeaning)
-        firstUnwritten_ = inScope_.size();
+    firstInside_ = inScope_.size();
     if (ancestors.empty()) {
         for (const xqNodeImpl* node = &root; (node = node->getPreviousSibling());)
             isBehindDocumentElement_ |= node->isElement();
@@ -288,10 +289,10 @@ void CanonicalWriter::writeDeclarations(const xqElementImpl& element)
         if (uri && prefix != "xml"_xa && written_.push(prefix, uri))
             prefixes_.push_back(prefix);
     };
-    if (!rules_.exclusive || rules_.keepsMeaning) {
-        for (const auto& change : inScope_.since(firstUnwritten_))
+    for (const auto& change : inScope_.since(firstUnwritten_)) {
+        if (!rules_.exclusive || rules_.inclusivePrefixes.contains(change.name) || (rules_.keepsMeaning && firstUnwritten_ >= firstInside_))
             declare(change.name);
-        firstUnwritten_ = inScope_.size();
+        ++firstUnwritten_;
     }
     if (rules_.exclusive) {
         declare(element.getPrefix());
@@ -299,7 +300,6 @@ void CanonicalWriter::writeDeclarations(const xqElementImpl& element)
             if (attribute.name->isPrefixed())
                 declare(attribute.name->prefix);
         }
-        std::ranges::for_each(rules_.inclusivePrefixes, declare);
     }
 
     std::ranges::sort(prefixes_, {}, &xqAtom::view);
@@ -387,7 +387,7 @@ std::string XMLSerializer::serializeToBuffer(
     CanonicalMethod method, std::span<const xqAtom> inclusivePrefixes) const
 {
     const CanonicalRules rules{KeepsComments(method), IsExclusive(method), showsHidden_,
-        keepsMeaning_ && IsExclusive(method), inclusivePrefixes};
+        keepsMeaning_ && IsExclusive(method), {inclusivePrefixes.begin(), inclusivePrefixes.end()}};
     std::string text;
     if (deep_) {
         for (const xqNode& node : nodes_)

@@ -106,8 +106,7 @@ void SortInDocumentOrder(std::vector<xqNodeImpl*>& nodes)
     if (nodes.size() < 2 || (nodes.size() > 64 && sortByWalk(nodes)))
         return;
     std::ranges::sort(nodes, comesFirst);
-    const auto repeated = std::ranges::unique(nodes);
-    nodes.erase(repeated.begin(), repeated.end());
+    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
 }
 
 bool IsAtOrBelow(const xqNodeImpl* node, const xqNodeImpl& root)
