@@ -29,7 +29,8 @@ struct OpenPKI : piXFAPellumoPKI {
     {
         return ByteBuffer(encryptedKey.view().substr(0, 16));
     }
-    ByteBuffer decryptData(xqAtom algorithm, const ByteBuffer& cipher, const ByteBuffer& key) override
+    ByteBuffer decryptData(
+        xqAtom algorithm, const ByteBuffer& cipher, const ByteBuffer& key) override
     {
         try {
             return piXFAPellumoPKI::decryptData(algorithm, cipher, key);

@@ -80,19 +80,22 @@ std::string withoutSubtreeSteps(const std::string& expression)
 
 void applyXPathFilter2(const xqElementImpl& transform, NodeSet& nodes)
 {
-    const std::vector<xqElement> steps = GetChildElements(&transform, "XPath"_xa, GetXPathFilter2URI());
+    const std::vector<xqElement> steps
+        = GetChildElements(&transform, "XPath"_xa, GetXPathFilter2URI());
     std::vector<bool> isKept;
     for (const xqElement& step : steps) {
         if (!step->hasChildNodes())
             continue;
         const xqAtom filter = step->getAttribute("Filter"_xa);
-        const xqXPathResult result = Expression(*step, withoutSubtreeSteps(GetChildText(step.get())))
-                                         .evaluate(GetTreeRoot(nodes.getRoot()));
+        const xqXPathResult result
+            = Expression(*step, withoutSubtreeSteps(GetChildText(step.get())))
+                  .evaluate(GetTreeRoot(nodes.getRoot()));
         const std::vector<xqNode>& selected = result->getNodes();
         if (selected.empty() && filter != "intersect"_xa)
             continue;
         // A signature may have such a reference for each field of a form.
-        if (steps.size() == 1 && selected.size() == 1 && filter == "intersect"_xa && nodes.narrowTo(selected[0]))
+        if (steps.size() == 1 && selected.size() == 1 && filter == "intersect"_xa
+            && nodes.narrowTo(selected[0]))
             return;
 
         const std::vector<bool> isSelected = nodes.findInSubtrees(selected);
@@ -100,7 +103,8 @@ void applyXPathFilter2(const xqElementImpl& transform, NodeSet& nodes)
         const bool subtracts = filter == "subtract"_xa;
         isKept.resize(isSelected.size(), true);
         for (std::size_t i = 0; i < isKept.size(); ++i)
-            isKept[i] = unites ? isKept[i] || isSelected[i] : isKept[i] && isSelected[i] != subtracts;
+            isKept[i]
+                = unites ? isKept[i] || isSelected[i] : isKept[i] && isSelected[i] != subtracts;
     }
     if (!isKept.empty())
         nodes.keep(isKept);

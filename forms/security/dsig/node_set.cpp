@@ -23,7 +23,10 @@ const std::vector<xqNode>& NodeSet::getMembers()
 {
     if (std::exchange(isExpanded_, true))
         return members_;
-    for (xqNodeImpl* node = root_.get(); node; node = node->getNextInTree(root_.get())) {
+    for (xqNodeImpl* node = root_.get(); node;
+         node = node->getNextInTree(root_.get(), omitted_ != node)) {
+        if (omitted_ == node)
+            continue;
         members_.emplace_back(node);
         forEachAttribute(*node, [&](xqNodeImpl* attribute) { members_.emplace_back(attribute); });
     }
@@ -71,6 +74,10 @@ void NodeSet::keep(const std::vector<bool>& isKept)
 
 void NodeSet::removeSubtree(const xqNode& root)
 {
+    if (!isExpanded_ && !omitted_ && !IsAtOrBelow(root_.get(), *root)) {
+        omitted_ = root;
+        return;
+    }
     std::vector<bool> isKept = findInSubtrees({&root, 1});
     isKept.flip();
     keep(isKept);
@@ -78,7 +85,8 @@ void NodeSet::removeSubtree(const xqNode& root)
 
 bool NodeSet::narrowTo(const xqNode& root)
 {
-    if (isExpanded_ || !IsAtOrBelow(root.get(), *root_))
+    if (isExpanded_ || !IsAtOrBelow(root.get(), *root_)
+        || (omitted_ && IsAtOrBelow(root.get(), *omitted_)))
         return false;
     root_ = root;
     return true;
@@ -88,6 +96,7 @@ std::string NodeSet::canonicalize(
     CanonicalMethod method, bool showsHidden, std::span<const xqAtom> inclusivePrefixes) &&
 {
     XMLSerializer serializer(root_, showsHidden);
+    serializer.setOmitted(omitted_);
     if (isExpanded_)
         serializer.setNodeSet(std::move(members_), false);
     return serializer.serializeToBuffer(

@@ -28,6 +28,7 @@ public:
 
 private:
     xqNode root_;
+    xqNode omitted_; // a subtree that is gone, and never holds the root
     bool isExpanded_ = false; // until then, the members aren't listed
     std::vector<xqNode> members_;
     bool hasComments_ = true; // the list may hold them all the same: they just aren't written

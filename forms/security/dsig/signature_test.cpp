@@ -92,12 +92,16 @@ struct OtherPKI : piXFAPellumoPKI {
     {
         return failsAt == digesting ? "" : piXFAPellumoPKI::digest(data, method);
     }
-    std::string sign(std::string_view data, xqElementImpl& keyInfo, Context context, const DSigOptions& options) override
+    std::string sign(std::string_view data, xqElementImpl& keyInfo, Context context,
+        const DSigOptions& options) override
     {
         return failsAt == signing ? "" : piXFAPellumoPKI::sign(data, keyInfo, context, options);
     }
     // Takes any value, and leaves the references to its caller.
-    SignatureStatus verify(const Signed&, const ReferenceCheck&, const DSigOptions&) override { return valid; }
+    SignatureStatus verify(const Signed&, const ReferenceCheck&, const DSigOptions&) override
+    {
+        return valid;
+    }
 };
 
 struct Signatures : SecurityTest {

@@ -60,6 +60,7 @@ struct CanonicalRules {
     bool exclusive;
     bool showsHidden;
     bool keepsMeaning;
+    const xqNodeImpl* omitted;
     std::unordered_set<xqAtom> inclusivePrefixes;
 };
 
@@ -178,7 +179,8 @@ bool CanonicalWriter::takeMember(const xqNodeImpl& node)
 
 bool CanonicalWriter::isHidden(const xqNodeImpl& node) const
 {
-    return !rules_.showsHidden && (node.isMarked() || node.isExcluded()) && !node.isKeepMark();
+    return &node == rules_.omitted
+        || (!rules_.showsHidden && (node.isMarked() || node.isExcluded()) && !node.isKeepMark());
 }
 
 void CanonicalWriter::canonicalizeNode(const xqNodeImpl& node)
@@ -290,7 +292,8 @@ void CanonicalWriter::writeDeclarations(const xqElementImpl& element)
             prefixes_.push_back(prefix);
     };
     for (const auto& change : inScope_.since(firstUnwritten_)) {
-        if (!rules_.exclusive || rules_.inclusivePrefixes.contains(change.name) || (rules_.keepsMeaning && firstUnwritten_ >= firstInside_))
+        if (!rules_.exclusive || rules_.inclusivePrefixes.contains(change.name)
+            || (rules_.keepsMeaning && firstUnwritten_ >= firstInside_))
             declare(change.name);
         ++firstUnwritten_;
     }
@@ -387,7 +390,8 @@ std::string XMLSerializer::serializeToBuffer(
     CanonicalMethod method, std::span<const xqAtom> inclusivePrefixes) const
 {
     const CanonicalRules rules{KeepsComments(method), IsExclusive(method), showsHidden_,
-        keepsMeaning_ && IsExclusive(method), {inclusivePrefixes.begin(), inclusivePrefixes.end()}};
+        keepsMeaning_ && IsExclusive(method), omitted_.get(),
+        {inclusivePrefixes.begin(), inclusivePrefixes.end()}};
     std::string text;
     if (deep_) {
         for (const xqNode& node : nodes_)

@@ -37,6 +37,8 @@ public:
     // otherwise for itself alone, and attributes are entries of their own. Namespace declarations
     // are none: an element has all that are in scope.
     void setNodeSet(std::vector<xqNode> nodes, bool deep);
+    // Left out with all below it, wherever it stands inside what is written.
+    void setOmitted(xqNode node) { omitted_ = std::move(node); }
     // The exclusive methods write a text that means the same when it is read in the place of its
     // node: with the declarations made inside that no name uses, since values may.
     void setKeepsMeaning(bool keepsMeaning) { keepsMeaning_ = keepsMeaning; }
@@ -51,6 +53,7 @@ public:
 
 private:
     std::vector<xqNode> nodes_;
+    xqNode omitted_;
     bool deep_ = true;
     bool showsHidden_;
     bool keepsMeaning_ = false;
