@@ -3,7 +3,7 @@
 #include "forms/host/values/text.h"
 #include "forms/pageview/view_events.h"
 #include "forms/pageview/widget_access.h"
-#include "pellumo/script/engine.h"
+#include "pellumo/script/console.h"
 #include "pellumo/script/script.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/records.h"
@@ -137,38 +137,26 @@ TEST_F(WidgetHandlerTest, OnlyTheEndOfAClickClosesTheDocument)
     ui::person() = {};
 }
 
-TEST_F(WidgetHandlerTest, ScriptsMayKeepTheEventWithItsValue)
+TEST_F(WidgetHandlerTest, ScriptsMayKeepTheEventButNotItsValue)
 {
     add("text", "/FT /Tx /V (typed)");
-    for (const auto& [trigger, variable] : {std::pair{"Fo"_atom, "focus"}, {"D"_atom, "press"}})
-        setTrigger(
-            "text", trigger, std::string{"<</S /JavaScript /JS ("} + variable + " = event)>>");
+    setTrigger("text", "Fo"_atom, "<</S /JavaScript /JS (focus = event; seen = event.value)>>");
     showForm();
     click("text");
-    const ScriptContext scripts = ESHFT.getObjectContext(ESHFT.getDocObject(document));
-    const auto valueIn = [&](const char* variable) {
-        const JSValueRef event = script::getProperty(
-            scripts, script::objectOf(ESHFT.getDocObject(document)), variable);
-        const auto cabinet = static_cast<HostCab>(script::getPrivateData(
-            const_cast<JSObjectRef>(reinterpret_cast<const OpaqueJSValue*>(event)), "Event"));
-        return static_cast<const FormString*>(ASExtra.getCabPointer(cabinet, "esValue", "EStr"));
-    };
-    ASSERT_TRUE(valueIn("focus"));
-    EXPECT_EQ(FormStringToText(*valueIn("focus")).utf8(), "typed");
-    EXPECT_FALSE(valueIn("press"));
-    EXPECT_EQ(script::toText(scripts, script::evaluate(scripts, "typeof event")), "undefined");
+    EXPECT_EQ(script::runInConsole(document, "[focus.name, event.name]").text,
+        "Focus,Exec");
 }
 
 TEST_F(WidgetHandlerTest, AnExceptionInAnActionLeavesNoEventBehind)
 {
     add("button", pushButton);
+    setTrigger("button", "E"_atom, "<</S /Test /Do /button.E /Next <</S /JavaScript /JS (1)>>>>");
     showForm();
     when["button.E"] = [] { throw std::runtime_error{"of another plug-in"}; };
     const auto [x, y] = centreOf("button");
     view::postInput(pageView, {view::InputEvent::move, x, y});
     view::runInput();
-    const ScriptContext scripts = ESHFT.getObjectContext(ESHFT.getDocObject(document));
-    EXPECT_EQ(script::toText(scripts, script::evaluate(scripts, "typeof event")), "undefined");
+    EXPECT_FALSE(ESHFT.getCurrentContext());
 }
 
 TEST_F(WidgetHandlerTest, KeysThatLeadOnAreLeftToThePageView)

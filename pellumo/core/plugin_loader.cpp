@@ -8,6 +8,7 @@
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/view.h"
 #include "system/bundle.h"
+#include "pellumo/script/script.h"
 
 #include <cstdio>
 #include <deque>
@@ -88,8 +89,10 @@ std::string loadPlugin(PluginMainProc entryPoint)
         return std::string{};
     };
     std::string failure = start();
-    if (failure.empty())
+    if (failure.empty()) {
+        script::announceToPlugins();
         view::announceOpenDocs(&plugin);
+    }
     return failure;
 }
 
@@ -108,6 +111,7 @@ void unloadPlugins()
 {
     ui::closeAllWindows();
     hostNotifications().send(hostQuits);
+    script::releasePlugins();
     while (!plugins.empty()) {
         if (const auto unload = plugins.back().procs.unload)
             catchError([&] { unload(); });

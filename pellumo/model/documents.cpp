@@ -5,6 +5,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
+#include "pellumo/script/script.h"
 
 #include <memory>
 #include <string>
@@ -142,6 +143,7 @@ void closeDoc(PDDoc document)
     constexpr int closed = 27;
     coreToolNotifications().send(closed, document);
     hostNotifications().send(docGoesAway, document);
+    script::closeContext(document);
     openDocuments().erase(document->cosDocument);
     for (const auto& [dictionary, page] : document->heldPages)
         *page = {nullptr, cos::getNullObject(), page->references};

@@ -27,4 +27,13 @@ inline Outcome runInConsole(PDDoc document, const std::string& script)
 // unless it is replaced.
 std::function<void(const std::string& line)>& consoleOutput();
 
+// What a script made of an event of a field.
+struct FieldEventEnd {
+    std::string field; // its full name
+    std::string name; // "Keystroke", "Validate" and so on
+    bool isAccepted = true;
+    bool isModified = false;
+};
+std::function<void(const FieldEventEnd&)>& fieldEventObserver(); // may be empty
+
 }

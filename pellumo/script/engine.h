@@ -1,62 +1,292 @@
 #pragma once
 
-#include "pellumo/api/types.h"
 #include "pellumo/script/engine_library.h"
+#include "pellumo/script/script.h"
 
-#include <functional>
-#include <memory>
-#include <span>
+#include <exception>
+#include <initializer_list>
+#include <list>
+#include <optional>
 #include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+#include <variant>
 #include <vector>
 
-// What the scripts of one document share. Their global scope is the document's Doc object.
-struct ScriptContextRecord : std::enable_shared_from_this<ScriptContextRecord> {
-    JSGlobalContextRef engine = nullptr;
+// What stands behind the handles of ESHFT, for the files of this folder.
+
+namespace pellumo::script {
+
+// Keeps a context, or an object, for as long as it lives.
+template <class Handle, void (*take)(Handle), void (*giveBack)(Handle)> class Hold {
+public:
+    explicit Hold(Handle handle)
+        : handle_(handle)
+    {
+        take(handle_);
+    }
+    Hold(const Hold& other)
+        : Hold(other.handle_)
+    {
+    }
+    Hold(Hold&& other) noexcept
+        : handle_(std::exchange(other.handle_, nullptr))
+    {
+    }
+    ~Hold()
+    {
+        if (handle_)
+            giveBack(handle_);
+    }
+    Hold& operator=(Hold other) noexcept
+    {
+        std::swap(handle_, other.handle_);
+        return *this;
+    }
+
+    operator Handle() const { return handle_; }
+    Handle operator->() const { return handle_; }
+
+private:
+    Handle handle_;
+};
+
+void useContext(ScriptContext context);
+void leaveContext(ScriptContext context);
+void takeHold(ScriptObject object);
+using HeldContext = Hold<ScriptContext, useContext, leaveContext>;
+using HeldObject = Hold<ScriptObject, takeHold, releaseObject>;
+
+// What a script calls when it reads, writes or calls a native member.
+struct NativeMember {
+    enum Kind { getter, setter, method } kind;
+    std::string name;
+    TableRoutine routine;
+};
+
+}
+
+struct ScriptClassRecord {
+    std::string name;
+};
+
+// The record of a host object lives until the engine collects the object. That of an object that a
+// script made lives while somebody holds it.
+struct ScriptObjectRecord {
+    JSObjectRef engine = nullptr; // null once it is collected
+    ScriptContext context = nullptr;
+    ScriptClass hostClass = nullptr; // null for what a script made
     PDDoc document = nullptr;
-    std::vector<JSObjectRef> events; // the innermost last; scripts see that one as `event`
+    int holds = 0;
+    std::vector<std::pair<std::string, void*>> data;
+    ScriptFinalizer finalizer = nullptr;
+    std::optional<pellumo::script::NativeMember> native;
+    std::list<ScriptObjectRecord>::iterator place;
+};
+
+// The scope that the scripts of one document share.
+struct ScriptContextRecord {
+    struct Hook {
+        ScriptExceptionHook routine;
+        void* data;
+        friend bool operator==(const Hook&, const Hook&) = default;
+    };
+
+    JSGlobalContextRef engine = nullptr; // null once it is closed and nobody uses it
+    PDDoc document = nullptr;
+    ScriptObject global = nullptr;
+    ScriptObject eventPrototype = nullptr;
+    JSObjectRef intrinsics = nullptr; // see intrinsics.js
+    std::list<ScriptObjectRecord> objects;
+    std::unordered_map<JSObjectRef, ScriptObject> heldScriptObjects;
+    std::vector<Hook> exceptionHooks;
+    int uses = 0; // by values, holds and brackets
+    bool isClosed = false;
+    bool isStopped = false; // a script passed a limit: none runs here any more
+};
+
+struct ScriptValueRecord {
+    struct Undefined { };
+    // In the order of ScriptType.
+    using Content = std::variant<bool, double, pellumo::script::HeldObject, std::u16string,
+        Undefined, std::nullptr_t>;
+
+    explicit ScriptValueRecord(ScriptContext context, Content content = Undefined{})
+        : context(context)
+        , content(std::move(content))
+    {
+    }
+
+    pellumo::script::HeldContext context;
+    Content content;
+    bool isCallers = false; // to be released by hand
 };
 
 namespace pellumo::script {
 
-// A script object is known outside by the engine's own reference to it, which keeps the object
-// alive only while it stands on the stack.
-inline ScriptObject handleOf(JSObjectRef object)
+using Value = ScriptValueRecord;
+
+// Texts
+
+class EngineString {
+public:
+    explicit EngineString(std::u16string_view units);
+    explicit EngineString(JSStringRef adopted);
+    ~EngineString();
+    EngineString(const EngineString&) = delete;
+    EngineString& operator=(const EngineString&) = delete;
+
+    operator JSStringRef() const { return string_; }
+    std::u16string units() const;
+
+private:
+    JSStringRef string_;
+};
+
+// Both read UTF-16BE behind FE FF too, and null as the empty text.
+std::u16string fromUTF8(const char* text);
+std::u16string fromPDFText(const char* text);
+std::string toUTF8(std::u16string_view units);
+std::string toMarkedUTF16(std::u16string_view units); // with its zero unit
+
+// Values
+
+// The engine's own values stay alive only while they stand on the stack.
+JSValueRef toEngine(const Value& value);
+Value fromEngine(ScriptContext context, JSValueRef value);
+Value textValue(ScriptContext context, const std::string& utf8);
+// The engine doesn't look for its values in our memory: these stay alive with the list.
+class EngineValues {
+public:
+    EngineValues(JSContextRef engine, std::initializer_list<Value> values = {});
+    ~EngineValues();
+    EngineValues(const EngineValues&) = delete;
+    EngineValues& operator=(const EngineValues&) = delete;
+
+    void add(const Value& value);
+    const std::vector<JSValueRef>& list() const { return list_; }
+
+private:
+    JSContextRef engine_;
+    std::vector<JSValueRef> list_;
+};
+// As the language converts; raises errGeneral when that throws.
+std::u16string unitsOf(const Value& value);
+
+// Contexts
+
+JSContextGroupRef engineGroup();
+ScriptContext contextOf(PDDoc document); // the work context for null
+
+// While one lives the context is entered.
+class Bracket {
+public:
+    explicit Bracket(ScriptContext context);
+    ~Bracket();
+    Bracket(const Bracket&) = delete;
+    Bracket& operator=(const Bracket&) = delete;
+
+private:
+    std::size_t depth_;
+};
+
+// Until the innermost bracket ends.
+ScriptObject lend(HeldObject object);
+ScriptValue lend(Value value);
+const char* lend(std::string text);
+
+// Objects
+
+HeldObject newHostObject(ScriptContext context, const char* className);
+// Makes a host object of the new context's global object, whose class is hostObjectClass().
+ScriptObject adoptGlobalObject(ScriptContext context, const char* className);
+JSClassRef hostObjectClass();
+HeldObject newNativeFunction(ScriptContext context, NativeMember member);
+HeldObject objectOf(ScriptContext context, JSObjectRef object);
+// Runs the finalizers that are due, and forgets the objects that the engine has collected.
+void finalizeCollectedObjects();
+void finalize(ScriptObjectRecord& object);
+void markDead(ScriptObject object);
+bool isPlainObject(ScriptObject object);
+
+JSValueRef callNative(JSContextRef engine, JSObjectRef function, JSObjectRef thisObject,
+    std::size_t count, const JSValueRef* arguments, JSValueRef* exception);
+// The innermost native member that is being called; null outside all.
+const NativeMember* runningNativeMember();
+
+// Calls
+
+// Stands around every call of the engine that may run a script, and puts it under the limits.
+class Run {
+public:
+    explicit Run(ScriptContext context);
+    ~Run();
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+
+    JSValueRef* exception() { return &exception_; } // for the engine to fill
+    // Nothing when the call threw or was stopped; that is then pending. Throws again what left a
+    // native member meanwhile.
+    std::optional<Value> finish(JSValueRef result);
+
+    static int depth();
+
+private:
+    HeldContext context_;
+    JSValueRef exception_ = nullptr;
+};
+void passBehindEngine(std::exception_ptr exception);
+
+// `call` gets the engine's context and the place for an exception. It isn't called where scripts
+// were stopped.
+template <class Call> std::optional<Value> attempt(ScriptContext context, Call&& call)
 {
-    return reinterpret_cast<ScriptObject>(object);
-}
-inline JSObjectRef objectOf(ScriptObject handle)
-{
-    return reinterpret_cast<JSObjectRef>(handle);
+    Run run{context};
+    return run.finish(context->isStopped ? nullptr : call(context->engine, run.exception()));
 }
 
-// The engine's context stays until it has been released as often as it was made and retained.
-ScriptContext newContext(PDDoc document);
-void retain(ScriptContext context);
-void release(ScriptContext context);
+std::optional<Value> evaluate(
+    ScriptContext context, std::u16string_view script, ScriptObject thisObject = nullptr);
+std::optional<Value> callIntrinsic(
+    ScriptContext context, std::u16string_view name, std::initializer_list<Value> arguments);
 
-// An object with room for what the host keeps with it. The data goes with the object.
-JSObjectRef newObject(ScriptContext context, const std::string& className);
-// The context in which a host object was made; null for an object that a script made.
-ScriptContext contextOf(JSObjectRef object);
-void* getPrivateData(JSObjectRef object, const std::string& key);
-void setPrivateData(JSObjectRef object, const std::string& key, std::shared_ptr<void> data);
+std::optional<Value>& pendingException();
+void tellExceptionHooks(ScriptContext context);
 
-std::string toText(ScriptContext context, JSValueRef value);
-JSValueRef newText(ScriptContext context, const std::string& text);
-JSValueRef getProperty(ScriptContext context, JSObjectRef object, const std::string& name);
-void setProperty(ScriptContext context, JSObjectRef object, const std::string& name,
-    JSValueRef value, bool readOnly = false);
+// Events
 
-// Runs a script. Null when it ended with an exception, which is then pending.
-JSValueRef evaluate(ScriptContext context, const std::string& script);
+void makeEventPrototype(ScriptContext context);
+std::size_t eventDepth();
+void endEventsAbove(std::size_t depth);
+HeldObject newEvent(ScriptContext context, Atom type, Atom name);
+// The innermost event when it is of that context and no script runs in it yet; else null.
+ScriptObject preparedEvent(ScriptContext context);
+// Runs the script with the event, which may be null, as the current one. An uncaught error is shown
+// on the console, unless `thrown` takes it.
+std::optional<Value> runIn(ScriptContext context, ScriptObject event, std::u16string_view script,
+    ScriptObject thisObject = nullptr, std::string* thrown = nullptr);
+// So that its `let` and `const` can be declared again at the next event.
+std::u16string asBlock(std::u16string_view script);
+// The text of the console's script while that runs.
+const std::string& consoleScript();
 
-// What the script threw, as a text; empty when nothing is pending.
-std::string& pendingException();
+// The library
 
-// A function that scripts can call. A C++ exception that leaves it ends the script, and goes on out
-// of the `evaluate` that ran it.
-using NativeFunction
-    = std::function<JSValueRef(ScriptContext context, std::span<const JSValueRef> arguments)>;
-JSObjectRef newFunction(ScriptContext context, NativeFunction function);
+void installIntrinsics(ScriptContext context);
+// Also lets the plug-ins add their members.
+void installLibrary(ScriptContext context);
+void defineAppMembers(ScriptObject app);
+void defineDocMembers(ScriptObject doc);
+void addPluginMembers(ScriptObject object);
+void runGlobalInitializers(ScriptContext context);
+void forgetRegistrations();
+void runDocumentScript(PDDoc document, std::u16string_view script); // as opening does
+// Opens the address in the browser, if the person allows that.
+bool launchAddress(ScriptObject object, const char* member, ScriptObject arguments, ScriptValue);
+
+// Parses the arguments of a native method of the host; false when that has raised an error.
+bool takeArguments(ScriptObject object, const char* name, ScriptObject arguments,
+    std::initializer_list<ParameterDescriptor> parameters);
 
 }

@@ -2,34 +2,58 @@
 
 #include <JavaScriptCore/JavaScript.h>
 
+// The library exports these, and installs no header for them.
+extern "C" {
+// The callback is called when scripts have had that much processor time; true ends them.
+void JSContextGroupSetExecutionTimeLimit(
+    JSContextGroupRef group, double seconds, bool (*callback)(JSContextRef, void*), void* data);
+// Values that an object of a host class keeps alive, and that no script sees.
+bool JSObjectSetPrivateProperty(JSContextRef, JSObjectRef, JSStringRef name, JSValueRef value);
+JSValueRef JSObjectGetPrivateProperty(JSContextRef, JSObjectRef, JSStringRef name);
+}
+
 namespace pellumo::script {
 
 // The functions of JavaScriptCore. The library is loaded when somebody first asks for them: most
 // documents have no scripts, and loading it takes longer than everything else at the start.
 struct EngineLibrary {
 #define ENGINE_FUNCTIONS(FUNCTION)                                                                 \
-    FUNCTION(JSClassCreate)                                                                        \
-    FUNCTION(JSContextGetGlobalObject)                                                             \
-    FUNCTION(JSContextGroupCreate)                                                                 \
-    FUNCTION(JSEvaluateScript)                                                                     \
-    FUNCTION(JSGlobalContextCreateInGroup)                                                         \
-    FUNCTION(JSGlobalContextRelease)                                                               \
-    FUNCTION(JSGlobalContextRetain)                                                                \
-    FUNCTION(JSObjectDeleteProperty)                                                               \
-    FUNCTION(JSObjectGetPrivate)                                                                   \
-    FUNCTION(JSObjectGetProperty)                                                                  \
-    FUNCTION(JSObjectMake)                                                                         \
-    FUNCTION(JSObjectMakeError)                                                                    \
-    FUNCTION(JSObjectSetPrivate)                                                                   \
-    FUNCTION(JSObjectSetProperty)                                                                  \
-    FUNCTION(JSStringCreateWithUTF8CString)                                                        \
-    FUNCTION(JSStringGetMaximumUTF8CStringSize)                                                    \
-    FUNCTION(JSStringGetUTF8CString)                                                               \
-    FUNCTION(JSStringRelease)                                                                      \
-    FUNCTION(JSValueMakeString)                                                                    \
-    FUNCTION(JSValueMakeUndefined)                                                                 \
-    FUNCTION(JSValueProtect)                                                                       \
-    FUNCTION(JSValueToStringCopy)                                                                  \
+    FUNCTION(JSClassCreate) \
+    FUNCTION(JSContextGetGlobalObject) \
+    FUNCTION(JSContextGroupCreate) \
+    FUNCTION(JSContextGroupSetExecutionTimeLimit) \
+    FUNCTION(JSEvaluateScript) \
+    FUNCTION(JSGarbageCollect) \
+    FUNCTION(JSGlobalContextCreateInGroup) \
+    FUNCTION(JSGlobalContextRelease) \
+    FUNCTION(JSObjectCallAsFunction) \
+    FUNCTION(JSObjectGetPrivate) \
+    FUNCTION(JSObjectGetPrivateProperty) \
+    FUNCTION(JSObjectGetProperty) \
+    FUNCTION(JSObjectGetPropertyForKey) \
+    FUNCTION(JSObjectIsFunction) \
+    FUNCTION(JSObjectMake) \
+    FUNCTION(JSObjectMakeArray) \
+    FUNCTION(JSObjectSetPrivate) \
+    FUNCTION(JSObjectSetPrivateProperty) \
+    FUNCTION(JSObjectSetPropertyForKey) \
+    FUNCTION(JSObjectSetPrototype) \
+    FUNCTION(JSStringCreateWithCharacters) \
+    FUNCTION(JSStringGetCharactersPtr) \
+    FUNCTION(JSStringGetLength) \
+    FUNCTION(JSStringRelease) \
+    FUNCTION(JSValueGetType) \
+    FUNCTION(JSValueIsArray) \
+    FUNCTION(JSValueMakeBoolean) \
+    FUNCTION(JSValueMakeNull) \
+    FUNCTION(JSValueMakeNumber) \
+    FUNCTION(JSValueMakeString) \
+    FUNCTION(JSValueMakeUndefined) \
+    FUNCTION(JSValueProtect) \
+    FUNCTION(JSValueToBoolean) \
+    FUNCTION(JSValueToNumber) \
+    FUNCTION(JSValueToObject) \
+    FUNCTION(JSValueToStringCopy) \
     FUNCTION(JSValueUnprotect)
 
 #define FUNCTION(name) decltype(&::name) name;

@@ -1,96 +1,256 @@
-#include "pellumo/script/engine.h"
+#include "pellumo/script/engine_library.h"
+#include "pellumo/script/limits.h"
+#include "pellumo/script/testing.h"
+#include "pellumo/view/view.h"
 
-#include "pellumo/core/atoms.h"
-#include "pellumo/script/script.h"
-#include "pellumo/testing/host_test.h"
+#include <gmock/gmock.h>
 
 namespace pellumo::script {
 namespace {
 
-// The engine knows a document by its handle alone.
-struct ScriptTest : HostTest {
-    PDDoc document = reinterpret_cast<PDDoc>(this);
-    ~ScriptTest() override { ESHFT.resetDocObjects(document, nullptr); }
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 
-    ScriptContext context() { return ESHFT.getObjectContext(ESHFT.getDocObject(document)); }
-    std::string run(const std::string& script)
-    {
-        JSValueRef result = evaluate(context(), script);
-        return result ? toText(context(), result) : "threw " + pendingException();
-    }
-};
-
-TEST_F(ScriptTest, LoadsTheEngineForTheFirstScript)
+HostCab cabinetOf(ScriptObject event)
 {
-    EXPECT_FALSE(isEngineLoaded());
-    ESHFT.clearPendingException();
+    return static_cast<HostCab>(ESHFT.getPrivateData(event, "Event"));
+}
+
+ScriptValue argument(ScriptObject arguments, std::int32_t index)
+{
+    ScriptContext context = ESHFT.getObjectContext(arguments);
+    ScriptValue value = ESHFT.newUndefinedValue(context, true);
+    ESHFT.getProperty(arguments, ESHFT.newIntValue(context, true, index), value);
+    return value;
+}
+
+// Runs its argument in an event of its own, and answers whether that was accepted.
+bool nest(ScriptObject object, const char*, ScriptObject arguments, ScriptValue result)
+{
+    ScriptObject event = ESHFT.newScopeObject(ESHFT.getObjectContext(object), 0);
+    ASExtra.putCabAtom(cabinetOf(event), "asType", "Field"_atom);
+    ASExtra.putCabAtom(cabinetOf(event), "asName", "Inner"_atom);
+    ESHFT.runScript(ESHFT.getObjectDoc(object), nullptr,
+        ESHFT.toUCSString(argument(arguments, 0), true), event, nullptr, true, true);
+    ESHFT.setBoolResult(result, ASExtra.getCabBool(cabinetOf(event), "bRetCode", true));
+    return true;
+}
+
+CosObj parse(PDDoc document, const std::string& text)
+{
+    return cos::ObjectParser{*PDModel.getCosDoc(document), text, 0}.parse().handle();
+}
+
+TEST_F(EngineTest, IsLoadedForTheFirstScript)
+{
+    if (isEngineLoaded())
+        GTEST_SKIP() << "another test came first";
+    view::closeDoc(view::openDocWindow(CoreTool.newScratchDoc(), nullptr));
+    ESHFT.resetDocObjects(document, nullptr);
     EXPECT_FALSE(isEngineLoaded());
     EXPECT_EQ(run("6 * 7"), "42");
 }
 
-TEST_F(ScriptTest, ErrorsOfScriptsArePendingUntilCleared)
+TEST_F(EngineTest, EachDocumentHasItsOwnScopeUntilItCloses)
 {
-    EXPECT_EQ(
-        run("let x = 1; nothing.there"), "threw ReferenceError: Can't find variable: nothing");
-    EXPECT_EQ(run("("), "threw SyntaxError: Unexpected end of script");
-    ESHFT.clearPendingException();
-    EXPECT_EQ(pendingException(), "");
-    EXPECT_EQ(run("x"), "1") << "what stood before the error holds";
-}
+    PDDoc other = CoreTool.newScratchDoc();
+    run("shared = global.shared = 'mine'");
+    EXPECT_EQ(runAt(other, "[typeof shared, global.shared]"), "undefined,");
+    EXPECT_EQ(runAt(nullptr, "work = 5; [typeof shared, typeof numPages]"), "undefined,undefined");
+    ScriptContext work = ESHFT.getWorkContext();
+    EXPECT_TRUE(ESHFT.hasOwnProperty(ESHFT.getGlobalObject(work), "work"));
 
-TEST_F(ScriptTest, EachDocumentHasItsOwnScope)
-{
-    run("shared = 'mine'");
-    PDDoc other = reinterpret_cast<PDDoc>(&document);
-    EXPECT_NE(ESHFT.getDocObject(document), ESHFT.getDocObject(other));
-    EXPECT_EQ(toText(context(),
-                  evaluate(ESHFT.getObjectContext(ESHFT.getDocObject(other)), "typeof shared")),
-        "undefined");
-    EXPECT_EQ(run("this.shared"), "mine");
-    ESHFT.resetDocObjects(document, nullptr);
-    EXPECT_EQ(run("typeof shared"), "undefined");
-    ESHFT.resetDocObjects(other, nullptr);
-}
-
-TEST_F(ScriptTest, ScriptsSeeTheInnermostEvent)
-{
-    ESHFT.enterContext(context());
-    const auto begin = [&](const char* name) {
-        ScriptObject event = ESHFT.newScopeObject(context(), 0);
-        setProperty(context(), objectOf(event), "name", newText(context(), name));
-        ESHFT.setContextEvent(event, ESHFT.getDocObject(document));
-        ESHFT.setPropertyFlag(event, "name", true);
-        EXPECT_TRUE(ESHFT.getPrivateData(event, "Event"));
-        EXPECT_FALSE(ESHFT.getPrivateData(event, "else"));
-        ESHFT.releaseScopeObject(event);
-    };
-    begin("outer");
-    begin("inner");
-    EXPECT_EQ(run("event.name = 'changed'; event.name + (event.target === this)"), "innertrue");
-    ESHFT.clearPendingException();
-    EXPECT_EQ(run("event.name"), "outer");
-    ESHFT.clearPendingException();
-    EXPECT_EQ(run("typeof event"), "undefined");
-    ESHFT.exitContext(context());
-}
-
-TEST_F(ScriptTest, AResetDuringAScriptWaitsForItsEnd)
-{
-    ScriptContext running = context();
-    ESHFT.enterContext(running);
-    ESHFT.resetDocObjects(document, nullptr);
-    EXPECT_EQ(toText(running, evaluate(running, "1 + 1")), "2");
-    ESHFT.exitContext(running);
-}
-
-TEST_F(ScriptTest, ErrorsOfTheHostPassBehindTheEngine)
-{
-    JSObjectRef fail = newFunction(context(), [](ScriptContext, auto arguments) -> JSValueRef {
-        raiseError(static_cast<std::int32_t>(arguments.size()));
+    static int finalized;
+    finalized = 0;
+    ScriptObject doc = ESHFT.holdObject(ESHFT.getDocObject(other));
+    ScriptContext scope = ESHFT.getObjectContext(doc);
+    ESHFT.enterContext(scope);
+    ScriptCosObjRecord record{other, Cos.getNullObject()};
+    ScriptObject icon = ESHFT.newObjectFromCreator(scope, "Icon", &record);
+    ScriptObject kept = ESHFT.newObjectOfClass(scope, false, "Kept", nullptr);
+    ESHFT.setFinalizer(kept, [](ScriptObject object) {
+        ESHFT.releaseObject(object);
+        return ++finalized > 0;
     });
-    setProperty(context(), objectOf(ESHFT.getDocObject(document)), "fail", fail);
-    EXPECT_EQ(catchError([&] { run("fail(1, 2, 3); reached = true"); }), 3);
-    EXPECT_EQ(run("typeof reached"), "undefined");
+    PDModel.closeDoc(other);
+    EXPECT_TRUE(ESHFT.getPrivateData(doc, "Dead") && ESHFT.getPrivateData(icon, "Dead"));
+    EXPECT_FALSE(ESHFT.getObjectDoc(kept));
+    EXPECT_EQ(finalized, 0) << "somebody is still at work there";
+    ESHFT.exitContext(scope);
+    EXPECT_EQ(finalized, 1);
+    ESHFT.releaseObject(doc);
+}
+
+TEST_F(EngineTest, FinalizersRunForWhatScriptsHaveLost)
+{
+    static int finalized;
+    ESHFT.defineMethod(
+        global(), "make", [](ScriptObject object, const char*, ScriptObject, ScriptValue result) {
+            ScriptObject made
+                = ESHFT.newObjectOfClass(ESHFT.getObjectContext(object), true, "Thing", nullptr);
+            ESHFT.setPrivateData(made, "count", &finalized);
+            ESHFT.setFinalizer(made, [](ScriptObject lost) {
+                return ++*static_cast<int*>(ESHFT.getPrivateData(lost, "count")) > 0;
+            });
+            ESHFT.setObjectResult(result, made);
+            return true;
+        });
+    EXPECT_EQ(run("kept = make()"), "[object Thing]");
+    for (int round = 0; round < 200 && finalized == 0; ++round)
+        run("for (let i = 0; i < 500; ++i) make().ballast = new Array(5000).fill(i); 0");
+    EXPECT_GT(finalized, 0);
+    EXPECT_TRUE(ESHFT.getPrivateData(ESHFT.getNamedProperty(global(), "kept"), "count"));
+}
+
+TEST_F(EngineTest, OpeningRunsTheNamedScriptsInOrderAndThenTheOpenAction)
+{
+    PDDoc opened = CoreTool.newScratchDoc();
+    const CosObj root = Cos.getDocRoot(PDModel.getCosDoc(opened));
+    Cos.putDictEntry(root, "Names"_atom, parse(opened, R"(<</JavaScript <</Names [
+        (a) <</S /JavaScript /JS (var log = log || []; log.push(event.type + event.name))>>
+        (b) <</S /JavaScript /JS (log.push('b'); broken\()>> (c) 5
+        (d) <</S /JavaScript /JS (log.push(event.target === this); throw 'up')>>]>>>>)"));
+    Cos.putDictEntry(root, "OpenAction"_atom,
+        parse(opened, "<</S /JavaScript /JS (log.push('action ' + event.name))>>"));
+    const ViewDoc shown = view::openDocWindow(opened, nullptr);
+    EXPECT_EQ(runAt(opened, "log"), "DocOpen,true,action Open");
+    EXPECT_THAT(console, ElementsAre(HasSubstr("SyntaxError"), "Doc, Open: up"));
+    ESHFT.resetDocObjects(opened, nullptr);
+    EXPECT_EQ(runAt(opened, "log"), "DocOpen,true,action Open,DocOpen,true");
+    view::closeDoc(shown);
+}
+
+TEST_F(EngineTest, EventsNestUpToALimit)
+{
+    ESHFT.defineMethod(global(), "nest", nest);
+    expectResults({
+        {"nest('let x = inner = event.name'); nest('let x'); [inner, event.name, event.type]",
+            "Inner,Exec,Console"},
+        {"[nest('event.rc = 0'), nest('throw 1'), nest('event.rc = false; throw 2'), event.rc]",
+            "false,true,false,true"},
+        {"event.name = 'x'; event = 5; [event.name, event.target, event.source]", "Exec,,"},
+        {"depth = 1; again = '++depth; event.rc = nest(again)'; [nest(again), depth]", "false,64"},
+    });
+    EXPECT_THAT(console,
+        ElementsAre("Field, Inner: 1", "Field, Inner: 2", HasSubstr("nested too deeply")));
+    EXPECT_FALSE(ESHFT.getCurrentContext());
+}
+
+TEST_F(EngineTest, ArgumentsComeByPositionOrByName)
+{
+    ESHFT.defineMethod(global(), "f",
+        [](ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result) {
+            const char* text = "default";
+            std::int32_t whole = -1;
+            ScriptObject other = object;
+            ParameterDescriptor list[] = {{"cText", ParameterType::string, false, false, &text},
+                {"nWhole", ParameterType::number, true, true, &whole},
+                {"oOther", ParameterType::object, false, true, &other}, {}};
+            ParameterError error;
+            ScriptContext context = ESHFT.getObjectContext(object);
+            if (!ESHFT.parseArguments(list, context, arguments, nullptr, &error))
+                return ESHFT.raiseError(object, name, arguments, error.code, error.extra);
+            const std::string answer = text + (" " + std::to_string(whole)) + " "
+                + (ESHFT.findParsedArgument(list, "oOther") ? ESHFT.getObjectHandleData(other)
+                                                            : "none");
+            ESHFT.setResultValue(result, ESHFT.newStringValue(context, true, answer.c_str()));
+            return true;
+        });
+    expectResults({
+        {"f('日本', 2.9, new Date)", "日本 2 Date"},
+        {"f({oOther: new String('s'), cText: 5})", "5 -1 String"},
+        {"f(['a'])", "a -1 none"},
+        {"f(app)", "[object App] -1 none"},
+        {"f('a', undefined, null)", "a -1 "},
+        {"f('a', 1e99, [])", "a 2147483647 Array"},
+        {"f.call(null, 'a', NaN, {})", "a 0 Object"},
+        {"try { f() } catch (e) { [e instanceof Error, e.number, e.extMessage] }",
+            "true,3,Error: Doc.f: an argument is missing (cText)"},
+        {"try { f('a', 1, 'b') } catch (e) { e.number }", "1"},
+        {"f({toString() { throw 'mine' }}, 1)", "threw mine"},
+        {"o = {toString: () => f(o, 1)}; try { f(o, 1) } catch (e) { e.number }", "14"},
+        {"Object.prototype.get = Object.prototype[1] = 7; Error = Reflect = null; f('a')",
+            "a -1 none"},
+        {"try { f() } catch (e) { e.number }", "3"},
+    });
+}
+
+TEST_F(EngineTest, MembersFailInTheirOwnWays)
+{
+    ESHFT.defineGetter(global(), "silent", [](auto...) { return false; });
+    ESHFT.defineGetter(global(), "raising", [](auto...) -> bool { raiseError(errBadParameter); });
+    ESHFT.defineGetter(global(), "throwing", [](auto...) -> bool { throw std::logic_error{""}; });
+    expectResults({
+        {"'use strict'; silent = 5; silent", "undefined"},
+        {"try { raising } catch (e) { e.number }", "12"},
+    });
+    EXPECT_THROW(run("throwing"), std::logic_error);
+    EXPECT_FALSE(ESHFT.getCurrentContext());
+    EXPECT_EQ(run("1"), "1");
+}
+
+TEST_F(EngineTest, FunctionsOfTheFileDoNotBorrowTheRightsOfTheConsole)
+{
+    const auto check = [](ScriptObject object, const char*, ScriptObject, ScriptValue result) {
+        const ScriptCaller callers[] = {{"Console"_atom, "Exec"_atom}, {}};
+        ESHFT.setBoolResult(
+            result, ESHFT.checkCallerRecord(ESHFT.getObjectContext(object), callers, 1));
+        return true;
+    };
+    ESHFT.defineMethod(global(), "privileged", check);
+    ESHFT.defineMethod(global(), "nest", nest);
+    runInEvent(document, "harmless = privileged.bind(this)", "Doc", "Open");
+    expectResults({{"privileged()", "true"}, {"harmless()", "false"},
+        {"nest('inner = privileged()'); inner", "false"},
+        {"app.response = app = null; delete app.alert; [typeof app.response, typeof app.alert]",
+            "function,function"}});
+    EXPECT_TRUE(ESHFT.checkCallerRecord(context(), nullptr, 1));
+}
+
+TEST_F(EngineTest, ExportsGoToPlainFilesOfTheirKind)
+{
+    std::filesystem::create_symlink("elsewhere", newFile("link.fdf"));
+    for (const auto& [name, isSafe] : {std::pair{"new.fdf", true}, {"NEW.FDF", true},
+             {"new.fdf.sh", false}, {"fdf", false}, {"link.fdf", false}})
+        EXPECT_EQ(ESHFT.isSafeExportPath(nullptr, pathOf(newFile(name)).get(), "fdf"), isSafe)
+            << name;
+}
+
+class LimitsTest : public EngineTest {
+protected:
+    LimitsTest() { setLimits(300, 5000); }
+    ~LimitsTest() override { setLimits(5000, 512); }
+    static void setLimits(std::int32_t milliseconds, std::int32_t megabytes)
+    {
+        for (const auto& [key, value] :
+            {std::pair{"TimeLimit", milliseconds}, {"MemoryLimit", megabytes}})
+            PeluViewUserInterface.setIntPref("JSPrefs", key, value);
+    }
+};
+
+TEST_F(LimitsTest, EndlessScriptsAreStoppedBeyondAnyCatch)
+{
+    for (const char* script : {"for (;;) try { for (;;); } catch (e) {} finally { continue }",
+             "for (;;) try { nest('for (;;);') } catch (e) {}",
+             "try { nest('for (;;);') } catch (e) {} for (;;);", "({toString() { for (;;); }})",
+             "throw {toString() { for (;;); }}"}) {
+        document = newDocument(1);
+        ESHFT.defineMethod(global(), "nest", nest);
+        EXPECT_THAT(run(script), HasSubstr("threw")) << script;
+        EXPECT_THAT(stopReason(), HasSubstr("too long"));
+        EXPECT_EQ(run("1"), "threw scripts are off");
+    }
+    EXPECT_EQ(runAt(newDocument(1), "1"), "1") << "other documents go on";
+}
+
+TEST_F(LimitsTest, AScriptThatEatsMemoryIsStoppedAndItsEventRefused)
+{
+    setLimits(20000, 64);
+    ScriptObject event = ESHFT.newScopeObject(context(), 0);
+    EXPECT_FALSE(ESHFT.runScript(document, nullptr,
+        "for (all = []; ; ) all.push(new Array(1e4).fill(1))", event, nullptr, true, true));
+    EXPECT_FALSE(ASExtra.getCabBool(cabinetOf(event), "bRetCode", true));
+    EXPECT_THAT(stopReason(), HasSubstr("memory"));
 }
 
 }

@@ -1,8 +1,14 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/script/console.h"
 #include "pellumo/script/engine.h"
-#include "pellumo/script/script.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/text/text.h"
+#include "pellumo/view/call_out.h"
 
-#include <memory>
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
 
 // While a script runs for an event, `event` is in its global scope. Events nest: what a script does
 // can start another one.
@@ -10,85 +16,317 @@
 namespace pellumo::script {
 namespace {
 
-std::vector<ScriptContext> entered; // the innermost last
+constexpr std::size_t deepestEvent = 64;
 
-ScriptContext currentContext()
+struct CurrentEvent {
+    HeldObject event;
+    int runDepth; // when it began
+};
+auto& events = *new std::vector<CurrentEvent>; // the innermost last
+
+std::string runningConsoleScript;
+
+HostCab cabinetOf(ScriptObject event)
 {
-    return entered.empty() ? nullptr : entered.back();
+    return static_cast<HostCab>(getPrivateData(event, "Event"));
 }
 
-void showEvent(ScriptContext context)
+bool getEvent(ScriptObject, const char*, ScriptValue result)
 {
-    JSObjectRef scope = js().JSContextGetGlobalObject(context->engine);
-    setProperty(context, scope, "event",
-        context->events.empty() ? js().JSValueMakeUndefined(context->engine)
-                                : context->events.back());
+    const auto innermost = std::find_if(events.rbegin(), events.rend(),
+        [&](const CurrentEvent& current) { return current.event->context == result->context; });
+    if (innermost != events.rend())
+        setObjectResult(result, innermost->event);
+    return true;
 }
+
+bool getNameOrType(ScriptObject event, const char* member, ScriptValue result)
+{
+    const char* key = std::strcmp(member, "name") == 0 ? "asName" : "asType";
+    if (HostCab cabinet = cabinetOf(event))
+        result->content = fromUTF8(atomName(text::getCabAtom(cabinet, key, Atom::none)));
+    return true;
+}
+
+bool isAccepted(ScriptObject event)
+{
+    return !cabinetOf(event) || text::getCabBool(cabinetOf(event), "bRetCode", true);
+}
+
+void setAccepted(ScriptObject event, bool accepted)
+{
+    if (HostCab cabinet = cabinetOf(event))
+        text::putCabBool(cabinet, "bRetCode", accepted);
+}
+
+bool getSource(ScriptObject event, const char*, ScriptValue result)
+{
+    HostCab cabinet = cabinetOf(event);
+    void* source = cabinet ? text::getCabPointer(cabinet, "esoSource", "ESObject") : nullptr;
+    setObjectResult(result, static_cast<ScriptObject>(source));
+    return true;
+}
+
+std::string textOf(ScriptObject event, const char* member)
+{
+    Value key = textValue(event->context, member), value{event->context};
+    const bool isText
+        = getProperty(event, &key, &value) && getValueType(&value) == ScriptType::string;
+    return isText ? toUTF8(unitsOf(value)) : "";
+}
+
+// Such as "total, Calculate: ".
+std::string describe(ScriptObject event)
+{
+    if (!event)
+        return "";
+    const std::string target = textOf(event, "targetName");
+    return (target.empty() ? textOf(event, "type") : target) + ", " + textOf(event, "name") + ": ";
+}
+
+std::string takePendingText()
+{
+    std::string text = "an exception that has no text";
+    if (const auto thrown = std::exchange(pendingException(), std::nullopt))
+        catchError([&] { text = toUTF8(unitsOf(*thrown)); });
+    pendingException().reset();
+    return text;
+}
+
+void tellObserver(ScriptObject event)
+{
+    HostCab cabinet = cabinetOf(event);
+    if (fieldEventObserver() && cabinet
+        && text::getCabAtom(cabinet, "asType", Atom::none) == "Field"_atom)
+        fieldEventObserver()({textOf(event, "targetName"), textOf(event, "name"), isAccepted(event),
+            text::getCabBool(cabinet, "bModified", false)});
+}
+
+// The event is the current one while this lives.
+class EventScope {
+public:
+    explicit EventScope(ScriptObject event)
+    {
+        if (event && event != getCurrentContext())
+            releaseScopeObject(event);
+    }
+    ~EventScope() { endEventsAbove(depth_); }
+    EventScope(const EventScope&) = delete;
+    EventScope& operator=(const EventScope&) = delete;
+
+private:
+    std::size_t depth_ = events.size();
+};
 
 }
 
-void enterContext(ScriptContext context)
+void makeEventPrototype(ScriptContext context)
 {
-    retain(context);
-    entered.push_back(context);
+    ScriptObject prototype = context->eventPrototype = holdObject(newHostObject(context, "Event"));
+    setObjectClassName(context, prototype, "Event");
+    defineGetter(prototype, "name", getNameOrType);
+    defineGetter(prototype, "type", getNameOrType);
+    defineGetter(prototype, "source", getSource);
+    defineGetter(prototype, "target", [](ScriptObject event, const char*, ScriptValue result) {
+        setObjectResult(result, getThisObject(event, 0));
+        return true;
+    });
+    defineGetter(prototype, "rc", [](ScriptObject event, const char*, ScriptValue result) {
+        setBoolResult(result, isAccepted(event));
+        return true;
+    });
+    defineSetter(prototype, "rc", [](ScriptObject event, const char*, ScriptValue value) {
+        setAccepted(event, toBool(value));
+        return true;
+    });
+    finishObject(context, prototype);
+    defineGetter(context->global, "event", getEvent);
 }
 
-void exitContext(ScriptContext context)
+ScriptObject getEventPrototype(ScriptContext context)
 {
-    if (entered.empty() || entered.back() != context)
-        return;
-    entered.pop_back();
-    release(context);
-}
-
-ScriptContext getObjectContext(ScriptObject object)
-{
-    ScriptContext own = contextOf(objectOf(object));
-    return own ? own : currentContext(); // what scripts make belongs to where they run
+    if (context->isClosed)
+        pellumo::raiseError(errBadParameter);
+    return context->eventPrototype;
 }
 
 ScriptObject newScopeObject(ScriptContext context, std::int32_t)
 {
-    JSObjectRef event = newObject(context, "Event");
-    js().JSValueProtect(context->engine, event);
-    setPrivateData(
-        event, "Event", {text::newCab(), [](HostCab cabinet) { text::destroyCab(cabinet); }});
-    return handleOf(event);
+    HeldObject event = newHostObject(context, "Event");
+    if (!context->isClosed)
+        js().JSObjectSetPrototype(context->engine, event->engine, context->eventPrototype->engine);
+    setPrivateData(event, "Event", text::newCab());
+    setFinalizer(event, [](ScriptObject ended) {
+        text::destroyCab(cabinetOf(ended));
+        setPrivateData(ended, "Event", nullptr);
+        return true;
+    });
+    return lend(std::move(event));
 }
 
-void setContextEvent(ScriptObject event, ScriptObject target)
+HeldObject newEvent(ScriptContext context, Atom type, Atom name)
 {
-    setProperty(getObjectContext(event), objectOf(event), "target", objectOf(target));
+    HeldObject event{newScopeObject(context, 0)};
+    text::putCabAtom(cabinetOf(event), "asType", type);
+    text::putCabAtom(cabinetOf(event), "asName", name);
+    return event;
 }
 
 void releaseScopeObject(ScriptObject event)
 {
-    ScriptContext context = getObjectContext(event);
-    context->events.push_back(objectOf(event)); // still protected, as long as it stands there
-    showEvent(context);
+    events.push_back({HeldObject{event}, Run::depth()});
 }
 
 void clearPendingException()
 {
-    pendingException().clear();
-    ScriptContext context = currentContext();
-    if (!context || context->events.empty())
-        return;
-    js().JSValueUnprotect(context->engine, context->events.back());
-    context->events.pop_back();
-    showEvent(context);
+    pendingException().reset();
+    if (!events.empty() && events.back().runDepth == Run::depth())
+        events.pop_back();
 }
 
-void* getPrivateData(ScriptObject object, const char* key)
+std::size_t eventDepth()
 {
-    return getPrivateData(objectOf(object), std::string{key});
+    return events.size();
 }
 
-void setPropertyFlag(ScriptObject object, const char* name, bool readOnly)
+void endEventsAbove(std::size_t depth)
 {
-    ScriptContext context = getObjectContext(object);
-    JSObjectRef target = objectOf(object);
-    setProperty(context, target, name, getProperty(context, target, name), readOnly);
+    while (events.size() > depth)
+        events.pop_back();
+}
+
+ScriptObject getCurrentContext()
+{
+    return events.empty() ? nullptr : static_cast<ScriptObject>(events.back().event);
+}
+
+ScriptObject preparedEvent(ScriptContext context)
+{
+    ScriptObject event = getCurrentContext();
+    return event && event->context == context && events.back().runDepth == Run::depth() ? event
+                                                                                        : nullptr;
+}
+
+void setContextEvent(ScriptObject event, ScriptObject target)
+{
+    if (target)
+        js().JSObjectSetPrivateProperty(
+            event->context->engine, event->engine, EngineString{u"target"}, target->engine);
+}
+
+ScriptObject getThisObject(ScriptObject event, std::int32_t)
+{
+    if (!cabinetOf(event))
+        return nullptr;
+    const JSValueRef target = js().JSObjectGetPrivateProperty(
+        event->context->engine, event->engine, EngineString{u"target"});
+    return target ? lend(objectOf(event->context, const_cast<JSObjectRef>(target))) : nullptr;
+}
+
+ScriptObject getCurrentTargetObject()
+{
+    ScriptObject event = getCurrentContext();
+    ScriptObject target = getThisObject(event, 0);
+    return target || !event ? target : event->context->global;
+}
+
+std::u16string asBlock(std::u16string_view script)
+{
+    return std::u16string{u"{"}.append(script).append(u"\n}");
+}
+
+std::optional<Value> runIn(ScriptContext context, ScriptObject event, std::u16string_view script,
+    ScriptObject thisObject, std::string* thrown)
+{
+    const auto report = [&](const std::string& error) {
+        if (thrown)
+            *thrown = error;
+        else
+            consoleOutput()(describe(event) + error);
+    };
+    if (!isEngineEnabled() || context->isStopped) {
+        if (thrown)
+            *thrown = "scripts are off";
+        return std::nullopt;
+    }
+    const Bracket bracket{context};
+    const EventScope scope{event};
+    if (events.size() > deepestEvent) {
+        setAccepted(event, false);
+        report("events are nested too deeply");
+        return std::nullopt;
+    }
+    std::optional<Value> result = evaluate(context, script, thisObject);
+    if (!result) {
+        const std::string error = takePendingText();
+        if (!context->isStopped)
+            report(error);
+    }
+    tellObserver(event);
+    if (!context->isStopped)
+        return result;
+    setAccepted(event, false);
+    if (thrown)
+        *thrown = stopReason();
+    return std::nullopt;
+}
+
+bool runScript(PDDoc document, ScriptObject thisObject, const char* script, ScriptObject event,
+    ScriptValue result, bool reportErrors, bool isFieldEvent)
+{
+    if (!isEngineEnabled())
+        return false;
+    // The event's context is the document's, and is still there when a script has closed that.
+    ScriptContext context = event && document ? event->context : contextOf(document);
+    const std::u16string text = fromPDFText(script);
+    std::string unreported;
+    auto outcome = runIn(context, event, isFieldEvent ? asBlock(text) : text, thisObject,
+        reportErrors ? nullptr : &unreported);
+    if (outcome && result)
+        result->content = std::move(outcome->content);
+    return outcome.has_value();
+}
+
+Outcome runInEvent(PDDoc document, const std::string& script, const char* type, const char* name)
+{
+    if (!isEngineEnabled())
+        return {true, false, "scripts are off"};
+    const view::CallScope calls;
+    ScriptContext context = contextOf(document);
+    const Bracket bracket{context};
+    runningConsoleScript = script;
+    Outcome outcome;
+    auto result = runIn(context, newEvent(context, internAtom(type), internAtom(name)),
+        fromUTF8(script.c_str()), nullptr, &outcome.text);
+    runningConsoleScript.clear();
+    outcome.hasThrown = !result;
+    outcome.isUndefined = result && getValueType(&*result) == ScriptType::undefined;
+    if (result && catchError([&] { outcome.text = toUTF8(unitsOf(*result)); }))
+        return {true, false, takePendingText()};
+    return outcome;
+}
+
+const std::string& consoleScript()
+{
+    return runningConsoleScript;
+}
+
+std::function<void(const std::string&)>& consoleOutput()
+{
+    static auto& output = *new std::function<void(const std::string&)>{
+        [](const std::string& line) { std::fprintf(stderr, "pellumo: %s\n", line.c_str()); }};
+    return output;
+}
+
+std::function<void(const FieldEventEnd&)>& fieldEventObserver()
+{
+    static auto& observer = *new std::function<void(const FieldEventEnd&)>;
+    return observer;
+}
+
+void printToConsole(const char* text)
+{
+    consoleOutput()(toUTF8(fromUTF8(text)));
 }
 
 }

@@ -13,6 +13,19 @@ namespace script {
 #include "pellumo/api/entries/ESHFT.def"
 #undef ENTRY
 #undef NAMED
+
+// What the rest of the host tells the engine. None of it loads the engine without a script to run.
+
+void announceToPlugins(); // after their init
+void releasePlugins(); // before they are unloaded
+void closeContext(PDDoc document);
+
+void runDocumentScripts(PDDoc document); // those of its name tree, in order
+void performOpenAction(ViewDoc document);
+// In the event that somebody has prepared for it, else in one of its own.
+void runActionScript(PDDoc document, PDAction action);
+
+void switchOff(); // for good
 }
 
 }

@@ -10,17 +10,13 @@ namespace pellumo {
 void installScriptTable()
 {
     TableBuilder<ESHFTTable> table{256};
-    table.set(ESHFT.enterContext, script::enterContext);
-    table.set(ESHFT.exitContext, script::exitContext);
-    table.set(ESHFT.getPrivateData, script::getPrivateData);
-    table.set(ESHFT.getObjectContext, script::getObjectContext);
-    table.set(ESHFT.newScopeObject, script::newScopeObject);
-    table.set(ESHFT.releaseScopeObject, script::releaseScopeObject);
-    table.set(ESHFT.clearPendingException, script::clearPendingException);
-    table.set(ESHFT.getDocObject, script::getDocObject);
-    table.set(ESHFT.setContextEvent, script::setContextEvent);
-    table.set(ESHFT.resetDocObjects, script::resetDocObjects);
-    table.set(ESHFT.setPropertyFlag, script::setPropertyFlag);
+#define ENTRY(number, result, entry, parameters) table.set(ESHFT.entry, script::entry);
+#define NAMED(number, entry)
+// clang-format off
+#include "pellumo/api/entries/ESHFT.def"
+// clang-format on
+#undef ENTRY
+#undef NAMED
 }
 
 }

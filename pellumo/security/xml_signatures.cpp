@@ -1,5 +1,5 @@
 #include "pellumo/core/atoms.h"
-#include "pellumo/script/engine.h"
+#include "pellumo/script/script.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/identities.h"
 #include "pellumo/security/openssl.h"
@@ -88,17 +88,27 @@ Verdict judge(const VerifyRequest& request)
         signer};
 }
 
+bool dropSignatureInfo(ScriptObject object)
+{
+    if (void* info = script::getPrivateData(object, "signatureInfo"))
+        text::destroyCab(static_cast<HostCab>(info));
+    script::setPrivateData(object, "signatureInfo", nullptr);
+    return true;
+}
+
 // From the certificate alone: the signature's properties say what anybody has written there.
 void tellScript(ScriptObject object, const Verdict& verdict)
 {
-    const std::shared_ptr<HostCabRecord> info{text::newCab(), DestroyCab{}};
+    std::unique_ptr<HostCabRecord, DestroyCab> info{text::newCab()};
     text::putCabInt(info.get(), "status", static_cast<std::int32_t>(verdict.status));
     if (verdict.signer) {
         putText(info.get(), "signer", verdict.signer->holder());
         putBinary(info.get(), "certificate", verdict.signer->toDER());
         verdict.signer->describe(info.get());
     }
-    script::setPrivateData(script::objectOf(object), "signatureInfo", info);
+    dropSignatureInfo(object);
+    script::setPrivateData(object, "signatureInfo", info.release());
+    script::setFinalizer(object, dropSignatureInfo);
 }
 
 }

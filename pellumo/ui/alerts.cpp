@@ -25,6 +25,10 @@ Person::Person()
         std::fprintf(stderr, "pellumo: %s\n", alert.message.c_str());
         return AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
     })
+    , answerQuestion([](const Question& question) {
+        std::fprintf(stderr, "pellumo: %s\n", question.message.c_str());
+        return std::optional<std::string>{};
+    })
     , chooseFiles([](const FileDialog&) { return std::vector<std::string>{}; })
     , openURL([](const std::string&) { return false; })
     , choose([](const Choice&) { return std::vector<std::size_t>{}; })

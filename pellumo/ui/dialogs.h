@@ -28,6 +28,14 @@ struct AlertAnswer {
     bool checked = false;
 };
 
+// Asks for a text.
+struct Question {
+    std::string title;
+    std::string message;
+    std::string proposal;
+    bool isPassword = false;
+};
+
 struct FileDialog {
     std::string title;
     std::string folder; // where it starts
@@ -48,6 +56,7 @@ struct Choice {
 // dialogs are cancelled, and web pages stay closed.
 struct Person {
     std::function<AlertAnswer(const Alert&)> answerAlert;
+    std::function<std::optional<std::string>(const Question&)> answerQuestion; // nothing cancels
     std::function<std::vector<std::string>(const FileDialog&)> chooseFiles; // none cancels
     std::function<bool(const std::string& url)> openURL; // false when it was not opened
     std::function<std::vector<std::size_t>(const Choice&)> choose; // from 0; none cancels

@@ -2,17 +2,13 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
-#include "pellumo/script/engine.h"
 #include "pellumo/script/script.h"
-#include "pellumo/support/byte_stream.h"
-#include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 
-#include <cstdio>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -91,43 +87,9 @@ void performNamed(void*, PDAction action, ViewDoc document)
         closeDoc(document);
 }
 
-std::string scriptOf(PDAction action)
-{
-    const CosObj script = entryOf(model::getActionCosObj(action), "JS"_atom);
-    std::string bytes;
-    if (isKind(script, CosKind::string)) {
-        std::int32_t length = 0;
-        const char* start = cos::getStringBytes(script, &length);
-        bytes.assign(start, static_cast<std::size_t>(length));
-    } else if (isKind(script, CosKind::stream)) {
-        if (ByteStream stream = cos::openStreamData(script, CosData::decoded)) {
-            bytes = readToEnd(stream);
-            support::closeStream(stream);
-        }
-    }
-    HostText text
-        = text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()));
-    std::string characters = ui::toUTF8(text);
-    text::destroyText(text);
-    return characters;
-}
-
-// Whoever prepared an event for the script has entered the same context.
 void performJavaScript(void*, PDAction action, ViewDoc document)
 {
-    struct Entered {
-        ScriptContext context;
-        explicit Entered(ScriptContext scripts)
-            : context{scripts}
-        {
-            script::enterContext(context);
-        }
-        ~Entered() { script::exitContext(context); }
-    };
-    const Entered entered{script::getObjectContext(script::getDocObject(getPDFDocument(document)))};
-    if (!script::evaluate(entered.context, scriptOf(action)))
-        std::fprintf(
-            stderr, "pellumo: a script ended with: %s\n", script::pendingException().c_str());
+    script::runActionScript(getPDFDocument(document), action);
 }
 
 void performURI(void*, PDAction action, ViewDoc document)

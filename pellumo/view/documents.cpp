@@ -2,6 +2,7 @@
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
+#include "pellumo/script/script.h"
 
 #include <algorithm>
 
@@ -149,10 +150,13 @@ ViewDoc openDocWindow(PDDoc document, HostText)
 
     ViewDoc former = getActiveViewDoc();
     ViewDoc opened = documents.emplace_back(std::move(record)).get();
+    // Plug-ins draw fields when they hear of the document, with the functions that these define.
+    script::runDocumentScripts(document);
     notify(hostNotifications(), didOpen, opened, noError);
     if (former)
         notify(hostNotifications(), leftFront, former);
     announceFront(opened);
+    script::performOpenAction(opened);
     return opened;
 }
 

@@ -1,7 +1,6 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/objects.h"
-#include "pellumo/script/engine.h"
-#include "pellumo/script/script.h"
+#include "pellumo/script/console.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/view_fixture.h"
 
@@ -142,8 +141,7 @@ TEST_F(DocumentsTest, ScriptsOfActionsRunInTheirDocument)
     cos::putDictEntry(model::getActionCosObj(action), internAtom("JS"),
         cos::newString(cosDoc, false, script.data(), static_cast<std::int32_t>(script.size())));
     PeluView.performAction(shown, action);
-    ScriptContext context = script::getObjectContext(script::getDocObject(document));
-    EXPECT_EQ(script::toText(context, script::evaluate(context, "answer")), "42");
+    EXPECT_EQ(script::runInConsole(document, "answer").text, "42");
 }
 
 }

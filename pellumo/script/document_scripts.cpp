@@ -1,0 +1,117 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/support/byte_stream.h"
+#include "pellumo/support/memory.h"
+#include "pellumo/support/support.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/view/view.h"
+
+// The scripts that stand in a document's actions.
+
+namespace pellumo::script {
+namespace {
+
+using model::entryOf;
+
+PDDoc openingDocument = nullptr;
+
+std::u16string scriptOf(CosObj action)
+{
+    const CosObj script = entryOf(action, "JS"_atom);
+    std::string bytes{model::bytesOf(script)};
+    if (model::isKind(script, CosKind::stream))
+        if (ByteStream stream = cos::openStreamData(script, CosData::decoded)) {
+            bytes = readToEnd(stream);
+            support::closeStream(stream);
+        }
+    return fromPDFText(bytes.append(3, '\0').c_str()); // a zero unit, whatever the length
+}
+
+void runInDocEvent(PDDoc document, Atom name, std::u16string_view script)
+{
+    ScriptContext context = contextOf(document);
+    const Bracket bracket{context};
+    const HeldObject event = newEvent(context, "Doc"_atom, name);
+    setContextEvent(event, context->global);
+    runIn(context, event, script);
+}
+
+}
+
+void runDocumentScript(PDDoc document, std::u16string_view script)
+{
+    if (!script.empty())
+        runInDocEvent(document, "Open"_atom, script);
+}
+
+void runDocumentScripts(PDDoc document)
+{
+    if (!isEngineEnabled())
+        return;
+    std::vector<std::u16string> scripts; // they may change the tree
+    catchError([&] {
+        const PDNameTree tree = model::getNameTree(document, "JavaScript"_atom);
+        if (!model::isNameTreeValid(tree))
+            return;
+        const auto collect = [](CosObj, CosObj action, void* all) {
+            catchError([&] { static_cast<decltype(scripts)*>(all)->push_back(scriptOf(action)); });
+            return true;
+        };
+        model::enumerateNameTree(tree, collect, &scripts);
+    });
+    if (scripts.empty())
+        return;
+    ScriptContext context = contextOf(document);
+    const Bracket bracket{context};
+    for (const std::u16string& script : scripts)
+        if (!context->isClosed)
+            runDocumentScript(document, script);
+}
+
+void resetDocObjects(PDDoc document, void*)
+{
+    runDocumentScripts(document);
+}
+
+void performOpenAction(ViewDoc view)
+{
+    const PDDoc document = view::getPDFDocument(view);
+    const PDDoc outer = std::exchange(openingDocument, document);
+    catchError([&] {
+        const CosObj root = cos::getDocRoot(model::getCosDoc(document));
+        view::performAction(view, model::actionFromCosObj(entryOf(root, "OpenAction"_atom)));
+    });
+    openingDocument = outer;
+}
+
+void runActionScript(PDDoc document, PDAction action)
+{
+    const std::u16string script = scriptOf(model::getActionCosObj(action));
+    if (script.empty() || !isEngineEnabled())
+        return;
+    ScriptContext context = contextOf(document);
+    if (ScriptObject event = preparedEvent(context))
+        runIn(context, event, asBlock(script));
+    else if (document == openingDocument)
+        runDocumentScript(document, script);
+    else
+        runInDocEvent(document, "Exec"_atom, asBlock(script));
+}
+
+void notifyActionsChanged(PDDoc document)
+{
+    model::setDocFlags(document, docModified); // scripts are read anew each time they run
+}
+
+bool editScriptInEditor(const char* script, char** edited, bool)
+{
+    const auto answer = ui::person().answerQuestion(
+        {"JavaScript Editor", "Edit the script.", toUTF8(fromPDFText(script)), false});
+    if (answer)
+        *edited = copyForCaller(toMarkedUTF16(fromUTF8(answer->c_str())));
+    return answer.has_value();
+}
+
+}

@@ -1,0 +1,155 @@
+#include "pellumo/script/limits.h"
+
+#include "pellumo/script/engine_library.h"
+#include "pellumo/ui/ui.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <fstream>
+#include <mutex>
+#include <pthread.h>
+#include <thread>
+#include <unistd.h>
+#include <utility>
+
+// A thread of its own measures the runs, so that a short one costs nothing. The engine asks for the
+// verdict at intervals.
+
+namespace pellumo::script {
+namespace {
+
+using std::chrono::milliseconds;
+
+constexpr std::int32_t defaultMilliseconds = 5000;
+constexpr std::int32_t defaultMegabytes = 512;
+// What a script may use up between the verdict and the last guard.
+constexpr std::int64_t graceMilliseconds = 2000;
+constexpr std::int64_t graceMegabytes = 512;
+constexpr milliseconds sampleInterval{10};
+constexpr double secondsBetweenQuestions = 0.02;
+
+struct Usage {
+    std::int64_t milliseconds = 0;
+    std::int64_t megabytes = 0;
+};
+
+struct Watch {
+    std::mutex mutex;
+    std::condition_variable wakeUp;
+    std::uint64_t run = 0; // counts the outermost runs
+    bool isRunning = false;
+    bool isAsleep = false;
+    Usage limit;
+    std::string verdict; // on the present run; empty while it may go on
+};
+Watch& watch = *new Watch;
+
+std::string lastStopReason;
+
+Usage measure(clockid_t clock)
+{
+    timespec time{};
+    clock_gettime(clock, &time);
+    std::int64_t size = 0, residentPages = 0;
+    std::ifstream{"/proc/self/statm"} >> size >> residentPages;
+    return {time.tv_sec * 1000 + time.tv_nsec / 1'000'000,
+        residentPages * sysconf(_SC_PAGESIZE) >> 20};
+}
+
+void judge(const Usage& used)
+{
+    const Usage& limit = watch.limit;
+    if (watch.verdict.empty() && used.milliseconds > limit.milliseconds)
+        watch.verdict = "a script was stopped: it took too long";
+    if (watch.verdict.empty() && used.megabytes > limit.megabytes)
+        watch.verdict = "a script was stopped: it took too much memory";
+    if (used.milliseconds > limit.milliseconds + graceMilliseconds
+        || used.megabytes > limit.megabytes + graceMegabytes) {
+        lastGuard()(watch.verdict);
+        std::_Exit(1);
+    }
+}
+
+[[noreturn]] void keepWatch(clockid_t scriptClock)
+{
+    std::unique_lock lock{watch.mutex};
+    std::uint64_t run = 0;
+    Usage atStart;
+    for (;;) {
+        watch.isAsleep = !watch.isRunning && watch.run == run;
+        watch.wakeUp.wait(lock, [] { return !watch.isAsleep; });
+        const bool isNewRun = std::exchange(run, watch.run) != watch.run;
+        lock.unlock();
+        if (isNewRun)
+            atStart = measure(scriptClock);
+        std::this_thread::sleep_for(sampleInterval);
+        const Usage now = measure(scriptClock);
+        lock.lock();
+        if (watch.isRunning && watch.run == run)
+            judge({now.milliseconds - atStart.milliseconds, now.megabytes - atStart.megabytes});
+    }
+}
+
+// The engine asks only once unless the limit is set again, and a script that was ended may have
+// been called by another one.
+bool shouldStop(JSContextRef, void* group)
+{
+    js().JSContextGroupSetExecutionTimeLimit(
+        static_cast<JSContextGroupRef>(group), secondsBetweenQuestions, shouldStop, group);
+    const std::lock_guard lock{watch.mutex};
+    return !watch.isRunning || !watch.verdict.empty();
+}
+
+}
+
+const std::string& stopReason()
+{
+    return lastStopReason;
+}
+
+std::function<void(const std::string&)>& lastGuard()
+{
+    static auto& guard = *new std::function<void(const std::string&)>{
+        [](const std::string& reason) { std::fprintf(stderr, "pellumo: %s\n", reason.c_str()); }};
+    return guard;
+}
+
+void watchScripts(JSContextGroupRef group)
+{
+    shouldStop(nullptr, const_cast<OpaqueJSContextGroup*>(group));
+    clockid_t clock{};
+    pthread_getcpuclockid(pthread_self(), &clock);
+    std::thread{keepWatch, clock}.detach();
+}
+
+void beginWatch()
+{
+    const Usage limit{ui::getIntPref("JSPrefs", "TimeLimit", defaultMilliseconds),
+        ui::getIntPref("JSPrefs", "MemoryLimit", defaultMegabytes)};
+    const std::lock_guard lock{watch.mutex};
+    ++watch.run;
+    watch.isRunning = true;
+    watch.limit = limit;
+    if (std::exchange(watch.isAsleep, false))
+        watch.wakeUp.notify_one();
+}
+
+void endWatch()
+{
+    const std::lock_guard lock{watch.mutex};
+    watch.isRunning = false;
+    watch.verdict.clear();
+}
+
+bool isOverLimit()
+{
+    const std::lock_guard lock{watch.mutex};
+    if (!watch.verdict.empty())
+        lastStopReason = watch.verdict;
+    return !watch.verdict.empty();
+}
+
+}

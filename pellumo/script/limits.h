@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+struct OpaqueJSContextGroup;
+
+// Scripts are untrusted. An outermost run, with all that it sets off, is stopped when it has had
+// more processor time than the preference "TimeLimit" (milliseconds) of section "JSPrefs" allows,
+// or the process has grown by more than "MemoryLimit" (megabytes).
+
+namespace pellumo::script {
+
+// Why the last script that had to be stopped was; empty when none was.
+const std::string& stopReason();
+
+// Some scripts can't be interrupted. When one goes on far beyond a limit, this is called on another
+// thread with the reason, and the process then ends with status 1.
+std::function<void(const std::string& reason)>& lastGuard();
+
+// For the engine.
+void watchScripts(const OpaqueJSContextGroup* group);
+void beginWatch();
+void endWatch();
+bool isOverLimit();
+
+}

@@ -1,0 +1,115 @@
+#include "pellumo/core/atoms.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/text/text.h"
+#include "pellumo/text/text_record.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/ui.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace pellumo::script {
+namespace {
+
+bool isOffForGood = false;
+bool isAwake = true;
+
+std::string inLowerCase(std::string text)
+{
+    for (char& c : text)
+        c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    return text;
+}
+
+// A script at the console may call functions of the file, knowingly or not, and those must not
+// borrow its rights: they hold only for members that its own text names.
+bool isCalledByConsole()
+{
+    const NativeMember* member = runningNativeMember();
+    return !member || consoleScript().find(member->name) != std::string::npos;
+}
+
+}
+
+void switchOff()
+{
+    isOffForGood = true;
+}
+
+bool isEngineEnabled()
+{
+    return !isOffForGood && isAwake && ui::getBoolPref("JSPrefs", "EnableJS", true);
+}
+
+void setEngineIdleState(bool enabled)
+{
+    isAwake = enabled;
+}
+
+bool isDocScriptingAllowed(PDDoc)
+{
+    return false;
+}
+
+bool isTrustedContext(ScriptObject)
+{
+    return false;
+}
+
+bool isPrivilegedContext(ScriptContext)
+{
+    return false;
+}
+
+bool checkCallerRecord(ScriptContext, const ScriptCaller* callers, std::int32_t)
+{
+    if (!callers)
+        return true;
+    const auto cabinet = static_cast<HostCab>(getPrivateData(getCurrentContext(), "Event"));
+    if (!cabinet)
+        return false;
+    const Atom type = text::getCabAtom(cabinet, "asType", Atom::none);
+    const Atom name = text::getCabAtom(cabinet, "asName", Atom::none);
+    for (; callers->type != Atom::none; ++callers)
+        if (callers->type == type && (callers->name == Atom::none || callers->name == name))
+            return type != "Console"_atom || isCalledByConsole();
+    return false;
+}
+
+bool checkURLAccess(PDDoc, URLAccess kind, HostText address, bool mayAsk, bool fromScript)
+{
+    if (!fromScript && Run::depth() == 0)
+        return true;
+    const char* deed = kind == URLAccess::file ? "read the file"
+        : kind == URLAccess::mail              ? "write to"
+                                               : "reach";
+    constexpr std::int32_t questionIcon = 2;
+    const ui::Alert question{{},
+        std::string{"A script wants to "} + deed + " " + utf8Of(address) + ". Do you allow that?",
+        questionIcon, {"Yes", "No"}, {}, false};
+    return mayAsk && ui::person().answerAlert(question).button == 1;
+}
+
+bool checkContextURLAccess(ScriptContext, PDDoc, HostText address)
+{
+    // Browsers skip blanks and control characters in a scheme.
+    std::string text = inLowerCase(utf8Of(address));
+    std::erase_if(text, [](unsigned char c) { return c <= ' '; });
+    return std::ranges::any_of(std::initializer_list<const char*>{"javascript:", "vbscript:", "data:"},
+        [&](const char* scheme) { return text.starts_with(scheme); });
+}
+
+bool isDocBlockedFromNetwork(PDDoc)
+{
+    return false; // the person is asked instead
+}
+
+bool isSafeExportPath(FileSystem, Path path, const char* extension)
+{
+    std::error_code missing;
+    return path && inLowerCase(path->file.extension()) == std::string{"."} + extension
+        && !std::filesystem::is_symlink(path->file, missing);
+}
+
+}

@@ -1,0 +1,118 @@
+// Dates and times in fields. A picture says in which order their parts are read; what stands between
+// the parts doesn't matter.
+((scope, library) => {
+    "use strict";
+    const { refuseValue, textOf } = library;
+    const { util } = scope;
+
+    const datePictures = ["m/d", "m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "dd-mmm-yy", "yy-mm-dd",
+        "mmm-yy", "mmmm-yy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"];
+    const timePictures = ["HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"];
+    const months = ["january", "february", "march", "april", "may", "june", "july", "august", "september",
+        "october", "november", "december"];
+    const weekdays = ["sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"];
+    const partNames = { y: "year", m: "month", d: "day", H: "hour", h: "hour", M: "minute", s: "second" };
+    const timeParts = ["hour", "minute", "second"];
+
+    // The numbers that the picture shows, in order, each with the digits it takes when they run together.
+    function partsOf(picture) {
+        const runs = picture.replace(/\\./g, " ").match(/y+|m+|d+|H+|h+|M+|s+/g) ?? [];
+        return runs.filter(run => !/^ddd/.test(run))
+            .map(run => ({ name: partNames[run[0]], width: /^yyy/.test(run) ? 4 : 2 }));
+    }
+
+    const indexAmong = (names, word) => (word.length < 3 ? -1 : names.findIndex(name => name.startsWith(word)));
+
+    // A month's name and the half of the day; null for a word that has no place in a date.
+    function readWords(text, picture) {
+        const found = {};
+        const literal = picture.replace(/\\/g, "").toLowerCase();
+        for (const word of text.toLowerCase().replace(/\b([ap])\.m\b/g, "$1m").match(/[a-z]+/g) ?? []) {
+            if (indexAmong(months, word) >= 0 && !found.month)
+                found.month = indexAmong(months, word) + 1;
+            else if (/^[ap]m?$/.test(word))
+                found.half = word[0];
+            else if (indexAmong(weekdays, word) < 0 && !/^(st|nd|rd|th|t)$/.test(word) && !literal.includes(word))
+                return null;
+        }
+        return found;
+    }
+
+    // The digits of each part; null when some are left over.
+    function readNumbers(text, parts) {
+        const runs = text.match(/\d+/g) ?? [];
+        // A year of four digits in front is the international order, whatever the picture.
+        if (/^\s*\d{4}-\d\d?-\d\d?(?!\d)/.test(text) && parts[0]?.name !== "year" && parts.some(p => p.name === "day"))
+            parts = [{ name: "year", width: 4 }, { name: "month", width: 2 }, { name: "day", width: 2 },
+                ...parts.filter(part => timeParts.includes(part.name))];
+        const digits = {};
+        parts.forEach(({ name, width }, i) => {
+            const run = runs.shift();
+            const runsOn = run?.length > width && runs.length < parts.length - 1 - i && !(name === "year" && run.length === 4);
+            if (runsOn) {
+                const taken = timeParts.includes(name) ? width - run.length % 2 : width; // 930 is 9:30
+                runs.unshift(run.slice(taken));
+                digits[name] = run.slice(0, taken);
+            } else if (run) {
+                digits[name] = run;
+            }
+        });
+        // Seconds and a year may be given although they aren't shown.
+        if (runs.length === 1 && digits.minute && !digits.second)
+            digits.second = runs.shift();
+        else if (runs.length === 1 && digits.day && !digits.year)
+            digits.year = runs.shift();
+        return runs.length ? null : digits;
+    }
+
+    function parseDate(text, picture) {
+        [text, picture] = [textOf(text), textOf(picture)];
+        const parts = partsOf(picture);
+        const shows = name => parts.some(part => part.name === name);
+        const words = readWords(text, picture);
+        const digits = words && readNumbers(text, parts.filter(part => !(words.month && part.name === "month")));
+        if (!digits || !(words.month || Object.keys(digits).length))
+            return null;
+        const hasDate = shows("year") || shows("month") || shows("day");
+        if ((shows("month") && !words.month && !digits.month) || (shows("day") && !digits.day)
+            || (!hasDate && words.month) || digits.year?.length === 3 || digits.year?.length > 4)
+            return null;
+
+        const today = new Date();
+        let year = Number(digits.year ?? today.getFullYear());
+        if (digits.year?.length <= 2)
+            year += year < 50 ? 2000 : 1900;
+        const month = words.month ?? Number(digits.month ?? (shows("year") ? 1 : today.getMonth() + 1));
+        const day = Number(digits.day ?? (hasDate ? 1 : today.getDate()));
+        let [hour, minute, second] = timeParts.map(name => Number(digits[name] ?? 0));
+        if (hour > (words.half === "a" ? 12 : 23) || minute > 59 || second > 59)
+            return null;
+        if (words.half)
+            hour = hour % 12 + (words.half === "p" ? 12 : 0);
+
+        const date = new Date(2000, 0, 1, 12);
+        date.setFullYear(year, month - 1, day);
+        if (date.getMonth() !== month - 1 || date.getDate() !== day)
+            return null;
+        date.setHours(hour, minute, second);
+        return date;
+    }
+
+    function define(kind, pictures, noun) {
+        const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : textOf(given));
+        scope[`AF${kind}_Format`] = scope[`AF${kind}_FormatEx`] = given => {
+            const date = parseDate(event.value, pictureOf(given));
+            if (date) // what can't be read is shown as it is
+                event.value = util.printd(pictureOf(given), date);
+        };
+        scope[`AF${kind}_Keystroke`] = scope[`AF${kind}_KeystrokeEx`] = given => {
+            if (event.willCommit && textOf(event.value).trim() !== "" && !parseDate(event.value, pictureOf(given)))
+                refuseValue(`${noun} of the form ${pictureOf(given)}`);
+        };
+    }
+
+    define("Date", datePictures, "a date");
+    define("Time", timePictures, "a time");
+    scope.AFParseDateEx = parseDate;
+    util.scand = (picture, text) => parseDate(text, picture);
+})

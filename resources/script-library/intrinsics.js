@@ -1,0 +1,94 @@
+// What the host needs of the language. Scripts may replace any built-in function and put anything on
+// Object.prototype, so all that is used here is taken before the first of them runs.
+(() => {
+    "use strict";
+    const { apply, construct, defineProperty, getOwnPropertyDescriptor, ownKeys, setPrototypeOf } = Reflect;
+    const { hasOwn } = Object;
+    const { isArray } = Array;
+    const { toStringTag } = Symbol;
+    const functionPrototype = Function.prototype;
+    const { getTime } = Date.prototype;
+    const stringValue = String.prototype.valueOf;
+    const classes = { __proto__: null, Array, Boolean, Date, Error, Number, Object, RegExp, String };
+    const scope = globalThis;
+    const library = {}; // what its files share
+
+    // These would wait or run behind the limits on a script's time.
+    for (const name of ["Atomics", "FinalizationRegistry", "SharedArrayBuffer", "WebAssembly"])
+        delete scope[name];
+
+    const ignore = () => {};
+    const asFunction = native => (setPrototypeOf(native, functionPrototype), native);
+    const defineValue = (object, name, value, enumerable) =>
+        defineProperty(object, name, { __proto__: null, value, enumerable, writable: true, configurable: true });
+    const succeeds = (method, object) => {
+        try {
+            apply(method, object, []);
+            return true;
+        } catch {
+            return false;
+        }
+    };
+
+    function setAttribute(object, name, attribute, isSet) {
+        const member = getOwnPropertyDescriptor(object, name);
+        if (!member)
+            return;
+        if (attribute !== "writable" || hasOwn(member, "value"))
+            defineProperty(object, name, { __proto__: null, [attribute]: isSet });
+        else if (!isSet)
+            defineProperty(object, name, { __proto__: null, set: ignore });
+    }
+
+    return {
+        __proto__: null,
+        hasOwn,
+        setAttribute,
+        install: part => part(scope, library),
+        construct: (name, list) => (classes[name] ? construct(classes[name], list ?? []) : undefined),
+        nameClass: (object, name) => defineValue(object, toStringTag, name, false),
+        defineMethod: (object, name, native) => defineValue(object, name, asFunction(native), false),
+        defineGetter: (object, name, native) =>
+            defineProperty(object, name,
+                { __proto__: null, get: asFunction(native), set: ignore, enumerable: true, configurable: true }),
+        defineSetter: (object, name, native) =>
+            defineProperty(object, name,
+                { __proto__: null, set: asFunction(native), enumerable: true, configurable: true }),
+
+        fixMembers(object) {
+            const names = ownKeys(object);
+            for (let i = 0; i < names.length; ++i) {
+                if (hasOwn(getOwnPropertyDescriptor(object, names[i]), "value"))
+                    setAttribute(object, names[i], "writable", false);
+                setAttribute(object, names[i], "configurable", false);
+            }
+        },
+
+        callMethod: (object, name, list) => apply(object[name], object, list ?? []),
+
+        classOf(object) {
+            if (isArray(object))
+                return "Array";
+            if (typeof object === "function")
+                return "Function";
+            if (succeeds(getTime, object))
+                return "Date";
+            return succeeds(stringValue, object) ? "String" : "Object";
+        },
+
+        keysOf(object) {
+            const keys = [];
+            for (const key in object)
+                defineValue(keys, keys.length, key, true);
+            return keys;
+        },
+
+        newError(name, source, message, number) {
+            const error = new classes.Error(message);
+            defineValue(error, "name", name, false);
+            defineValue(error, "number", number, true);
+            defineValue(error, "extMessage", `${name}: ${source && source + ": "}${message}`, true);
+            return error;
+        },
+    };
+})()

@@ -1,0 +1,42 @@
+// Names for the values of the Field object's properties.
+((scope, library) => {
+    "use strict";
+
+    function asRGB([space, ...parts]) {
+        if (space === "G")
+            return [parts[0], parts[0], parts[0]];
+        return space === "CMYK" ? parts.slice(0, 3).map(ink => 1 - Math.min(1, ink + parts[3])) : parts;
+    }
+
+    // Fields keep a colour's components in steps of this size.
+    const step = 1 / 65536;
+
+    scope.color = {
+        transparent: ["T"],
+        black: ["G", 0],
+        white: ["G", 1],
+        gray: ["G", 0.5],
+        red: ["RGB", 1, 0, 0],
+        green: ["RGB", 0, 1, 0],
+        blue: ["RGB", 0, 0, 1],
+        cyan: ["CMYK", 1, 0, 0, 0],
+        magenta: ["CMYK", 0, 1, 0, 0],
+        yellow: ["CMYK", 0, 0, 1, 0],
+
+        // Whether they look the same, whatever their colour spaces.
+        equal(a, b) {
+            if (a[0] === "T" || b[0] === "T")
+                return a[0] === b[0];
+            const other = asRGB(b);
+            return asRGB(a).every((part, i) => Math.abs(part - other[i]) <= 2 * step);
+        },
+    };
+
+    library.isSameColor = scope.color.equal; // forms often have a variable named `color`
+
+    scope.display = { visible: 0, hidden: 1, noPrint: 2, noView: 3 };
+    scope.border = { s: "solid", d: "dashed", b: "beveled", i: "inset", u: "underline" };
+
+    // The tracker has nothing to set up in the scope.
+    scope.InitializeFormsTrackerJS = () => {};
+})
