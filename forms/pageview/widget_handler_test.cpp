@@ -143,8 +143,8 @@ TEST_F(WidgetHandlerTest, ScriptsMayKeepTheEventButNotItsValue)
     setTrigger("text", "Fo"_atom, "<</S /JavaScript /JS (focus = event; seen = event.value)>>");
     showForm();
     click("text");
-    EXPECT_EQ(script::runInConsole(document, "[focus.name, event.name]").text,
-        "Focus,Exec");
+    EXPECT_EQ(script::runInConsole(document, "[seen, focus.name, focus.value, event.name]").text,
+        "typed,Focus,,Exec");
 }
 
 TEST_F(WidgetHandlerTest, AnExceptionInAnActionLeavesNoEventBehind)

@@ -4,20 +4,19 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/text.h"
 #include "forms/pageview/view_doc_state.h"
-#include "forms/scripts/event_object.h"
-#include "forms/scripts/objects/field/field_object.h"
+#include "forms/scripts/events/script_event.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
-#include "pellumo/api/as_extra.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/host/tables/host_calls.h"
 
-#include <memory>
+#include <optional>
 
 namespace {
 
@@ -31,53 +30,14 @@ bool closesDocument(PDAction action)
     return Cos.getObjectType(name) == CosKind::name && Cos.getNameAtom(name) == "Close"_atom;
 }
 
-// The scripts of a document run with this event while it lives.
-class FieldEvent {
-public:
-    explicit FieldEvent(PDDoc document)
-        : context_(ESHFT.getObjectContext(ESHFT.getDocObject(document)))
-    {
-        ESHFT.enterContext(context_);
-    }
-    ~FieldEvent()
-    {
-        if (hasBegun_)
-            ESHFT.clearPendingException();
-        ESHFT.exitContext(context_);
-    }
-    FieldEvent(const FieldEvent&) = delete;
-    FieldEvent& operator=(const FieldEvent&) = delete;
-
-    void begin(CPDField* field, Atom name, bool withValue)
-    {
-        const ScriptObject event = CreateEventObject(context_);
-        if (const ScriptObject target = GetFieldObject(context_, field))
-            ESHFT.setContextEvent(event, target);
-        const auto cabinet = static_cast<HostCab>(ESHFT.getPrivateData(event, "Event"));
-        ASExtra.putCabAtom(cabinet, "asType", "Field"_atom);
-        ASExtra.putCabAtom(cabinet, "asName", name);
-        ASExtra.putCabInt(cabinet, "flags", PeluView.getModifierKeys());
-        SetEventTargetName(event, field->getFullName());
-        ESHFT.setPropertyFlag(event, "targetName", true);
-        if (withValue)
-            putValue(cabinet, field->getValueKey(FormString::utf16));
-        ESHFT.releaseScopeObject(event);
-        hasBegun_ = true;
-    }
-
-private:
-    // It goes with the cabinet: a script may keep the event for longer than it lasts.
-    static void putValue(HostCab cabinet, FormString value)
-    {
-        auto kept = std::make_unique<FormString>(std::move(value));
-        ASExtra.putCabPointer(
-            cabinet, "esValue", "EStr", kept.release(), hostCallback<destroyValue>());
-    }
-    static void destroyValue(void* value) { delete static_cast<FormString*>(value); }
-
-    ScriptContext context_;
-    bool hasBegun_ = false;
-};
+// Events load the engine, which a form without scripts does without.
+bool runsScripts(PDAction action)
+{
+    bool isFound = false;
+    const auto look = [&](PDAction next) { return !(isFound = HasJavaScript(next)); };
+    const bool isDamaged = tryHost([&] { WalkActionChain(action, look); });
+    return (isFound || isDamaged) && ESHFT && ESHFT.isEngineEnabled();
+}
 
 }
 
@@ -95,8 +55,17 @@ bool RunWidgetTriggerAction(
             ShowHostErrorMessage(view, errCannotClose);
             return true;
         }
-        FieldEvent event{PeluView.getPDFDocument(view)};
-        event.begin(widget->getField(), eventName, withValue);
+        FormString value;
+        std::optional<ScriptEvent> event;
+        if (runsScripts(action)) {
+            CPDField& field = *widget->getField();
+            event.emplace(PeluView.getPDFDocument(view), "Field"_atom, eventName);
+            event->putInt("flags", PeluView.getModifierKeys());
+            if (withValue)
+                event->lend("esValue", value = field.getValueKey(FormString::utf16));
+            event->setTarget(field, action);
+            event->makeCurrent();
+        }
         tryHost([&] { PeluView.performAction(view, action); });
     }
     return isSameWidget && FindLiveWidget(view, annotation) == widget;

@@ -54,6 +54,7 @@ TableRoutine formsPrivateRoutines[] = {
 #define NAMED(number, entry) [] { raiseUnsupported("FormCalc." #entry); },
 TableRoutine formCalcRoutines[] = {
 #include "pellumo/api/entries/FormCalc.def"
+#include "forms/scripts/field_scripts.h"
 };
 #undef NAMED
 #undef ENTRY
@@ -68,6 +69,7 @@ void exportEntries()
     ExportAppearanceEntries();
     ExportTextEditEntries();
     ExportFormCalcEntries();
+    ExportScriptEntries();
 
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);

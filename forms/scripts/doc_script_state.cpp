@@ -68,6 +68,12 @@ void ReleaseDocScriptState(PDDoc document, bool writeBack)
         WriteCalcOrder(document, *state.mapped().calcOrder);
 }
 
+void ReleaseCalcOrder(PDDoc document)
+{
+    if (DocScriptState* state = GetDocScriptState(document, false); state && state->calcOrder)
+        WriteCalcOrder(document, *std::exchange(state->calcOrder, std::nullopt));
+}
+
 void FreeAllDocScriptStates()
 {
     states().clear();

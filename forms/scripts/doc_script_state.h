@@ -26,6 +26,8 @@ void RemoveFieldFromCalcOrder(CPDField* field);
 
 // With `writeBack` the form gets the calculation order.
 void ReleaseDocScriptState(PDDoc document, bool writeBack);
+// The same for the order alone, which is read again when it is needed: the switches stay.
+void ReleaseCalcOrder(PDDoc document);
 void FreeAllDocScriptStates();
 
 // After pages came in from `source`: what was added to the order since `before` was kept is put in

@@ -9,4 +9,4 @@ class FormString;
 // The next `event`. What it tells stands in the cabinet that is its private data "Event";
 // `bModified` there says that a script changed something.
 ScriptObject CreateEventObject(ScriptContext context);
-void SetEventTargetName(ScriptObject event, const FormString& fullName);
+void SetEventTargetName(ScriptObject event, const FormString& fullName); // read-only for scripts

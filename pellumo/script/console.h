@@ -31,6 +31,7 @@ std::function<void(const std::string& line)>& consoleOutput();
 struct FieldEventEnd {
     std::string field; // its full name
     std::string name; // "Keystroke", "Validate" and so on
+    std::string value; // as it was left
     bool isAccepted = true;
     bool isModified = false;
 };

@@ -2,6 +2,7 @@
 #include "pellumo/script/limits.h"
 #include "pellumo/script/testing.h"
 #include "pellumo/view/view.h"
+#include "pellumo/ui/ui.h"
 
 #include <gmock/gmock.h>
 
@@ -224,7 +225,7 @@ protected:
     {
         for (const auto& [key, value] :
             {std::pair{"TimeLimit", milliseconds}, {"MemoryLimit", megabytes}})
-            PeluViewUserInterface.setIntPref("JSPrefs", key, value);
+            ui::setIntPref("JSPrefs", key, value);
     }
 };
 

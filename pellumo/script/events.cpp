@@ -98,7 +98,7 @@ void tellObserver(ScriptObject event)
     HostCab cabinet = cabinetOf(event);
     if (fieldEventObserver() && cabinet
         && text::getCabAtom(cabinet, "asType", Atom::none) == "Field"_atom)
-        fieldEventObserver()({textOf(event, "targetName"), textOf(event, "name"), isAccepted(event),
+        fieldEventObserver()({textOf(event, "targetName"), textOf(event, "name"), textOf(event, "value"), isAccepted(event),
             text::getCabBool(cabinet, "bModified", false)});
 }
 

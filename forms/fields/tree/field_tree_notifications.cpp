@@ -127,7 +127,7 @@ void onPagesInserted(PDDoc document, std::int32_t after, PDDoc source, std::int3
     if (PDNameTree scripts = PDModel.getNameTree(source, "JavaScript"_atom);
         PDModel.isNameTreeValid(scripts))
         PDModel.enumerateNameTree(scripts, hostCallback<CopyDocumentScriptEntry>(), document);
-    ReleaseDocScriptState(document, true);
+    ReleaseCalcOrder(document);
     if (ESHFT)
         ESHFT.resetDocObjects(document, nullptr);
     if (collision && document != source)

@@ -17,6 +17,9 @@ void CreateFormsPrefsPanel();
 void DestroyFormsPrefsPanel();
 void RunPageTemplatesDialog(ViewDoc view);
 
+// Lets the person reorder the full names of calculated fields. False when he cancelled.
+bool RunCalcOrderDialog(std::vector<FormString>& names);
+
 // Asks which field an action shows or hides. False when the person cancelled.
 bool RunShowHideDialog(PageView pageView, const FormString& field, FormString& chosenField,
     bool hide, bool& chosenHide);

@@ -8,6 +8,10 @@
 void CreateFormsPrefsPanel() { }
 void DestroyFormsPrefsPanel() { }
 void RunPageTemplatesDialog(ViewDoc) { }
+bool RunCalcOrderDialog(std::vector<FormString>&)
+{
+    return false;
+}
 bool RunShowHideDialog(PageView, const FormString&, FormString&, bool, bool&)
 {
     return false;

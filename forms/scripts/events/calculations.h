@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+class CPDField;
+
+// Calculations for callers who say themselves what causes them. RunCalculations is the usual way.
+
+struct CalculationCause {
+    ScriptObject source = nullptr; // the caller keeps it alive
+    Atom type;
+    Atom name;
+};
+
+void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool showWaitCursor);
+// A host error ends the event silently.
+void RunFieldCalculateEvent(PDDoc document, CPDField& field, const CalculationCause& cause);
+
+// The cabinet, which may be null, loses "asType", "asName" and "esoSource" to the event; its other
+// entries become properties of the event's source.
+bool RunCalculationsWithCab(PDDoc document, HostCab cabinet);
+void RunWidgetCalculateEvent(PDAnnot widget, HostCab cabinet);
