@@ -30,9 +30,7 @@ std::atomic<Leftover*> leftovers = nullptr;
 
 void removeLeftoversAndEnd(int signal)
 {
-    for (const Leftover* leftover = leftovers; leftover; leftover = leftover->next)
-        if (leftover->owner == ::getpid())
-            ::unlink(leftover->path);
+    removeLeftovers();
     std::signal(signal, SIG_DFL);
     std::raise(signal);
 }
@@ -159,6 +157,13 @@ bool Replacement::commit()
     // The new name must reach the disk as well. The file is safe either way.
     withFile(target_.parent_path(), O_DIRECTORY, [](int folder) { return ::fsync(folder) == 0; });
     return true;
+}
+
+void removeLeftovers()
+{
+    for (const Leftover* leftover = leftovers; leftover; leftover = leftover->next)
+        if (leftover->owner == ::getpid())
+            ::unlink(leftover->path);
 }
 
 }

@@ -37,4 +37,7 @@ private:
     struct Leftover* leftover_;
 };
 
+// Removes the new files that are not committed, for a process that ends at once. From any thread.
+void removeLeftovers();
+
 }

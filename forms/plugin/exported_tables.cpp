@@ -3,6 +3,7 @@
 #include "forms/appearance/exported_entries.h"
 #include "forms/fields/exported_entries.h"
 #include "forms/formcalc/exported_entries.h"
+#include "forms/scripts/field_scripts.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -54,7 +55,6 @@ TableRoutine formsPrivateRoutines[] = {
 #define NAMED(number, entry) [] { raiseUnsupported("FormCalc." #entry); },
 TableRoutine formCalcRoutines[] = {
 #include "pellumo/api/entries/FormCalc.def"
-#include "forms/scripts/field_scripts.h"
 };
 #undef NAMED
 #undef ENTRY

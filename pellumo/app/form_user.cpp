@@ -8,6 +8,7 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
+#include "pellumo/app/script_watch.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -60,9 +61,11 @@ FormUser::~FormUser()
 
 void FormUser::run(const Command& command)
 {
+    requireNoScriptStopped(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
     const std::int32_t code = catchError([&] { command.word->run(*this, command.arguments); });
+    requireNoScriptStopped();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
     view::runIdle(aSecond);
@@ -88,6 +91,7 @@ void FormUser::save(const std::string& file)
 
 void FormUser::keepSavedFiles()
 {
+    requireNoScriptStopped();
     for (const auto& copy : std::exchange(saved_, {}))
         if (!copy->commit()) {
             const std::int32_t code = fileErrorFrom(errno, errFileWrite);

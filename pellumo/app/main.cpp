@@ -7,6 +7,8 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/ui/preferences.h"
 #include "system/bundle.h"
+#include "pellumo/script/limits.h"
+#include "pellumo/script/script.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -59,6 +61,11 @@ struct Request {
 Request readRequest(std::vector<std::string> words)
 {
     while (!words.empty() && words.front().starts_with('-')) {
+        if (words.front() == "--no-scripts") {
+            script::switchOff();
+            words.erase(words.begin());
+            continue;
+        }
         if (words.front() != "--password")
             throw UsageError{"unknown option " + words.front()};
         if (words.size() < 2)
@@ -111,6 +118,10 @@ void serve(const Request& request)
     Forms.routines = findTable("Forms", 0x10002);
 
     CommandRun commands{request.commands};
+    script::lastGuard() = [](const std::string& reason) {
+        std::fprintf(stderr, "run: %s\n", reason.c_str());
+        os::removeLeftovers();
+    };
     FormUser user{request.file, askPassword, std::cout};
     commands.runAll(user);
     if (!std::cout.flush())

@@ -6,6 +6,7 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
+#include "pellumo/app/script_watch.h"
 
 #include <algorithm>
 
@@ -45,6 +46,8 @@ void type(FormUser& user, Arguments arguments)
     refuseReadOnly(field, name);
     PageView pageView = view::getPageView(user.document());
     const std::string before = valueOf(field);
+    const bool isSecret = isPassword(field);
+    const ScriptWatch scripts{fullNameOf(field)};
     user.clickOn(firstWidget(user.document(), field, name));
     if (!view::selectAll(user.document()))
         throw Refusal{inQuotes(name) + " takes no text"};
@@ -54,10 +57,16 @@ void type(FormUser& user, Arguments arguments)
         view::typeText(pageView, toKeys(text));
     user.leaveField();
 
-    const std::string after = valueOf(field);
-    if (after != text && (after == before || isRest(after, text)))
+    requireNoScriptStopped();
+    // Scripts may have removed the field. One that shows a decimal comma stores a point.
+    const std::string after = valueOf(requireField(user.document(), name));
+    std::string withPoint = text;
+    std::ranges::replace(withPoint, ',', '.');
+    const bool isTaken = scripts.hasRewritten || after == text || after == withPoint
+        || (after != before && !isRest(after, text));
+    if (scripts.hasRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
-            + (isPassword(field) ? "that password" : inQuotes(onOneLine(text)))};
+            + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
 }
 
 void press(FormUser& user, Arguments arguments)
@@ -144,7 +153,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     }
     user.leaveField();
 
-    const std::string after = valueOf(field);
+    const std::string after = valueOf(requireField(user.document(), name));
     if (after.find(option->value) == std::string::npos
         && after.find(option->shown) == std::string::npos)
         throw Refusal{inQuotes(name) + " does not take " + inQuotes(item)};

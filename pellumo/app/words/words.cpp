@@ -9,6 +9,7 @@ namespace {
 constexpr const WordSubject* subjects[] = {
     &readingWords,
     &fillingWords,
+    &scriptWords,
     &dialogWords,
     &savingWords,
 };
@@ -34,7 +35,7 @@ const Word* findWord(std::string_view name)
 std::string usage()
 {
     std::string text
-        = "usage: run [--password PASSWORD] [FILE [COMMAND...]]\n"
+        = "usage: run [--password PASSWORD] [--no-scripts] [FILE [COMMAND...]]\n"
           "       run formcalc SCRIPT\n"
           "\n"
           "Opens a PDF and uses its form as a person at the viewer would. Without a file it opens "

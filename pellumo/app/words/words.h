@@ -31,6 +31,7 @@ struct WordSubject {
 extern const WordSubject readingWords;
 extern const WordSubject fillingWords;
 extern const WordSubject dialogWords;
+extern const WordSubject scriptWords;
 extern const WordSubject savingWords;
 
 const Word* findWord(std::string_view name); // null when there is none

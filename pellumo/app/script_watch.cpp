@@ -1,0 +1,33 @@
+#include "pellumo/app/script_watch.h"
+
+#include "pellumo/app/refusal.h"
+#include "pellumo/script/console.h"
+#include "pellumo/script/limits.h"
+
+namespace pellumo {
+
+ScriptWatch::ScriptWatch(std::string field)
+{
+    script::fieldEventObserver() = [this, field](const script::FieldEventEnd& event) {
+        if (event.field != field)
+            return;
+        const bool isCheck = event.name == "Keystroke" || event.name == "Validate";
+        hasRefused |= isCheck && !event.isAccepted;
+        hasRewritten |= (isCheck || event.name == "Calculate") && event.isModified;
+        if (event.name == "Format")
+            formatted = event.value;
+    };
+}
+
+ScriptWatch::~ScriptWatch()
+{
+    script::fieldEventObserver() = nullptr;
+}
+
+void requireNoScriptStopped()
+{
+    if (!script::stopReason().empty())
+        throw Refusal{script::stopReason()};
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace pellumo {
+
+// What the scripts of one field do while this lives.
+class ScriptWatch {
+public:
+    explicit ScriptWatch(std::string field);
+    ~ScriptWatch();
+    ScriptWatch(const ScriptWatch&) = delete;
+    ScriptWatch& operator=(const ScriptWatch&) = delete;
+
+    bool hasRefused = false; // a key or a value
+    bool hasRewritten = false;
+    std::optional<std::string> formatted;
+};
+
+// Throws Refusal when a script had to be stopped.
+void requireNoScriptStopped();
+
+}

@@ -1,0 +1,68 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+scripted=$forms/scripted
+
+# fills FORM WORD...: saves the filled form for `shows` and `stores`.
+fills()
+{
+    local form=$1
+    shift
+    expect 0 '' "$scripted/$form.pdf" "$@" save "$work/filled.pdf"
+    [ ! -s "$work/err" ] || fail "$form: a script complains"
+    pdftotext -layout "$work/filled.pdf" "$work/page"
+    qpdf --json "$work/filled.pdf" >"$work/json"
+}
+shows() { for text; do grep -qF -- "$text" "$work/page" || fail "the page does not show '$text'"; done; }
+stores() { for text; do grep -qF "\"value\": \"u:$text\"" "$work/json" || fail "no value is '$text'"; done; }
+
+# refuses PATTERN ARGUMENT...: as `expect 1`, where alerts may come first.
+refuses()
+{
+    local pattern=$1
+    shift
+    "$program" "$@" >"$work/out" 2>"$work/err" </dev/null
+    [ $? -eq 1 ] && grep -q -- "$pattern" "$work/err" || fail "$*: is not refused with '$pattern'"
+}
+
+fills hyperref type price 1234,5 type price 1234,5 type count 3 type code ab1
+stores 1234.5 3703.5 AB1
+shows '1.234,50 EUR' '3.703,50 EUR' AB1
+expect 0 '^3.703,50 EUR$' "$work/filled.pdf" show total
+expect 1 "does not take" $scripted/hyperref.pdf type price 12x3
+refuses '"count" must be a number from 1 to 99' $scripted/hyperref.pdf type count 100
+expect 0 '^12x3$' --no-scripts $scripted/hyperref.pdf type price 12x3 show price
+
+fills pdfkit type amount -1.5 type share 0.1234 type day 2/29/24 type time 14:05 \
+    type phone 5551234567 type zip 123456789
+stores -1.5 0.1234 2/29/24 5551234567
+shows '($1.50)' 12.3% 'February 29, 2024' '2:05 pm' '(555) 123-4567' 12345-6789
+expect 0 '^RGB,1,0,0$' "$work/filled.pdf" script 'getField("amount").textColor'
+refuses 'must be a date' $scripted/pdfkit.pdf type day 2/30/24
+
+fills scribus type first 1000.25 type second 0.1
+stores 1000.35
+shows 1,000.3 1,000.4
+refuses 'at least 0' $scripted/scribus.pdf type first -1
+
+fills pdf-lib type net 1000
+stores 1190 'opened with 1 page'
+shows '1,190.00 gross'
+refuses 'So much' $scripted/pdf-lib.pdf type net 2000
+expect 0 '^2,380.00 gross$' $scripted/pdf-lib.pdf answer yes type net 2000 show gross
+
+expect 0 '^Jane$' $sample answer Jane script 'app.alert("Hello"); app.response("Name?")'
+refuses "no button 'Maybe'" $sample answer Maybe script 'app.alert("Sure?", 2, 2)'
+refuse 'script: ReferenceError' script 'nothing.there'
+expect 1 'scripts are off' --no-scripts $sample script 1
+
+# A form without scripts doesn't load the engine, whatever is done with it.
+LD_DEBUG=files "$program" $sample type name Jane press agree press clear choose country Japan show name \
+    save "$work/plain.pdf" >"$work/out" 2>"$work/err" </dev/null
+grep -q 'file=.*Forms.so' "$work/err" && ! grep -q javascriptcore "$work/err" || fail "the engine was loaded"
+
+refuse 'too long' script 'getField("name").setAction("Validate", "for (;;) try { for (;;); } catch (e) {}")' \
+    type name Jane
+refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
+[ -z "$(find "$work" -name '.pellumo-*')" ] || fail "a part of a file was left behind"
+
+finish

@@ -1,0 +1,109 @@
+#include "pellumo/script/testing.h"
+
+namespace pellumo::script {
+namespace {
+
+// The functions get a plain object as their event.
+class LibraryTest : public EngineTest {
+protected:
+    LibraryTest()
+    {
+        run(R"(
+            function tryOn(entries, call) {
+                Object.defineProperty(this, "event", {value: {rc: true, ...entries}, configurable: true});
+                eval(call);
+                return event.rc ? event.value : "refused";
+            }
+            commit = (value, call) => tryOn({value, willCommit: true, targetName: "it"}, call);
+            key = (value, change, call) =>
+                tryOn({value, change, selStart: value.length, selEnd: value.length}, call);
+            day = date => date && [date.getFullYear(), date.getMonth() + 1, date.getDate(),
+                date.getHours(), date.getMinutes()].join(" ");)");
+    }
+};
+
+TEST_F(LibraryTest, FormatsNumbers)
+{
+    expectResults({
+        {"[0, 1, 2, 3, 4].map(s => commit('1234567.005', `AFNumber_Format(2, ${s})`)).join(' ')",
+            "1,234,567.01 1234567.01 1.234.567,01 1234567,01 1'234'567.01"},
+        {"[0, 1, 2, '\"ParensRed\"'].map(n => commit('-1,5', `AFNumber_Format(2, 0, ${n}, 0, '$', 1)`))",
+            "-$1.50,$1.50,($1.50),($1.50)"},
+        {"['-0.004', '999.995', '1e21', 'abc', ''].map(v => commit(v, 'AFNumber_Format(2, 1)'))",
+            "0.00,1000.00,1000000000000000000000.00,,"},
+        {"['2.5', '-2.5', '0.04'].map(v => commit(v, 'AFNumber_Format(0, 0)'))", "3,-3,0"},
+        {"[commit('0.145', 'AFPercent_Format(0, 0)'), commit('-1', 'AFPercent_Format(1, 0, true)')]",
+            "15%,-%100.0"},
+        {"[' 1,5 ', '-.5', '1e3', '1,2,3', '0x10', '', null, 7].map(AFMakeNumber)",
+            "1.5,-0.5,1000,,,,,7"},
+        {"util.printf('%,2.2f|%+05d|%-4s|%#x|%.1s|%%|%f', 1234.567, 42.9, 'a', 255, 'xy', 1)",
+            "1.234,57|+0042|a   |0xFF|x|%|1.000000"},
+    });
+}
+
+TEST_F(LibraryTest, ChecksKeysAndValues)
+{
+    expectResults({
+        {"['-', '.', ',', 'e'].map(k => key('', k, 'AFNumber_Keystroke(2, 0)'))", ",,refused,refused"},
+        {"['1', ',', '.'].map(k => key('1,', k, 'AFNumber_Keystroke(2, 2)')).join(' ')",
+            "1, refused refused"},
+        {"['', '1.5', '-'].map(v => commit(v, 'AFNumber_Keystroke(2, 2)'))", ",1.5,refused"},
+        {"['', '1', '9', '9.1', 'x'].map(v => commit(v, 'AFRange_Validate(true, 1, true, 9)'))",
+            ",1,9,refused,refused"},
+        {"['123-45-6789', '123456789', '1234'].map(v => commit(v, 'AFSpecial_Keystroke(3)'))",
+            "123-45-6789,123456789,refused"},
+        {"[key('12345', '6', 'AFSpecial_Keystroke(0)'), commit('555.123.4567', 'AFSpecial_Format(2)')]",
+            "refused,(555) 123-4567"},
+        {"['ä-1x?', 'a1x?', 'a-1x', '1-1x?'].map(v => commit(v, 'AFSpecial_KeystrokeEx(\"A-9OX\")'))",
+            "ä-1x?,a-1x?,refused,refused"},
+        {"AFMergeChange({value: 'abcd', change: 'X', selStart: 1, selEnd: 3})", "aXd"},
+    });
+    ASSERT_FALSE(alerts.empty());
+    EXPECT_EQ(alerts.front(), "The value of \"it\" must be a number.");
+    alerts.clear();
+    run("tryOn({value: 'x', willCommit: true, silenceErrors: true}, 'AFNumber_Keystroke()')");
+    EXPECT_TRUE(alerts.empty());
+}
+
+TEST_F(LibraryTest, ReadsDates)
+{
+    for (const auto& [arguments, expected] : Cases{
+             {"'2/29/24', 'mm/dd/yy'", "2024 2 29 0 0"},
+             {"'30.2.2024', 'dd.mm.yyyy'", "null"},
+             {"'1 2 50', 'dd.mm.yyyy'", "1950 2 1 0 0"},
+             {"'Sept 3rd, 2001', 'dd-mm-yy'", "2001 9 3 0 0"},
+             {"'20240229', 'yyyymmdd'", "2024 2 29 0 0"},
+             {"'2024-03-04', 'm/d/yy'", "2024 3 4 0 0"},
+             {"'1/2/03 12:30 AM', 'm/d/yy h:MM tt'", "2003 1 2 0 30"},
+             {"'1/2/03 25:00', 'm/d/yy HH:MM'", "null"},
+             {"'soon', 'm/d/yy'", "null"},
+             {"'', 'm/d/yy'", "null"},
+         })
+        EXPECT_EQ(run("day(AFParseDateEx(" + arguments + "))"), expected) << arguments;
+    EXPECT_EQ(run("day(util.scand('HH:MM', '930 pm')).slice(-5)"), "21 30");
+}
+
+TEST_F(LibraryTest, AppAndDocAskThePerson)
+{
+    std::string opened;
+    ui::person().openURL = [&](const std::string& url) { return !(opened = url).empty(); };
+    button = 2;
+    expectResults({
+        {"[0, 1, 2, 3].map(nType => app.alert({cMsg: 'm', nType}))", "1,2,3,3"},
+        {"try { app.launchURL('https://a.example') } catch (e) { e.number }", "11"},
+        {"try { print() } catch (e) { e.number }", "10"},
+        {"[numPages, typeof app.setTimeOut, color.equal(color.white, ['CMYK', 0, 0, 0, 0])]",
+            "3,undefined,true"},
+        {"addScript('s', 'added = event.name'); added", "Open"},
+    });
+    button = 1;
+    EXPECT_EQ(run("try { getURL(' Java\\tScript:1') } catch (e) { e.number }"), "11");
+    EXPECT_EQ(opened, "");
+    run("getURL('https://a.example'); added = 0");
+    EXPECT_EQ(opened, "https://a.example");
+    ESHFT.resetDocObjects(document, nullptr);
+    EXPECT_EQ(run("added"), "Open");
+}
+
+}
+}

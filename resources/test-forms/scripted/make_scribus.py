@@ -1,0 +1,18 @@
+# xvfb-run scribus -g -ns -py make_scribus.py
+import os
+import scribus as s
+
+s.newDocument(s.PAPER_A4, (20, 20, 20, 20), s.PORTRAIT, 1, s.UNIT_POINTS, s.PAGE_1, 0, 1)
+TEXT_FIELD = 2
+KEYSTROKE, FORMAT, VALIDATE, CALCULATE = 6, 7, 8, 9
+NUMBER = '(1, 0, 0, 0, "", true)'
+for row, name in enumerate(["first", "second", "sum"]):
+    field = s.createPdfAnnotation(TEXT_FIELD, 72, 72 + 30 * row, 200, 20, name)
+    s.setJSActionScript(KEYSTROKE, "AFNumber_Keystroke" + NUMBER, field)
+    s.setJSActionScript(FORMAT, "AFNumber_Format" + NUMBER, field)
+s.setJSActionScript(VALIDATE, "AFRange_Validate(true, 0, false, 0)", "first")
+s.setJSActionScript(CALCULATE, 'AFSimple_Calculate("SUM", new Array("first", "second"))', "sum")
+pdf = s.PDFfile()
+pdf.file = os.path.abspath("scribus.pdf")
+pdf.fontEmbedding = 2
+pdf.save()
