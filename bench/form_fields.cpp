@@ -1,6 +1,7 @@
 // Forms of many fields through the plug-in. The whole program that lists every field with its value
 // stands beside qpdf doing the same on the same file: what counts is the ratio. Commits,
-// calculations and deletions are measured for forms of two sizes: what counts is that the time for each field stays.
+// calculations and deletions are measured for forms of two sizes: what counts is that the time for
+// each field stays.
 
 #include "forms/fields/tree/field_tree.h"
 #include "forms/plugin/plugin.h"

@@ -4,17 +4,17 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/pageview/view_doc_state.h"
 #include "forms/scripts/events/script_event.h"
+#include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
-#include "forms/scripts/field_scripts.h"
-#include "forms/host/tables/host_calls.h"
 
 #include <optional>
 

@@ -35,7 +35,8 @@ bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, At
 
 // Run a PDF text in an event "Exec" of the type "Doc", "External" or "Internal". False when the
 // script refuses its event, or for the second when it fails. `out`, which may be null, gets the
-// event's value unless that is empty: in the host's encoding or in UTF-16, for PeluSupport.freeMemory.
+// event's value unless that is empty: in the host's encoding or in UTF-16, for
+// PeluSupport.freeMemory.
 bool ExecuteDocScript(PDDoc document, const char* script, char** out, bool asDocEvent);
 bool ExecuteInternalScript(PDDoc document, const char* script, char** out);
 

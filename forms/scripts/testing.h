@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/fields/testing.h"
+#include "forms/host/values/text.h"
 #include "pellumo/script/console.h"
 #include "pellumo/testing/plugin_test.h"
 #include "pellumo/ui/dialogs.h"

@@ -2,13 +2,13 @@
 
 #include "pellumo/api/forms.h"
 #include "pellumo/app/own_path.h"
+#include "pellumo/app/script_watch.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
-#include "pellumo/app/script_watch.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -5,10 +5,10 @@
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
 #include "pellumo/core/tables.h"
-#include "pellumo/ui/preferences.h"
-#include "system/bundle.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
+#include "pellumo/ui/preferences.h"
+#include "system/bundle.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -7,6 +7,9 @@ forms=resources/test-forms
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 failures=0
+# The leak checker misreads the thread-local data of a library that is loaded late, as the engine is.
+export ASAN_OPTIONS=intercept_tls_get_addr=0
+export LSAN_OPTIONS=suppressions=$PWD/pellumo/testing/leaks.supp:print_suppressions=0
 export FONTCONFIG_FILE=$PWD/pellumo/testing/fonts.conf
 export XDG_CONFIG_HOME=$work XDG_DATA_HOME=$work XDG_CACHE_HOME=$work
 

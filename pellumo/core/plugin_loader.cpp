@@ -5,10 +5,10 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/model/model.h"
+#include "pellumo/script/script.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/view.h"
 #include "system/bundle.h"
-#include "pellumo/script/script.h"
 
 #include <cstdio>
 #include <deque>

@@ -4,8 +4,8 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
-#include "pellumo/support/support.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/support.h"
 
 #include <memory>
 #include <string>

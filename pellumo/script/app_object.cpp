@@ -1,8 +1,8 @@
 #include "pellumo/script/engine.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
-#include "pellumo/view/view.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/view.h"
 
 namespace pellumo::script {
 namespace {

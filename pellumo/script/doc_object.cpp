@@ -1,9 +1,9 @@
+#include "pellumo/cos/files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/view/view.h"
-#include "pellumo/cos/files.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,8 +1,8 @@
 #include "pellumo/script/engine_library.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/testing.h"
-#include "pellumo/view/view.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/view.h"
 
 #include <gmock/gmock.h>
 
@@ -132,8 +132,8 @@ TEST_F(EngineTest, EventsNestUpToALimit)
         {"event.name = 'x'; event = 5; [event.name, event.target, event.source]", "Exec,,"},
         {"depth = 1; again = '++depth; event.rc = nest(again)'; [nest(again), depth]", "false,64"},
     });
-    EXPECT_THAT(console,
-        ElementsAre("Field, Inner: 1", "Field, Inner: 2", HasSubstr("nested too deeply")));
+    EXPECT_THAT(
+        console, ElementsAre("Field, Inner: 1", "Field, Inner: 2", HasSubstr("nested too deeply")));
     EXPECT_FALSE(ESHFT.getCurrentContext());
 }
 

@@ -98,8 +98,9 @@ void tellObserver(ScriptObject event)
     HostCab cabinet = cabinetOf(event);
     if (fieldEventObserver() && cabinet
         && text::getCabAtom(cabinet, "asType", Atom::none) == "Field"_atom)
-        fieldEventObserver()({textOf(event, "targetName"), textOf(event, "name"), textOf(event, "value"), isAccepted(event),
-            text::getCabBool(cabinet, "bModified", false)});
+        fieldEventObserver()(
+            {textOf(event, "targetName"), textOf(event, "name"), textOf(event, "value"),
+                isAccepted(event), text::getCabBool(cabinet, "bModified", false)});
 }
 
 // The event is the current one while this lives.

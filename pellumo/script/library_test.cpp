@@ -27,12 +27,14 @@ TEST_F(LibraryTest, FormatsNumbers)
     expectResults({
         {"[0, 1, 2, 3, 4].map(s => commit('1234567.005', `AFNumber_Format(2, ${s})`)).join(' ')",
             "1,234,567.01 1234567.01 1.234.567,01 1234567,01 1'234'567.01"},
-        {"[0, 1, 2, '\"ParensRed\"'].map(n => commit('-1,5', `AFNumber_Format(2, 0, ${n}, 0, '$', 1)`))",
+        {"[0, 1, 2, '\"ParensRed\"'].map(n => commit('-1,5', `AFNumber_Format(2, 0, ${n}, 0, '$', "
+         "1)`))",
             "-$1.50,$1.50,($1.50),($1.50)"},
         {"['-0.004', '999.995', '1e21', 'abc', ''].map(v => commit(v, 'AFNumber_Format(2, 1)'))",
             "0.00,1000.00,1000000000000000000000.00,,"},
         {"['2.5', '-2.5', '0.04'].map(v => commit(v, 'AFNumber_Format(0, 0)'))", "3,-3,0"},
-        {"[commit('0.145', 'AFPercent_Format(0, 0)'), commit('-1', 'AFPercent_Format(1, 0, true)')]",
+        {"[commit('0.145', 'AFPercent_Format(0, 0)'), commit('-1', 'AFPercent_Format(1, 0, "
+         "true)')]",
             "15%,-%100.0"},
         {"[' 1,5 ', '-.5', '1e3', '1,2,3', '0x10', '', null, 7].map(AFMakeNumber)",
             "1.5,-0.5,1000,,,,,7"},
@@ -44,7 +46,8 @@ TEST_F(LibraryTest, FormatsNumbers)
 TEST_F(LibraryTest, ChecksKeysAndValues)
 {
     expectResults({
-        {"['-', '.', ',', 'e'].map(k => key('', k, 'AFNumber_Keystroke(2, 0)'))", ",,refused,refused"},
+        {"['-', '.', ',', 'e'].map(k => key('', k, 'AFNumber_Keystroke(2, 0)'))",
+            ",,refused,refused"},
         {"['1', ',', '.'].map(k => key('1,', k, 'AFNumber_Keystroke(2, 2)')).join(' ')",
             "1, refused refused"},
         {"['', '1.5', '-'].map(v => commit(v, 'AFNumber_Keystroke(2, 2)'))", ",1.5,refused"},
@@ -52,9 +55,11 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
             ",1,9,refused,refused"},
         {"['123-45-6789', '123456789', '1234'].map(v => commit(v, 'AFSpecial_Keystroke(3)'))",
             "123-45-6789,123456789,refused"},
-        {"[key('12345', '6', 'AFSpecial_Keystroke(0)'), commit('555.123.4567', 'AFSpecial_Format(2)')]",
+        {"[key('12345', '6', 'AFSpecial_Keystroke(0)'), commit('555.123.4567', "
+         "'AFSpecial_Format(2)')]",
             "refused,(555) 123-4567"},
-        {"['ä-1x?', 'a1x?', 'a-1x', '1-1x?'].map(v => commit(v, 'AFSpecial_KeystrokeEx(\"A-9OX\")'))",
+        {"['ä-1x?', 'a1x?', 'a-1x', '1-1x?'].map(v => commit(v, "
+         "'AFSpecial_KeystrokeEx(\"A-9OX\")'))",
             "ä-1x?,a-1x?,refused,refused"},
         {"AFMergeChange({value: 'abcd', change: 'X', selStart: 1, selEnd: 3})", "aXd"},
     });

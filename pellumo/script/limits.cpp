@@ -55,8 +55,8 @@ Usage measure(clockid_t clock)
     clock_gettime(clock, &time);
     std::int64_t size = 0, residentPages = 0;
     std::ifstream{"/proc/self/statm"} >> size >> residentPages;
-    return {time.tv_sec * 1000 + time.tv_nsec / 1'000'000,
-        residentPages * sysconf(_SC_PAGESIZE) >> 20};
+    return {
+        time.tv_sec * 1000 + time.tv_nsec / 1'000'000, residentPages * sysconf(_SC_PAGESIZE) >> 20};
 }
 
 void judge(const Usage& used)

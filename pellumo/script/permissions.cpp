@@ -96,7 +96,8 @@ bool checkContextURLAccess(ScriptContext, PDDoc, HostText address)
     // Browsers skip blanks and control characters in a scheme.
     std::string text = inLowerCase(utf8Of(address));
     std::erase_if(text, [](unsigned char c) { return c <= ' '; });
-    return std::ranges::any_of(std::initializer_list<const char*>{"javascript:", "vbscript:", "data:"},
+    return std::ranges::any_of(
+        std::initializer_list<const char*>{"javascript:", "vbscript:", "data:"},
         [&](const char* scheme) { return text.starts_with(scheme); });
 }
 

@@ -124,7 +124,8 @@ bool storeScript(PDDoc document, const std::string& name, const std::string& scr
 std::optional<std::string> lookUpString(const std::string& source, const std::string& key)
 {
     const auto found = registered.stringSources.find(source);
-    const std::unique_ptr<HostTextRecord, void (*)(HostText)> text{newTextOf({}), text::destroyText};
+    const std::unique_ptr<HostTextRecord, void (*)(HostText)> text{
+        newTextOf({}), text::destroyText};
     if (found == registered.stringSources.end() || !found->second(key.c_str(), text.get()))
         return std::nullopt;
     return utf8Of(text.get());

@@ -1,8 +1,8 @@
 #include "pellumo/model/model.h"
+#include "pellumo/script/script.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
-#include "pellumo/script/script.h"
 
 #include <algorithm>
 

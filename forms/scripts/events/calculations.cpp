@@ -236,7 +236,8 @@ void CalcOrderCommand(void*)
         return;
     CalcOrderList chosen;
     for (const FormString& name : names)
-        chosen.insertField(CalcOrderList::atEnd, FindFieldByName(GetAllFields(document, true), name));
+        chosen.insertField(
+            CalcOrderList::atEnd, FindFieldByName(GetAllFields(document, true), name));
     GetCalcOrderList(document) = std::move(chosen);
     PDModel.setDocFlags(document, docModified);
 }

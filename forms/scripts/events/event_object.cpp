@@ -22,7 +22,10 @@ public:
     }
 
     bool has(const char* key) const { return cabinet_ && ASExtra.cabHasKey(cabinet_, key); }
-    bool isSet(const char* key) const { return has(key) && ASExtra.getCabBool(cabinet_, key, false); }
+    bool isSet(const char* key) const
+    {
+        return has(key) && ASExtra.getCabBool(cabinet_, key, false);
+    }
     std::int32_t number(const char* key, std::int32_t otherwise) const
     {
         return has(key) ? ASExtra.getCabInt(cabinet_, key, otherwise) : otherwise;

@@ -1,6 +1,7 @@
 #include "forms/scripts/testing.h"
 
 #include "forms/fields/base/script_record.h"
+#include "forms/host/values/cab.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/events/calculations.h"
@@ -38,9 +39,12 @@ TEST_F(FieldEventsTest, KeystrokeScriptsSeeAndChangeWhatIsTyped)
 {
     const std::string look = "seen = [event.targetName, event.target.name, event.value, "
                              "event.changeEx, event.selStart, event.keyDown, event.willCommit];";
-    showForm({textField("a", actions({{"K", look + "kept = event; event.value = 'ignored';"
-                                                   "event.selStart = 0.9; event.change += '!';"
-                                                   "event.rc = event.change != 'x!'"}})),
+    showForm({textField("a",
+                  actions({{"K",
+                      look
+                          + "kept = event; event.value = 'ignored';"
+                            "event.selStart = 0.9; event.change += '!';"
+                            "event.rc = event.change != 'x!'"}})),
         widget("list", "/FT /Ch /Opt [[(e) (shown)]] " + actions({{"K", look}}))});
     const FormsNotificationRecord record = pressKey("a", "日", 1);
     EXPECT_EQ(run("seen"), "a,a,abc,,1,false,false");
@@ -58,11 +62,13 @@ TEST_F(FieldEventsTest, KeystrokeScriptsSeeAndChangeWhatIsTyped)
 TEST_F(FieldEventsTest, ACommitPassesKeystrokeAndValidate)
 {
     showForm({textField("a",
-        actions({{"K", "event.rc = event.value != 'k'; event.value = event.value.trim()"},
-            {"V", "validated = event.value; event.rc = event.value != 'v'; "
-                  "if (event.value == 'own') event.target.value = 5; "
-                  "if (event.value == 'gone') removeField('a')"},
-            {"F", "event.value = '<' + event.value + '>'; event.rc = false"}}))});
+                  actions({{"K", "event.rc = event.value != 'k'; event.value = event.value.trim()"},
+                      {"V",
+                          "validated = event.value; event.rc = event.value != 'v'; "
+                          "if (event.value == 'own') event.target.value = 5; "
+                          "if (event.value == 'gone') getField('helper').value = 'go'"},
+                      {"F", "event.value = '<' + event.value + '>'; event.rc = false"}})),
+        textField("helper", actions({{"V", "removeField('a')"}}))});
     EXPECT_TRUE(commit("a", " one "));
     EXPECT_EQ(valueOf("a"), "one") << "what Keystroke wrote holds although Validate wrote nothing";
     EXPECT_EQ(utf8(find("a")->getDisplayValue({})), "<one>");
@@ -88,8 +94,9 @@ TEST_F(FieldEventsTest, CalculationsRunOnceInTheirOrder)
 {
     showForm({textField("in.a", "/V (0.1)"), textField("in.b"), textField("other"),
         textField("sum",
-            actions({{"C", "++global.runs; getField('other').value = event.source && event.source.name;"
-                           "AFSimple_Calculate('SUM', 'in, missing')"}})),
+            actions({{"C",
+                "++global.runs; getField('other').value = event.source && event.source.name;"
+                "AFSimple_Calculate('SUM', 'in, missing')"}})),
         textField("twice",
             actions({{"C", "const sum = getField('sum').value; event.value = 2 * sum"},
                 {"V", "event.rc = event.value < 10"}}))});
@@ -120,7 +127,8 @@ TEST_F(FieldEventsTest, CalculationsMayDeleteFieldsButNotSetTheirCause)
 {
     showForm({textField("cause"),
         textField("a", actions({{"C", "getField('cause').value = 'no'"}})),
-        textField("b", actions({{"C", "event.value = 1; ['b', 'c', 'cause'].forEach(n => removeField(n))"}})),
+        textField("b", actions({{"C", "event.value = 1; getField('helper').value = 'go'"}})),
+        textField("helper", actions({{"V", "['b', 'c', 'cause'].forEach(n => removeField(n))"}})),
         textField("c", actions({{"C", "event.value = 2"}})),
         textField("d", actions({{"C", "event.value = typeof event.source"}}))});
     commit("cause", "go");
@@ -131,8 +139,11 @@ TEST_F(FieldEventsTest, CalculationsMayDeleteFieldsButNotSetTheirCause)
 TEST_F(FieldEventsTest, RichValuesAreCalculated)
 {
     showForm({textField("a"),
-        textField("rich", "/Ff 33554432 " + actions({{"C",
-            "event.richValue = [{text: 'bold ' + getField('a').value, fontWeight: 700}]"}}))});
+        textField("rich",
+            "/Ff 33554432 "
+                + actions({{"C",
+                    "event.richValue = [{text: 'bold ' + getField('a').value, fontWeight: "
+                    "700}]"}}))});
     commit("a", "x");
     EXPECT_EQ(run("s = getField('rich').richValue[0]; [s.text, s.fontWeight]"), "bold x,700");
 }
@@ -172,8 +183,9 @@ TEST_F(FieldEventsTest, HandWrittenScriptsAreListedAndStored)
     EXPECT_TRUE(storeScript(document, prefix + names[1], "'日'"));
     EXPECT_TRUE(storeScript(document, prefix + names[2], "3"));
     EXPECT_EQ(scriptAt(0) + scriptAt(1) + scriptAt(2), "1'日'3");
-    for (const std::string& name : {prefix + "Annot0:MouseUp:Action1", prefix + "Action1",
-             std::string{"PeluForm:gone:Format"}, std::string{"Other:price:Format"}})
+    for (const std::string& name :
+        {prefix + "Annot0:MouseUp:Action1", prefix + "Annot2:OnBlur:Action1",
+            std::string{"PeluForm:gone:Format"}, std::string{"Other:price:Format"}})
         EXPECT_FALSE(storeScript(document, name, "4")) << name;
     EXPECT_EQ(lookUpString("FormsString", "IDS_THOUSANDS_SEPARATOR"), ",");
 }

@@ -21,9 +21,9 @@ CPDField* fieldOf(ScriptObject object)
 
 bool CanScriptChangeField(ScriptObject fieldObject)
 {
-    static const ScriptCaller callers[] = {{"Doc"_atom}, {"Page"_atom}, {"Bookmark"_atom},
-        {"Link"_atom}, {"Field"_atom}, {"Screen"_atom}, {"MediaPlayer"_atom}, {"Annot"_atom},
-        {"OCG"_atom}, {}};
+    static const ScriptCaller callers[]
+        = {{"Doc"_atom}, {"Page"_atom}, {"Bookmark"_atom}, {"Link"_atom}, {"Field"_atom},
+            {"Screen"_atom}, {"MediaPlayer"_atom}, {"Annot"_atom}, {"OCG"_atom}, {}};
     constexpr std::int32_t modify = 4;
     if (ESHFT.isTrustedContext(fieldObject))
         return true;

@@ -134,13 +134,15 @@ bool StoreFormScript(const char** script, const char** name, PDDoc document)
     if (last.starts_with("Action")) {
         takeLastPart(rest);
         widget = takeLastPart(rest);
+        if (!widget.starts_with(widgetPrefix))
+            return false;
     }
     CPDField* field = FindFieldByName(GetAllFields(document, true), fromUTF8(rest));
     if (!field)
         return false;
     const CAS::Text text = FormStringToText(FormString(*script, FormString::detect));
 
-    if (widget.starts_with(widgetPrefix)) {
+    if (!widget.empty()) {
         std::uint32_t number = 0;
         std::from_chars(widget.data() + widgetPrefix.size(), widget.data() + widget.size(), number);
         if (!field->getWidget(number - 1))

@@ -97,8 +97,9 @@ void ExportScriptEntries()
     exportEntry(Forms.executeJavaScript, ExecuteDocScript);
     exportEntry(Forms.runCalculations, RunCalculationsWithCab);
     exportEntry(FormsPrivate.runWidgetCalculateEvent, RunWidgetCalculateEvent);
-    exportEntry(FormsPrivate.validateXFAForSubmit,
-        [](PDDoc document, bool force) -> std::int32_t { return RunXFAPreSubmit(document, force); });
+    exportEntry(FormsPrivate.validateXFAForSubmit, [](PDDoc document, bool force) -> std::int32_t {
+        return RunXFAPreSubmit(document, force);
+    });
     exportEntry(FormsPrivate.executeXFAEvent, RunXFAPostSubmit);
 }
 

@@ -1,12 +1,12 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
-#include "pellumo/app/script_watch.h"
 
 #include <algorithm>
 

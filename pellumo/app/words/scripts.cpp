@@ -57,7 +57,8 @@ void show(FormUser& user, Arguments arguments)
     CPDField* field = requireField(user.document(), arguments[0]);
     const bool isHidden = isPassword(field);
     std::string text = valueOf(field);
-    if (const FieldType type = typeOf(field); type == FieldType::dropDown || type == FieldType::list)
+    if (const FieldType type = typeOf(field);
+        type == FieldType::dropDown || type == FieldType::list)
         for (const Option& option : optionsOf(field))
             if (option.value == valueOf(field))
                 text = option.shown;

@@ -9,7 +9,7 @@ fills()
     shift
     expect 0 '' "$scripted/$form.pdf" "$@" save "$work/filled.pdf"
     [ ! -s "$work/err" ] || fail "$form: a script complains"
-    pdftotext -layout "$work/filled.pdf" "$work/page"
+    pdftotext -q -layout "$work/filled.pdf" "$work/page"
     qpdf --json "$work/filled.pdf" >"$work/json"
 }
 shows() { for text; do grep -qF -- "$text" "$work/page" || fail "the page does not show '$text'"; done; }
