@@ -142,6 +142,7 @@ void replaceSpans(ScriptCall& call, const char* key, bool isAllowed)
         return;
     CAgg spans;
     ScriptValueToCAgg(spans, call.value());
+    spans.makeSelfContained(); // streams would run scripts later, inside the field's code
     entries.replace(entries.spans(key), std::move(spans));
 }
 
