@@ -21,14 +21,16 @@ protected:
 
 TEST_F(DateFormats, ADateKeepsItsDayAndHourOnItsWayOutAndIn)
 {
-    for (const auto& [picture, shown, canonical] : std::initializer_list<std::array<std::string, 3>>{
-             {"mm/dd/yy", "03/05/24", "D:20240305"},
-             {"m/d/yy h:MM tt", "7/1/24 11:30 pm", "D:202407012330"},
-             {"yyyy-mm-dd HH", "2024-12-31 23", "D:2024123123"},
-         }) {
+    for (const auto& [picture, shown, canonical] :
+        std::initializer_list<std::array<std::string, 3>>{
+            {"mm/dd/yy", "03/05/24", "D:20240305"},
+            {"m/d/yy h:MM tt", "7/1/24 11:30 pm", "D:202407012330"},
+            {"yyyy-mm-dd HH", "2024-12-31 23", "D:2024123123"},
+        }) {
         showForm({textField("a", actions({{"F", call(picture)}}))});
         EXPECT_EQ(utf8(ParseFieldDateToPDFDate(*find("a"), text(shown))), canonical);
-        EXPECT_EQ(FormatPDFDateByScript(hostText(canonical), hostText(call(picture))).utf8(), shown);
+        EXPECT_EQ(
+            FormatPDFDateByScript(hostText(canonical), hostText(call(picture))).utf8(), shown);
     }
     EXPECT_EQ(FormatPDFDateByScript(hostText("D:20240701000000Z"), hostText(call("d日 HH"))).utf8(),
         "1日 12");

@@ -15,7 +15,8 @@ protected:
     void setGlobal(const char* name, ScriptValue value)
     {
         const ScriptObject doc = ESHFT.getDocObject(document);
-        ESHFT.setProperty(doc, ESHFT.newStringValue(ESHFT.getObjectContext(doc), true, name), value);
+        ESHFT.setProperty(
+            doc, ESHFT.newStringValue(ESHFT.getObjectContext(doc), true, name), value);
     }
 
     void SetUp() override
@@ -88,7 +89,8 @@ TEST_F(ScriptObjects, AggregatesAreBounded)
         {"var loop = {n: 1}; loop.self = loop; JSON.stringify(roundTrip(loop))", R"({"n":1})"},
         {"var deep = []; for (var i = 0; i < 1e5; ++i) deep = [deep]; util.spansToXML(deep)",
             "error 14"},
-        {"var wide = Array(999).fill(0); for (var i = 0; i < 40; ++i) wide = [wide, wide]; util.spansToXML(wide)",
+        {"var wide = Array(999).fill(0); for (var i = 0; i < 40; ++i) wide = [wide, wide]; "
+         "util.spansToXML(wide)",
             "error 14"},
         {"util.spansToXML(new Array(4e9))", "error 14"},
         {"util.spansToXML([{get text() { throw 'mine' }}])", "error mine"},
@@ -151,12 +153,13 @@ TEST_F(ScriptObjects, OutliveTheirDocument)
 {
     makeUnseenForm();
     defineRoundTrip();
-    expect({{"var t = createTemplate('T'), content = t.spawn(), field = add('b', 'button'), "
-             "icon = field.buttonGetIcon(), own = roundTrip({read: () => '41'}); closeNow(); "
-             "own.read(1); roundTrip([content, icon]); "
-             "[() => t.name, () => field.doc, () => dirty, () => calculateNow(), () => numTemplates]"
-             ".map(use => { try { use() } catch (e) { return e.number } })",
-        "13,13,13,13,13"}});
+    expect(
+        {{"var t = createTemplate('T'), content = t.spawn(), field = add('b', 'button'), "
+          "icon = field.buttonGetIcon(), own = roundTrip({read: () => '41'}); closeNow(); "
+          "own.read(1); roundTrip([content, icon]); "
+          "[() => t.name, () => field.doc, () => dirty, () => calculateNow(), () => numTemplates]"
+          ".map(use => { try { use() } catch (e) { return e.number } })",
+            "13,13,13,13,13"}});
 }
 
 }

@@ -4,15 +4,16 @@
 #include "forms/scripts/testing.h"
 #include "pellumo/api/eshft.h"
 
-// Tests of script objects as tables: scripts that run one after the other, each with what it answers
-// or "error" and the number of what it throws.
+// Tests of script objects as tables: scripts that run one after the other, each with what it
+// answers or "error" and the number of what it throws.
 class ScriptObjectsTest : public FormScriptTest {
 protected:
     using Cases = std::initializer_list<std::pair<std::string, std::string>>;
 
     std::string outcomeOf(const std::string& script, const char* type = "Console")
     {
-        return runAs(type, "Exec", "try { " + script + "\n} catch (e) { 'error ' + (e.number ?? e) }");
+        return runAs(
+            type, "Exec", "try { " + script + "\n} catch (e) { 'error ' + (e.number ?? e) }");
     }
     void expect(Cases cases, const char* eventType = "Console")
     {
@@ -21,7 +22,8 @@ protected:
     }
 
     // Their scripts have `add(name, type)`, which makes a field or gives it another widget, and
-    // `closeNow()`. A window closes when the script is over, a document without one under its hands.
+    // `closeNow()`. A window closes when the script is over, a document without one under its
+    // hands.
     void showScriptedForm(const std::vector<std::string>& fields = {})
     {
         showForm(fields);

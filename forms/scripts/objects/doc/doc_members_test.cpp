@@ -20,7 +20,8 @@ TEST_F(DocMembers, FieldsAreCountedAddedAndRemoved)
         {"[getField('none'), getField('.')].map(f => f === null)", "true,true"},
         {"addNewField('Ω', 'combobox', 0, [10, 30, 90, 10]).type + getField('Ω').rect",
             "combobox10,30,90,10"},
-        {"[add('x', 'TEXT'), add('g', 'text'), add('Ω', 'text'), addField('x', 'text', 0, [1, 2, 3]), "
+        {"[add('x', 'TEXT'), add('g', 'text'), add('Ω', 'text'), addField('x', 'text', 0, [1, 2, "
+         "3]), "
          "addField('x', 'text', 5, [1, 2, 3, 4])].every(f => f === null) && numFields",
             "4"},
         {"getField('self').value = 1; refusal", "11"},
@@ -66,7 +67,8 @@ TEST_F(DocMembers, PagesGetATabOrderAndThePanelIsMissing)
         {"getVariations(65, '')", "error 5"},
     });
     const PDPage page = PDModel.acquirePage(document, 0);
-    EXPECT_EQ(Cos.getNameAtom(Cos.getDictEntry(PDModel.getPageCosObj(page), "Tabs"_atom)), "C"_atom);
+    EXPECT_EQ(
+        Cos.getNameAtom(Cos.getDictEntry(PDModel.getPageCosObj(page), "Tabs"_atom)), "C"_atom);
     PDModel.releasePage(page);
 }
 

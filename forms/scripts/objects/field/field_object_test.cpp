@@ -24,7 +24,8 @@ TEST_F(FieldObject, ValuesAreReadAsWhatTheyLookLike)
         {"typed('Ωμέγα 😀')", "string Ωμέγα 😀"},
         {"typed(null)", "string "},
         {"typed('D:20241341')", "undefined undefined"},
-        {"a.value = \"D:20240305101500+05'30'\"; a.value.toISOString()", "2024-03-05T04:45:00.000Z"},
+        {"a.value = \"D:20240305101500+05'30'\"; a.value.toISOString()",
+            "2024-03-05T04:45:00.000Z"},
         {"a.value = 'D:20240305'; a.value - new Date(2024, 2, 5)", "0"},
         {"a.defaultValue = '5'; a.defaultValue + 1", "6"},
         {"a.charLimit = 4; a.value = 'a😀cdef'; a.value", "a😀cd"},
@@ -186,7 +187,8 @@ TEST_F(FieldObject, RichTextIsSpans)
         {"a.richValue = []", "error 7"},
         {"a.richText = true; [a.richValue[0].text, a.value + 1]", "12,13"},
         {"a.richValue = 5", "error 7"},
-        {"a.richValue = [{text: 'Fat ', fontWeight: 700}, {text: new String('Ω')}]; a.value", "Fat Ω"},
+        {"a.richValue = [{text: 'Fat ', fontWeight: 700}, {text: new String('Ω')}]; a.value",
+            "Fat Ω"},
         {"a.richValue.map(span => span.fontWeight)", "700,"},
         {"var style = a.defaultStyle; style.textSize = 14; a.defaultStyle = style; "
          "[a.defaultStyle.textSize, a.textSize]",
@@ -242,7 +244,8 @@ TEST_F(FieldObject, BoxesAreCheckedOneByOne)
         {"r.isBoxChecked()", "error 3"},
         {"r.defaultIsChecked(0); [r.isDefaultChecked(0), r.isDefaultChecked(1), r.defaultValue]",
             "1,0,x"},
-        {"var c = add('c', 'checkbox'); c.checkThisBox(0); c.checkThisBox(0, false); c.value", "Off"},
+        {"var c = add('c', 'checkbox'); c.checkThisBox(0); c.checkThisBox(0, false); c.value",
+            "Off"},
         {"add('t', 'text').setExportValues(['a'])", "error 7"},
     });
     EXPECT_EQ(entryOf("r", "AS", 2), "Off");
@@ -281,7 +284,8 @@ TEST_F(FieldObject, ActionsAreSetAndRun)
     expect({
         {"b.setAction('mouseup', '')", "error 14"},
         {"b.setAction('MouseUp', 'log.push(1)'); b.setAction('MouseUp', 'log.push(\"up\")'); "
-         "b.setAction('MouseDown', 'log.push(\"down\")'); a.setAction('OnFocus', 'log.push(\"in\")'); "
+         "b.setAction('MouseDown', 'log.push(\"down\")'); a.setAction('OnFocus', "
+         "'log.push(\"in\")'); "
          "b.doAction('MouseUp'); b.doAction('MouseExit'); a.doAction('Fo'); log.splice(0)",
             "up,in"},
         {"b.buttonClick(); log.splice(0)", "down,up"},
@@ -358,7 +362,8 @@ TEST_F(FieldObject, SurvivesArgumentsThatDeleteTheFieldOrCloseTheDocument)
             run(std::string{"var f = add('f', '"} + type + "'), trap = {valueOf() { " + attack
                 + "; return 1 }, toString() { " + attack + "; return 'left' }}");
             const std::string outcome = outcomeOf(script);
-            EXPECT_TRUE(outcome.starts_with("error ")) << attack << ": " << script << ": " << outcome;
+            EXPECT_TRUE(outcome.starts_with("error "))
+                << attack << ": " << script << ": " << outcome;
         }
 }
 
@@ -399,8 +404,7 @@ TEST_F(FieldObject, SurvivesSpansOfAnEventThatRunScriptsWhenTheyAreRead)
     showScriptedForm({textField("g.f",
         "/Ff 33554432 "
             + actions(
-                {{"C",
-                        "event.richValue = [{text: {read() { removeField('g'); return '' }}}]"}}))});
+                {{"C", "event.richValue = [{text: {read() { removeField('g'); return '' }}}]"}}))});
     expect({{"calculateNow(); numFields", "0"}});
 }
 
