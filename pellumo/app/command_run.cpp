@@ -1,9 +1,11 @@
 #include "pellumo/app/command_run.h"
 
+#include "pellumo/app/answers.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/faults.h"
+#include "pellumo/ui/hands.h"
 
 namespace pellumo {
 
@@ -42,11 +44,23 @@ bool CommandRun::runNext(FormUser& user)
     return true;
 }
 
+void CommandRun::answerDialog()
+{
+    try {
+        if (!failure_ && !answers().empty())
+            ui::refusingErrorAlerts([] { ui::fillInAndConfirm(answers()); });
+    } catch (const std::runtime_error& refused) {
+        fail(std::make_exception_ptr(Refusal{std::string{"answer: "} + refused.what()}));
+    }
+}
+
 void CommandRun::runAll(FormUser& user)
 {
-    const auto former = std::exchange(ui::person().workInDialog, [&] { return runNext(user); });
+    const ui::Person former = ui::person();
+    ui::person().beginDialog = [&] { answerDialog(); };
+    ui::person().workInDialog = [&] { return runNext(user); };
     while (runNext(user)) { }
-    ui::person().workInDialog = former;
+    ui::person() = former;
     if (failure_)
         std::rethrow_exception(failure_);
 }

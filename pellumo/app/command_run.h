@@ -22,6 +22,7 @@ public:
 
 private:
     bool runNext(FormUser& user);
+    void answerDialog();
     void fail(std::exception_ptr failure);
 
     std::span<const Command> waiting_;

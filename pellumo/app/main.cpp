@@ -1,5 +1,6 @@
 #include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
+#include "pellumo/app/answers.h"
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/core/host.h"
@@ -117,6 +118,7 @@ void serve(const Request& request)
     startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
 
+    listenForQuestions();
     CommandRun commands{request.commands};
     script::lastGuard() = [](const std::string& reason) {
         std::fprintf(stderr, "run: %s\n", reason.c_str());

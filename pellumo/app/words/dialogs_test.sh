@@ -9,6 +9,7 @@ expect 0 $'^1\tbutton\tOK\t$' "$sample" menu Preferences dialog click OK type na
 holds "$work/a.pdf" $'name\ttext\tJoe'
 expect 0 '^Preferences$' "$sample" menu Preferences... dialog click 2 menu Preferences
 
+refuse "answer: the list 'List' has no entry 'Sound'" answer Sound menu Preferences
 refuse "'Nothing' is in no menu" menu Nothing
 refuse "'Properties' is disabled" menu Properties
 refuse 'no dialog is open' click OK
@@ -18,11 +19,17 @@ refuse "'List' has no entry 'Sound'" menu Preferences set Categories Sound
 refuse "'1' takes no value" menu Preferences set OK on
 
 # A resource that is malformed fails the run, and is named.
-mkdir -p "$work/broken/resources/en/dialogs"
-cp "$program" "$work/broken/run"
-ln -s "$(dirname "$(readlink -f "$program")")/Forms.so" "$work/broken/"
-echo "dialog(){ button(identifier:1); button(identifier:1); }" >"$work/broken/resources/en/dialogs/preferences.txt"
-program=$work/broken/run expect 0 name "$sample" fields # starting reads none
-program=$work/broken/run refuse "preferences: line 1: the id '1' comes twice" menu Preferences
+mkdir -p "$work/own/resources/en/dialogs"
+cp "$program" "$work/own/run"
+ln -s "$(dirname "$(readlink -f "$program")")/Forms.so" "$work/own/"
+echo "dialog(){ button(identifier:1); button(identifier:1); }" >"$work/own/resources/en/dialogs/preferences.txt"
+program=$work/own/run expect 0 name "$sample" fields # starting reads none
+program=$work/own/run refuse "preferences: line 1: the id '1' comes twice" menu Preferences
+
+# Answers that are lined up fill a dialog in and confirm it; later ones wait for the next question.
+dialog="dialog(){ edit(identifier:'name'); list(identifier:'List'); column(identifier:'pane');"
+echo "$dialog button(identifier:1); }" >"$work/own/resources/en/dialogs/preferences.txt"
+program=$work/own/run expect 0 name "$sample" answer Jane menu Preferences fields
+expect 0 '^Jane$' "$sample" menu Preferences answer Jane click OK script 'app.response("Who?")'
 
 finish
