@@ -52,6 +52,8 @@ FormUser::FormUser(
         throw Refusal{file + ": " + messageOf(code)};
     document_ = view::openDocWindow(document, nullptr);
     view::runIdle(aSecond);
+    if (view::isViewDocDead(document_))
+        throw Refusal{file + ": it closes itself as it opens"};
 }
 
 FormUser::~FormUser()

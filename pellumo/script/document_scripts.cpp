@@ -86,6 +86,11 @@ void performOpenAction(ViewDoc view)
     openingDocument = outer;
 }
 
+bool isPerformingOpenAction()
+{
+    return openingDocument;
+}
+
 void runActionScript(PDDoc document, PDAction action)
 {
     const std::u16string script = scriptOf(model::getActionCosObj(action));

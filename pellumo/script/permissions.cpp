@@ -79,14 +79,15 @@ bool checkCallerRecord(ScriptContext, const ScriptCaller* callers, std::int32_t)
 
 bool checkURLAccess(PDDoc, URLAccess kind, HostText address, bool mayAsk, bool fromScript)
 {
-    if (!fromScript && Run::depth() == 0)
+    // What the person himself has set off needs no question.
+    if (!fromScript && Run::depth() == 0 && !isPerformingOpenAction())
         return true;
     const char* deed = kind == URLAccess::file ? "read the file"
         : kind == URLAccess::mail              ? "write to"
                                                : "reach";
     constexpr std::int32_t questionIcon = 2;
     const ui::Alert question{{},
-        std::string{"A script wants to "} + deed + " " + utf8Of(address) + ". Do you allow that?",
+        std::string{"The document wants to "} + deed + " " + utf8Of(address) + ". Do you allow that?",
         questionIcon, {"Yes", "No"}, {}, false};
     return mayAsk && ui::person().answerAlert(question).button == 1;
 }

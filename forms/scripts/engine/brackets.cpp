@@ -11,7 +11,7 @@ StScriptContext::StScriptContext(ScriptContext context)
 }
 
 StScriptContext::StScriptContext(PDDoc document)
-    : StScriptContext(ESHFT.getObjectContext(ESHFT.getDocObject(document)))
+    : StScriptContext(document ? ESHFT.getObjectContext(ESHFT.getDocObject(document)) : ESHFT.getWorkContext())
 {
 }
 
