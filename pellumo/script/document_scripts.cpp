@@ -29,7 +29,7 @@ std::u16string scriptOf(CosObj action)
     return fromPDFText(bytes.append(3, '\0').c_str()); // a zero unit, whatever the length
 }
 
-void runInDocEvent(PDDoc document, Atom name, std::u16string_view script)
+void runInDocEvent(PDDoc document, Atom name, const Script& script)
 {
     ScriptContext context = contextOf(document);
     const Bracket bracket{context};
@@ -43,7 +43,7 @@ void runInDocEvent(PDDoc document, Atom name, std::u16string_view script)
 void runDocumentScript(PDDoc document, std::u16string_view script)
 {
     if (!script.empty())
-        runInDocEvent(document, "Open"_atom, script);
+        runInDocEvent(document, "Open"_atom, {script});
 }
 
 void runDocumentScripts(PDDoc document)
@@ -98,11 +98,11 @@ void runActionScript(PDDoc document, PDAction action)
         return;
     ScriptContext context = contextOf(document);
     if (ScriptObject event = preparedEvent(context))
-        runIn(context, event, asBlock(script));
+        runIn(context, event, {.text = script, .recurs = true});
     else if (document == openingDocument)
         runDocumentScript(document, script);
     else
-        runInDocEvent(document, "Exec"_atom, asBlock(script));
+        runInDocEvent(document, "Exec"_atom, {.text = script, .recurs = true});
 }
 
 void notifyActionsChanged(PDDoc document)

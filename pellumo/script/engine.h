@@ -262,12 +262,17 @@ void endEventsAbove(std::size_t depth);
 HeldObject newEvent(ScriptContext context, Atom type, Atom name);
 // The innermost event when it is of that context and no script runs in it yet; else null.
 ScriptObject preparedEvent(ScriptContext context);
+
+struct Script {
+    std::u16string_view text;
+    bool recurs = false; // its `let` and `const` are its own, to be declared again the next time
+    bool hasResult = false;
+    ScriptObject thisObject = nullptr;
+};
 // Runs the script with the event, which may be null, as the current one. An uncaught error is shown
 // on the console, unless `thrown` takes it.
-std::optional<Value> runIn(ScriptContext context, ScriptObject event, std::u16string_view script,
-    ScriptObject thisObject = nullptr, std::string* thrown = nullptr);
-// So that its `let` and `const` can be declared again at the next event.
-std::u16string asBlock(std::u16string_view script);
+std::optional<Value> runIn(
+    ScriptContext context, ScriptObject event, const Script& script, std::string* thrown = nullptr);
 // The text of the console's script while that runs.
 const std::string& consoleScript();
 

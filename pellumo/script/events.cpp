@@ -103,6 +103,20 @@ void tellObserver(ScriptObject event)
                 isAccepted(event), text::getCabBool(cabinet, "bModified", false)});
 }
 
+// The engine remembers only some thousand scripts, and a form may have many more. Those that mean the
+// same as the body of a function are kept as one.
+std::optional<Value> execute(ScriptContext context, const Script& script)
+{
+    if (!script.recurs)
+        return evaluate(context, script.text, script.thisObject);
+    const auto mentions = [&](const char16_t* word) { return script.text.find(word) != script.text.npos; };
+    constexpr const char16_t* scopeWords[] = {u"var", u"function", u"eval", u"arguments", u"return"};
+    if (!script.hasResult && !script.thisObject && std::ranges::none_of(scopeWords, mentions))
+        return callIntrinsic(context, u"runCompiled", {Value{context, std::u16string{script.text}}});
+    return evaluate(
+        context, std::u16string{u"{"}.append(script.text).append(u"\n}"), script.thisObject);
+}
+
 // The event is the current one while this lives.
 class EventScope {
 public:
@@ -231,13 +245,8 @@ ScriptObject getCurrentTargetObject()
     return target || !event ? target : event->context->global;
 }
 
-std::u16string asBlock(std::u16string_view script)
-{
-    return std::u16string{u"{"}.append(script).append(u"\n}");
-}
-
-std::optional<Value> runIn(ScriptContext context, ScriptObject event, std::u16string_view script,
-    ScriptObject thisObject, std::string* thrown)
+std::optional<Value> runIn(
+    ScriptContext context, ScriptObject event, const Script& script, std::string* thrown)
 {
     const auto report = [&](const std::string& error) {
         if (thrown)
@@ -257,7 +266,7 @@ std::optional<Value> runIn(ScriptContext context, ScriptObject event, std::u16st
         report("events are nested too deeply");
         return std::nullopt;
     }
-    std::optional<Value> result = evaluate(context, script, thisObject);
+    std::optional<Value> result = execute(context, script);
     if (!result) {
         const std::string error = takePendingText();
         if (!context->isStopped)
@@ -281,7 +290,7 @@ bool runScript(PDDoc document, ScriptObject thisObject, const char* script, Scri
     ScriptContext context = event && document ? event->context : contextOf(document);
     const std::u16string text = fromPDFText(script);
     std::string unreported;
-    auto outcome = runIn(context, event, isFieldEvent ? asBlock(text) : text, thisObject,
+    auto outcome = runIn(context, event, {text, isFieldEvent, result != nullptr, thisObject},
         reportErrors ? nullptr : &unreported);
     if (outcome && result)
         result->content = std::move(outcome->content);
@@ -298,7 +307,7 @@ Outcome runInEvent(PDDoc document, const std::string& script, const char* type, 
     runningConsoleScript = script;
     Outcome outcome;
     auto result = runIn(context, newEvent(context, internAtom(type), internAtom(name)),
-        fromUTF8(script.c_str()), nullptr, &outcome.text);
+        {fromUTF8(script.c_str())}, &outcome.text);
     runningConsoleScript.clear();
     outcome.hasThrown = !result;
     outcome.isUndefined = result && getValueType(&*result) == ScriptType::undefined;

@@ -10,6 +10,8 @@
     const { getTime } = Date.prototype;
     const stringValue = String.prototype.valueOf;
     const classes = { __proto__: null, Array, Boolean, Date, Error, Number, Object, RegExp, String };
+    const compile = Function;
+    const compiled = { __proto__: null };
     const scope = globalThis;
     const library = {}; // what its files share
 
@@ -64,6 +66,7 @@
             }
         },
 
+        runCompiled: text => apply(compiled[text] ??= compile(text), scope, []),
         callMethod: (object, name, list) => apply(object[name], object, list ?? []),
 
         classOf(object) {
