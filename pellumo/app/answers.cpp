@@ -1,6 +1,7 @@
 #include "pellumo/app/answers.h"
 
 #include "pellumo/app/refusal.h"
+#include "pellumo/app/script_watch.h"
 #include "pellumo/ui/dialogs.h"
 
 #include <algorithm>
@@ -34,10 +35,12 @@ void listenForQuestions()
         if (answers().empty() || alert.buttons.size() < 2)
             return usual(alert);
         const std::string label = takeAnswer(alert.message);
-        const auto button = std::ranges::find_if(alert.buttons,
+        auto button = std::ranges::find_if(alert.buttons,
             [&](const std::string& each) { return strcasecmp(each.c_str(), label.c_str()) == 0; });
-        if (button == alert.buttons.end())
-            throw Refusal{"the question has no button " + inQuotes(onOneLine(label))};
+        if (button == alert.buttons.end()) {
+            refuseAfterScript("the question has no button " + inQuotes(onOneLine(label)));
+            --button;
+        }
         return ui::AlertAnswer{
             static_cast<std::int32_t>(button - alert.buttons.begin()) + 1, alert.checked};
     };

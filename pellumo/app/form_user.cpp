@@ -63,11 +63,11 @@ FormUser::~FormUser()
 
 void FormUser::run(const Command& command)
 {
-    requireNoScriptStopped(); // as the document opened
+    requireScriptsWentWell(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
     const std::int32_t code = catchError([&] { command.word->run(*this, command.arguments); });
-    requireNoScriptStopped();
+    requireScriptsWentWell();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
     view::runIdle(aSecond);
@@ -93,7 +93,7 @@ void FormUser::save(const std::string& file)
 
 void FormUser::keepSavedFiles()
 {
-    requireNoScriptStopped();
+    requireScriptsWentWell();
     for (const auto& copy : std::exchange(saved_, {}))
         if (!copy->commit()) {
             const std::int32_t code = fileErrorFrom(errno, errFileWrite);

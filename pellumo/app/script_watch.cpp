@@ -5,6 +5,11 @@
 #include "pellumo/script/limits.h"
 
 namespace pellumo {
+namespace {
+
+std::string waitingRefusal;
+
+}
 
 ScriptWatch::ScriptWatch(std::string field)
 {
@@ -24,8 +29,15 @@ ScriptWatch::~ScriptWatch()
     script::fieldEventObserver() = nullptr;
 }
 
-void requireNoScriptStopped()
+void refuseAfterScript(std::string reason)
 {
+    waitingRefusal = std::move(reason);
+}
+
+void requireScriptsWentWell()
+{
+    if (!waitingRefusal.empty())
+        throw Refusal{waitingRefusal};
     if (!script::stopReason().empty())
         throw Refusal{script::stopReason()};
 }

@@ -18,7 +18,9 @@ public:
     std::optional<std::string> formatted;
 };
 
-// Throws Refusal when a script had to be stopped.
-void requireNoScriptStopped();
+// For what goes wrong below a script, which could catch an exception.
+void refuseAfterScript(std::string reason);
+// Throws that Refusal, or one when a script had to be stopped.
+void requireScriptsWentWell();
 
 }

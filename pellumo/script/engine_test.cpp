@@ -129,7 +129,8 @@ TEST_F(EngineTest, EventsNestUpToALimit)
             "Inner,Exec,Console"},
         {"[nest('event.rc = 0'), nest('throw 1'), nest('event.rc = false; throw 2'), event.rc]",
             "false,true,false,true"},
-        {"for (i of [1, 2]) nest('const c = i; var shared = c; function f() {}'); [shared, typeof f]",
+        {"for (i of [1, 2]) nest('const c = i; var shared = c; function f() {}'); [shared, typeof "
+         "f]",
             "2,function"},
         {"event.name = 'x'; event = 5; [event.name, event.target, event.source]", "Exec,,"},
         {"depth = 1; again = '++depth; event.rc = nest(again)'; [nest(again), depth]", "false,64"},

@@ -103,16 +103,19 @@ void tellObserver(ScriptObject event)
                 isAccepted(event), text::getCabBool(cabinet, "bModified", false)});
 }
 
-// The engine remembers only some thousand scripts, and a form may have many more. Those that mean the
-// same as the body of a function are kept as one.
+// The engine remembers only some thousand scripts, and a form may have many more. Those that mean
+// the same as the body of a function are kept as one.
 std::optional<Value> execute(ScriptContext context, const Script& script)
 {
     if (!script.recurs)
         return evaluate(context, script.text, script.thisObject);
-    const auto mentions = [&](const char16_t* word) { return script.text.find(word) != script.text.npos; };
-    constexpr const char16_t* scopeWords[] = {u"var", u"function", u"eval", u"arguments", u"return"};
+    const auto mentions
+        = [&](const char16_t* word) { return script.text.find(word) != script.text.npos; };
+    constexpr const char16_t* scopeWords[]
+        = {u"var", u"function", u"eval", u"arguments", u"return"};
     if (!script.hasResult && !script.thisObject && std::ranges::none_of(scopeWords, mentions))
-        return callIntrinsic(context, u"runCompiled", {Value{context, std::u16string{script.text}}});
+        return callIntrinsic(
+            context, u"runCompiled", {Value{context, std::u16string{script.text}}});
     return evaluate(
         context, std::u16string{u"{"}.append(script.text).append(u"\n}"), script.thisObject);
 }

@@ -87,7 +87,8 @@ bool checkURLAccess(PDDoc, URLAccess kind, HostText address, bool mayAsk, bool f
                                                : "reach";
     constexpr std::int32_t questionIcon = 2;
     const ui::Alert question{{},
-        std::string{"The document wants to "} + deed + " " + utf8Of(address) + ". Do you allow that?",
+        std::string{"The document wants to "} + deed + " " + utf8Of(address)
+            + ". Do you allow that?",
         questionIcon, {"Yes", "No"}, {}, false};
     return mayAsk && ui::person().answerAlert(question).button == 1;
 }

@@ -11,7 +11,8 @@ StScriptContext::StScriptContext(ScriptContext context)
 }
 
 StScriptContext::StScriptContext(PDDoc document)
-    : StScriptContext(document ? ESHFT.getObjectContext(ESHFT.getDocObject(document)) : ESHFT.getWorkContext())
+    : StScriptContext(
+        document ? ESHFT.getObjectContext(ESHFT.getDocObject(document)) : ESHFT.getWorkContext())
 {
 }
 

@@ -57,7 +57,7 @@ void type(FormUser& user, Arguments arguments)
         view::typeText(pageView, toKeys(text));
     user.leaveField();
 
-    requireNoScriptStopped();
+    requireScriptsWentWell();
     // Scripts may have removed the field. One that shows a decimal comma stores a point.
     const std::string after = valueOf(requireField(user.document(), name));
     std::string withPoint = text;

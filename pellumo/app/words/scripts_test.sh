@@ -51,7 +51,7 @@ refuses 'So much' $scripted/pdf-lib.pdf type net 2000
 expect 0 '^2,380.00 gross$' $scripted/pdf-lib.pdf answer yes type net 2000 show gross
 
 expect 0 '^Jane$' $sample answer Jane script 'app.alert("Hello"); app.response("Name?")'
-refuses "no button 'Maybe'" $sample answer Maybe script 'app.alert("Sure?", 2, 2)'
+refuses "no button 'Maybe'" $scripted/pdf-lib.pdf answer Maybe type net 2000
 refuse 'script: ReferenceError' script 'nothing.there'
 expect 1 'scripts are off' --no-scripts $sample script 1
 
