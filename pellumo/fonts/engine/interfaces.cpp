@@ -286,13 +286,35 @@ TpxNewTextInterface texts{
     },
 };
 
+TpxLayoutInterface layouts{
+    .LayOut
+    = [](TpxFont font, const TpxLayoutRequest& request,
+          TpxLayoutCallbacks& run) { return EngineFont::of(font).layout().layOut(request, run); },
+    .GetGlyphClasses =
+        [](TpxFont font, const std::uint32_t* glyphs, std::size_t count,
+            TpxGlyphClassValue* classes) {
+            const OpenTypeLayout& layout = EngineFont::of(font).layout();
+            for (std::size_t i = 0; i < count && layout.hasGlyphClasses(); ++i)
+                classes[i] = layout.glyphClass(glyphs[i]);
+            return layout.hasGlyphClasses();
+        },
+    .GetFeatureTags =
+        [](TpxFont font, OpenTypeTag script, OpenTypeTag language, OpenTypeTag* tags,
+            std::size_t room) {
+            const auto all = EngineFont::of(font).layout().featureTags(script, language);
+            std::copy_n(all.begin(), std::min(all.size(), room), tags);
+            return all.size();
+        },
+};
+
 }
 
 void* findFontEngineInterface(std::string_view name)
 {
-    const std::pair<std::string_view, void*> interfaces[] = {{base.name, &base},
-        {fontDict.name, &fontDict}, {encodings.name, &encodings}, {instances.name, &instances},
-        {translators.name, &translators}, {fontSets.name, &fontSets}, {texts.name, &texts}};
+    const std::pair<std::string_view, void*> interfaces[]
+        = {{base.name, &base}, {fontDict.name, &fontDict}, {encodings.name, &encodings},
+            {instances.name, &instances}, {translators.name, &translators},
+            {fontSets.name, &fontSets}, {texts.name, &texts}, {layouts.name, &layouts}};
     for (const auto& [itsName, routines] : interfaces)
         if (itsName == name)
             return routines;

@@ -35,8 +35,8 @@ struct Plan {
                 lookupsAndFeatures.emplace_back(lookup, index);
         }
         std::ranges::sort(lookupsAndFeatures);
-        const auto repeated = std::ranges::unique(lookupsAndFeatures);
-        lookupsAndFeatures.erase(repeated.begin(), repeated.end());
+        lookupsAndFeatures.erase(std::unique(lookupsAndFeatures.begin(), lookupsAndFeatures.end()),
+            lookupsAndFeatures.end());
         return found;
     }
 

@@ -25,6 +25,9 @@ inline OpenTypeLayout::Tables readLayoutTables(hb_face_t* face)
 // The plainest owner of a run, left to right. An index outside the run throws.
 class PlainRun final : public TpxLayoutCallbacks {
 public:
+    static constexpr OpenTypeTag latin = "latn"_tag;
+    static constexpr OpenTypeTag defaultLanguage = "dflt"_tag;
+
     struct Item {
         std::uint32_t glyph;
         TpxLayoutPoint offset;
@@ -34,7 +37,7 @@ public:
     };
 
     bool layOut(OpenTypeLayout& layout, TpxLayoutStage stage, std::span<const OpenTypeTag> features,
-        OpenTypeTag script = "latn"_tag, OpenTypeTag language = "dflt"_tag)
+        OpenTypeTag script = latin, OpenTypeTag language = defaultLanguage)
     {
         return layout.layOut(
             {stage, script, language, features, static_cast<int>(items.size())}, *this);

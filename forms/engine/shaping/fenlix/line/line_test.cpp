@@ -1,0 +1,120 @@
+#include "forms/engine/shaping/testing.h"
+
+#include <gtest/gtest.h>
+
+using namespace shaping;
+
+namespace {
+
+constexpr std::uint32_t justified = 0xE000;
+constexpr std::u32string_view arabic = U"السَلام عليكم ورحمة سيدي كتـاب  ";
+
+int kashidasOf(FenlixImpl& engine)
+{
+    int count = 0;
+    for (int i = 0; i < engine.getStrikeCount(); ++i)
+        count += engine.getStrike(i).isInsertedKashida();
+    return count;
+}
+
+TEST(Justification, EndsTheLineAtTheMeasureByEveryMethod)
+{
+    for (const auto& [font, text] : {std::pair{"NotoSansArabic", arabic}, {"DejaVuSans", arabic},
+             {"NotoSerif", U"To office q\u0301 wa\u200Bves AV  "}}) {
+        TestShaper shaper(font);
+        const float natural = shaper.shape(text).strikes.widthWithoutTrailing();
+        for (const ParagraphSpacing& spacing : {ParagraphSpacing(),
+                 {.letterSpaceMin = -50,
+                 .letterSpaceMax = 200,
+                 .glyphScaleMin = 0.97f,
+                 .glyphScaleMax = 1.03f}}) {
+            shaper.spacing = spacing;
+            for (const int method : {1, 2, 3, 5, 6, 7, 8}) {
+                for (const float factor : {0.9f, 0.99f, 1.01f, 1.1f, 2.5f}) {
+                    SCOPED_TRACE(testing::Message() << font << ' ' << method << ' ' << factor);
+                    FenlixImpl& engine = shaper.shape(text, justified | method, natural * factor);
+                    EXPECT_EQ(engine.getTrailingCount(), 2);
+                    EXPECT_NEAR(
+                        engine.strikes.xAt(engine.getStrikeCount() - 2), natural * factor, 0.01);
+                    if (factor > 2) {
+                        EXPECT_EQ(kashidasOf(engine) > 0, text == arabic && method > 1);
+                    }
+                }
+            }
+        }
+    }
+}
+
+TEST(Justification, BoundsItsKashidas)
+{
+    TestShaper shaper("DejaVuSans");
+    EXPECT_EQ(kashidasOf(shaper.shape(U"بب بب", justified | 2, 1e6)), 2000);
+    EXPECT_NEAR(shaper.engine.getWidth(), 1e6, 1);
+    shaper.fonts.cache.clear();
+    shaper.font.lacks = {tatweel};
+    EXPECT_EQ(shaper.shape(U"بب بب", justified | 2, 100).getStrikeCount(), 5);
+    EXPECT_NEAR(shaper.engine.getWidth(), 100, 0.01);
+    EXPECT_EQ(shaper.engine.getJustificationQuality(), 4);
+}
+
+TEST(Alignment, LeavesTheRoomWhereItBelongs)
+{
+    TestShaper shaper("DejaVuSans");
+    const float room = 100 - shaper.shape(U"ab cd").getWidth();
+    for (const auto& [format, share] : {std::pair{0x8004, 0.0f}, {0xA004, 1}, {0xC004, 0.5}})
+        EXPECT_NEAR(shaper.shape(U"ab cd  ", format, 100).getAlignOffset(), room * share, 0.001);
+    EXPECT_GT(shaper.shape(U"word", justified | 0x0801, 100).getAlignOffset(), 50)
+        << "one word is a last line";
+    FenlixImpl& engine = shaper.shape(U"a b\u2001c", justified | 1, 100);
+    EXPECT_NEAR(engine.getWidth(), 100, 0.01);
+    EXPECT_LT(engine.getStrike(2).x, 12) << "a flush space takes all";
+}
+
+TEST(Tabs, AlignWhatFollowsThem)
+{
+    TestShaper shaper("DejaVuSans");
+    const auto shape
+        = [&](std::u32string_view text, TabKind kind, std::u32string_view leader = U"") -> auto&
+    {
+        FenlixImpl& engine = shaper.setText(text, 0x8004, 300);
+        engine.setTabs(36, 100);
+        engine.addTabStop(TabKind::left, 0, U"", 5);
+        engine.addTabStop(kind, 0, leader, 72);
+        engine.shapeText(withMarkPass);
+        return engine.strikes;
+    };
+    EXPECT_NEAR(shape(U"a\t12.50", TabKind::left).xAt(2), 72, 0.001);
+    EXPECT_NEAR(shape(U"a\t12.50 \tb", TabKind::right).xAt(7), 72, 0.001);
+    EXPECT_NEAR(shaper.engine.strikes.xAt(9), 100, 0.001) << "then the default stops";
+    EXPECT_NEAR(shape(U"a\t1221", TabKind::centre).xAt(4), 72, 0.001);
+    EXPECT_NEAR(shape(U"a\t12.50", TabKind::decimal).xAt(4), 72, 0.001);
+    EXPECT_NEAR(shape(U"a\t125 m", TabKind::decimal).xAt(5), 72, 0.001);
+    EXPECT_NEAR(shape(U"a\bend", TabKind::left).width, 300, 0.001);
+
+    const StrikeBuffer& strikes = shape(U"a\tb", TabKind::left, U".");
+    ASSERT_EQ(strikes.getCount(), 22);
+    EXPECT_EQ(strikes.at(20).glyph, shaper.font.glyphOf('.'));
+    EXPECT_NEAR(strikes.at(20).x + strikes.at(20).advanceAdjust, 72, 0.001);
+    EXPECT_EQ(shaper.engine.getEditLog().MapCharToGlyph({2, 0}).index, 21);
+    EXPECT_EQ(shape(U"a\tb", TabKind::left, U"\u0301").getCount(), 3) << "a leader without width";
+}
+
+TEST(EnclosingSigns, TakeTheirDigitsOnce)
+{
+    TestShaper shaper("NotoSansArabic");
+    shaper.font.setTables({});
+    for (const auto& [text, digits, scale] :
+        {std::tuple{U"\u0601١٢٣٤٥", 4, 0.8f}, {U"\u06DD١٢٣٤", 3, 0.75f}}) {
+        FenlixImpl& engine = shaper.shape(text);
+        ASSERT_EQ(engine.segments.size(), 1u);
+        EXPECT_EQ(engine.segments[0].segCharCount, digits + 1);
+        EXPECT_EQ(engine.getStrike(digits).runInfo.sizeScale, scale);
+        EXPECT_EQ(engine.getStrike(digits + 1).segment, noSegment);
+        const float advance = engine.getAdvance(1);
+        engine.line.placeGlyphs(false, 0);
+        EXPECT_EQ(engine.segments.size(), 1u);
+        EXPECT_FLOAT_EQ(engine.getAdvance(1), advance);
+    }
+}
+
+}
