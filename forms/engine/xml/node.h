@@ -120,6 +120,7 @@ public:
     // Changes since the last clearing, while the document tracks them.
     bool isDirty() const { return isDirty_; }
     bool isDirtyBelow() const { return isDirtyBelow_; }
+    void markDirty();
     void clearDirty(); // with all descendants
 
     // Of white space alone, or empty; false for other kinds than text.
@@ -155,7 +156,6 @@ protected:
     void copyMarks(const xqNodeImpl& other);
 
     xqDocumentImpl* document() const { return owner_->document; } // of a document: itself
-    void markDirty();
     void checkWritable() const;
 
 private:

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+
+// Whether a prototype's content is read through a link, or copied so that it stands on its own.
+enum class XFAProtoMode : bool { shared, copying };
+
+// How what a prototype brings is marked in the XML.
+struct XFAProtoMarks {
+    bool leftOut = false; // when saved; also: keepMark
+    bool fragment = false; // comes from another document
+};
+
+// A node that has from another one, its prototype, whatever it doesn't state itself. A template's
+// node names it in "use" or "usehref"; a form's node has the template's. The node is then one of
+// the prototype's users, and hears of its changes.
+class XFAProtoableNodeImpl : public XFANodeImpl {
+public:
+    XFA_CLASS_ID(29288, XFANodeImpl)
+
+    explicit XFAProtoableNodeImpl(const XFANodeInit& init);
+    ~XFAProtoableNodeImpl() override;
+
+    XFAProtoableNodeImpl* getProto() const { return proto_.get(); }
+    bool hasProto() const { return static_cast<bool>(proto_); }
+    // Brings its children in. False for the node itself; a ring raises 29490.
+    bool setProto(XFAProtoableNodeImpl& proto, XFAProtoMode mode = XFAProtoMode::shared,
+        XFAProtoMarks marks = {});
+    void setProtoLink(XFAProtoableNodeImpl& proto); // brings in its transparent properties alone
+    bool reapplyProto(XFAProtoMode mode);
+    void detachProto();
+    void materialize(bool cutsLinks); // what it inherits becomes its own, all the way down
+    // The parent's new last child, which has this node as its prototype or is a copy of it.
+    virtual XFANodeImpl* instantiate(XFANodeImpl& parent, XFAProtoMode mode);
+
+    // In the order in which they came, unless they were moved.
+    std::size_t getUserCount() const;
+    XFAProtoableNodeImpl* getUser(std::size_t index) const; // null past the end
+    std::optional<std::size_t> findUserByParent(const XFANodeImpl& parent) const;
+    void moveUser(std::size_t from, std::size_t to);
+
+    enum class Reference : bool { use, usehref };
+    // False when there is nothing to do for that attribute.
+    bool resolveReference(Reference which);
+    bool isFragmentReference() const { return isExternal_; }
+    void clearFragment();
+    void clearFragmentSources(); // also: ClearResolvedProtos
+
+    // The attribute is inherited only where a prototype states it, and else the node's own default.
+    virtual bool isProtoRestricted(XFATag tag); // also: requiresSpecifiedInProto
+    // The copy of a fragment gives its ids a prefix: references to them follow, and are listed.
+    // also: qualifyIdReferences
+    virtual void prefixReferences(const xqString& prefix, std::vector<xqAtom>* ids);
+
+    XFAAttribute readAttribute(XFATag tag, XFARead read, XFACheck check) override;
+    XFANodeImpl* readElement(
+        XFATag tag, std::size_t occurrence, XFARead read, XFACheck check) override;
+    XFANodeImpl* readOneOfChild(XFARead read) override;
+    void setAttribute(const XFAAttribute& value, XFATag tag) override;
+    XFANodeImpl* setElement(XFANodeImpl* node, XFATag tag, std::size_t occurrence = 0) override;
+    XFANodeImpl* setOneOfChild(XFANodeImpl* node) override;
+    bool isPropertyTypeSpecified(
+        XFATag tag, XFAPropertyType type, XFAInherit inherit, std::size_t occurrence) override;
+    bool isDefault(XFAInherit inherit = XFAInherit::no) override;
+    using XFANodeImpl::clone;
+    XFANode clone(XFANodeImpl* parent, XFADepth depth) override;
+    xqAttrImpl* getXMLAttributeNode(xqAtom name, XFAInherit inherit = XFAInherit::no) override;
+    std::vector<xqString> getPIData(xqAtom target, XFAInherit inherit = XFAInherit::no) override;
+    std::vector<xqString> getPIValues(
+        xqAtom target, const xqString& key, XFAInherit inherit = XFAInherit::no) override;
+    std::vector<xqString> listPIs(XFAInherit inherit = XFAInherit::no) override;
+    void prepareSave(bool forScript) override;
+    void setAccessDenied(bool isDenied) override;
+    void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
+
+private:
+    bool isExternal_ : 1 = false;
+    xqRef<XFAProtoableNodeImpl> proto_;
+};
+
+using XFAProtoableNode = xqRef<XFAProtoableNodeImpl>;
+
+// "proto": holds prototypes, and is no level to an expression.
+class XFAProtoImpl : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(29317, XFAProtoableNodeImpl)
+
+    explicit XFAProtoImpl(const XFANodeInit& init);
+};
