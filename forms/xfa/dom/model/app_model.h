@@ -20,6 +20,7 @@ public:
         XFASourceAbove sourceAbove = XFASourceAbove::warn;
         XFASourceBelow sourceBelow = XFASourceBelow::update;
         bool recordsOriginalNamespace = true;
+        bool checksRichTextVersion = false; // of what comes from other documents
         bool resolvesUseHref = true;
         bool holdsUseBack = false;
         // A fragment's copy is left out of what is saved, and its "usehref" stays.

@@ -7,4 +7,6 @@
 struct XFANodeExtras {
     std::unique_ptr<XFADispatcherMap> dispatchers;
     XFANode fragmentSource;
+    std::vector<XFAProtoableNodeImpl*> users; // null for those that are gone
+    std::size_t usersGone = 0;
 };

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/dom/node/node.h"
 
+struct FragmentContext;
+
 // Whether a prototype's content is read through a link, or copied so that it stands on its own.
 enum class XFAProtoMode : bool { shared, copying };
 
@@ -43,6 +45,7 @@ public:
     // False when there is nothing to do for that attribute.
     bool resolveReference(Reference which);
     bool isFragmentReference() const { return isExternal_; }
+    XFANodeImpl* getFragmentSource() const; // the node of another document that was copied
     void clearFragment();
     void clearFragmentSources(); // also: ClearResolvedProtos
 
@@ -73,8 +76,40 @@ public:
     void setAccessDenied(bool isDenied) override;
     void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
 
+protected:
+    void markAs(XFAProtoMode mode); // what is shared is a default, and a copy is none
+
 private:
-    bool isExternal_ : 1 = false;
+    // Prototypes are merged by recursion, which a file can drive: 29195 beyond maxXFADepth.
+    struct NestingLevel {
+        explicit NestingLevel(XFANodeImpl& node);
+        ~NestingLevel();
+    };
+
+    std::span<XFAProtoableNodeImpl*> users() const;
+    void removeUser(XFAProtoableNodeImpl& user);
+    void numberUsers(std::size_t from, std::size_t to) const;
+    void link(XFAProtoableNodeImpl* proto);
+    void checkChain(const XFAProtoableNodeImpl& proto);
+    void forgetInheritedName();
+    XFANodeImpl* inherit(XFAProtoableNodeImpl& protosChild);
+
+    void merge(XFAProtoableNodeImpl& proto, XFAProtoMode mode, XFAProtoMarks marks);
+    void copyAttributes(XFAProtoableNodeImpl& proto, FragmentContext* context, XFAProtoMarks marks);
+    void mergeChildren(XFAProtoableNodeImpl& proto, XFAProtoMode mode, XFAProtoMarks marks);
+    void applyProtoChild(XFANodeImpl& child, XFANodeImpl* match, bool creates, XFAProtoMode mode,
+        XFAProtoMarks marks);
+
+    void resolveOwnReference();
+    void followLocalReference(XFATag attribute, const xqString& whole, const xqString& reference);
+    void followExternalReference(const xqString& reference);
+    void reportUnresolved(XFATag attribute, const xqString& reference);
+
+    bool isExternal_ : 1 = false; // its "usehref" names another document
+    bool isFragmentApplied_ : 1 = false;
+    bool isUnresolvable_ : 1 = false;
+    bool isResolving_ : 1 = false;
+    std::uint32_t placeAmongUsers_ = 0;
     xqRef<XFAProtoableNodeImpl> proto_;
 };
 
