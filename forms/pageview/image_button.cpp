@@ -7,7 +7,8 @@
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/field_values.h"
 
 #include <limits>
@@ -25,10 +26,10 @@ xqString contentTypeOf(const CAS::Path& file)
 // The `image` element of the value, in place of any other content.
 XFANode imageOf(XFANode value)
 {
-    XFANode image = value.getOneOfChild(false);
-    if (image.getTag() != XFATags::image) {
-        image = value.createNode(XFATags::image);
-        value.setOneOfChild(image);
+    XFANode image = value->getOneOfChild();
+    if (GetXFATag(image) != XFATag::image) {
+        image = value->requireModel().createNode(XFATag::image);
+        value->setOneOfChild(image.get());
     }
     return image;
 }
@@ -38,7 +39,7 @@ XFANode imageOf(XFANode value)
 void PickImageForXFAButton(ViewDoc view, XFANode node, CPDField* field)
 {
     if (field->getType() != "Button"_atom || !CanFillInForm(nullptr, view)
-        || node.getElement(XFATags::ui, true).getOneOfChild(false).getTag() != XFATags::imageEdit)
+        || GetXFATag(PeekXFAChoice(node, XFATag::ui)) != XFATag::imageEdit)
         return;
     const CAS::Path file = ChooseImageFile(view);
     if (!file.hasPath())
@@ -47,7 +48,7 @@ void PickImageForXFAButton(ViewDoc view, XFANode node, CPDField* field)
     if (tryHost(
             [&] { bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max()); }))
         return;
-    SetXFAImageData(imageOf(node.getElement(XFATags::value, true)),
+    SetXFAImageData(imageOf(node->getElement(XFATag::value)),
         {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));
     if (piDocumentContext* form = FindDocumentContextForAVDoc(view))
         form->applyDataChanges(true);

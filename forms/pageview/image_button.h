@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
 class CPDField;

@@ -9,16 +9,16 @@
 #include "forms/pageview/documents/documents.h"
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/util/pdf/held_page.h"
-#include "forms/xfa/dom/enum_values.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
 
-bool isRestricted(XFAEnumValue access)
+bool isRestricted(XFAAccess access)
 {
-    return access == XFAAccess::isProtected || access == XFAAccess::readOnly;
+    return access == XFAAccess::protected_ || access == XFAAccess::readOnly;
 }
 
 // Whether nothing lies over the widget that people can see.
@@ -52,8 +52,8 @@ bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
     const Atom type = field->getType();
     if (IsXFADoc(document) && (type == "Tx"_atom || type == "ComboBox"_atom)) {
         const XFANode node = field->getXFANode(true);
-        return node.isKindOf(classContainer) && node.isPropertySpecified(XFATags::access)
-            && isRestricted(node.getEffectiveAccess());
+        return IsXFAKindOf(node, classContainer) && node->isPropertySpecified(XFATag::access)
+            && isRestricted(GetXFAEffectiveAccess(*node));
     }
     return type == "Tx"_atom && isUncovered(document, field, annotation);
 }
@@ -61,19 +61,19 @@ bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
 // Of a field whose form node says who may use it.
 bool canNodeTakeFocus(const XFANode& node, PDDoc document)
 {
-    if (node.isPropertySpecified(XFATags::presence)
-        && node.getEnum(XFATags::presence) != XFAPresence::visible)
+    if (node->isPropertySpecified(XFATag::presence)
+        && node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
         return false;
-    if (!node.isKindOf(classContainer) || !node.hasAttribute(XFATags::access))
+    if (!IsXFAKindOf(node, classContainer) || !node->isValidAttribute(XFATag::access))
         return true;
-    const XFAEnumValue access = node.getEffectiveAccess();
+    const XFAAccess access = GetXFAEffectiveAccess(*node);
     if (access != XFAAccess::open && access != XFAAccess::readOnly)
         return false;
     if (CanFillInForm(document, nullptr))
         return true;
     // Buttons and signatures are not filled in.
-    const XFATag ui = node.peekElement(XFATags::ui, 0, true).getOneOfChild(false).getTag();
-    return node.isKindOf(classFormField) && (ui == XFATags::signature || ui == XFATags::button);
+    const XFATag ui = GetXFATag(PeekXFAChoice(node, XFATag::ui));
+    return IsXFAKindOf(node, classFormField) && (ui == XFATag::signature || ui == XFATag::button);
 }
 
 }
@@ -111,8 +111,8 @@ bool CanWidgetTakeFocus(PDAnnot annotation)
 
 bool IsRequiredField(CPDField* field)
 {
-    if (const XFANode node = field->getXFANode(true); node.isKindOf(classField))
-        return node.peekElement(XFATags::validate, 0, true).getEnum(XFATags::nullTest)
-            == XFANullTest::error;
+    if (const XFANode node = field->getXFANode(true); IsXFAKindOf(node, classField))
+        return node->peekElementOrDefault(XFATag::validate)->getEnum<XFATestLevel>(XFATag::nullTest)
+            == XFATestLevel::error;
     return field->getFlags() & flagRequired;
 }

@@ -10,6 +10,7 @@
 #include "forms/pageview/widget_triggers.h"
 #include "forms/pageview/xfa_events.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 #include <optional>
 #include <utility>
@@ -49,7 +50,7 @@ void followPointer(PDAnnot annotation, PageView pageView, bool entered)
     DrawWidgetRuntimeHighlight(pageView, annotation, true, entered);
 
     if (piDocumentContext* form = FindInteractiveXFAForm(target.view))
-        FireXFAEvent(*form, entered ? XFAEventInfo::mouseEnter : XFAEventInfo::mouseExit,
+        FireXFAEvent(*form, entered ? XFAActivityCode::mouseEnter : XFAActivityCode::mouseExit,
             FindXFANodeForAnnot(form, annotation));
     else // drawing may have run scripts
         RunWidgetTriggerAction(target.view, FindLiveWidget(target.view, annotation),

@@ -16,6 +16,7 @@
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/xfa_entries.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -161,7 +162,7 @@ bool activate(const WidgetTarget& target, PDAnnot annotation, PageView pageView)
             RunWidgetTriggerAction(target.view, widget, "U"_atom, "Mouse Up"_atom, false);
         } else if (const XFANode node = FindXFANodeForAnnot(form, annotation)) {
             PickImageForXFAButton(target.view, node, widget->getField());
-            FireXFAEvent(*form, XFAEventInfo::click, node);
+            FireXFAEvent(*form, XFAActivityCode::click, node);
         }
     });
     return true;

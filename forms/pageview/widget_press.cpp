@@ -16,6 +16,7 @@
 #include "forms/pageview/xfa_events.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/values/geometry.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -103,7 +104,7 @@ bool WidgetPress::firePress(bool reportErrors)
         if (node_) {
             PickImageForXFAButton(target_.view, node_, target_.field);
             form_->setCommitKey(piDocumentContext::byMouse);
-            FireXFAEvent(*form_, XFAEventInfo::mouseDown, node_);
+            FireXFAEvent(*form_, XFAActivityCode::mouseDown, node_);
         }
         return isWidgetThere();
     }
@@ -165,8 +166,8 @@ bool WidgetPress::isPointerOnWidget() const
 void WidgetPress::fireRelease()
 {
     if (form_) {
-        FireXFAEvent(*form_, XFAEventInfo::mouseUp, node_);
-        FireXFAEvent(*form_, XFAEventInfo::click, node_);
+        FireXFAEvent(*form_, XFAActivityCode::mouseUp, node_);
+        FireXFAEvent(*form_, XFAActivityCode::click, node_);
     } else {
         RunWidgetTriggerAction(target_.view, findWidget(), "U"_atom, "Mouse Up"_atom, false);
     }

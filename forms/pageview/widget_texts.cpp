@@ -8,7 +8,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/workflow/workflow_manager.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
@@ -113,9 +113,8 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
 // Of a check box that can also be neither on nor off.
 bool isNeutralCheckBox(CPDField* field)
 {
-    const XFANode button = field->getXFANode(true).peekElement(XFATags::ui).getOneOfChild(false);
-    return button.getTag() == XFATags::checkButton
-        && button.getAttribute(XFATags::allowNeutral) == "1";
+    const XFANode button = PeekXFAChoice(field->getXFANode(true), XFATag::ui);
+    return GetXFATag(button) == XFATag::checkButton && button->getFlag(XFATag::allowNeutral);
 }
 
 CAS::Text actionText(CPDField* field, CWidget* widget)

@@ -1,6 +1,8 @@
 #include "forms/pageview/xfa_events.h"
 
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/dom/events/event_info.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pelu_view.h"
 
 piDocumentContext* FindInteractiveXFAForm(ViewDoc view)
@@ -9,7 +11,7 @@ piDocumentContext* FindInteractiveXFAForm(ViewDoc view)
     return form && form->isInteractiveForm() ? form : nullptr;
 }
 
-void FireXFAEvent(piDocumentContext& form, XFAEventInfo::Name name, const XFANode& target)
+void FireXFAEvent(piDocumentContext& form, XFAActivityCode name, const XFANode& target)
 {
     if (!target)
         return;
@@ -21,22 +23,22 @@ void FireXFAEvent(piDocumentContext& form, XFAEventInfo::Name name, const XFANod
     event.name = name;
     try {
         switch (name) {
-        case XFAEventInfo::mouseEnter:
+        case XFAActivityCode::mouseEnter:
             form.firePointerEvent(XFAActivity::mouseEnter, target, event);
             break;
-        case XFAEventInfo::mouseExit:
+        case XFAActivityCode::mouseExit:
             form.firePointerEvent(XFAActivity::mouseExit, target, event);
             break;
-        case XFAEventInfo::mouseDown:
+        case XFAActivityCode::mouseDown:
             form.fireEvent(XFAActivity::mouseDown, target, event);
             break;
-        case XFAEventInfo::mouseUp:
+        case XFAActivityCode::mouseUp:
             form.fireEvent(XFAActivity::mouseUp, target, event);
             break;
-        case XFAEventInfo::click:
+        case XFAActivityCode::click:
             form.fireEvent(XFAActivity::click, target, event);
             break;
-        case XFAEventInfo::none:
+        default:
             break;
         }
     } catch (const xqExFull& error) {

@@ -9,4 +9,4 @@ piDocumentContext* FindInteractiveXFAForm(ViewDoc view);
 
 // Fires an event of the pointer on a field; nothing for an empty node. What the engine raises ends
 // the event alone: the person is told of it when it has something to say.
-void FireXFAEvent(piDocumentContext& form, XFAEventInfo::Name name, const XFANode& target);
+void FireXFAEvent(piDocumentContext& form, XFAActivityCode name, const XFANode& target);

@@ -10,7 +10,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/template_model.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -103,13 +103,12 @@ void takeComboBox(CComboField& field, TextEditParams& params)
 void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& params)
 {
     const PDDoc document = widget.getDocument();
-    const XFANode ui = formField.peekElement(XFATags::ui, 0, true).getOneOfChild(true);
-    const XFATag kind = ui.getTag();
-    set(params, Flags::isFormatted, kind == XFATags::dateTimeEdit || kind == XFATags::numericEdit);
-    if (kind == XFATags::barcode) {
-        set(params, Flags::multiline, ui.getAttribute(XFATags::type) == xqString{"pdf417"});
-        const std::string length
-            = NewASTextFromXQString(ui.getAttribute(XFATags::dataLength)).utf8();
+    const XFANode ui = GetXFAChoice(formField, XFATag::ui);
+    const XFATag kind = GetXFATag(ui);
+    set(params, Flags::isFormatted, kind == XFATag::dateTimeEdit || kind == XFATag::numericEdit);
+    if (kind == XFATag::barcode) {
+        set(params, Flags::multiline, ui->getText(XFATag::type) == xqString{"pdf417"});
+        const std::string length = NewASTextFromXQString(ui->getText(XFATag::dataLength)).utf8();
         std::from_chars(length.data(), length.data() + length.size(), params.maxLength);
     }
     set(params, Flags::hasBackground, false);

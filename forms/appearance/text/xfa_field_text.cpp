@@ -1,13 +1,14 @@
 #include "forms/appearance/text/xfa_field_text.h"
 
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/ui/textedit/text_handler.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/enum_values.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/client/node_lengths.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/template_model.h"
 #include "pellumo/api/errors.h"
 
@@ -29,8 +30,8 @@ OwnedText ownedText(const xqString& text)
 // A property that isn't specified leaves what is there.
 void takeMeasurement(const XFANode& node, XFATag property, Fixed& value)
 {
-    if (node.isPropertySpecified(property))
-        value = node.getMeasurement(property);
+    if (node->isPropertySpecified(property))
+        value = GetXFALength(*node, property);
 }
 
 double numberIn(const xqString& text)
@@ -43,15 +44,18 @@ double numberIn(const xqString& text)
 // "120%" as 1.2.
 Fixed scaleOf(const XFANode& font, XFATag property)
 {
-    if (!font.isPropertySpecified(property))
+    if (!font->isPropertySpecified(property))
         return fixedOne;
-    return static_cast<Fixed>(numberIn(font.getAttribute(property)) / 100 * fixedOne);
+    return XFANumberToFixed(numberIn(font->getText(property)) / 100);
 }
 
 void takeDecorations(const XFANode& font, Attrs& attrs)
 {
-    const bool words = font.getEnum(XFATags::underlinePeriod) == XFAUnderlinePeriod::word;
-    switch (font.getEnum(XFATags::underline)) {
+    const bool words
+        = font->getEnum<XFAUnderlinePeriod>(XFATag::underlinePeriod) == XFAUnderlinePeriod::word;
+    switch (font->getEnum<XFAUnderline>(XFATag::underline)) {
+    case XFAUnderline::none:
+        break;
     case XFAUnderline::single:
         attrs.underline = words ? Attrs::underlineWords : Attrs::underlineAll;
         break;
@@ -59,7 +63,9 @@ void takeDecorations(const XFANode& font, Attrs& attrs)
         attrs.underline = words ? Attrs::doubleUnderlineWords : Attrs::doubleUnderlineAll;
         break;
     }
-    switch (font.getEnum(XFATags::lineThrough)) {
+    switch (font->getEnum<XFALineThrough>(XFATag::lineThrough)) {
+    case XFALineThrough::none:
+        break;
     case XFALineThrough::single:
         attrs.lineThrough = 1;
         break;
@@ -71,20 +77,20 @@ void takeDecorations(const XFANode& font, Attrs& attrs)
 
 void takeFont(const XFANode& font, Attrs& attrs)
 {
-    attrs.fontName = ownedText(font.getAttribute(XFATags::typeface));
-    attrs.italic = font.getEnum(XFATags::posture) == XFAPosture::italic;
-    attrs.bold = font.getEnum(XFATags::weight) == XFAWeight::bold;
+    attrs.fontName = ownedText(font->getText(XFATag::typeface));
+    attrs.italic = font->getEnum<XFAPosture>(XFATag::posture) == XFAPosture::italic;
+    attrs.bold = font->getEnum<XFAWeight>(XFATag::weight) == XFAWeight::bold;
     takeDecorations(font, attrs);
-    takeMeasurement(font, XFATags::baselineShift, attrs.baselineShift);
+    takeMeasurement(font, XFATag::baselineShift, attrs.baselineShift);
 }
 
 void takeColor(const XFANode& font, Attrs& attrs)
 {
-    const XFANode color = font.peekElement(XFATags::fill).peekElement(XFATags::color);
+    const XFANode color = PeekXFAPath(font, {XFATag::fill, XFATag::color});
     unsigned red = 0, green = 0, blue = 0;
     if (!color)
         return;
-    std::sscanf(color.getAttribute(XFATags::value).c_str(), "%u ,%u ,%u", &red, &green, &blue);
+    std::sscanf(color->getText(XFATag::value).c_str(), "%u ,%u ,%u", &red, &green, &blue);
     attrs.color.setRGB8(static_cast<std::uint8_t>(red), static_cast<std::uint8_t>(green),
         static_cast<std::uint8_t>(blue));
 }
@@ -94,24 +100,24 @@ void takeLetterSpacing(const XFANode& font, Attrs& attrs)
     enum Kind : std::uint32_t { length = 0, ems = 1, percent = 2 };
     attrs.charSpacing = 0;
     attrs.charSpacingKind = length;
-    if (!font.isPropertySpecified(XFATags::letterSpacing))
+    if (!font->isPropertySpecified(XFATag::letterSpacing))
         return;
-    const xqString text = font.getAttribute(XFATags::letterSpacing);
+    const xqString text = font->getText(XFATag::letterSpacing);
     const double number = numberIn(text);
     if (text.view().ends_with("em")) {
         attrs.charSpacingKind = ems;
-        attrs.charSpacing = static_cast<Fixed>(number * fixedOne);
+        attrs.charSpacing = XFANumberToFixed(number);
     } else if (text.view().ends_with('%')) {
         attrs.charSpacingKind = percent;
-        attrs.charSpacing = static_cast<Fixed>(number / 100 * fixedOne);
+        attrs.charSpacing = XFANumberToFixed(number / 100);
     } else {
-        attrs.charSpacing = font.getMeasurement(XFATags::letterSpacing);
+        attrs.charSpacing = GetXFALength(*font, XFATag::letterSpacing);
     }
 }
 
 void takeVerticalAlign(const XFANode& para, Attrs& attrs)
 {
-    switch (para.getEnum(XFATags::vAlign)) {
+    switch (para->getEnum<XFAVAlign>(XFATag::vAlign)) {
     case XFAVAlign::top:
         attrs.vAlign = Attrs::top;
         break;
@@ -127,36 +133,36 @@ void takeVerticalAlign(const XFANode& para, Attrs& attrs)
 void takeParagraph(const XFANode& para, Attrs& attrs)
 {
     takeVerticalAlign(para, attrs);
-    takeMeasurement(para, XFATags::lineHeight, attrs.lineHeight);
-    takeMeasurement(para, XFATags::marginLeft, attrs.marginLeft);
-    takeMeasurement(para, XFATags::marginRight, attrs.marginRight);
-    takeMeasurement(para, XFATags::textIndent, attrs.textIndent);
-    takeMeasurement(para, XFATags::spaceAbove, attrs.spaceAbove);
-    takeMeasurement(para, XFATags::spaceBelow, attrs.spaceBelow);
+    takeMeasurement(para, XFATag::lineHeight, attrs.lineHeight);
+    takeMeasurement(para, XFATag::marginLeft, attrs.marginLeft);
+    takeMeasurement(para, XFATag::marginRight, attrs.marginRight);
+    takeMeasurement(para, XFATag::textIndent, attrs.textIndent);
+    takeMeasurement(para, XFATag::spaceAbove, attrs.spaceAbove);
+    takeMeasurement(para, XFATag::spaceBelow, attrs.spaceBelow);
 }
 
 void takeHyphenation(const XFANode& para, Attrs& attrs)
 {
-    const XFANode rules = para.peekElement(XFATags::hyphenation);
+    const XFANode rules = para->peekElement(XFATag::hyphenation);
     const auto count = [&](XFATag property, std::uint32_t usual) {
-        return rules.isPropertySpecified(property)
-            ? static_cast<std::uint32_t>(numberIn(rules.getAttribute(property)))
+        return rules && rules->isPropertySpecified(property)
+            ? static_cast<std::uint32_t>(std::max(rules->getInteger(property), 0))
             : usual;
     };
-    const auto isOn = [&](XFATag property) { return rules.getEnum(property) == XFAFlag::on; };
+    const auto isOn = [&](XFATag property) { return rules && rules->getFlag(property); };
     constexpr std::uint32_t usualHyphenation = 2;
-    attrs.hyphenation = isOn(XFATags::hyphenate) ? usualHyphenation : 0;
-    attrs.hyphWordChars = count(XFATags::wordCharacterCount, 7);
-    attrs.hyphRemainChars = count(XFATags::remainCharacterCount, 3);
-    attrs.hyphPushChars = count(XFATags::pushCharacterCount, 3);
+    attrs.hyphenation = isOn(XFATag::hyphenate) ? usualHyphenation : 0;
+    attrs.hyphWordChars = count(XFATag::wordCharacterCount, 7);
+    attrs.hyphRemainChars = count(XFATag::remainCharacterCount, 3);
+    attrs.hyphPushChars = count(XFATag::pushCharacterCount, 3);
     attrs.hyphLadderCount = 2;
-    attrs.hyphExcludeInitialCap = isOn(XFATags::excludeInitialCap);
-    attrs.hyphExcludeAllCaps = isOn(XFATags::excludeAllCaps);
+    attrs.hyphExcludeInitialCap = isOn(XFATag::excludeInitialCap);
+    attrs.hyphExcludeAllCaps = isOn(XFATag::excludeAllCaps);
 }
 
 void takeHorizontalAlign(const XFANode& field, const XFANode& para, bool isComb, Attrs& attrs)
 {
-    switch (para.getEnum(XFATags::hAlign)) {
+    switch (para->getEnum<XFAHAlign>(XFATag::hAlign)) {
     case XFAHAlign::left:
         attrs.hAlign = isComb ? Attrs::combLeft : Attrs::left;
         break;
@@ -174,10 +180,9 @@ void takeHorizontalAlign(const XFANode& field, const XFANode& para, bool isComb,
         break;
     case XFAHAlign::radix:
         attrs.hAlign = Attrs::radix;
-        attrs.radixOffset = para.getMeasurement(XFATags::radixOffset);
+        attrs.radixOffset = GetXFALength(*para, XFATag::radixOffset);
         attrs.radixIndex = FindPictureRadix(
-            field.peekElement(XFATags::format).peekElement(XFATags::picture).getText(),
-            field.resolveLocale())
+            PeekXFAText(field, {XFATag::format, XFATag::picture}), field->resolveLocale())
                                .value_or(-1);
         break;
     }
@@ -197,48 +202,50 @@ void takeTemplateInfo(const XFATemplateModel& model, Attrs& attrs)
 
 FixedRect insetsOf(const XFANode& margin)
 {
-    return {margin.getMeasurement(XFATags::leftInset), margin.getMeasurement(XFATags::topInset),
-        margin.getMeasurement(XFATags::rightInset), margin.getMeasurement(XFATags::bottomInset)};
+    return {GetXFALength(*margin, XFATag::leftInset), GetXFALength(*margin, XFATag::topInset),
+        GetXFALength(*margin, XFATag::rightInset), GetXFALength(*margin, XFATag::bottomInset)};
 }
 
 }
 
-void GetXFAFieldTextAttrs(PDDoc document, const XFANode& node, TextEditAttrs& attrs, bool withFont)
+void GetXFAFieldTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont)
 {
-    XFANode field = node;
+
     const XFATemplateModel model = GetXFATemplateModel(document);
     attrs.nativeZeroDigit = U'0';
     // Only older forms have their lines where the default appearance wants them.
     attrs.hasLineMetrics = attrs.hasLineMetrics && model.isCompatibilityFlagSet(0);
     takeTemplateInfo(model, attrs);
 
-    const XFANode font = field.getElement(XFATags::font, true);
+    const XFANode font = field && field->getChildRelation(XFATag::font)
+        ? field->getElement(XFATag::font)
+        : nullptr;
     if (!font)
         raiseHostError(errBadParameter);
     if (withFont) {
         takeFont(font, attrs);
-        attrs.fontSize = font.getMeasurement(XFATags::size);
+        attrs.fontSize = GetXFALength(*font, XFATag::size);
         takeColor(font, attrs);
     }
-    attrs.locale = ownedText(field.resolveLocale().getName());
+    attrs.locale = ownedText(field->resolveLocale().getName());
     takeDecorations(font, attrs);
 
-    const XFANode ui = field.peekElement(XFATags::ui).getOneOfChild(true);
-    const bool isComb = attrs.hAlign >= Attrs::combLeft || ui.peekElement(XFATags::comb);
-    const XFANode para = field.getElement(XFATags::para, true);
+    const XFANode ui = PeekXFAChoice(field, XFATag::ui);
+    const bool isComb = attrs.hAlign >= Attrs::combLeft || PeekXFAPath(ui, {XFATag::comb});
+    const XFANode para = field->getElement(XFATag::para);
     takeHorizontalAlign(field, para, isComb, attrs);
-    if (ui.getTag() == XFATags::passwordEdit) {
-        const FormString shown = NewFormStringFromXQString(ui.getAttribute(XFATags::passwordChar));
+    if (GetXFATag(ui) == XFATag::passwordEdit) {
+        const FormString shown = NewFormStringFromXQString(ui->getText(XFATag::passwordChar));
         attrs.passwordChar = IsFormStringEmpty(shown) ? U'*' : GetFormStringChar(shown, 0);
     }
     if (attrs.hasLineMetrics)
         return;
 
-    takeMeasurement(font, XFATags::baselineShift, attrs.baselineShift);
+    takeMeasurement(font, XFATag::baselineShift, attrs.baselineShift);
     takeParagraph(para, attrs);
-    attrs.hScale = scaleOf(font, XFATags::fontHorizontalScale);
-    attrs.vScale = scaleOf(font, XFATags::fontVerticalScale);
-    attrs.pairKerning = font.getEnum(XFATags::kerningMode) == XFAKerning::pair;
+    attrs.hScale = scaleOf(font, XFATag::fontHorizontalScale);
+    attrs.vScale = scaleOf(font, XFATag::fontVerticalScale);
+    attrs.pairKerning = font->getEnum<XFAKerningMode>(XFATag::kerningMode) == XFAKerningMode::pair;
     takeLetterSpacing(font, attrs);
     takeHyphenation(para, attrs);
 }
@@ -247,23 +254,23 @@ void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs&
 {
     takeTemplateInfo(GetXFATemplateModel(document), attrs);
     attrs.nativeZeroDigit = U'0';
-    attrs.locale = ownedText(field.resolveLocale().getName());
-    XFANode caption = XFANode{field}.getElement(XFATags::caption, true);
-    takeFont(caption.getElement(XFATags::font, true), attrs);
-    const XFANode para = caption.getElement(XFATags::para, true);
-    if (para.getEnum(XFATags::hAlign) != XFAHAlign::radix)
+    attrs.locale = ownedText(field->resolveLocale().getName());
+    const XFANode caption = field->getElement(XFATag::caption);
+    takeFont(caption->getElement(XFATag::font), attrs);
+    const XFANode para = caption->getElement(XFATag::para);
+    if (para->getEnum<XFAHAlign>(XFATag::hAlign) != XFAHAlign::radix)
         takeHorizontalAlign(field, para, false, attrs);
     takeParagraph(para, attrs);
 }
 
 std::uint32_t GetXFAZeroDigit(const XFANode& field)
 {
-    return field.resolveLocale().getZeroDigit();
+    return field->resolveLocale().getZeroDigit();
 }
 
 FixedRect GetXFAMarginInsets(const XFANode& node)
 {
-    return insetsOf(XFANode{node}.getElement(XFATags::margin, true));
+    return insetsOf(node->getElement(XFATag::margin));
 }
 
 XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
@@ -282,15 +289,14 @@ bool GetXFAWidgetInsets(
     insets = laidOut.value_or(FixedRect{});
     if (laidOut && !elementOverrules)
         return true;
-    const XFANode margin
-        = field.peekElement(XFATags::ui).getOneOfChild(true).peekElement(XFATags::margin);
+    const XFANode margin = PeekXFAPath(PeekXFAChoice(field, XFATag::ui), {XFATag::margin});
     if (margin && !laidOut)
         insets = insetsOf(margin);
     if (margin && elementOverrules)
         for (const auto& [property, side] :
-            {std::pair{XFATags::leftInset, &insets.left}, {XFATags::topInset, &insets.top},
-                {XFATags::rightInset, &insets.right}, {XFATags::bottomInset, &insets.bottom}})
-            if (margin.isPropertySpecified(property))
+            {std::pair{XFATag::leftInset, &insets.left}, {XFATag::topInset, &insets.top},
+                {XFATag::rightInset, &insets.right}, {XFATag::bottomInset, &insets.bottom}})
+            if (margin->isPropertySpecified(property))
                 *side = 0;
     return laidOut.has_value();
 }

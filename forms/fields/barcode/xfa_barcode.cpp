@@ -9,7 +9,9 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/client/node_lengths.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/template/barcode_resolver.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -19,8 +21,6 @@
 #include <initializer_list>
 
 namespace {
-
-constexpr XFAEnumValue encodingUTF8 = 0x9000C;
 
 bool isOneOf(const xqString& text, std::initializer_list<const char*> texts)
 {
@@ -38,12 +38,12 @@ std::uint32_t parseUnsigned(const xqString& text)
 
 std::uint32_t specifiedNumber(const XFANode& node, XFATag attribute)
 {
-    return node.isPropertySpecified(attribute) ? parseUnsigned(node.getAttribute(attribute)) : 0;
+    return node->isPropertySpecified(attribute) ? parseUnsigned(node->getText(attribute)) : 0;
 }
 
 Fixed specifiedLength(const XFANode& node, XFATag attribute)
 {
-    return node.isPropertySpecified(attribute) ? node.getMeasurement(attribute) : 0;
+    return node->isPropertySpecified(attribute) ? GetXFALength(*node, attribute) : 0;
 }
 
 OwnedText ownedText(const xqString& text)
@@ -53,34 +53,34 @@ OwnedText ownedText(const xqString& text)
 
 XFANode findBarcode(const XFANode& field)
 {
-    const XFANode widget = field.peekElement(XFATags::ui).getOneOfChild(true);
-    return widget.getTag() == XFATags::barcode ? widget : XFANode{};
+    const XFANode widget = PeekXFAChoice(field, XFATag::ui);
+    return GetXFATag(widget) == XFATag::barcode ? widget : XFANode{};
 }
 
 void CollectXFABarcodeAttributes(const XFANode& barcode, PMPGenParamSet& options)
 {
-    for (const XFATag attribute : barcode.getAllowedAttributes())
-        if (barcode.isPropertySpecified(attribute))
+    for (const XFAAttributeInfo& attribute : barcode->getNodeSchema().attributes())
+        if (barcode->isPropertySpecified(attribute.tag))
             options.set(
-                GetXFATagString(attribute).c_str(), barcode.getAttribute(attribute).c_str());
+                GetXFATagString(attribute.tag).c_str(), barcode->getText(attribute.tag).c_str());
 }
 
 bool isContent(XFATag tag)
 {
-    using namespace XFATags;
+    using enum XFATag;
     constexpr XFATag contents[]
-        = {boolean, date, dateTime, decimal, exData, float_, image, integer, text, XFATags::time};
+        = {boolean, date, dateTime, decimal, exData, float_, image, integer, text, XFATag::time};
     return std::find(std::begin(contents), std::end(contents), tag) != std::end(contents);
 }
 
 // Extras can't hold themselves: they come from an XML document.
 void CollectXFAExtrasNodes(const XFANode& extras, PMPGenParamSet& options)
 {
-    for (const XFANode& node : extras.getNodes()) {
-        if (node.getTag() == XFATags::extras)
+    for (XFANodeImpl* node : extras->children()) {
+        if (node->getTag() == XFATag::extras)
             CollectXFAExtrasNodes(node, options);
-        else if (isContent(node.getTag()))
-            options.set(node.getName().c_str(), node.getText().c_str());
+        else if (isContent(node->getTag()))
+            options.set(node->getName().c_str(), PeekXFAText(node).c_str());
     }
 }
 
@@ -113,11 +113,11 @@ std::uint8_t textLocationCode(const xqString& location)
 // The symbol has room for a caption in two kinds of forms, which were made for that.
 xqString getCaption(const piDocumentContext& context, const XFANode& field)
 {
-    const XFANode value = field.peekElement(XFATags::caption).peekElement(XFATags::value);
+    const XFANode value = PeekXFAPath(field, {XFATag::caption, XFATag::value});
     const bool showsCaption = value
         && (GetDocumentCreatorTool(context) == "Zorvik Formwright 7.0"
             || context.isInteractiveFormsProfile());
-    return showsCaption ? XFANode{value}.getOneOfChild(true).getText() : xqString{};
+    return showsCaption ? PeekXFAText(value->peekOneOfChild()) : xqString{};
 }
 
 }
@@ -144,35 +144,36 @@ bool GetXFABarcodeParams(
         return false;
 
     XFABarcodeParams& params = result.params;
-    const xqString type = barcode.getAttribute(XFATags::type);
+    const xqString type = barcode->getText(XFATag::type);
     params.type = ownedText(type);
-    xqString data = resolver->encodeData(XQStringFromFormString(value), encodingUTF8);
+    xqString data = resolver->encodeData(XQStringFromFormString(value), XFACharEncoding::UTF_8);
     if (data.isEmpty() && !IsEncoderSymbology(params.type.handle()))
         return false;
     CollectXFABarcodeAttributes(barcode, result.options);
-    CollectXFAExtrasNodes(barcode.peekElement(XFATags::extras), result.options);
+    if (const XFANode extras = barcode->peekElement(XFATag::extras))
+        CollectXFAExtrasNodes(extras, result.options);
 
-    params.moduleWidth = specifiedLength(barcode, XFATags::moduleWidth);
-    params.moduleHeight = specifiedLength(barcode, XFATags::moduleHeight);
+    params.moduleWidth = specifiedLength(barcode, XFATag::moduleWidth);
+    params.moduleHeight = specifiedLength(barcode, XFATag::moduleHeight);
     if (!params.moduleHeight
         && !isOneOf(
             type, {"pdf417", "codeQR", "maxicode", "pdf417macro", "qr", "qrcode", "datamatrix"}))
-        params.moduleHeight = specifiedLength(field, XFATags::h);
-    params.wideNarrowRatio = PeluSupport.floatToFixed(
-        ParseWideNarrowRatio(barcode.getAttribute(XFATags::wideNarrowRatio)));
-    params.dataLength = parseUnsigned(barcode.getAttribute(XFATags::dataLength));
+        params.moduleHeight = specifiedLength(field, XFATag::h);
+    params.wideNarrowRatio
+        = PeluSupport.floatToFixed(ParseWideNarrowRatio(barcode->getText(XFATag::wideNarrowRatio)));
+    params.dataLength = parseUnsigned(barcode->getText(XFATag::dataLength));
     if (!params.dataLength)
         params.dataLength = static_cast<std::uint32_t>(data.length());
 
-    params.checksum = !(barcode.getAttribute(XFATags::checksum) == "none");
+    params.checksum = !(barcode->getText(XFATag::checksum) == "none");
     params.usesRatio = 1;
     if (type == "codabar") {
         xqString framed;
-        if (barcode.isPropertySpecified(XFATags::startChar))
-            framed = barcode.getAttribute(XFATags::startChar);
+        if (barcode->isPropertySpecified(XFATag::startChar))
+            framed = barcode->getText(XFATag::startChar);
         framed.append(data);
-        if (barcode.isPropertySpecified(XFATags::endChar))
-            framed.append(barcode.getAttribute(XFATags::endChar));
+        if (barcode->isPropertySpecified(XFATag::endChar))
+            framed.append(barcode->getText(XFATag::endChar));
         data = framed;
         params.checksum = 0;
     } else if (isOneOf(type, {"code128SSCC", "code128A", "code128", "code128B", "code128C"})) {
@@ -183,8 +184,7 @@ bool GetXFABarcodeParams(
     }
     params.data = ownedText(data);
 
-    if (const xqString encoding = barcode.getAttribute(XFATags::charEncoding);
-        !encoding.isEmpty()) {
+    if (const xqString encoding = barcode->getText(XFATag::charEncoding); !encoding.isEmpty()) {
         requireLanguageSupport(encoding);
         result.encodedData = data.toEncodedArrayByName(encoding);
         params.encodedData = result.encodedData.data();
@@ -196,19 +196,17 @@ bool GetXFABarcodeParams(
     params.height = heightOf(rect);
     if (widget.getRotation() % 180 != 0)
         std::swap(params.width, params.height);
-    params.textLocation = textLocationCode(barcode.getAttribute(XFATags::textLocation));
-    params.errorCorrectionLevel = specifiedNumber(barcode, XFATags::errorCorrectionLevel);
-    params.dataColumnCount = specifiedNumber(barcode, XFATags::dataColumnCount);
-    params.dataRowCount = specifiedNumber(barcode, XFATags::dataRowCount);
-    params.dataPrep = ownedText(barcode.isPropertySpecified(XFATags::dataPrep)
-            ? barcode.getAttribute(XFATags::dataPrep)
+    params.textLocation = textLocationCode(barcode->getText(XFATag::textLocation));
+    params.errorCorrectionLevel = specifiedNumber(barcode, XFATag::errorCorrectionLevel);
+    params.dataColumnCount = specifiedNumber(barcode, XFATag::dataColumnCount);
+    params.dataRowCount = specifiedNumber(barcode, XFATag::dataRowCount);
+    params.dataPrep = ownedText(barcode->isPropertySpecified(XFATag::dataPrep)
+            ? barcode->getText(XFATag::dataPrep)
             : "none");
     if (const xqString caption = getCaption(*context, field); !caption.isEmpty())
         params.caption = ownedText(caption);
 
-    const XFANode certificate
-        = barcode.peekElement(XFATags::encrypt).peekElement(XFATags::certificate);
-    result.certificate = DecodeBase64(certificate.getText());
+    result.certificate = DecodeBase64(PeekXFAText(barcode, {XFATag::encrypt, XFATag::certificate}));
     if (!result.certificate.empty()) {
         params.certificate = result.certificate.data();
         params.certificateLength = static_cast<std::uint32_t>(result.certificate.size());

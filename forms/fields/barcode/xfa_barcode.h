@@ -4,11 +4,11 @@
 #include "forms/barcode/pmd_barcode.h"
 #include "forms/engine/base/xq_string.h"
 #include "forms/util/strings/form_string.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include <string>
 
 class CTextWidget;
-class XFANode;
 
 // The barcode that a field of an XFA form shows in the place of its text.
 struct XFABarcode {

@@ -6,6 +6,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"

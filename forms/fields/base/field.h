@@ -3,7 +3,7 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/support/named_data.h"
 #include "forms/util/strings/form_string.h"
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/access.h"
 
 #include <functional>

@@ -1,5 +1,6 @@
 #include "forms/fields/base/field_adaptor.h"
 
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/lc_date_time.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
@@ -12,9 +13,10 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
+#include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/enum_values.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers.h"
 #include "forms/xfa/template/field_values.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
@@ -61,30 +63,30 @@ Kind kindOfField(CPDField& field)
 
 Kind kindOfWidget(const XFANode& widget, const XFANode& field)
 {
-    switch (widget.getTag()) {
-    case XFATags::textEdit:
+    switch (GetXFATag(widget)) {
+    case XFATag::textEdit:
         return Kind::text;
-    case XFATags::button:
+    case XFATag::button:
         return Kind::pushButton;
-    case XFATags::signature:
+    case XFATag::signature:
         return Kind::signature;
-    case XFATags::checkButton:
-        return field.getParent().isKindOf(classExclGroup) ? Kind::radioButton : Kind::checkBox;
-    case XFATags::choiceList: {
-        const xqString open = widget.getAttribute(XFATags::open);
+    case XFATag::checkButton:
+        return IsXFAKindOf(field->getParent(), classExclGroup) ? Kind::radioButton : Kind::checkBox;
+    case XFATag::choiceList: {
+        const xqString open = widget->getText(XFATag::open);
         return open == "always" || open == "multiSelect" ? Kind::listBox : Kind::comboBox;
     }
-    case XFATags::passwordEdit:
+    case XFATag::passwordEdit:
         return Kind::password;
-    case XFATags::barcode:
+    case XFATag::barcode:
         return Kind::barcode;
-    case XFATags::imageEdit:
+    case XFATag::imageEdit:
         return Kind::image;
-    case XFATags::picture:
+    case XFATag::picture:
         return Kind::picture;
-    case XFATags::numericEdit:
+    case XFATag::numericEdit:
         return Kind::numeric;
-    case XFATags::dateTimeEdit:
+    case XFATag::dateTimeEdit:
         return Kind::dateTime;
     default:
         return Kind::unknown;
@@ -93,8 +95,8 @@ Kind kindOfWidget(const XFANode& widget, const XFANode& field)
 
 bool isLocked(const XFANode& container)
 {
-    const XFAEnumValue access = container.getEffectiveAccess();
-    return access == XFAAccess::isProtected || access == XFAAccess::readOnly;
+    const XFAAccess access = GetXFAEffectiveAccess(*container);
+    return access == XFAAccess::protected_ || access == XFAAccess::readOnly;
 }
 
 bool isWidgetVisible(PDDoc document, CPDField& field)
@@ -131,16 +133,16 @@ FieldAdaptor FindFieldAdaptor(PDDoc document, const CAS::Text& name)
 
 XFANode FieldAdaptor::getWidget() const
 {
-    return XFANode{node_}.getElement(XFATags::ui, true).getOneOfChild(true);
+    return GetXFAChoice(node_, XFATag::ui);
 }
 
 XFANode FieldAdaptor::getFirstField() const
 {
     if (!isXFAExclGroup())
         return node_;
-    const std::vector<XFANode> members = node_.getNodes();
+    const std::vector<XFANode> members = node_->children().snapshot();
     const auto first = std::ranges::find_if(
-        members, [](const XFANode& member) { return member.isKindOf(classFormField); });
+        members, [](const XFANode& member) { return IsXFAKindOf(member, classFormField); });
     return first == members.end() ? XFANode{} : *first;
 }
 
@@ -158,10 +160,10 @@ FieldAdaptor::Kind FieldAdaptor::getDetailedKind() const
     const Kind kind = getKind();
     if (field_ || kind != Kind::dateTime)
         return kind;
-    switch (XFANode{node_}.getElement(XFATags::value, true).getOneOfChild(true).getTag()) {
-    case XFATags::date:
+    switch (GetXFATag(GetXFAChoice(node_, XFATag::value))) {
+    case XFATag::date:
         return Kind::date;
-    case XFATags::time:
+    case XFATag::time:
         return Kind::time;
     default:
         return kind;
@@ -172,34 +174,34 @@ FormString FieldAdaptor::getName() const
 {
     if (field_)
         return field_->getFullName();
-    const xqString expression = GetXFANodeSOMExpression(node_);
-    return expression.isEmpty() ? FormString{} : NewFormStringFromXQString(expression);
+    return node_ ? NewFormStringFromXQString(node_->getSOMExpression()) : FormString{};
 }
 
 bool FieldAdaptor::isReadOnly() const
 {
     return field_ ? field_->getFlags() & flagReadOnly
-                  : node_.getEffectiveAccess() == XFAAccess::readOnly;
+                  : node_ && GetXFAEffectiveAccess(*node_) == XFAAccess::readOnly;
 }
 
 bool FieldAdaptor::isRequired() const
 {
-    return field_
-        ? IsRequiredField(field_)
-        : node_.peekElement(XFATags::validate).getEnum(XFATags::nullTest) == XFANullTest::error;
+    if (field_)
+        return IsRequiredField(field_);
+    XFANodeImpl* validate = PeekXFAPath(node_, {XFATag::validate});
+    return validate && validate->getEnum<XFATestLevel>(XFATag::nullTest) == XFATestLevel::error;
 }
 
 bool FieldAdaptor::isExported() const
 {
     if (field_)
         return !(field_->getFlags() & flagNoExport);
-    const XFANode bind = node_.peekElement(XFATags::bind);
-    return !bind || bind.getEnum(XFATags::match) != XFABindMatch::none;
+    const XFANode bind = PeekXFAPath(node_, {XFATag::bind});
+    return !bind || bind->getEnum<XFAMatch>(XFATag::match) != XFAMatch::none;
 }
 
 bool FieldAdaptor::isHidden() const
 {
-    return !field_ && node_.getEnum(XFATags::presence) == XFAPresence::hidden;
+    return node_ && node_->getEnum<XFAPresence>(XFATag::presence) == XFAPresence::hidden;
 }
 
 bool FieldAdaptor::isMultiline() const
@@ -207,12 +209,12 @@ bool FieldAdaptor::isMultiline() const
     if (field_)
         return field_->getFlags() & flagMultiline;
     const XFANode widget = getWidget();
-    return widget.getTag() == XFATags::textEdit && widget.getAttribute(XFATags::multiLine) == "1";
+    return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine);
 }
 
 bool FieldAdaptor::isSigned() const
 {
-    const CPDField* field = field_ ? field_ : node_.getBoundField();
+    const CPDField* field = field_ ? field_ : GetBoundField(node_);
     return field && DigSigHFT
         && DigSigHFT.isSigFieldSigned(field->getDocument(), field->getDict(), nullptr);
 }
@@ -222,23 +224,23 @@ bool FieldAdaptor::isVisible(PDDoc document) const
     if (field_)
         return isWidgetVisible(document, *field_);
     const XFANode field = getFirstField();
-    if (!field || node_.getEnum(XFATags::presence) != XFAPresence::visible
-        || node_.getEffectivePresence() != XFAPresence::visible)
+    if (!field || node_->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
+        || GetXFAEffectivePresence(*node_) != XFAPresence::visible)
         return false;
-    CPDField* mirror = field.getBoundField();
+    CPDField* mirror = GetBoundField(field);
     return !mirror || isWidgetVisible(document, *mirror);
 }
 
 bool FieldAdaptor::isEditable(PDDoc document) const
 {
     const XFANode field = getFirstField();
-    if (CPDField* own = field_ ? field_ : field.getBoundField()) {
+    if (CPDField* own = field_ ? field_ : GetBoundField(field)) {
         const CWidget* widget = own->getWidget(0);
         return widget && IsWidgetInteractive(document, own, widget->getAnnot());
     }
     const piDocumentContext* context = FindDocumentContext(document);
     if (!field || !context || !context->usesZazoFormLayout() || isLocked(field)
-        || field.getEnum(XFATags::presence) != XFAPresence::visible
+        || field->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
         || (isXFAExclGroup() && isLocked(node_)))
         return false;
     return context->isZazoFormLayoutDriverReady();
@@ -291,8 +293,10 @@ bool FieldAdaptor::getDateTimeValue(const CAS::Text& text, HostTimeRec& time) co
     time = {.zone = noZone};
     if (field_)
         return ParseFieldDateTime(*field_, text, time);
+    if (!node_)
+        return false;
 
-    const xqLocaleFallbackList locale = node_.resolveLocale();
+    const xqLocaleFallbackList locale = node_->resolveLocale();
     const xqString value{text.utf8().c_str()};
     const Kind kind = getDetailedKind();
     if (const auto both = LcDateTime::fromISO(value, locale, locale);

@@ -2,6 +2,7 @@
 
 #include "forms/host/values/text.h"
 #include "forms/util/strings/form_string.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/layout_node.h"
 
 #include <vector>
@@ -45,8 +46,8 @@ public:
     explicit operator bool() const { return field_ || node_; }
     CPDField* getPDField() const { return field_; } // null for an XFA form
     const XFANode& getXFANode() const { return node_; } // empty for any other
-    bool isXFAField() const { return node_.isKindOf(classFormField); }
-    bool isXFAExclGroup() const { return node_.isKindOf(classFormExclGroup); }
+    bool isXFAField() const { return IsXFAKindOf(node_, classFormField); }
+    bool isXFAExclGroup() const { return IsXFAKindOf(node_, classFormExclGroup); }
 
     Kind getKind() const;
     Kind getDetailedKind() const;

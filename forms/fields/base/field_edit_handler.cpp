@@ -3,7 +3,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 #include <vector>
 
@@ -63,6 +63,5 @@ void RegisterFieldEditHandlers()
 bool IsDateTimeField(CPDField* field)
 {
     return field
-        && field->getXFANode(true).peekElement(XFATags::ui).getOneOfChild(false).getTag()
-        == XFATags::dateTimeEdit;
+        && GetXFATag(PeekXFAChoice(field->getXFANode(true), XFATag::ui)) == XFATag::dateTimeEdit;
 }

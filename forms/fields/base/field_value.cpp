@@ -12,6 +12,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
 #include "forms/xfa/template/field_values.h"
 #include "pellumo/api/errors.h"

@@ -1,5 +1,7 @@
 #include "forms/fields/base/field.h"
+#include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 // A field and the node of an XFA form that shows it know each other: the field holds the node, the
 // node points back. An exclusion group is one field, to which all of its fields point too.
@@ -9,9 +11,9 @@ namespace {
 std::vector<XFANode> linkedNodes(const XFANode& node)
 {
     std::vector<XFANode> nodes{node};
-    if (node.isKindOf(classFormExclGroup))
-        for (const XFANode& child : node.getNodes())
-            if (child.isKindOf(classFormField))
+    if (IsXFAKindOf(node, classFormExclGroup))
+        for (const XFANode& child : node->children().snapshot())
+            if (IsXFAKindOf(child, classFormField))
                 nodes.push_back(child);
     return nodes;
 }
@@ -20,13 +22,13 @@ bool needsLink(const XFANode& node, CPDField* field)
 {
     if (!node)
         return true;
-    if (node.isKindOf(classFormField))
-        return node.getBoundField() != field;
-    if (!node.isKindOf(classFormExclGroup))
+    if (IsXFAKindOf(node, classFormField))
+        return GetBoundField(node) != field;
+    if (!IsXFAKindOf(node, classFormExclGroup))
         return false;
     const std::vector<XFANode> nodes = linkedNodes(node);
     return std::any_of(nodes.begin() + 1, nodes.end(),
-        [&](const XFANode& child) { return child.getBoundField() != field; });
+        [&](const XFANode& child) { return GetBoundField(child) != field; });
 }
 
 }
@@ -38,25 +40,25 @@ void CPDField::bindXFANode(const XFANode& node)
     unlinkXFANode();
     if (!node)
         return;
-    if (CPDField* other = node.getBoundField(); other && other != this)
+    if (CPDField* other = GetBoundField(node); other && other != this)
         other->unlinkXFANode();
-    for (XFANode& linked : linkedNodes(node))
-        linked.setBoundField(this);
+    for (const XFANode& linked : linkedNodes(node))
+        SetBoundField(linked, this);
     xfaNode_ = node;
 }
 
 void CPDField::unlinkXFANode()
 {
-    if (xfaNode_.hasModel())
-        for (XFANode& linked : linkedNodes(xfaNode_))
-            if (linked.getBoundField() == this)
-                linked.setBoundField(nullptr);
+    if (xfaNode_ && xfaNode_->getModel())
+        for (const XFANode& linked : linkedNodes(xfaNode_))
+            if (GetBoundField(linked) == this)
+                SetBoundField(linked, nullptr);
     xfaNode_ = {};
 }
 
 XFANode CPDField::getXFANode(bool create)
 {
-    if (xfaNode_.hasModel())
+    if (xfaNode_ && xfaNode_->getModel())
         return xfaNode_;
     xfaNode_ = {};
     if (create)

@@ -1,5 +1,6 @@
 #include "forms/fields/base/widget.h"
 
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/state_appearance_cache.h"
@@ -9,6 +10,7 @@
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
 #include <unordered_map>
@@ -180,7 +182,7 @@ void CWidget::setTriggerAction(int triggerIndex, const CAS::Text& script)
 bool CWidget::isRightToLeft()
 {
     if (const XFANode node = getField()->getXFANode(true))
-        return IsRightToLeftLocale(node.resolveLocale().getId());
+        return IsRightToLeftLocale(node->resolveLocale().getId());
     TextAttributes attributes;
     getTextAttributes(attributes);
     return attributes.rightToLeftOptions & 1;

@@ -8,7 +8,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/field_values.h"
 #include "pellumo/api/pd_model.h"
 
@@ -132,9 +132,9 @@ void CChkBxWidget::forgetNeutralAppearance()
 
 bool CChkBxWidget::allowsNeutral()
 {
-    constexpr XFAEnumValue yes = 0x40001;
-    const XFANode button = field_.getXFANode(true).peekElement(XFATags::ui).getOneOfChild(false);
-    return button.getTag() == XFATags::checkButton && button.getEnum(XFATags::allowNeutral) == yes;
+
+    const XFANode button = PeekXFAChoice(field_.getXFANode(true), XFATag::ui);
+    return GetXFATag(button) == XFATag::checkButton && button->getFlag(XFATag::allowNeutral);
 }
 
 CChkBxBasedWidget::TriState CChkBxWidget::getTriState()

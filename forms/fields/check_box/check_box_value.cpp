@@ -10,6 +10,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/field_values.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -80,10 +81,10 @@ CosObj CChkBxBasedField::resolveValue(CosObj value)
 CosObj CChkBxBasedField::orXFAOffValue(CosObj value)
 {
     const XFANode node = isOff(value) ? getXFANode(true) : XFANode{};
-    if (node.isKindOf(classExclGroup))
+    if (IsXFAKindOf(node, classExclGroup))
         return Cos.getNullObject();
     xqString off;
-    if (!node.isKindOf(classFormField) || !GetXFAOffItemValue(node, off))
+    if (!IsXFAKindOf(node, classFormField) || !GetXFAOffItemValue(node, off))
         return value;
     return NewStringObject(Cos.getObjectDoc(getDict()), NewFormStringFromXQString(off).bytes());
 }
@@ -144,7 +145,7 @@ bool CChkBxBasedField::setState(const FormString& value, bool notify)
         return false;
     xqString off;
     const bool turnsOff = IsFormStringEmpty(value)
-        || (node.isKindOf(classFormField) && GetXFAOffItemValue(node, off)
+        || (IsXFAKindOf(node, classFormField) && GetXFAOffItemValue(node, off)
             && NewFormStringFromXQString(off) == value);
     if (turnsOff) {
         Cos.removeDictEntry(getDict(), "V"_atom);

@@ -4,6 +4,7 @@
 #include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/field_values.h"
 #include "pellumo/api/pd_model.h"
 

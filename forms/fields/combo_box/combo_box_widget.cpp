@@ -4,6 +4,7 @@
 #include "forms/fields/choice/choice_widget.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/cos.h"
 
 #include <utility>

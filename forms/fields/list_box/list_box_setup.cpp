@@ -1,10 +1,11 @@
 #include "forms/appearance/content/geometry.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/list_box/list_box_parts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -17,11 +18,11 @@ namespace {
 void takeXFAText(ListBoxSetup& setup, const XFANode& formField)
 {
     constexpr std::uint32_t centre = 1, right = 2;
-    if (CAS::Text locale = NewASTextFromXQString(formField.resolveLocale().getName());
+    if (CAS::Text locale = NewASTextFromXQString(formField->resolveLocale().getName());
         locale.utf16Length() > 3)
         setup.locale = std::move(locale);
-    if (const XFANode para = formField.peekElement(XFATags::para))
-        if (const std::uint32_t align = para.getEnum(XFATags::hAlign) & 0xFFFF;
+    if (const XFANode para = formField->peekElement(XFATag::para))
+        if (const std::uint32_t align = para->getEnumValue(XFATag::hAlign) & 0xFFFF;
             align == centre || align == right)
             setup.text.quadding = static_cast<std::uint16_t>(align);
 }
@@ -47,7 +48,7 @@ void FillListBoxSetup(ListBoxSetup& setup, CWidget& widget)
         setup.selectOnHover = true;
     }
     setup.commitOnSelectionChange = flags & flagCommitOnSelChange && !setup.multipleSelection;
-    if (const XFANode node = field.getXFANode(true); node.isKindOf(classFormField))
+    if (const XFANode node = field.getXFANode(true); IsXFAKindOf(node, classFormField))
         takeXFAText(setup, node);
     setup.content = field.getListContent();
 }

@@ -2,12 +2,14 @@
 #include "forms/appearance/text/field_text.h"
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/fields/choice/choice_widget.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 #include <algorithm>
 #include <deque>
@@ -90,7 +92,7 @@ void CLstBxWidget::drawContent(
         attributes.fontSize = fitFontSize(appearance, list.options, inset);
     CAS::Text locale;
     if (const XFANode node = field_.getXFANode(true))
-        locale = NewASTextFromXQString(node.resolveLocale().getName());
+        locale = NewASTextFromXQString(node->resolveLocale().getName());
     appearance.setUpRows(inset, attributes, locale.handle());
 
     std::uint32_t top = field_.getTopIndex();

@@ -6,14 +6,14 @@
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/services/image_service.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
 
 // The free space on both sides of an image, as the field keeps it.
-Fixed alignment(XFAEnumValue value, XFAEnumValue centred, Fixed first, XFAEnumValue atEnd)
+template <class Enum> Fixed alignment(Enum value, Enum centred, Fixed first, Enum atEnd)
 {
     return value == centred ? fixedOne / 2 : value == atEnd ? fixedOne - first : first;
 }
@@ -21,25 +21,27 @@ Fixed alignment(XFAEnumValue value, XFAEnumValue centred, Fixed first, XFAEnumVa
 // How the XFA form places the image counts as long as the field says nothing else.
 void adoptPlacement(CosObj field, const XFANode& node)
 {
-    constexpr XFAEnumValue aspectNone = 0x4E0000;
-    constexpr XFAEnumValue centre = 0x160001, right = 0x160002; // of hAlign
-    constexpr XFAEnumValue middle = 0x3E0001, bottom = 0x3E0002; // of vAlign
 
     CosDoc document = Cos.getObjectDoc(field);
     CosObj fit = GetOrCreateDictEntry(GetOrCreateDictEntry(field, "MK"_atom), "IF"_atom);
-    XFANode value = node.peekElement(XFATags::value, 0, true);
-    if (value.getOneOfChild(true).getEnum(XFATags::aspect) == aspectNone
+    const XFANode image = PeekXFAChoice(node, XFATag::value);
+    if (GetXFATag(image) == XFATag::image
+        && image->getEnum<XFAAspect>(XFATag::aspect) == XFAAspect::none
         && !GetDictValueOfType(fit, "S"_atom, CosKind::name))
         Cos.putDictEntry(fit, "S"_atom, Cos.newName(document, false, "A"_atom));
     if (GetDictValueOfType(fit, "A"_atom, CosKind::array))
         return;
-    const XFANode paragraph = node.peekElement(XFATags::para, 0, true);
+    const XFANode paragraph = node->peekElementOrDefault(XFATag::para);
     CosObj fractions = GetOrCreateArrayEntry(fit, "A"_atom);
     const auto put = [&](std::int32_t index, Fixed fraction) {
         Cos.putArrayItem(fractions, index, Cos.newFixed(document, false, fraction));
     };
-    put(0, alignment(paragraph.getEnum(XFATags::hAlign), centre, 0, right));
-    put(1, alignment(paragraph.getEnum(XFATags::vAlign), middle, fixedOne, bottom));
+    put(0,
+        alignment(
+            paragraph->getEnum<XFAHAlign>(XFATag::hAlign), XFAHAlign::center, 0, XFAHAlign::right));
+    put(1,
+        alignment(paragraph->getEnum<XFAVAlign>(XFATag::vAlign), XFAVAlign::middle, fixedOne,
+            XFAVAlign::bottom));
 }
 
 bool isStoredAsJPEG(CosObj image)

@@ -11,7 +11,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
 // Draws the faces of a push button: as it is, while it is pressed, and under the pointer.
@@ -151,8 +151,7 @@ CosObj CButtonWidget::getStateAppearance(std::uint16_t mode)
 {
     constexpr std::uint16_t normalMode = 1;
     const auto showsImage = [&] {
-        XFANode ui = field_.getXFANode(true).peekElement(XFATags::ui);
-        return ui.getOneOfChild(false).getTag() == XFATags::imageEdit;
+        return GetXFATag(PeekXFAChoice(field_.getXFANode(true), XFATag::ui)) == XFATag::imageEdit;
     };
     return mode == normalMode || showsImage() ? getCurrentAppearance() : Cos.getNullObject();
 }

@@ -2,7 +2,7 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/push_button/button_widget.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/field_values.h"
 
 #include <algorithm>
@@ -11,23 +11,22 @@ namespace {
 
 xqString getContentText(const XFANode& content, bool withFields)
 {
-    return content.getTag() == XFATags::exData ? GetXFAExDataPlainText(content, withFields)
-                                               : content.getText();
+    return GetXFATag(content) == XFATag::exData ? GetXFAExDataPlainText(content, withFields)
+                                                : PeekXFAText(content);
 }
 
 }
 
 xqString GetXFACaptionText(const CButtonWidget& widget, bool withFields)
 {
-    const XFANode caption = widget.getField()->getXFANode(true).peekElement(XFATags::caption);
-    return getContentText(caption.peekElement(XFATags::value).getOneOfChild(false), withFields);
+    const XFANode caption = PeekXFAPath(widget.getField()->getXFANode(true), {XFATag::caption});
+    return getContentText(PeekXFAChoice(caption, XFATag::value), withFields);
 }
 
 xqString GetXFAButtonItemText(
     const CButtonWidget& widget, const xqString& itemName, bool withFields)
 {
-    const std::vector<XFANode> items
-        = GetXFAFieldItems(widget.getField()->getXFANode(true)).getNodes();
-    const auto item = std::ranges::find(items, itemName, &XFANode::getName);
-    return item == items.end() ? xqString{} : getContentText(*item, withFields);
+    const XFANode items = GetXFAFieldItems(widget.getField()->getXFANode(true));
+    const XFANode item = items ? items->getChildByName(FindAtom(itemName)) : nullptr;
+    return item ? getContentText(item, withFields) : xqString{};
 }

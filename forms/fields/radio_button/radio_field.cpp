@@ -6,6 +6,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"

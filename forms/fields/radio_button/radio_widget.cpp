@@ -3,37 +3,31 @@
 #include "forms/fields/check_box/state_names.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 #include <optional>
 
 namespace {
 
-// Where the text that is spoken for a node comes from first.
-enum SpeakPriority : XFAEnumValue {
-    speakCustom = 0x5E0000,
-    speakToolTip = 0x5E0001,
-    speakCaption = 0x5E0002,
-    speakName = 0x5E0003,
-};
-
-std::optional<XFAEnumValue> getSpeakPriority(const XFANode& node)
+std::optional<XFASpeakPriority> getSpeakPriority(const XFANode& node)
 {
-    const XFANode speak
-        = node.peekElement(XFATags::assist, 0, true).peekElement(XFATags::speak, 0, true);
-    if (speak.getAttribute(XFATags::disable) == "0")
-        return speak.getEnum(XFATags::priority);
+    XFANodeImpl* speak = PeekXFAPath(node, {XFATag::assist, XFATag::speak});
+    if (!speak)
+        return XFASpeakPriority::custom;
+    if (!speak->getFlag(XFATag::disable))
+        return speak->getEnum<XFASpeakPriority>(XFATag::priority);
     return std::nullopt;
 }
 
-xqString getAssistText(const XFANode& node, XFAEnumValue priority)
+xqString getAssistText(const XFANode& node, XFASpeakPriority priority)
 {
-    const XFANode assist = node.peekElement(XFATags::assist);
+    const XFANode assist = PeekXFAPath(node, {XFATag::assist});
     xqString text;
-    if (priority == speakCustom)
-        text = assist.peekElement(XFATags::speak).getText();
-    if (text.isEmpty() && (priority == speakCustom || priority == speakToolTip))
-        text = assist.peekElement(XFATags::toolTip).getText();
+    if (priority == XFASpeakPriority::custom)
+        text = PeekXFAText(assist, {XFATag::speak});
+    if (text.isEmpty()
+        && (priority == XFASpeakPriority::custom || priority == XFASpeakPriority::toolTip))
+        text = PeekXFAText(assist, {XFATag::toolTip});
     return text;
 }
 
@@ -42,20 +36,18 @@ xqString getSpokenText(const XFANode& button, bool withGroup)
     xqString text;
     if (const auto priority = getSpeakPriority(button)) {
         text = getAssistText(button, *priority);
-        const bool isAskedFor
-            = !text.isEmpty() || *priority == speakCaption || *priority == speakName;
-        if (text.isEmpty() && *priority != speakName)
-            text = button.peekElement(XFATags::caption)
-                       .peekElement(XFATags::value)
-                       .getOneOfChild(true)
-                       .getText();
+        const bool isAskedFor = !text.isEmpty() || *priority == XFASpeakPriority::caption
+            || *priority == XFASpeakPriority::name;
+        if (text.isEmpty() && *priority != XFASpeakPriority::name)
+            text
+                = PeekXFAText(PeekXFAChoice(PeekXFAPath(button, {XFATag::caption}), XFATag::value));
         if (text.isEmpty())
-            text = button.getName();
+            text = button->getName();
         if (isAskedFor)
             return text;
     }
 
-    const XFANode group = button.getParent();
+    const XFANode group = button->getParent();
     const auto priority = getSpeakPriority(group);
     xqString groupText = priority ? getAssistText(group, *priority) : xqString{};
     if (groupText.isEmpty())

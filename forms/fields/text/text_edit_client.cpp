@@ -18,6 +18,7 @@
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 

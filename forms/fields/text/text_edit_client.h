@@ -1,12 +1,12 @@
 #pragma once
 
 #include "forms/ui/textedit/edit_client.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include <memory>
 
 class CTextField;
 class NumericInputFilter;
-class XFANode;
 class xqString;
 struct FormsNotificationRecord;
 

@@ -3,6 +3,7 @@
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/autofill/auto_fill.h"
 #include "forms/barcode/pmd_barcode.h"
+#include "forms/engine/locale/fallback_list.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -18,7 +19,7 @@
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -44,13 +45,13 @@ void setUpNumericFilter(CPDField* field, WTextEditClient& client)
 {
     constexpr std::size_t shortestPicture = 4;
     const XFANode node = field->getXFANode(true);
-    const xqString picture = node.peekElement(XFATags::ui).peekElement(XFATags::picture).getText();
+    const xqString picture = PeekXFAText(node, {XFATag::ui, XFATag::picture});
     if ((field->getFlags() & flagReadOnly) || picture.length() >= shortestPicture)
         return;
-    const XFANode value = node.peekElement(XFATags::value).getOneOfChild(false);
-    const XFATag kind = value.getTag();
-    if (kind == XFATags::decimal || kind == XFATags::float_ || kind == XFATags::integer)
-        client.setupNumericFilter(node.resolveLocale().getName(), value);
+    const XFANode value = PeekXFAChoice(node, XFATag::value);
+    const XFATag kind = GetXFATag(value);
+    if (kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer)
+        client.setupNumericFilter(node->resolveLocale().getName(), value);
 }
 
 // Where a click on a form that lays its text out itself puts the caret.

@@ -8,6 +8,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
 #include "pellumo/api/pd_model.h"
 
@@ -197,13 +198,13 @@ void CTextField::removeKeys(bool withName)
 bool CTextField::getXFABarcodeType(CAS::Text* type)
 {
     const XFANode node = getXFANode(true);
-    if (!node.isKindOf(classFormField))
+    if (!IsXFAKindOf(node, classFormField))
         return false;
-    const XFANode ui = node.peekElement(tagUi).getOneOfChild(false);
-    if (!ui || ui.getTag() != tagBarcode)
+    const XFANode ui = PeekXFAChoice(node, XFATag::ui);
+    if (GetXFATag(ui) != XFATag::barcode)
         return false;
     if (type)
-        *type = NewASTextFromXQString(ui.getAttribute(tagType));
+        *type = NewASTextFromXQString(ui->getText(XFATag::type));
     return true;
 }
 

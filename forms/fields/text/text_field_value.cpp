@@ -6,6 +6,7 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/field_values.h"
 #include "pellumo/api/pd_model.h"
 
@@ -115,7 +116,7 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
         const XFABoxModel box = FindWidgetBoxModel(getDocument(), getLayoutId());
         if (box.hasText())
             value = NewFormStringFromXQString(box.getFormattedText(rich ? "html" : "plain"));
-    } else if (node.isKindOf(classField)) {
+    } else if (IsXFAKindOf(node, classField)) {
         xqString text;
         if (!GetXFAFieldRichValue(node, text)) {
             text = GetXFAFieldFormattedValue(node);

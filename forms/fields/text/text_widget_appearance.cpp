@@ -10,6 +10,7 @@
 #include "forms/fields/text/text_field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -174,7 +175,7 @@ CTextWidget::DrawnText CTextWidget::drawTextAppearance(
     if (!value)
         value = field_.getValueKey(FormString::pdfText);
     XFANode formField = field_.getXFANode(true);
-    if (!formField.isKindOf(classField))
+    if (!IsXFAKindOf(formField, classField))
         formField = {};
     DrawnText drawn{};
     if (formField && field_.getXFABarcodeType())

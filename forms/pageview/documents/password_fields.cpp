@@ -4,7 +4,7 @@
 #include "forms/pageview/documents/damage_held_back.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/dom/tags.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
 
 #include <vector>
@@ -16,11 +16,11 @@ namespace {
 bool clearPasswordsOfXFAForm(const piDocumentContext& context)
 {
     bool found = false;
-    VisitFormNodes(context.getFormModel().getNodes(), [&](XFANode node) {
-        if (node.isKindOf(classFormField)
-            && node.peekElement(XFATags::ui).getOneOfChild(false).getTag() == XFATags::passwordEdit
-            && node.isPropertySpecified(XFATags::value)) {
-            ClearXFAProperty(node, XFATags::value);
+    VisitFormNodes({context.getFormModel()}, [&](XFANode node) {
+        if (IsXFAKindOf(node, classFormField)
+            && GetXFATag(PeekXFAChoice(node, XFATag::ui)) == XFATag::passwordEdit
+            && node->isPropertySpecified(XFATag::value)) {
+            node->setProperty(nullptr, XFATag::value);
             found = true;
         }
         return true;

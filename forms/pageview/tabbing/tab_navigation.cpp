@@ -9,6 +9,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/services/traversal_service.h"
 #include "pellumo/api/pd_model.h"
 
@@ -99,9 +100,9 @@ Stop findXFAStop(piDocumentContext& form, PDDoc document, PDAnnot annotation, Di
         }
         if (node == anchor)
             return {};
-        const Stop stop = node.isKindOf(classFormField) ? stopAtField(form, node, here)
-            : node.isKindOf(classDraw)                  ? stopAtDraw(form, node)
-                                                        : std::nullopt;
+        const Stop stop = IsXFAKindOf(node, classFormField) ? stopAtField(form, node, here)
+            : IsXFAKindOf(node, classDraw)                  ? stopAtDraw(form, node)
+                                                            : std::nullopt;
         if (stop)
             return stop;
     }

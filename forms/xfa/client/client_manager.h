@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 // Why a field of an XFA form begins or ends to be edited.
 struct XFAActivationRecord {

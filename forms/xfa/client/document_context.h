@@ -1,6 +1,8 @@
 #pragma once
 
-#include "forms/xfa/dom/event_info.h"
+#include "forms/xfa/dom/names/codes.h"
+#include "forms/xfa/dom/names/enums.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include "pellumo/api/pelu_view.h"
 
@@ -10,6 +12,7 @@ class FormString;
 class XFABarcodeResolver;
 class XFAClientManager;
 class XFAImageService;
+struct XFAEventInfo;
 
 namespace CAS {
 class Text;
@@ -47,11 +50,11 @@ public:
     bool syncMark = false;
 
     // Runs the scripts of an event, and what they made necessary. The event as they left it.
-    XFAEventInfo fireEvent(XFAEnumValue activity, const XFANode& target, const XFAEventInfo& event);
+    XFAEventInfo fireEvent(XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
     // The same for mouseEnter and mouseExit, which come in pairs for each node however the pointer
     // is reported.
     XFAEventInfo firePointerEvent(
-        XFAEnumValue activity, const XFANode& target, const XFAEventInfo& event);
+        XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
     bool fireEnterEvent(const XFANode& target, bool unlessLegacy); // false when it was not fired
     void fireExitEvent(const XFANode& target);
     void applyDataChanges(bool now);

@@ -1,6 +1,9 @@
+#include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
+#include "forms/xfa/dom/events/event_info.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
 
@@ -61,12 +64,12 @@ bool piDocumentContext::getItemsChanging() const
 }
 void piDocumentContext::setKeyDownFlag(bool) { }
 void piDocumentContext::setCommitKey(CommitKey) { }
-XFAEventInfo piDocumentContext::fireEvent(XFAEnumValue, const XFANode&, const XFAEventInfo& event)
+XFAEventInfo piDocumentContext::fireEvent(XFAActivity, const XFANode&, const XFAEventInfo& event)
 {
     return event;
 }
 XFAEventInfo piDocumentContext::firePointerEvent(
-    XFAEnumValue, const XFANode&, const XFAEventInfo& event)
+    XFAActivity, const XFANode&, const XFAEventInfo& event)
 {
     return event;
 }
@@ -188,3 +191,9 @@ bool XFADatePicker::keyDown(std::uint16_t, std::int16_t)
 }
 void KeepXFADropDownFocus(ViewDoc, CPDField*) { }
 void ForgetXFADropDownFocus(ViewDoc) { }
+
+CPDField* GetBoundField(const XFANode&)
+{
+    return nullptr;
+}
+void SetBoundField(const XFANode&, CPDField*) { }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include <functional>
 #include <vector>
@@ -9,9 +9,6 @@ class piDocumentContext;
 
 // Puts a form field or exclusion group back to its default value.
 void ResetXFAFieldNode(const XFANode& node);
-
-// Leaves the node without that property.
-void ClearXFAProperty(const XFANode& node, XFATag property);
 
 // The nodes and all below them, until the visitor answers false. False also during another walk.
 bool VisitFormNodes(const std::vector<XFANode>& nodes, const std::function<bool(XFANode)>& visitor);

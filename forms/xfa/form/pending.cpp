@@ -1,9 +1,11 @@
 #include "forms/xfa/form/form_model.h"
 
+#include "forms/xfa/dom/queries/node_paths.h"
+
 // No document has an XFA form yet.
 
 void ResetXFAFieldNode(const XFANode&) { }
-void ClearXFAProperty(const XFANode&, XFATag) { }
+
 bool VisitFormNodes(const std::vector<XFANode>&, const std::function<bool(XFANode)>&)
 {
     return true;

@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box_model.h"
 #include "forms/xfa/layout/layout_node.h"
 

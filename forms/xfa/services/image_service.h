@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/engine/graphics/images/image_data.h"
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include <memory>
 

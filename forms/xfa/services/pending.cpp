@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/services/credentials.h"
 #include "forms/xfa/services/image_service.h"
 #include "forms/xfa/services/traversal_service.h"

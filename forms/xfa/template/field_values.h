@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/util/strings/form_string.h"
-#include "forms/xfa/dom/node.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 // The value of a form field: as the text that a text field shows, or as it is stored.
 xqString GetXFAFieldTextValue(const XFANode& field);

@@ -1,4 +1,6 @@
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/barcode_resolver.h"
+#include "forms/xfa/template/containers.h"
 #include "forms/xfa/template/field_values.h"
 #include "forms/xfa/template/template_model.h"
 
@@ -16,7 +18,7 @@ xqString GetXFAFieldFormattedValue(const XFANode&)
 {
     return {};
 }
-xqString XFABarcodeResolver::encodeData(const xqString& text, XFAEnumValue) const
+xqString XFABarcodeResolver::encodeData(const xqString& text, XFACharEncoding) const
 {
     return text;
 }
@@ -50,4 +52,13 @@ bool XFATemplateModel::isCompatibilityFlagSet(int) const
 XFATemplateModel GetXFATemplateModel(PDDoc)
 {
     return {};
+}
+
+XFAAccess GetXFAEffectiveAccess(XFANodeImpl& container)
+{
+    return container.getEnum<XFAAccess>(XFATag::access);
+}
+XFAPresence GetXFAEffectivePresence(XFANodeImpl& container)
+{
+    return container.getEnum<XFAPresence>(XFATag::presence);
 }

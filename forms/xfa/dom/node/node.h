@@ -2,6 +2,7 @@
 
 #include "forms/engine/xml/element.h"
 #include "forms/xfa/dom/names/compatibility_flags.h"
+#include "forms/xfa/dom/node/node_ref.h"
 #include "forms/xfa/dom/schema/grammar.h"
 #include "forms/xfa/dom/tree/tree.h"
 
@@ -17,8 +18,6 @@ struct SOMResult;
 struct VersionIssue;
 struct XFANodeExtras;
 struct xqXMLSaveOptions;
-
-using XFANode = xqRef<XFANodeImpl>;
 
 // What the nodes of a model know of it. They may outlive it, and then have none.
 struct XFAModelLink final : xqObjImpl {
