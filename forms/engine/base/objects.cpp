@@ -28,59 +28,111 @@ void xqPeerImpl::addPeer(xqPeerImpl* listener)
 {
     if (!listener)
         return;
-    listener->links().sources.push_back(this);
-    links().listeners.push_back(listener);
+    std::vector<End>& listeners = links().listeners.list;
+    std::vector<End>& sources = listener->links().sources.list;
+    sources.push_back({this, listeners.size()});
+    listeners.push_back({listener, sources.size() - 1});
+}
+
+std::optional<std::size_t> xqPeerImpl::placeOfListener(const xqPeerImpl& listener) const
+{
+    if (!links_ || !listener.links_)
+        return std::nullopt;
+    const std::vector<End>& listeners = links_->listeners.list;
+    const std::vector<End>& sources = listener.links_->sources.list;
+    if (sources.size() < listeners.size()) {
+        const auto found = std::ranges::find(sources, this, &End::peer);
+        return found != sources.end() ? std::optional(found->placeThere) : std::nullopt;
+    }
+    const auto found = std::ranges::find(listeners, &listener, &End::peer);
+    return found != listeners.end() ? std::optional<std::size_t>(found - listeners.begin())
+                                    : std::nullopt;
+}
+
+bool xqPeerImpl::listensTo(const xqPeerImpl& source) const
+{
+    return source.placeOfListener(*this).has_value();
+}
+
+void xqPeerImpl::closeGaps(Ends Links::*own, Ends Links::*other)
+{
+    Ends& ends = *links_.*own;
+    if (ends.walks > 0 || ends.gaps <= ends.list.size() / 2)
+        return;
+    std::erase_if(ends.list, [](const End& end) { return !end.peer; });
+    ends.gaps = 0;
+    for (std::size_t place = 0; place < ends.list.size(); ++place)
+        (*ends.list[place].peer->links_.*other).list[ends.list[place].placeThere].placeThere
+            = place;
+}
+
+// Whoever is told may take others down, so each is out of the list before it hears of it.
+void xqPeerImpl::cutListener(std::size_t place)
+{
+    const auto [listener, placeThere] = std::exchange(links_->listeners.list[place], {});
+    listener->links_->sources.list[placeThere] = {};
+    ++links_->listeners.gaps;
+    ++listener->links_->sources.gaps;
+    closeGaps(&Links::listeners, &Links::sources);
+    listener->closeGaps(&Links::sources, &Links::listeners);
+    listener->peerDetached(*this);
 }
 
 void xqPeerImpl::removePeer(xqPeerImpl* listener)
 {
     if (!listener)
         return;
-    auto& listeners = links().listeners;
-    if (const auto found = std::ranges::find(listeners, listener); found != listeners.end())
-        listeners.erase(found);
-    listener->removeSource(*this);
-}
-
-void xqPeerImpl::removeSource(xqPeerImpl& source)
-{
-    auto& sources = links().sources;
-    if (const auto found = std::ranges::find(sources, &source); found != sources.end())
-        sources.erase(found);
-    peerDetached(source);
+    if (const auto place = placeOfListener(*listener))
+        cutListener(*place);
+    else
+        listener->peerDetached(*this);
 }
 
 xqPeerImpl* xqPeerImpl::getPeer(std::size_t index) const
 {
-    return links_ && index < links_->listeners.size() ? links_->listeners[index] : nullptr;
+    if (!links_)
+        return nullptr;
+    for (const End& end : links_->listeners.list)
+        if (end.peer && index-- == 0)
+            return end.peer;
+    return nullptr;
 }
 
-// Whoever is told may take others down, so each is out of the list before it hears of it.
 void xqPeerImpl::unlinkAll()
 {
     if (!links_)
         return;
-    while (!links_->sources.empty())
-        links_->sources.back()->removePeer(this);
-    while (!links_->listeners.empty()) {
-        xqPeerImpl* listener = links_->listeners.front();
-        links_->listeners.erase(links_->listeners.begin());
-        listener->removeSource(*this);
+    for (Ends& sources = links_->sources; !sources.list.empty();) {
+        if (const End end = sources.list.back(); end.peer)
+            end.peer->cutListener(end.placeThere);
+        else {
+            sources.list.pop_back();
+            --sources.gaps;
+        }
     }
+    Ends& listeners = links_->listeners;
+    ++listeners.walks;
+    for (std::size_t place = 0; place < listeners.list.size(); ++place)
+        if (listeners.list[place].peer)
+            cutListener(place);
+    --listeners.walks;
+    closeGaps(&Links::listeners, &Links::sources);
 }
 
 void xqPeerImpl::notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object)
 {
-    if (!links_ || links_->isMuted || links_->listeners.empty())
+    if (!links_ || links_->isMuted || links_->listeners.list.empty())
         return;
     // A listener may drop the last use of either.
     const xqPeer self(this);
     const xqObjRef heldObject(object);
-    for (std::size_t i = 0; i < links_->listeners.size(); ++i) {
-        xqPeerImpl* listener = links_->listeners[i];
-        if (!listener->ignoresNotifications())
+    Ends& listeners = links_->listeners;
+    ++listeners.walks;
+    const std::unique_ptr<Ends, decltype([](Ends* ends) { --ends->walks; })> walk(&listeners);
+    for (std::size_t i = 0; i < listeners.list.size(); ++i)
+        if (xqPeerImpl* listener = listeners.list[i].peer;
+            listener && !listener->ignoresNotifications())
             listener->peerNotify(*this, event, argument, object);
-    }
 }
 
 void xqPeerImpl::peerNotify(xqPeerImpl&, std::uint32_t, const xqString&, xqObjImpl*) { }

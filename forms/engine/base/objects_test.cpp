@@ -114,7 +114,7 @@ TEST_F(Peers, ListenersMayLeaveAndEndTheSourceMeanwhile)
     };
     source->notifyPeers(1, {}, nullptr);
     EXPECT_THAT(
-        takeLog(), ElementsAre("a1", "a detached", "c1", "~source", "b detached", "c detached"));
+        takeLog(), ElementsAre("a1", "a detached", "b1", "c1", "~source", "b detached", "c detached"));
 }
 
 TEST_F(Peers, UnlinkThemselvesWhenTheyGo)

@@ -1,11 +1,32 @@
 #pragma once
 
-// The dispatchers that listen to one object, by event and in the order of their coming.
+#include "forms/engine/base/objects.h"
+
+#include <vector>
+
+class XFADispatcher;
+
+// The number that an event manager has given to the name of an event.
+using XFAEventId = std::size_t;
+
+// The dispatchers that listen to one object, in the order of their coming.
 class XFADispatcherMap {
 public:
     XFADispatcherMap();
     ~XFADispatcherMap();
+    XFADispatcherMap(const XFADispatcherMap&) = delete;
 
+    void add(XFADispatcher& dispatcher);
+    // Those for the event, of which the ones that run only once leave the map.
+    std::vector<xqRef<XFADispatcher>> take(XFAEventId event, bool onlyForDescendants);
     // Lets all of them go. also: ReleaseDispatcherMap
     void clear();
+
+private:
+    friend class XFADispatcher;
+    void remove(XFADispatcher& dispatcher);
+
+    // Every row of a form may listen to the form, so one that leaves is only counted at first.
+    std::vector<xqRef<XFADispatcher>> dispatchers_;
+    std::size_t gone_ = 0;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/dom/script/object.h"
 
 // What a script of an XFA form reads and changes as `$event`.
 struct XFAEventInfo {
@@ -14,7 +14,7 @@ struct XFAEventInfo {
     XFAActivityCode name = XFAActivityCode::none;
     std::int32_t selEnd = 0, selStart = 0;
     bool shift = false;
-    XFANode target;
+    XFAObject target; // a node, or a pseudo model
     xqString soapFaultCode, soapFaultString;
     bool reenter = false;
 

@@ -4,11 +4,14 @@
 #include "forms/xfa/dom/model/creator_info.h"
 #include "forms/xfa/dom/node/node.h"
 
+#include <functional>
+
 class XFAEventManager;
 class XFAModelFactoryImpl;
 class XFAScriptHandler;
 class xqLocaleSet;
 struct FragmentContext;
+struct XFAPendingReferences;
 
 // The root of one packet's nodes, with what they all share: grammar, version, XML document and
 // errors.
@@ -27,6 +30,9 @@ public:
     xqAtom getSOMShortcut() const { return somShortcut_; } // "$template"
     // This one or one below it; null when none has the shortcut. also: findModelByAlias
     XFAModelImpl* findModelBySOMShortcut(xqAtom shortcut);
+    std::vector<XFAModelImpl*> getChildModels();
+    // In which a child of that XML is made: without any, its own, which is made if need be.
+    xqDocumentImpl& documentFor(const xqNodeImpl* parent);
     xqDocumentImpl* getXMLDocument() const { return document_.get(); } // also: getDocument
     void setXMLDocument(xqDocumentImpl* document) { document_ = document; }
 
@@ -170,6 +176,8 @@ public:
     const xqString& getAmbientLocale();
     // The locales that the form defines itself.
     virtual xqRef<const xqLocaleSet> getFormLocales();
+    virtual xqRef<const xqLocaleSet> getOwnLocales(); // of the packet that has them
+    virtual bool mergeConsumesData() { return true; } // of the form
 
     xqAtom getName() override;
     void setName(xqAtom name) override;
@@ -185,16 +193,34 @@ public:
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
 
+protected:
+    // The steps of loading, for models with rules of their own.
+    void takeVersionOf(const xqNodeImpl& packet); // logs or raises 29487 for one that is too new
+    void forEachChildToLoad(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator,
+        const std::function<void(xqNodeImpl&)>& load);
+    void loadAttributes(XFANodeImpl& node, xqElementImpl& element);
+
 private:
+    void setOriginalVersionPI(const xqString& text);
+
     const XFASchema* schema_;
     xqRef<XFAModelLink> link_;
     XFAAppModelImpl* appModel_ = nullptr;
     xqAtom somShortcut_;
+    xqAtom ownName_;
     xqDocument document_;
     std::vector<xqExFull> errors_;
+    std::unique_ptr<XFAPendingReferences> references_;
+    XFANode alias_;
+    XFANode context_;
+    xqString ambientLocale_;
+    xqNode originalVersionPI_;
+    xqNode embedIdentityFontPI_;
+    XFAVersion originalVersion_ = 0; // until it is asked for
     XFAVersion sourceVersion_ = newestXFAVersion;
     bool isLoading_ = false;
     bool isNamespaceDirty_ = false;
+    bool isReady_ = false;
 };
 
 using XFAModel = xqRef<XFAModelImpl>;

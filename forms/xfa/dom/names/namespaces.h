@@ -10,6 +10,9 @@ inline constexpr char events[] = "http://www.xfa.org/schema/xfa-events/1.0";
 inline constexpr char templateBase[] = "http://www.xfa.org/schema/xfa-template/";
 inline constexpr char data[]
     = "http://www.xfa.org/schema/xfa-data/1.0/"; // also: GetXFADataNamespaceAtom
+inline constexpr char xdp[] = "http://ns.adobe.com/xdp/";
+inline constexpr char xsltDebug[] = "http://www.xfa.org/schema/xfa-xslt-debug/1.0/";
+inline constexpr char xhtml[] = "http://www.w3.org/1999/xhtml";
 inline constexpr char xliff[] = "urn:oasis:names:tc:xliff:document:1.1";
 
 }

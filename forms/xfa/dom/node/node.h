@@ -359,7 +359,7 @@ protected:
     void forgetName(); // for who changes where it comes from
     void setIsContainer(bool isContainer);
     void setIsContentNode() { isContentNode_ = true; }
-    void setModelLink(XFAModelLink* link) { model_ = link; } // for a model's constructor
+
     // What a property tells its parent of a change.
     void notifyParent(std::uint32_t event, const xqString& argument, xqObjImpl* object);
 

@@ -6,6 +6,8 @@
 
 namespace {
 
+std::uint64_t changeCount = 1;
+
 std::size_t depthOf(const XFATreeImpl& tree)
 {
     std::size_t depth = 1;
@@ -69,6 +71,7 @@ void XFATreeImpl::link(XFATreeImpl& child, XFATreeImpl* before)
     (before == firstChild_ ? firstChild_ : child.previous_->next_) = &child;
     ++childCount_;
     childrenChanged_ = true;
+    ++changeCount;
     XFAChildIndex::childAdded(child);
 }
 
@@ -80,6 +83,11 @@ void XFATreeImpl::unlink()
     previous_ = next_ = nullptr;
     --parent.childCount_;
     parent.childrenChanged_ = true;
+}
+
+std::uint64_t XFATreeImpl::getChangeCount()
+{
+    return changeCount;
 }
 
 bool XFATreeImpl::isAncestorOf(const XFATreeImpl& other) const
@@ -223,6 +231,7 @@ void XFATreeImpl::setTransparent(bool isTransparent)
 
 void XFATreeImpl::nameChanged()
 {
+    ++changeCount;
     XFAChildIndex::childRenamed(*this);
 }
 

@@ -101,6 +101,9 @@ public:
     // The tree ends with this unless somebody holds it. also: RemoveXFANode
     virtual void remove(XFADispatchers dispatchers = XFADispatchers::release);
     void removeChild(XFATreeImpl& child); // 29197 without children, 16987 for another's child
+    // Grows whenever any tree gets a child or another name: till then, what no expression found
+    // stays missing.
+    static std::uint64_t getChangeCount();
     // Set by every change of the children, cleared by who cares.
     bool haveChildrenChanged() const { return childrenChanged_; }
     void clearChildrenChanged() { childrenChanged_ = false; }

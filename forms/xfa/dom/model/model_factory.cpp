@@ -1,0 +1,38 @@
+#include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/errors.h"
+
+XFAModelFactoryImpl::XFAModelFactoryImpl(XFATag packetTag, xqAtom packetName, xqAtom somShortcut)
+    : packetTag_(packetTag)
+    , packetName_(packetName)
+    , somShortcut_(somShortcut)
+{
+}
+
+bool XFAModelFactoryImpl::isPacketName(xqAtom name)
+{
+    return name == packetName_;
+}
+
+bool XFAModelFactoryImpl::isPacketElement(const xqNodeImpl& xml)
+{
+    return xml.getLocalName() == packetName_;
+}
+
+XFAModel XFAModelFactoryImpl::createModel(XFAAppModelImpl& appModel, xqElementImpl& packet)
+{
+    return makeRef<XFAModelImpl>(
+        XFANodeInit{&appModel, nullptr, &packet, packetTag_}, packetName_, somShortcut_, nullptr);
+}
+
+XFAModelImpl* XFAModelFactoryImpl::findModel(XFAAppModelImpl& appModel)
+{
+    for (XFAModelImpl* model : appModel.getChildModels())
+        if (isPacketName(model->getName()))
+            return model;
+    return nullptr;
+}
+
+void XFAModelFactoryImpl::setOptions(const xqString& name, const xqString&, bool)
+{
+    ThrowXFAError(29204, {name});
+}
