@@ -124,6 +124,8 @@ void XFAEventManager::run(const std::vector<xqRef<Dispatcher>>& dispatchers, xqA
         currentEvent_ = outer;
     });
     for (const auto& dispatcher : dispatchers) {
+        if (!dispatcher->owner_)
+            continue; // an earlier one has ended its node
         ++dispatcher->runs_;
         const AtEnd stop([&] { --dispatcher->runs_; });
         dispatcher->dispatch();

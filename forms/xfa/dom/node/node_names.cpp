@@ -137,9 +137,15 @@ XFATreeList XFANodeImpl::getAll(XFABy by)
 
 bool XFANodeImpl::isSameName(XFATreeImpl& other, XFABy by)
 {
-    return XFATreeImpl::isSameName(other, by)
-        && (!getParent() || other.getTag() == getTag()
-            || getParent()->getPropertyType(other.getTag()) == getTypeInParent());
+    if (!XFATreeImpl::isSameName(other, by))
+        return false;
+    if (!getParent() || other.getTag() == getTag())
+        return true;
+    // Behind a transparent parent, a namesake may be of a class that this parent doesn't take.
+    XFAPropertyType type = getParent()->getPropertyType(other.getTag());
+    if (auto* node = castObject<XFANodeImpl>(&other); node && type == XFAPropertyType::invalid)
+        type = node->getTypeInParent();
+    return type == getTypeInParent();
 }
 
 xqString XFANodeImpl::getID()

@@ -1,0 +1,99 @@
+#include "forms/xfa/dom/som/resolver.h"
+#include "forms/xfa/dom/testing.h"
+#include "pellumo/testing/host_test.h"
+
+#include <gmock/gmock.h>
+
+using namespace XFATesting;
+
+namespace {
+
+struct SOM : pellumo::HostTest {
+    Document document{xdpOf(R"(
+      <subform name="form" id="form">
+        <field name="a" id="a0" w="2in"/>
+        <area name="glass" id="glass"><field name="a" id="a1"/><field name="b.c" id="dotted"/></area>
+        <subform id="nameless"><field name="a" id="a2"/></subform>
+        <subform name="row" id="r0"><field name="x" id="x0"/></subform>
+        <subform name="row" id="r1"><field name="x" id="x1"/>
+          <subform name="deep" id="deep"><field name="y" id="y"/></subform></subform>
+      </subform>)")};
+
+    // The ids of what it finds.
+    std::string find(XFANodeImpl& start, const char* expression)
+    {
+        std::string ids;
+        for (const XFATree& tree : start.resolveNodes(expression)->snapshot())
+            ids += (ids.empty() ? "" : " ")
+                + std::string(castObject<XFANodeImpl>(tree.get())->getID().view());
+        return ids;
+    }
+};
+
+}
+
+TEST_F(SOM, FindsByNameClassAndIndex)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"$", "form"},
+        {"a", "a0"},
+        {"a[*]", "a0 a1 a2"},
+        {"a[2]", "a2"},
+        {"a[3]", ""},
+        {"glass.a", "a1"},
+        {"b\\.c", "dotted"},
+        {"row[*].x", "x0 x1"},
+        {"row[1].*", "x1 deep"},
+        {"#subform[1]", "r0"},
+        {"row[1].#field", "x1"},
+        {"$..y", "y"},
+        {"$template.form.row[1].deep", "deep"},
+        {"xfa.template.form", "form"},
+        {"row[1].deep.parent", "r1"},
+        {"nothing.at.all", ""},
+    };
+    for (const auto& [expression, ids] : cases)
+        EXPECT_EQ(find(document["form"], expression), ids) << expression;
+}
+
+TEST_F(SOM, MalformedExpressionsAndAmbiguousOnesAreErrors)
+{
+    for (const char* expression : {"a[", "a[x]", "a[1]b", "a.getAttribute(#7)"})
+        EXPECT_EQ(errorOf([&] { document["form"].resolveNodes(expression); }), 29184) << expression;
+    EXPECT_EQ(errorOf([&] { document["form"].resolveNode("a[*]"); }), 29185);
+}
+
+TEST_F(SOM, ManyChildrenAreFoundAsFewAre)
+{
+    XFANodeImpl& form = document["form"];
+    std::vector<XFANode> fields;
+    for (int i = 0; i < 300; ++i) {
+        fields.push_back(document.model().createNode(XFATag::field, "many"));
+        (i % 7 ? form : *form.getChildByName("glass"_xa)).appendChild(*fields.back());
+        if (i % 50 == 49)
+            fields[i - 20]->setName("other"_xa);
+        const XFATreeList all = form.resolveNodes("many[*]");
+        const std::size_t index = fields.back()->getIndex(XFABy::name);
+        ASSERT_EQ(all->getLength(), std::size_t(i + 1 - (i + 1) / 50));
+        ASSERT_EQ(all->getItem(index), fields.back().get());
+        ASSERT_EQ(&document["form.many[" + std::to_string(index) + "]"], fields.back().get());
+    }
+}
+
+TEST_F(SOM, ScriptsReadAndWritePropertiesUnlessTheNodeIsClosed)
+{
+    XFANodeImpl& field = document["form.a"];
+    EXPECT_EQ(field.getScriptProperty("w")->getString().view(), "2in");
+    EXPECT_EQ(field.getScriptProperty("somExpression")->getString().view(),
+        "xfa[0].template[0].form[0].a[0]");
+    EXPECT_TRUE(field.getScriptProperty("nonsense")->isError());
+
+    EXPECT_TRUE(field.assignValues("border.edge[1].thickness", "3pt"_xq));
+    EXPECT_EQ(document["form.a.border.edge[1]"].getText(XFATag::thickness).view(), "3pt");
+    field.setScriptProperty("presence", "hidden");
+    EXPECT_EQ(field.getEnum<XFAPresence>(XFATag::presence), XFAPresence::hidden);
+
+    document["form"].setAccessDenied(true);
+    EXPECT_NE(errorOf([&] { field.setScriptProperty("presence", "visible"); }), 0);
+    EXPECT_EQ(field.getEnum<XFAPresence>(XFATag::presence), XFAPresence::hidden);
+}

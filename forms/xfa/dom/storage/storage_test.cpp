@@ -1,0 +1,202 @@
+#include "forms/xfa/dom/compare/comparison.h"
+#include "forms/xfa/dom/testing.h"
+#include "pellumo/testing/host_test.h"
+#include "pellumo/testing/workbench.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+using namespace XFATesting;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+using XFAStorage = pellumo::HostTest;
+
+const std::string sample = xdpOf(R"(
+  <subform name="form" locale="de_DE">
+    <!-- a remark -->
+    <?designer expand 1?>
+    <proto>
+      <field name="base" id="p" w="3cm"><border hand="left"><edge thickness="2pt"/></border>
+        <value><text>inherited</text></value></field>
+    </proto>
+    <field name="a" use="#p"/>
+    <field name="b"><value><text>  two &amp; &lt;three&gt;&#13;&#10;é€ </text></value></field>
+    <other:thing xmlns:other="urn:other" k="v"><other:inner>text</other:inner></other:thing>
+    <area><field name="rich"><value><exData contentType="text/html"><body
+      xmlns="http://www.w3.org/1999/xhtml"><p>one <b>two</b></p><p>three</p></body></exData>
+    </value></field></area>
+  </subform>)",
+    R"(<mine xmlns="urn:mine" k="1"><x>y</x><![CDATA[<raw>]]></mine>)");
+
+void readEverything(XFANodeImpl& node)
+{
+    for (const XFAAttributeInfo& attribute : node.getNodeSchema().attributes())
+        node.getAttribute(attribute.tag);
+    for (const XFAChildRelnInfo& child : node.getNodeSchema().children())
+        if (child.relation.getPropertyType() == XFAPropertyType::element)
+            node.getElement(child.tag, child.relation.max - 1);
+    node.getOneOfChild();
+    for (const XFANode& child : node.children().snapshot())
+        readEverything(*child);
+}
+
+void collectContainers(XFANodeImpl& node, std::vector<XFANode>& found)
+{
+    for (XFANodeImpl* child : node.children())
+        if (child->isContainer()) {
+            found.emplace_back(child);
+            collectContainers(*child, found);
+        }
+}
+
+}
+
+TEST_F(XFAStorage, SavesWhatWasLoadedEvenAfterAllWasRead)
+{
+    const pellumo::Workbench bench;
+    // The root gets a time stamp and an id of its own.
+    const auto canonical = [&](const std::string& xml) {
+        bench.write("in.xml", xml);
+        const auto outcome = bench.run("xmllint --noblanks --exc-c14n in.xml");
+        EXPECT_TRUE(outcome.succeeded) << outcome.errors;
+        return outcome.output.substr(outcome.output.find("<template"));
+    };
+    const Document document(sample);
+    EXPECT_THAT(document.errors(), IsEmpty());
+    EXPECT_EQ(canonical(document.save()), canonical(sample));
+
+    document.model().clearModified();
+    readEverything(document.model());
+    EXPECT_EQ(GetXFANodeText(document["form.a.value.#text"]).view(), "inherited");
+    EXPECT_FALSE(document.model().isModified());
+    EXPECT_EQ(canonical(document.save()), canonical(sample));
+}
+
+TEST_F(XFAStorage, RandomEditsAreAllSaved)
+{
+    for (unsigned seed = 0; seed < 20; ++seed) {
+        std::mt19937 random(seed);
+        const Document documents[] = {Document(xdpOf("<subform name='a'><field/></subform>")),
+            Document(xdpOf("<subform name='b'><area/></subform>"))};
+        const auto pick = [&] {
+            std::vector<XFANode> nodes;
+            collectContainers(documents[random() % 2].model(), nodes);
+            return nodes[random() % nodes.size()];
+        };
+        for (int step = 0; step < 150; ++step) {
+            const XFANode node = pick();
+            const XFANode other = pick();
+            const bool isTop = node->getParent() == node->getModel();
+            const std::string before = documents[0].save() + documents[1].save();
+            const std::uint16_t error = errorOf([&] {
+                constexpr XFATag tags[] = {XFATag::subform, XFATag::area, XFATag::field};
+                const xqString text(std::to_string(random() % 4));
+                switch (random() % 8) {
+                case 0:
+                case 1:
+                    return node->appendChild(
+                        *node->getModel()->createNode(tags[random() % 3], "n"_xq.append(text)));
+                case 2:
+                    return isTop ? void() : other->appendChild(*node);
+                case 3:
+                    return isTop ? void() : other->getParent()->insertChild(*node, *other);
+                case 4:
+                    return isTop || random() % 2 ? void() : node->remove();
+                case 5:
+                    return other->appendChild(*node->clone(XFADepth::deep));
+                case 6:
+                    return node->setText(text, XFATag::w);
+                default:
+                    if (XFANodeImpl* border = node->getElement(XFATag::border))
+                        border->getElement(XFATag::edge, random() % 4)
+                            ->setText(text, XFATag::thickness);
+                }
+            });
+            if (error) {
+                ASSERT_EQ(documents[0].save() + documents[1].save(), before) << seed << " " << error;
+            }
+        }
+        for (const Document& document : documents) {
+            const Document loaded(document.save());
+            EXPECT_THAT(loaded.errors(), IsEmpty());
+            ASSERT_TRUE(CompareXFANodes(&document.model(), &loaded.model())) << document.save();
+            std::vector<XFANode> containers;
+            collectContainers(document.model(), containers);
+            for (const XFANode& node : containers)
+                ASSERT_EQ(document.xfa->resolveNode(node->getSOMExpression()).get(), node.get())
+                    << node->getSOMExpression().view() << "\n"
+                    << document.save();
+        }
+    }
+}
+
+TEST_F(XFAStorage, LogsWhatItCannotTakeAndGoesOn)
+{
+    const Document document(xdpOf(
+        "<subform name='s' colour='red'><nonsense/><edge/><border/><border/><field name='f'/>"
+        "</subform>"));
+    EXPECT_THAT(document.errors(), ElementsAre(29226, 29203, 29219, 29219));
+    EXPECT_EQ(document["s.f"].getTag(), XFATag::field);
+    EXPECT_THAT(document.save(), HasSubstr("<nonsense"));
+}
+
+TEST_F(XFAStorage, RefusesTreesThatAreTooDeep)
+{
+    std::string content;
+    for (int i = 0; i < 2000; ++i)
+        content = "<subform>" + content + "</subform>";
+    EXPECT_THAT(Document(xdpOf(content)).errors(), ElementsAre(29195));
+}
+
+TEST_F(XFAStorage, BadXMLLeavesTheNodeAsItWas)
+{
+    const Document document(sample);
+    const std::string before = document.save();
+    xqFixedMemoryStreamFile bad("<subform><field></subform>");
+    EXPECT_NE(errorOf([&] { document["form"].loadXML(bad, true, XFALoadMode::replaceNodes); }), 0);
+    EXPECT_EQ(document.save(), before);
+}
+
+TEST_F(XFAStorage, WritesChosenPacketsWithEscapedRootAttributes)
+{
+    const Document document(sample);
+    document.xfa->setText("\"><x y=\"", XFATag::uuid);
+    const XFANode packets[] = {&document["xfa.mine"]};
+    xqMemoryStreamFile stream;
+    XFAXMLStorage().saveXDP({}, stream, packets);
+
+    const Document loaded(stream.getData());
+    EXPECT_EQ(loaded.xfa->getText(XFATag::uuid).view(), "\"><x y=\"");
+    ASSERT_EQ(loaded.xfa->getChildCount(), 1u);
+    EXPECT_TRUE(CompareXFANodes(packets[0].get(), loaded.xfa->getFirstChild()));
+}
+
+TEST_F(XFAStorage, ARaisedVersionRemembersTheOriginal)
+{
+    const Document document(std::string("<template xmlns='") + XFANamespace::templateBase
+        + "2.1/'><subform name='s'><field name='f'/></subform></template>");
+    document["s.f"].setText("2", XFATag::colSpan);
+    const Document loaded(document.save());
+    EXPECT_EQ(loaded.model().getVersion(), 24u);
+    EXPECT_EQ(loaded.model().getOriginalVersion(), 21u);
+}
+
+TEST_F(XFAStorage, NodesOutliveTheirModel)
+{
+    XFANode nodes[3];
+    {
+        const Document document(sample);
+        nodes[0] = &document["form.a"];
+        nodes[1] = document["form.b"].clone(XFADepth::deep);
+        nodes[2] = &document["form.b"];
+        nodes[2]->remove();
+    }
+    for (const XFANode& node : nodes) {
+        EXPECT_EQ(node->getModel(), nullptr);
+        EXPECT_EQ(errorOf([&] { node->requireModel(); }), 16479);
+    }
+}
