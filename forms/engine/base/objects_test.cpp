@@ -113,8 +113,8 @@ TEST_F(Peers, ListenersMayLeaveAndEndTheSourceMeanwhile)
         source = nullptr;
     };
     source->notifyPeers(1, {}, nullptr);
-    EXPECT_THAT(
-        takeLog(), ElementsAre("a1", "a detached", "b1", "c1", "~source", "b detached", "c detached"));
+    EXPECT_THAT(takeLog(),
+        ElementsAre("a1", "a detached", "b1", "c1", "~source", "b detached", "c detached"));
 }
 
 TEST_F(Peers, UnlinkThemselvesWhenTheyGo)

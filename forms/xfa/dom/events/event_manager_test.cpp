@@ -46,7 +46,8 @@ TEST_F(XFAEvents, AncestorsHearFirstAndRemovedOwnersNoMore)
 {
     listen("s.a", "$", [&] { log += "a"; });
     listen("s.b", "$template.s.a", [&] { log += "b"; });
-    listen("s", "$", [&] { log += "s"; }, true);
+    listen(
+        "s", "$", [&] { log += "s"; }, true);
     EXPECT_EQ(fire("s.a"), "sab");
     document["s.b"].remove();
     EXPECT_EQ(fire("s.a"), "sa");

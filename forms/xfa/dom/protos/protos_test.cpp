@@ -84,9 +84,9 @@ TEST_F(Protos, OtherDocumentsComeOnlyThroughAResolver)
     const Document fragment(xdpOf(
         "<subform name='lib'><subform name='address' w='5in'><field name='zip' id='z'/></subform>"
         "</subform>"));
-    const std::string user = xdpOf(
-        "<subform name='s'><subform name='u' usehref='lib.xdp#som($template.lib.address)'/>"
-        "</subform>");
+    const std::string user
+        = xdpOf("<subform name='s'><subform name='u' usehref='lib.xdp#som($template.lib.address)'/>"
+                "</subform>");
     EXPECT_FALSE(Document(user)["s.u"].hasChildren());
 
     const XFAAppModel xfa = makeRef<XFAAppModelImpl>();

@@ -117,7 +117,8 @@ TEST_F(XFAStorage, RandomEditsAreAllSaved)
                 }
             });
             if (error) {
-                ASSERT_EQ(documents[0].save() + documents[1].save(), before) << seed << " " << error;
+                ASSERT_EQ(documents[0].save() + documents[1].save(), before)
+                    << seed << " " << error;
             }
         }
         for (const Document& document : documents) {
@@ -136,9 +137,9 @@ TEST_F(XFAStorage, RandomEditsAreAllSaved)
 
 TEST_F(XFAStorage, LogsWhatItCannotTakeAndGoesOn)
 {
-    const Document document(xdpOf(
-        "<subform name='s' colour='red'><nonsense/><edge/><border/><border/><field name='f'/>"
-        "</subform>"));
+    const Document document(
+        xdpOf("<subform name='s' colour='red'><nonsense/><edge/><border/><border/><field name='f'/>"
+              "</subform>"));
     EXPECT_THAT(document.errors(), ElementsAre(29226, 29203, 29219, 29219));
     EXPECT_EQ(document["s.f"].getTag(), XFATag::field);
     EXPECT_THAT(document.save(), HasSubstr("<nonsense"));
