@@ -305,6 +305,7 @@ private:
     float lineDescent_ = 0;
     float lineGap_ = 0;
 
+    bool isOneRun_ = false; // as most lines are; no substitution changes that
     int glyphCursor_ = 0;
     std::vector<FenlixGlyphRun> spans_;
     Results results_;

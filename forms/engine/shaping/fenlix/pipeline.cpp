@@ -33,6 +33,11 @@ int FenlixImpl::shapeText(unsigned options)
 template <class Pass> void FenlixImpl::forEachRunBackwards(Pass pass)
 {
     glyphCursorToEnd();
+    if (isOneRun_ && strikes.getCount() > 0) {
+        const FenlixGlyphRun whole{0, std::exchange(glyphCursor_, 0), strikes.at(0).runInfo};
+        selectRun(whole);
+        pass(whole);
+    }
     while (const auto glyphRun = prevGlyphRun(splitAtScripts)) {
         selectRun(*glyphRun);
         pass(*glyphRun);
@@ -46,8 +51,12 @@ bool FenlixImpl::runPasses(bool withMarks, bool withoutLigatures)
     hasFlushSpace = false;
     syncedVersion = savedEditLog.version();
     strikes.resize(0);
+    strikes.reserve(chars.getCount());
     segments.clear();
     mapText();
+    isOneRun_ = segments.empty();
+    for (int i = 1; isOneRun_ && i < strikes.getCount(); ++i)
+        isOneRun_ = strikes.at(i).runInfo == strikes.at(0).runInfo;
 
     const auto advanceTo = [&](Stage next, auto pass) {
         forEachRunBackwards([&](const FenlixGlyphRun& glyphRun) {

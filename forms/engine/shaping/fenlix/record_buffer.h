@@ -14,15 +14,21 @@ public:
     Record& at(int index) { return records_[placeOf(index)]; }
     const Record& at(int index) const { return records_[placeOf(index)]; }
 
+    void reserve(int count)
+    {
+        if (count <= count_ + gapLength_)
+            return;
+        moveGapTo(count_);
+        records_.resize(count + spareRecords);
+        gapLength_ = count + spareRecords - count_;
+    }
+
     // The record may be one of this buffer.
     void insert(int index, int count, Record record)
     {
         assert(index >= 0 && index <= count_ && count >= 0);
-        if (gapLength_ < count) {
-            moveGapTo(count_);
-            gapLength_ = count + count_ / 2 + spareRecords;
-            records_.resize(count_ + gapLength_);
-        }
+        if (gapLength_ < count)
+            reserve(count_ + count + count_ / 2);
         moveGapTo(index);
         std::fill_n(records_.begin() + index, count, record);
         gapStart_ += count;

@@ -19,6 +19,7 @@ struct RunInfo {
     FontChoice fontChoice = 0;
 
     bool isRightToLeft() const { return level & 1; }
+    bool operator==(const RunInfo&) const = default;
 };
 
 // What the last layout request did to a glyph.
