@@ -45,6 +45,31 @@ TEST(Justification, EndsTheLineAtTheMeasureByEveryMethod)
     }
 }
 
+// No installed font has stretched letters, so the font's other alternates stand in for them.
+TEST(Justification, TriesAlternatesAndStillEndsAtTheMeasure)
+{
+    for (const auto& [feature, method] : {std::pair{"jalt", 3}, {"strr", 6}}) {
+        TestShaper shaper("NotoSansArabic");
+        auto tables = shaper.font.ownTables();
+        for (std::size_t at; (at = tables.gsub.find("aalt")) != std::string::npos;)
+            tables.gsub.replace(at, 4, feature);
+        shaper.font.setTables(tables);
+        const std::u32string text = U"سير و باب د ه بين ع ك";
+        const float natural = shaper.shape(text).getWidth();
+        const auto plain = shaper.glyphs();
+        for (const float room : {0.1f, 3.0f, 100.0f}) {
+            EXPECT_NEAR(shaper.shape(text, justified | method, natural + room).getWidth(),
+                natural + room, 0.01);
+            auto letters = shaper.glyphs();
+            std::erase(letters, shaper.font.glyphOf(tatweel));
+            if (room == 100) {
+                EXPECT_EQ(letters != plain, method == 3)
+                    << "half of a stretched pair is taken back";
+            }
+        }
+    }
+}
+
 TEST(Justification, BoundsItsKashidas)
 {
     TestShaper shaper("DejaVuSans");
