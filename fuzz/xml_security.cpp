@@ -4,7 +4,8 @@
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files
 // Needs: forms/host/tables forms/host/values forms/util/strings/engine_strings.cpp
-// Needs: forms/security/base forms/security/dsig forms/security/pki forms/security/xenc
+// Needs: forms/security/base forms/security/dsig forms/security/pki
+// Needs: forms/security/xenc/dom_encryption.cpp forms/security/xenc/encrypted_type.cpp
 // Needs: forms/security/xml pellumo/core/atoms.cpp pellumo/core/core_table.cpp
 // Needs: pellumo/core/errors.cpp pellumo/core/tables.cpp pellumo/security pellumo/support
 // Needs: pellumo/text system

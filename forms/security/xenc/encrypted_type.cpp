@@ -5,6 +5,7 @@
 #include "forms/security/base/algorithms.h"
 #include "forms/security/base/elements.h"
 #include "forms/security/base/pki_base.h"
+#include "forms/xfa/dom/names/namespaces.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ bool is(const xqNodeImpl* node, xqAtom name)
 
 xqAtom dataNamespace()
 {
-    return "http://www.xfa.org/schema/xfa-data/1.0/"_xa;
+    return InternAtom(XFANamespace::data);
 }
 
 }

@@ -1,4 +1,5 @@
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -253,7 +254,9 @@ void XFAModelImpl::loadSignatureNodes(XFANodeImpl& node)
 
 void XFAModelImpl::loadEncryptedNodes(XFANodeImpl& node)
 {
-    loadElementsAs(NewXFAEncryptedData, *this, node);
+    loadElementsAs(
+        [](const XFANodeInit& init) -> XFANodeImpl* { return new XFAEncryptedDataImpl(init); },
+        *this, node);
 }
 
 void XFAModelImpl::loadXMLInto(

@@ -1,7 +1,8 @@
 #include "forms/xfa/dom/storage/packet.h"
 
-#include "forms/security/base/elements.h"
 #include "forms/security/dsig/dom_signature.h"
+#include "forms/security/xenc/dom_encryption.h"
+#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/model/model.h"
@@ -117,17 +118,15 @@ XFANodeImpl& CreatePacketNode(XFAModelImpl& model, xqElementImpl& given)
             root->appendChild(xml);
     }
     DeclareDSigIdAttributes(document);
-    document.setIdAttributeForNamespace(GetXEncNamespace(), "Id"_xa);
+    DomEncryption::registerIdAttributes(document);
     document.registerIds(*asElement(xml.get()));
 
     const XFANodeInit init{&model, &model, xml.get()};
     if (IsDSigSignatureElement(xml.get()))
         return *CreateXFADSigData(init);
-    if (xml->getLocalName() != "EncryptedData"_xa || xml->getNamespaceURI() != GetXEncNamespace())
-        return *new XFAPacketImpl(init);
-    XFANodeImpl& encrypted = *NewXFAEncryptedData(init);
-    model.loadEncryptedNodes(encrypted);
-    return encrypted;
+    if (DomEncryption::isEncryptedData(xml.get()))
+        return *XFAEncryptedDataImpl::create(init);
+    return *new XFAPacketImpl(init);
 }
 
 bool IsPacketSelected(xqAtom name, const xqString& list, bool isStrict)

@@ -33,8 +33,6 @@ xqElement NewXFARootElement(XFAModelImpl& model);
 // The model's new child, for an element that no factory knows: a signature, encrypted data or a
 // packet. An element of another document is copied.
 XFANodeImpl& CreatePacketNode(XFAModelImpl& model, xqElementImpl& element);
-// The node of an encrypted element, or of one inside it, alone.
-XFANodeImpl* NewXFAEncryptedData(const XFANodeInit& init);
 
 // "template datasets", "*", or behind "-" those to leave out. Strictly, a packet must be named.
 bool IsPacketSelected(xqAtom name, const xqString& list, bool isStrict);
