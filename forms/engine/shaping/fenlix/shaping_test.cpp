@@ -252,6 +252,21 @@ TEST(Shaping, KeepsTheLogTrueForAnyTextAndDamagedTables)
     }
 }
 
+TEST(Shaping, GivesFinitePlacesForAbsurdMetrics)
+{
+    for (const float unitsPerEm : {0.0f, 1e-30f, -1.0f, 1e30f}) {
+        TestShaper shaper("NotoSansArabic");
+        shaper.font.unitsPerEm = unitsPerEm;
+        shaper.font.setTables({});
+        for (int method = 0; method <= 8; ++method) {
+            shaper.shape(U"سَلام\t\u06DD١٢ بِب بب  ", 0xE000 | method, 200).buildSpans(true);
+            for (int i = 0; i < shaper.engine.getStrikeCount(); ++i)
+                ASSERT_TRUE(std::isfinite(shaper.drawnAt(i).x + shaper.drawnAt(i).y))
+                    << unitsPerEm << ' ' << method;
+        }
+    }
+}
+
 TEST(Shaping, PutsMixedDirectionsInVisualOrder)
 {
     TestShaper shaper("DejaVuSans");
