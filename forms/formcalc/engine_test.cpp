@@ -3,6 +3,7 @@
 #include "forms/formcalc/exported_entries.h"
 #include "forms/formcalc/testing.h"
 #include "forms/host/tables/exported_entries.h"
+#include "pellumo/testing/host_test.h"
 
 #include <gmock/gmock.h>
 
@@ -186,7 +187,9 @@ TEST(FormCalcEngine, ReadsEveryToken)
     });
 }
 
-TEST(FormCalcEntries, AnswerWithTheMessageOfEveryError)
+using FormCalcEntries = pellumo::HostTest;
+
+TEST_F(FormCalcEntries, AnswerWithTheMessageOfEveryError)
 {
     ExportFormCalcEntries();
     const auto run = reinterpret_cast<decltype(FormCalc.run)::Routine>(
