@@ -38,12 +38,14 @@ BaseEncoding baseEncoding(Atom name, BaseEncoding builtIn)
 }
 
 // The collections all begin with the printable ASCII characters. For the rest of Unicode only the
-// half-width forms are told from the characters that are one em wide.
+// half-width forms and Hangul are told from the characters that are one em wide.
 std::int32_t cidOfCharacter(std::uint32_t character)
 {
-    constexpr std::int32_t halfWidthKatakana = 327;
+    constexpr std::int32_t halfWidthKatakana = 327, firstHangul = 1086;
     if (character >= 0x20 && character < 0x7F)
         return static_cast<std::int32_t>(character) - 0x1F;
+    if (character >= 0xAC00 && character <= 0xD7A3) // which are all as wide as the first
+        return firstHangul;
     if (character >= 0xFF61 && character <= 0xFF9F)
         return halfWidthKatakana + static_cast<std::int32_t>(character - 0xFF61);
     return -1;

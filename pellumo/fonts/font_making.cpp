@@ -184,6 +184,12 @@ public:
         append(run_, cos::newInteger(document_, false, width));
         next_ = cid + 1;
     }
+    void addRange(std::int32_t first, std::int32_t last, std::int32_t width)
+    {
+        if (width != 1000)
+            for (const std::int32_t number : {first, last, width})
+                append(array_, cos::newInteger(document_, false, number));
+    }
     CosObj get() const { return array_; }
 
 private:
@@ -321,6 +327,12 @@ CosObj newCollectionFont(CosDoc document, const InstalledFont& font, std::string
     CidWidths widths{document};
     for (std::int32_t cid = 1; cid <= 95; ++cid) // the ASCII characters, in every collection
         widths.add(cid, metrics.widthOf(static_cast<char32_t>(cid + 0x1F)));
+    // Half-width katakana and Hangul are narrower than the em, and all as wide as each other.
+    if (font.ordering == "Japan1")
+        widths.addRange(327, 389, metrics.widthOf(U'ｱ'));
+    if (font.ordering == "Korea1")
+        for (const auto& [first, last] : {std::pair{1086, 3435}, {9333, 18154}})
+            widths.addRange(first, last, metrics.widthOf(U'가'));
     return newCompositeFont(document, font, metrics, cmap, font.ordering, widths);
 }
 

@@ -71,8 +71,7 @@ bool xqFontItem::isInCMap(char32_t character) const
     // A pan-CJK font has the letters of all regions, and the host's CMaps take any code. But
     // readers find only those of the one collection: the others must be written as glyphs, through
     // UTF-16.
-    constexpr char32_t firstCJKLetter = 0x3400;
-    if (character >= firstCJKLetter && encoding_->converter
+    if (character > 0x7F && encoding_->converter
         && encoding_->converter->fromUCS4({&character, 1}) == "?")
         return false;
     std::string units;

@@ -128,7 +128,8 @@ TEST_F(FontItemTest, AnEncodingHasOnlyItsOwnCharacters)
         EXPECT_FALSE(mac.getGlyphID(none, true, true)) << int(none);
     EXPECT_EQ(itemOf("Helvetica", latin1).getFallbackItem(), nullptr) << "may only be printed";
 
-    EXPECT_TRUE(itemOf("NotoSansCJKjp-Regular", shiftJIS).supportsText("倦é€"));
+    EXPECT_TRUE(itemOf("NotoSansCJKjp-Regular", shiftJIS).supportsText("倦ｶa"));
+    EXPECT_FALSE(itemOf("NotoSansCJKjp-Regular", shiftJIS).supportsText("ㅋ"));
     EXPECT_FALSE(itemOf("NotoSansCJKjp-Regular", jis2004).supportsText("倦"));
     service.setFlag(xqFontService::writesPDF, false);
     xqFontItem& legacy = itemOf("NotoSerifCJKjp-Regular", shiftJIS);

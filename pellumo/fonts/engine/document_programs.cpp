@@ -18,7 +18,9 @@ using namespace model;
 
 namespace {
 
-constexpr std::size_t largestProgram = 128 << 20;
+// A few bytes of a file can unpack to this much, for each of its fonts.
+constexpr std::size_t largestProgram = 64 << 20;
+constexpr std::size_t largestSumOfPrograms = 512 << 20;
 
 // Empty when it can't be decoded, or is too large.
 std::string readProgram(CosObj descriptor)
@@ -27,19 +29,21 @@ std::string readProgram(CosObj descriptor)
     for (const Atom key : {"FontFile"_atom, "FontFile2"_atom, "FontFile3"_atom})
         if (isKind(entryOf(descriptor, key), CosKind::stream))
             stream = entryOf(descriptor, key);
+    const std::size_t room
+        = std::min(largestProgram, largestSumOfPrograms - EngineFont::embeddedBytes);
     std::string program;
     const std::int32_t error = catchError([&] {
         const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> bytes{
             cos::openStreamData(stream, CosData::decoded), support::closeStream};
         char block[16384];
-        while (bytes && program.size() <= largestProgram) {
+        while (bytes && program.size() <= room) {
             const auto count = support::readStream(block, 1, sizeof block, bytes.get());
             if (count <= 0)
                 break;
             program.append(block, static_cast<std::size_t>(count));
         }
     });
-    return error || program.size() > largestProgram ? std::string{} : program;
+    return error || program.size() > room ? std::string{} : program;
 }
 
 bool isComposite(CosObj font)

@@ -13,6 +13,7 @@
 #include FT_TRUETYPE_TABLES_H
 
 #include <algorithm>
+#include <unicode/uchar.h>
 
 namespace pellumo::fonts {
 namespace {
@@ -48,6 +49,12 @@ EngineFont::EngineFont(Counted<InstalledFont> source, const StandardFont* standa
     : source_{std::move(source)}
     , standard_{standard}
 {
+    embeddedBytes += source_->embeddedProgram.size();
+}
+
+EngineFont::~EngineFont()
+{
+    embeddedBytes -= source_->embeddedProgram.size();
 }
 
 const char* EngineFont::name() const
@@ -215,6 +222,21 @@ TpxGlyphID EngineFont::glyphOfName(std::string_view name)
 }
 
 TpxGlyphID EngineFont::glyphOfCharacter(char32_t character)
+{
+    const TpxGlyphID glyph = mapCharacter(character);
+    if (!glyph || !isEmbedded())
+        return glyph;
+    // A document's program may be damaged, or a subset that has kept the whole cmap and emptied the
+    // glyphs. Such letters must come from another font.
+    if (FT_Load_Glyph(face(), glyph, FT_LOAD_NO_SCALE))
+        return 0;
+    const auto letter = static_cast<UChar32>(character);
+    const bool isVisible
+        = u_isgraph(letter) && !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    return isVisible && face()->glyph->outline.n_contours == 0 ? 0 : glyph;
+}
+
+TpxGlyphID EngineFont::mapCharacter(char32_t character)
 {
     if (const auto encoding = source_->ownEncoding)
         return glyphOfName(glyphName(*encoding, encode(*encoding, character)));

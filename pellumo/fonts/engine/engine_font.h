@@ -20,6 +20,10 @@ class EngineFont final : public TpxFontRecord {
 public:
     // The widths of a standard font go before the program's.
     explicit EngineFont(Counted<InstalledFont> source, const StandardFont* standard = nullptr);
+    ~EngineFont() override;
+
+    // Of the programs from documents that all fonts hold together.
+    static inline std::size_t embeddedBytes = 0;
 
     static EngineFont& of(TpxFont font) { return *static_cast<EngineFont*>(font); }
 
@@ -56,6 +60,7 @@ public:
 private:
     std::vector<TpxCodePage> findCodePages();
     std::string table(OpenTypeTag tag); // empty when the font has none
+    TpxGlyphID mapCharacter(char32_t character);
     TpxGlyphID glyphOfName(std::string_view name);
 
     Counted<InstalledFont> source_;
