@@ -146,7 +146,7 @@ public:
     // Any but 0 has embedded fonts cut to subsets.
     void setSubsetThreshold(std::uint32_t threshold) { subsetThreshold_ = threshold; }
     // The ranges of characters that rasterized fonts leave to others, by the map key of those.
-    void setRasterFallbacks(std::map<xqString, xqString> ranges)
+    void setRasterFallbacks(std::multimap<xqString, xqString> ranges)
     {
         rasterFallbacks_ = std::move(ranges);
     }
@@ -193,7 +193,7 @@ private:
     std::vector<TpxTechnology> embedTechnologies_;
     std::unordered_set<xqString> neverEmbedNames_, alwaysEmbedNames_;
     std::uint32_t subsetThreshold_ = 0;
-    std::map<xqString, xqString> rasterFallbacks_;
+    std::multimap<xqString, xqString> rasterFallbacks_;
     xqFontItem* defaultFont_ = nullptr;
     std::optional<xqFontItem*> symbolFont_; // once it has been looked for
 };

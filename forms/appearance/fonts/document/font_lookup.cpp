@@ -9,6 +9,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/config/fonts/device_fonts.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pdf_edit_private.h"
@@ -234,7 +235,7 @@ xqFontItem* PeluFontService::registerKeyFont(xqFontInfo& description, Atom key)
     description.setFontName(engineNameOf(font));
     xqFontItem* item
         = addHostFont(description, font, EncodingIdForFontKey(key), EmbedMode::referenced, true);
-    if (item && !findResourceFor(*item))
+    if (item && !findResourceFor(fontResources_, *item))
         addResource(*item, key, dictionary);
     return item;
 }
@@ -264,7 +265,7 @@ xqFontItem* PeluFontService::addKeyFontItem(xqFontInfo description, Atom key, bo
     return item;
 }
 
-xqFontItem* PeluFontService::registerDeviceFont(const DeviceFont& device)
+xqFontItem* PeluFontService::registerDeviceFont(const XFADeviceFont& device)
 {
     xqFontInfo description = device.description;
     const Atom typeface = description.getTypeface().compareNoCase("ITC Zapf Dingbats") == 0
@@ -278,7 +279,7 @@ xqFontItem* PeluFontService::registerDeviceFont(const DeviceFont& device)
     CosObj dictionary = findDocumentFont(key);
     if (IsNull(dictionary)) {
         dictionary = GetOrAddDRFont(getScratchResources(), key);
-        if (IsDict(dictionary) && device.textEncoding == FontEncodingId::latin1)
+        if (IsDict(dictionary) && device.textEncoding == XFACharEncoding::ISO_8859_1)
             Cos.putDictEntry(dictionary, "Encoding"_atom,
                 Cos.newName(Cos.getObjectDoc(dictionary), false, "WinAnsiEncoding"_atom));
     }
@@ -298,9 +299,9 @@ xqFontItem* PeluFontService::registerDeviceFont(const DeviceFont& device)
         = [](const xqMeasurement& length) { return length.toUnits(MeasureUnit::point) / 1000; };
     if (!isDingbats)
         item->setMetrics(ems(device.ascent), ems(device.descent), ems(device.lineHeight) - 1);
-    if (device.widths)
-        item->presetWidths(*device.widths);
-    if (!findResourceFor(*item))
+    if (const auto widths = ReadDeviceFontWidths(device))
+        item->presetWidths(*widths);
+    if (!findResourceFor(fontResources_, *item))
         addResource(*item, key, dictionary);
     return item;
 }

@@ -61,9 +61,10 @@ TpxFont PeluFontService::embeddedProgramOf(const xqFontItem& item)
 
 // Keys have no spaces, so that "DejaVu Serif" finds the document's "DejaVuSerif". But a program
 // that came with the document may be a subset in any order: it serves only the items made of it.
-PeluFontService::ResourceCacheItem* PeluFontService::findResourceFor(const xqFontItem& item)
+PeluFontService::ResourceCacheItem* PeluFontService::findResourceFor(
+    Resources& resources, const xqFontItem& item, bool identity)
 {
-    const auto [first, last] = fontResources_.equal_range(getResourceKey(item));
+    const auto [first, last] = resources.equal_range(getResourceKey(item, identity));
     const TpxFont program = embeddedProgramOf(item);
     const auto found = std::find_if(
         first, last, [&](const auto& entry) { return entry.second.embeddedProgram == program; });
@@ -112,7 +113,7 @@ FontResource PeluFontService::getFontResource(const xqFontInstance& instance, bo
     const xqFontItem* item = instance.getFontInfo();
     if (!item)
         return {Atom::none, Cos.getNullObject()};
-    ResourceCacheItem* known = findResourceFor(*item);
+    ResourceCacheItem* known = findResourceFor(fontResources_, *item);
     if (!known) {
         const FontResource made = newFontResource(*item, forScratch);
         addResource(*item, made.key, made.dictionary);
@@ -171,12 +172,11 @@ IdentityFontResource PeluFontService::getIdentityFontResource(
     const xqFontItem* item = instance.getFontInfo();
     if (!item)
         return {{Atom::none, none}};
-    const xqString resourceKey = getResourceKey(*item, true);
-    ResourceCacheItem* madeBefore = findResource(fontResources_, resourceKey);
+    ResourceCacheItem* madeBefore = findResourceFor(fontResources_, *item, true);
     if (madeBefore && !embed)
         return {{Atom::none, completeResource(*madeBefore, forScratch)},
             madeBefore->contentFont.get(), true};
-    if (const ResourceCacheItem* ofForm = findResource(identityFontResources_, resourceKey))
+    if (const ResourceCacheItem* ofForm = findResourceFor(identityFontResources_, *item, true))
         return {{ofForm->key, forScratch ? ofForm->scratchFont : ofForm->documentFont},
             ofForm->contentFont.get(), true};
 
@@ -191,10 +191,10 @@ IdentityFontResource PeluFontService::getIdentityFontResource(
     if (isCallers || madeBefore)
         return {{Atom::none, dictionary}, made.release(), false};
     const ContentFont font = made.get();
-    fontResources_.emplace(resourceKey,
+    fontResources_.emplace(getResourceKey(*item, true),
         ResourceCacheItem{Atom::none, HeldObject(forScratch ? none : dictionary),
-            HeldObject(forScratch ? dictionary : none), FontEncodingId::identity, nullptr,
-            std::move(made)});
+            HeldObject(forScratch ? dictionary : none), FontEncodingId::identity,
+            embeddedProgramOf(*item), std::move(made)});
     return {{Atom::none, dictionary}, font, true};
 }
 

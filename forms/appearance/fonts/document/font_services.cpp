@@ -38,8 +38,8 @@ std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
     bool useFontWidths = HasXFACompatibilityFlag1(consulted);
     if (const piDocumentContext* form = FindDocumentContext(consulted)) {
         useFontWidths = useFontWidths && !form->needsDynamicRender(false);
-        if (auto service = NewConfiguredFontService(*form, cosDoc, useFontWidths, deferred))
-            return service;
+        if (const std::optional<XFAFontSettings> settings = ReadXFAFontSettings(*form))
+            return std::make_unique<PeluFontService>(cosDoc, *settings, useFontWidths, deferred);
     }
     return std::make_unique<PeluFontService>(cosDoc, true, useFontWidths, deferred);
 }

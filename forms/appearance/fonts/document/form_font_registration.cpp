@@ -2,7 +2,6 @@
 
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/fonts/document/host_objects.h"
-#include "forms/appearance/fonts/document/xfa_fonts.h"
 #include "forms/appearance/fonts/form_fonts.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -10,6 +9,8 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/names/compatibility_flags.h"
+#include "forms/xfa/template/template_model.h"
 #include "pellumo/api/framework_error.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -22,6 +23,28 @@ namespace {
 
 constexpr std::uint32_t doNotWait = 4;
 constexpr std::int32_t errNotArrivedYet = 0x0A0013; // in the low 24 bits
+
+// Every key gets a copy of its font, and a small file can have one font under any number of keys.
+// Text in the fonts beyond these limits falls back.
+constexpr std::size_t maxDocumentFonts = 1000;
+constexpr std::int64_t maxCopiedProgramBytes = 256 << 20;
+
+std::int64_t storedProgramSize(CosObj font)
+{
+    const CosObj descriptor = GetFontDescriptor(font);
+    std::int64_t size = 0;
+    if (IsDict(descriptor))
+        for (const Atom key : {"FontFile"_atom, "FontFile2"_atom, "FontFile3"_atom})
+            if (const auto program = GetDictValueOfType(descriptor, key, CosKind::stream))
+                size += Cos.getStreamLength(*program);
+    return size;
+}
+
+bool TemplateUsesCompositeFonts(PDDoc document)
+{
+    return GetXFATemplateModel(document).isCompatibilityFlagSet(
+        static_cast<int>(XFACompatibilityFlag::patchW2693910));
+}
 
 HostFile fileOf(CosDoc cosDoc)
 {
@@ -109,9 +132,9 @@ bool PeluFontService::collectDocumentFonts(bool withoutWaiting)
         if (!IsDict(fonts))
             return;
         Cos.enumerateEntries(fonts, hostCallback<[](CosObj key, CosObj font, void* data) {
-            static_cast<std::vector<std::pair<Atom, CosObj>>*>(data)->emplace_back(
-                Cos.getNameAtom(key), font);
-            return true;
+            auto& pending = *static_cast<std::vector<std::pair<Atom, CosObj>>*>(data);
+            pending.emplace_back(Cos.getNameAtom(key), font);
+            return pending.size() < maxDocumentFonts;
         }>(),
             &pendingDocumentFonts_);
     });
@@ -159,12 +182,12 @@ void PeluFontService::registerDocumentFont(Atom key, CosObj font)
 
     keyFonts_[key] = description;
     if (encodingId == FontEncodingId::utf16 && admitsComposite && !goesByKey) {
-        const xqString resourceKey = getResourceKey(*item, true);
-        if (!identityFontResources_.contains(resourceKey))
-            identityFontResources_.emplace(resourceKey,
+        if (!findResourceFor(identityFontResources_, *item, true))
+            identityFontResources_.emplace(getResourceKey(*item, true),
                 ResourceCacheItem{key, HeldObject(font), HeldObject(copy), FontEncodingId::identity,
-                    nullptr, HeldContent<ContentFont>(PDFEditWrite.newFontFromCosObj(font))});
-    } else if (!findResourceFor(*item)) {
+                    embeddedProgramOf(*item),
+                    HeldContent<ContentFont>(PDFEditWrite.newFontFromCosObj(font))});
+    } else if (!findResourceFor(fontResources_, *item)) {
         addResource(*item, key, font, copy);
     }
     if (useFontWidths_)
@@ -183,6 +206,10 @@ CosObj PeluFontService::copyToScratch(Atom& key, CosObj& font)
         if (!IsDict(LookupDRFont(getScratchResources(), key)))
             return Cos.getNullObject();
     }
+    const std::int64_t size = storedProgramSize(font);
+    if (copiedProgramBytes_ + size > maxCopiedProgramBytes)
+        return Cos.getNullObject();
+    copiedProgramBytes_ += size;
     const CosObj copy = Cos.copyObject(font, getScratchCosDoc(), true);
     if (hasForbiddenProgram(font)) {
         RemoveEmbeddedFontProgram(copy);

@@ -9,8 +9,17 @@
 #include "pellumo/api/pdf_edit_private.h"
 #include "pellumo/api/pelu_view.h"
 
+namespace {
+
+TpxFontSet hostFontEngine()
+{
+    return PDFEditPrivate ? PDFEditPrivate.getFontEngine() : nullptr;
+}
+
+}
+
 PeluFontService::PeluFontService(CosDoc document, bool xfaMode, bool useFontWidths, bool deferred)
-    : xqFontService(PDFEditPrivate ? PDFEditPrivate.getFontEngine() : nullptr)
+    : XFAFontService(hostFontEngine())
     , cosDoc_(document)
     , xfaMode_(xfaMode)
     , useFontWidths_(useFontWidths)
@@ -19,12 +28,22 @@ PeluFontService::PeluFontService(CosDoc document, bool xfaMode, bool useFontWidt
     initialize(true, deferred);
 }
 
+PeluFontService::PeluFontService(
+    CosDoc document, const XFAFontSettings& settings, bool useFontWidths, bool deferred)
+    : XFAFontService(hostFontEngine(), settings)
+    , cosDoc_(document)
+    , xfaMode_(true)
+    , useFontWidths_(useFontWidths)
+{
+    initialize(!settings.configuration, deferred, settings.device);
+}
+
 PeluFontService::~PeluFontService()
 {
     PeluView.unregisterIdleProc(hostCallback<registerDocumentFontsOnIdle>(), this);
 }
 
-void PeluFontService::initialize(bool embedsByDefault, bool deferred)
+void PeluFontService::initialize(bool embedsByDefault, bool deferred, const XFADeviceInfo& device)
 {
     using enum FontEncodingId;
     if (embedsByDefault)
@@ -44,25 +63,12 @@ void PeluFontService::initialize(bool embedsByDefault, bool deferred)
             = GetDictValueOfType(Cos.getDocRoot(cosDoc_), "NeedsRendering"_atom, CosKind::boolean);
         needsRendering_ = entry && Cos.getBoolean(*entry);
     }
+    if (!deferred)
+        registerDocumentFontsNow();
+    registerDeviceFonts(device);
+    // Last, as a service that fails before this is never told to stop.
     if (deferred)
         PeluView.registerIdleProc(hostCallback<registerDocumentFontsOnIdle>(), this, 0);
-    else
-        registerDocumentFontsNow();
-}
-
-// The Japanese typefaces that older forms name.
-void PeluFontService::addCJKTypefaceEquivalences()
-{
-    constexpr const char* gothic = "Noto Sans CJK JP_Normal_Normal";
-    constexpr const char* gothicFont = "NotoSansCJKjp-Regular_Normal_Normal";
-    constexpr const char* mincho = "Noto Serif CJK JP_Normal_Normal";
-    constexpr const char* minchoFont = "NotoSerifCJKjp-Regular_Normal_Normal";
-    for (const auto& [from, to] :
-        {std::pair{"Noto Sans Japanese_*_*", gothic}, {"NotoSansJapanese-Regular_*_*", gothicFont},
-            {"Noto Serif Japanese_*_*", mincho}, {"NotoSerifJapanese-Regular_*_*", minchoFont},
-            {"Noto Sans JP_*_*", gothic}, {"NotoSansJP-Regular_*_*", gothicFont},
-            {"Noto Serif JP_*_*", mincho}, {"NotoSerifJP-Regular_*_*", minchoFont}})
-        addTypefaceMap(from, to, false);
 }
 
 void PeluFontService::DocumentCloser::operator()(PDDoc document) const

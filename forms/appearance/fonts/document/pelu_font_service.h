@@ -1,15 +1,7 @@
 #pragma once
 
 #include "forms/appearance/fonts/system_fonts.h"
-#include "forms/engine/fonts/font_service.h"
-
-// A font that the output device holds. Its measures are those of a size of 1000 points.
-struct DeviceFont {
-    xqFontInfo description;
-    FontEncodingId textEncoding = FontEncodingId::latin1;
-    xqMeasurement ascent, descent, lineHeight;
-    std::optional<std::vector<xqCodeWidth>> widths;
-};
+#include "forms/xfa/config/fonts/xfa_font_service.h"
 
 // A font dictionary, and its key in the form's default resources. Either may be missing: the null
 // object, Atom::none.
@@ -30,12 +22,14 @@ struct IdentityFontResource : FontResource {
 //
 // Text that may never be written is set with fonts of the service's scratch document, which
 // commitUsedFonts brings into the real one.
-class PeluFontService : public xqFontService {
+class PeluFontService : public XFAFontService {
 public:
     // Without an XFA form's configuration. Deferred, the form's fonts are registered while the host
     // is idle. With useFontWidths, the widths in their dictionaries go before those of the
     // programs.
     PeluFontService(CosDoc document, bool xfaMode, bool useFontWidths, bool deferred);
+    PeluFontService(
+        CosDoc document, const XFAFontSettings& settings, bool useFontWidths, bool deferred);
     ~PeluFontService() override;
 
     // These raise a warning for a script that the host lacks.
@@ -48,7 +42,7 @@ public:
     const xqFontEncoding* findScriptEntry(const xqFontEncoding* encoding) override;
     xqFontItem* findHostFont(const xqFontInfo& request) override;
     // Null unless it is a standard or CJK font of PDF forms.
-    xqFontItem* registerDeviceFont(const DeviceFont& font);
+    xqFontItem* registerDeviceFont(const XFADeviceFont& font) override;
 
     bool areDocumentFontsDone() const { return documentFontsDone_; }
     void registerDocumentFontsNow();
@@ -111,8 +105,7 @@ private:
         CosObj dictionary;
     };
 
-    void initialize(bool embedsByDefault, bool deferred);
-    void addCJKTypefaceEquivalences();
+    void initialize(bool embedsByDefault, bool deferred, const XFADeviceInfo& device = {});
     CosDoc getScratchCosDoc();
     CosObj getScratchResources();
     CosObj findDocumentFont(Atom key) const;
@@ -138,7 +131,8 @@ private:
 
     static xqString getResourceKey(const xqFontInfo& font, bool identity = false);
     static ResourceCacheItem* findResource(Resources& resources, const xqString& resourceKey);
-    ResourceCacheItem* findResourceFor(const xqFontItem& item);
+    static ResourceCacheItem* findResourceFor(
+        Resources& resources, const xqFontItem& item, bool identity = false);
     static TpxFont embeddedProgramOf(const xqFontItem& item); // null unless it came in a document
     // The dictionary belongs to either document.
     void addResource(const xqFontItem& item, Atom key, CosObj dictionary);
@@ -165,6 +159,7 @@ private:
     bool useFontWidths_;
     bool documentFontsDone_ = false;
     std::vector<std::pair<Atom, CosObj>> pendingDocumentFonts_;
+    std::int64_t copiedProgramBytes_ = 0;
     std::vector<Atom> usedFontKeys_;
     std::unordered_map<Atom, Atom> systemFontNames_; // to the names of the font engine
     std::unordered_map<Atom, Atom> fontKeyAliases_; // from keys with a prefix to those without

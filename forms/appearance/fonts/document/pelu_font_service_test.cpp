@@ -14,6 +14,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/ui/textedit/host_errors.h"
+#include "pellumo/fonts/engine/engine_font.h"
 #include "pellumo/view/input.h"
 
 #include <gmock/gmock.h>
@@ -256,7 +257,7 @@ TEST_F(DocumentFontsTest, OtherProgramsReadWhatIsWrittenWithTheResources)
     const std::vector<std::pair<const char*, const char*>> lines{{"Helvetica", "Grüße"},
         {"DejaVu Sans", "Café €5"}, {"Times", "Zażółć Привет"}, {"Helvetica", "日本語のテキスト"},
         {"HY Go Thic", "안녕하세요"}, {"Nimbus Roman", "Señor"}, {"Helvetica", "한국어"},
-        {"Helvetica", "简体说明"}};
+        {"Helvetica", "简体说明"}, {"Helvetica", "ㅋㅋ"}, {"HY Go Thic", "né"}};
     for (bool forScratch = true; const auto& [typeface, text] : lines) {
         instanceOf(typeface);
         write(instanceOf(typeface, text), text, std::exchange(forScratch, !forScratch));
@@ -351,22 +352,119 @@ TEST_F(DocumentFontsTest, ACompositeFontOfTheFormServesItsKeyAndFamily)
 TEST_F(DocumentFontsTest, DeviceFontsBringTheirMeasures)
 {
     const auto points = [](double value) { return xqMeasurement::of(value, MeasureUnit::point); };
-    DeviceFont font{xqFontInfo("Times", true), FontEncodingId::latin1, points(900), points(250),
-        points(1150), {{{'A', 333}}}};
-    const xqFontItem* item = service(true).registerDeviceFont(font);
-    const xqFontInstance times = service().createFontInstance(font.description, tenPoints);
-    EXPECT_EQ(times.getFontInfo(), item);
+    XFAFontSettings settings;
+    for (const char* typeface : {"Times", "itc zapf dingbats", "Arial"})
+        settings.device.fonts.push_back(
+            {xqFontInfo(typeface, *typeface == 'T'), XFACharEncoding::none, points(900),
+                points(250), points(1150), "65:333", XFACharEncoding::UCS_2});
+    PeluFontService fonts(cosDocument, settings, false, false);
+    EXPECT_TRUE(fonts.hasFlag(xqFontService::embedByDefault)) << "without a configuration";
+
+    const xqFontInstance times = fonts.createFontInstance(xqFontInfo("Times", true), tenPoints);
     EXPECT_EQ(times.getAscent().getValue(), 9000);
     EXPECT_EQ(times.getLineGap().getValue(), 1500);
     EXPECT_DOUBLE_EQ(times.getCharWidth(U'A'), 3.33);
-    const FontResource resource = service().getFontResource(times, false);
+    const FontResource resource = fonts.getFontResource(times, false);
     EXPECT_EQ(resource.key, "TiBo"_atom);
     EXPECT_THAT(pellumo::cos::text(resource.dictionary), HasSubstr("WinAnsiEncoding"));
+    EXPECT_NE(fonts.exactLookup(xqFontInfo("ITC Zapf Dingbats"), nullptr)->getAscent(), 0.9);
+    EXPECT_FALSE(fonts.exactLookup(xqFontInfo("Arial"), nullptr));
+}
 
-    font.description = xqFontInfo("itc zapf dingbats");
-    EXPECT_NE(service().registerDeviceFont(font)->getAscent(), 0.9);
-    font.description = xqFontInfo("Arial");
-    EXPECT_FALSE(service().registerDeviceFont(font));
+TEST_F(DocumentFontsTest, AFormThatIsOnlyRenderedKeepsProgramsThatMayBePrinted)
+{
+    addFont("F1",
+        newEmbeddedFont(cosDocument, "NimbusSans-Regular", "FontFile3",
+            contentOf(fontFolder + "opentype/urw-base35/NimbusSans-Regular.otf")));
+    for (const bool needsRendering : {false, true}) {
+        Cos.putDictEntry(Cos.getDocRoot(cosDocument), "NeedsRendering"_atom,
+            parse(cosDocument, needsRendering ? "true" : "/true"));
+        PeluFontService fonts(cosDocument, true, false, false);
+        const xqFontItem* item = fonts.resolveFont(xqFontInfo("Nimbus Sans"), nullptr, "");
+        EXPECT_EQ(Tpx().fontDict.WasEmbedded(item->getFont()), needsRendering);
+    }
+}
+
+TEST_F(DocumentFontsTest, AGlyphFontServesOnlyItsOwnProgram)
+{
+    addFont("Own", newEmbeddedFont(cosDocument, "Own", "FontFile2", smallProgram()));
+    SetFontFamilyEntry(LookupDRFont(resources(), "Own"_atom), "DejaVuSerif");
+    const auto glyphFont = [&](const char* typeface) {
+        xqFontItem* item = instanceOf(typeface).getFontInfo()->getFallbackItem();
+        return service()
+            .getIdentityFontResource(item->getFontInstance(tenPoints), true, false)
+            .font;
+    };
+    const ContentFont subset = glyphFont("DejaVuSerif");
+    EXPECT_NE(glyphFont("DejaVu Serif"), subset);
+    EXPECT_EQ(glyphFont("DejaVuSerif"), subset);
+}
+
+TEST_F(DocumentFontsTest, LettersThatAProgramCannotDrawComeFromAnotherFont)
+{
+    // "A" is emptied, as some programs cut their subsets, and "B" is damaged.
+    const std::string bareCFF = outputOf(R"py(/usr/bin/python3 -c "import sys, fontTools.ttLib as t
+font = t.TTFont(sys.argv[1], recalcBBoxes=False)
+glyphs = font['CFF '].cff[0].CharStrings
+glyphs['A'].setBytecode(b'\x0e')
+glyphs['B'].setBytecode(b'\x1c\x7f\xff\x0a')
+sys.stdout.buffer.write(font['CFF '].compile(font))" )py"
+        + fontFolder + "opentype/urw-base35/NimbusSans-Bold.otf");
+    addFont("Own", newEmbeddedFont(cosDocument, "Own", "FontFile3", bareCFF));
+    SetFontFamilyEntry(LookupDRFont(resources(), "Own"_atom), "Own");
+    service(true);
+    const auto instance = [&](const char* text) {
+        return service()
+            .resolveFontForText(xqFontInfo("Own", true), text, false, false, "")
+            ->getFontInstance(tenPoints);
+    };
+    EXPECT_EQ(instance("A").getTypeface(), "Liberation Sans");
+    EXPECT_EQ(instance("B").getTypeface(), "Liberation Sans");
+    const xqFontInstance own = instance("C D");
+    ASSERT_EQ(own.getTypeface(), "Own");
+
+    write(own.getFontInfo()->getFallbackItem()->getFontInstance(tenPoints), "Łódź", false);
+    Cos.removeDictEntry(resources(), "Font"_atom); // poppler would complain of the damaged one
+    EXPECT_THAT(outputOf("pdftotext " + save() + " - 2>&1"), ::testing::StartsWith("Łódź"));
+}
+
+TEST_F(DocumentFontsTest, OneProgramUnderManyKeysDoesNotFillTheMemory)
+{
+    const std::string program = smallProgram();
+    const CosObj font = newEmbeddedFont(cosDocument, "Own", "FontFile2", program);
+    SetFontFamilyEntry(font, "Own");
+    {
+        std::size_t& held = pellumo::fonts::EngineFont::embeddedBytes;
+        const std::size_t others = (512 << 20) - held - program.size();
+        held += others;
+        TpxRef last = EngineFontOfDictionary(font);
+        EXPECT_TRUE(last && !EngineFontOfDictionary(font));
+        last = {};
+        EXPECT_TRUE(EngineFontOfDictionary(font));
+        held -= others;
+    }
+
+    const ReplacedEntry large(
+        Cos.getStreamLength, +[](CosObj) -> std::int64_t { return 100 << 20; });
+    for (const char* key : {"K0", "K1", "K2"})
+        addFont(key, Cos.copyObject(font, cosDocument, false));
+    EXPECT_EQ(mapped(service(), "K1"), "Own1");
+    EXPECT_EQ(mapped(service(), "K0"), "none");
+}
+
+TEST_F(DocumentFontsTest, CJKTextIsDrawnAsWideAsItWasMeasured)
+{
+    for (const auto& [typeface, text] : {std::pair{"Heisei Min", "ｱｶﾞﾝｦﾟ日本a"},
+             {"HY Go Thic", "가힝갂힣똠伽詰a"}, {"Noto Sans CJK SC", "简体a"}}) {
+        const xqFontInstance instance = instanceOf(typeface);
+        write(instance, text, false);
+        double measured = 0;
+        for (const char32_t character : UTF8ToUCS4(text))
+            measured += instance.getCharWidth(character) * 1.8;
+        const std::string right = outputOf("pdftotext -bbox " + save()
+            + " - | grep '<word' | tail -1 | sed -E 's/.*xMax=.([0-9.]+).*/\\1/'");
+        EXPECT_NEAR(std::stod(right) - 20, measured, 0.01) << text;
+    }
 }
 
 TEST_F(DocumentFontsTest, ADamagedFontCostsThatFontAlone)

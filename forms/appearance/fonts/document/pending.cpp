@@ -1,15 +1,8 @@
-#include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/appearance/fonts/document/xfa_fonts.h"
 
-// No form has a device model or a template yet.
+// No form has a device model yet.
 
-std::unique_ptr<PeluFontService> NewConfiguredFontService(
-    const piDocumentContext&, CosDoc, bool, bool)
+std::optional<XFAFontSettings> ReadXFAFontSettings(const piDocumentContext&)
 {
-    return nullptr;
-}
-
-bool TemplateUsesCompositeFonts(PDDoc)
-{
-    return false;
+    return std::nullopt;
 }
