@@ -1,6 +1,7 @@
 #include "forms/actions/form_actions.h"
 
 #include "forms/actions/form_data_files.h"
+#include "forms/actions/reset_action.h"
 #include "forms/actions/submit_request.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"
@@ -11,6 +12,7 @@ void RegisterSubmitCommand() { }
 void UnregisterSubmitCommand() { }
 bool RegisterDataFormatHandlers()
 {
+    RegisterResetFormAction();
     return true;
 }
 void UnregisterDataFormatHandlers() { }

@@ -3,6 +3,7 @@
 #include "forms/appearance/exported_entries.h"
 #include "forms/fields/exported_entries.h"
 #include "forms/formcalc/exported_entries.h"
+#include "forms/formdata/form_reset.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -71,6 +72,7 @@ void exportEntries()
     ExportFormCalcEntries();
     ExportScriptEntries();
 
+    exportEntry(Forms.resetForm, ResetFormFields);
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
     exportEntry(XFA.convertDocumentForm, XFAConvertDocumentForm);

@@ -1,6 +1,7 @@
 #include "forms/ui/dialogs/dialogs.h"
 
 #include "forms/host/tables/host_calls.h"
+#include "forms/ui/dialogs/select_fields_dialog.h"
 #include "pellumo/api/errors.h"
 
 // No dialog exists yet: each is cancelled as soon as it is asked for.
@@ -13,6 +14,11 @@ bool RunCalcOrderDialog(std::vector<FormString>&)
     return false;
 }
 bool RunShowHideDialog(PageView, const FormString&, FormString&, bool, bool&)
+{
+    return false;
+}
+bool CPropsSelFieldsDialog::run(
+    ViewDoc, Mode, CosObj&, std::uint32_t&, std::int32_t, std::int32_t, bool)
 {
     return false;
 }

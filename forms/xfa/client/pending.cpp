@@ -2,6 +2,7 @@
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
+#include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
@@ -36,6 +37,11 @@ const XFABarcodeResolver* piDocumentContext::getBarcodeResolver() const
 {
     return nullptr;
 }
+bool CheckXFAResetPermission(piDocumentContext&, CosObj, bool)
+{
+    return true;
+}
+void ResetXFAForm(piDocumentContext&, const std::vector<FormString>&) { }
 xqString GetDocumentCreatorTool(const piDocumentContext&)
 {
     return {};

@@ -23,6 +23,12 @@ holds "$work/libreoffice.pdf" 'size	radio	S' 'month	dropdown	May' \
 expect 0 '^size	radio	größer$' "$forms/reportlab-buttons.pdf" press size:größer press agree fields
 expect 0 '^住所.市	text	大阪$' "$forms/reportlab.pdf" type 住所.市 大阪 fields
 
+# A button resets the form.
+"$program" "$sample" fields >"$work/empty"
+expect 0 '' "$work/filled.pdf" press clear save "$work/cleared.pdf"
+"$program" "$work/cleared.pdf" fields | cmp -s - "$work/empty" || fail 'the form is not reset'
+! pdftotext "$work/cleared.pdf" - | grep -q 'Jane Roe' || fail 'the copy still shows the name'
+
 # What a form refuses.
 refuse "no field 'nobody'" type nobody x
 refuse "no field ''" type '' x
