@@ -1,4 +1,5 @@
 #include "forms/host/files/file.h"
+#include "forms/host/files/replacement.h"
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/objects/script_call.h"
 #include "forms/scripts/objects/script_members.h"
@@ -111,9 +112,11 @@ void exportFiles(ScriptCall& call)
     for (const FormString& name : ScriptArrayToTexts(ESHFT.toObject(inputNames, true)))
         inputs.push_back(pathOf(name));
     const CAS::Path path = pathOf(outputName);
+    CAS::Replacement draft{path};
     CAS::File output;
-    output.open(path, fileOpenWrite | fileOpenCreate);
+    output.open(draft.path(), fileOpenWrite | fileOpenCreate);
     ExportFormDataFiles(output, path, inputs, toXML);
+    draft.commit();
 }
 
 constexpr ScriptMember members[] = {

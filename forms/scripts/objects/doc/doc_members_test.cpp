@@ -1,9 +1,10 @@
 #include "forms/scripts/objects/doc/submit_method.h"
 
-#include "forms/fields/support/form_objects.h"
+#include "forms/host/files/file.h"
 #include "forms/scripts/objects/field/field_object.h"
 #include "forms/scripts/objects/testing.h"
 #include "pellumo/api/xfa.h"
+#include "pellumo/testing/workbench.h"
 
 namespace {
 
@@ -157,41 +158,42 @@ TEST_F(DocMembers, ScriptsKeepToTheSecurityOfTheDocument)
              "exportXFAData()", "importAnFDF()", "importTextData()", "template.spawn()",
              "template.hidden = true", "createTemplate('U')", "removeTemplate('T')"})
         expect({{script, "error 11"}});
+    expect({{"resetForm()", "error 14"}, {"resetForm('a')", "error 14"}, {"calculate", "true"}});
     // The form's own scripts may change its look, but not fill it in.
     expect({{"a.textSize = 9; a.textSize", "9"}, {"a.value = 1", "error 11"}}, "Doc");
 }
 
-TEST_F(DocMembers, AResetIsForTheNamedFieldsOrAll)
-{
-    static std::string asked;
-    const Replaced reset{Forms.resetForm, [](PDDoc, CosObj fields, bool) {
-                             asked += IsNull(fields) ? "all" : "";
-                             for (const CosObj name : GetArrayItems(fields))
-                                 asked += utf8(NewFormStringFromCosObj(name));
-                             asked += "|";
-                         }};
-    showScriptedForm();
-    run("resetForm(); resetForm(''); resetForm([]); resetForm(5); resetForm('a'); "
-        "resetForm(['Ω', 1]); resetForm({aFields: ['b']})");
-    EXPECT_EQ(asked, "all|all|all|all|a|Ω1|b|");
-}
-
-TEST_F(DocMembers, XFADataIsExportedWithItsPackets)
+TEST_F(DocMembers, AnExportReplacesItsFileWholeOrNotAtAll)
 {
     static std::string asked;
     const Replaced exporter{XFA.exportFormDataEx,
-        [](FileSystem, Path, PDDoc, std::int32_t format, const char* const* packets, const char*) {
+        [](FileSystem fileSystem, Path path, PDDoc, std::int32_t format, const char* const* packets,
+            const char*) {
             asked += std::to_string(format);
             for (; packets && *packets; ++packets)
                 asked += std::string{" "} + *packets;
             asked += "|";
+            CAS::File file;
+            file.open({path, fileSystem}, fileOpenWrite | fileOpenCreate);
+            file.write("new", 3);
             return format == 1;
         }};
+    const pellumo::Workbench bench;
+    for (const char* name : {"a.xdp", "a.xml", "a.txt", "a.csv"})
+        bench.write(name, "old");
     showScriptedForm();
-    expect({{"exportXFAData('/tmp/a.xdp'); exportXFAData('/tmp/a.xdp', true, ['form']); "
-             "exportXFAData('/tmp/a.xml', false)",
-        "error 14"}});
+    run("var a = '" + bench.folder.string() + "/a'");
+    expect({
+        {"exportXFAData(a + '.xdp'); exportXFAData(a + '.xdp', true, ['form']); 1", "1"},
+        {"exportXFAData(a + '.xml', false)", "error 14"},
+        {"exportAsText({cPath: a + '.txt'})", "error 14"},
+        {"app.exportFiles(a + '.csv', [])", "error 14"},
+    });
     EXPECT_EQ(asked, "1 datasets xfdf|1 form|2|");
+    EXPECT_EQ(bench.read("a.xdp"), "new");
+    for (const char* name : {"a.xml", "a.txt", "a.csv"})
+        EXPECT_EQ(bench.read(name), "old") << name;
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator{bench.folder}, {}), 4);
 }
 
 }

@@ -1,5 +1,6 @@
 #include "forms/actions/form_data_files.h"
 #include "forms/actions/submit_request.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -17,7 +18,7 @@
 
 #include <memory>
 
-// The form's data on its way into files and mails.
+// The form's data on its way into files and mails. An export that fails leaves the file as it was.
 
 namespace {
 
@@ -77,9 +78,12 @@ DataDocument buildData(const ScriptCall& call, CosObj fields, FDFOptions options
 
 void writeText(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
 {
+    CAS::Replacement draft{path};
     CAS::File file;
-    file.open(path, fileOpenRead | fileOpenWrite | fileOpenCreate);
+    file.open(draft.path(), fileOpenRead | fileOpenWrite | fileOpenCreate);
     ExportFieldsAsTabText(call.findView(), call.document(), file, fields, how.noPassword);
+    file.close();
+    draft.commit();
     PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "XCEL");
 }
 
@@ -88,10 +92,12 @@ void writeData(const ScriptCall& call, CosObj fields, const Export& how, const C
     const DataDocument data = buildData(call, fields,
         {.includeEmpty = how.allFields, .skipPasswords = how.noPassword, .location = path},
         how.annotations ? collectAnnotations(call.document()) : nullptr);
+    CAS::Replacement draft{path};
     if (how.format == formatFDF)
-        SaveFDFToFile(data.get(), path);
-    else if (!XFA.exportAnnotsAsXFDF(path.fileSystem(), path.handle(), data.get()))
+        SaveFDFToFile(data.get(), draft.path());
+    else if (!XFA.exportAnnotsAsXFDF(path.fileSystem(), draft.path().handle(), data.get()))
         call.fail();
+    draft.commit();
 }
 
 void exportData(const ScriptCall& call, const Export& how)
@@ -166,10 +172,13 @@ void DocMethods::exportXFAData(ScriptCall& call)
         list.push_back(packet.c_str());
     list.push_back(nullptr);
     constexpr std::int32_t xdp = 1, indentedXML = 2;
-    if (!path.hasPath()
-        || !XFA.exportFormDataEx(path.fileSystem(), path.handle(), call.document(),
+    if (!path.hasPath())
+        call.fail();
+    CAS::Replacement draft{path};
+    if (!XFA.exportFormDataEx(path.fileSystem(), draft.path().handle(), call.document(),
             asXDP ? xdp : indentedXML, asXDP ? list.data() : nullptr, nullptr))
         call.fail();
+    draft.commit();
 }
 
 void DocMethods::mailForm(ScriptCall& call)
