@@ -84,6 +84,8 @@ FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value)
 
 CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text& script)
 try {
+    if (!ESHFT.isEngineEnabled())
+        return date;
     const StScriptContext bracket{ESHFT.getWorkContext()};
     const CES::Context context{bracket.get()};
     const CES::Val moment = CES::Val::fromContext(context);

@@ -122,7 +122,8 @@ bool ConvertThroughUTF16(FormString& s, FormString::Kind kind)
     return encodable == text;
 }
 
-// The text stays UTF-16 when PDFDocEncoding lacks one of its characters.
+// The text stays UTF-16 when PDFDocEncoding lacks one of its characters, or its first two would
+// pass for the mark.
 void ConvertToPDFText(FormString& s)
 {
     if (s.kind() == FormString::pdfDocEncoding)
@@ -130,7 +131,7 @@ void ConvertToPDFText(FormString& s)
     ConvertFormString(s, FormString::utf16);
     bool lossy;
     const std::string bytes = DecodeFromUTF16(s.bytes().substr(2), pdfDocHostEncoding, lossy);
-    if (!lossy)
+    if (!lossy && !bytes.starts_with("\xFE\xFF"))
         s.setBytes(bytes, FormString::pdfDocEncoding);
 }
 

@@ -170,6 +170,7 @@ TEST_F(FormStringTest, ConversionLosesOnlyWhatTheTargetLacks)
     EXPECT_EQ(convert(u"abc", FormString::pdfText).kind(), FormString::pdfDocEncoding);
     EXPECT_EQ(convert(u"\u20AC", FormString::pdfText).bytes(), "\xA0");
     EXPECT_EQ(convert(u"a\u4E2D", FormString::pdfText).kind(), FormString::utf16);
+    EXPECT_EQ(convert(u"\u00FE\u00FFab", FormString::pdfText).kind(), FormString::utf16);
     EXPECT_EQ(convert(u"A\u4E2DB", FormString::pdfDocEncoding).bytes(),
         "A\x80"
         "B");
