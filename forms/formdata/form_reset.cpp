@@ -76,12 +76,19 @@ void resetFields(PDDoc document, CosObj fields, bool include)
     if (XFAUsesZazoFormLayout(document)) {
         if (context && (include || !hasList))
             ResetXFAForm(*context, listed);
-    } else if (tree && hasList) {
+        return;
+    }
+    if (!tree)
+        return;
+    // Damage is reported, but doesn't keep the sound fields from being reset.
+    const std::int32_t damage = tryHost([&] { tree->load(); });
+    if (!hasList)
+        resetField(tree->getRoot());
+    else
         for (const FormString& name : chooseFields(*tree, listed, include))
             resetField(FindFieldByName(tree, name));
-    } else if (tree) {
-        resetField(tree->getRoot());
-    }
+    if (damage)
+        raiseHostError(damage);
 }
 
 }

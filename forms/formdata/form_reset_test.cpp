@@ -71,6 +71,13 @@ TEST_F(FormReset, WhatIsBeingTypedDoesNotComeBack)
     EXPECT_EQ(valueOf("a"), "1");
 }
 
+TEST_F(FormReset, TheSoundFieldsOfADamagedFormAreReset)
+{
+    openForm("no-type.pdf");
+    perform(parse("<</S /ResetForm>>"));
+    EXPECT_EQ(valueOf("typed"), "");
+}
+
 TEST_F(FormReset, ScriptsMayDeleteFieldsMeanwhile)
 {
     for (const std::string argument : {"", "['a', 'g', 'gx']"}) {
