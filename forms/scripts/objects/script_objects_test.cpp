@@ -5,6 +5,7 @@
 #include "forms/scripts/objects/stream_object.h"
 #include "forms/scripts/objects/testing.h"
 #include "forms/ui/preferences/forms_preferences.h"
+#include "forms/util/files/temp_files.h"
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -126,6 +127,27 @@ TEST_F(ScriptObjects, StreamsMoveBytesAsHexadecimalText)
     EXPECT_EQ(written, "\x0A\x0B");
     ESHFT.collectGarbage(ESHFT.getObjectContext(ESHFT.getDocObject(document)));
     expect({{"own.read(2)", "4142"}, {"roundTrip({read: () => 5}).read()", ""}});
+}
+
+TEST_F(ScriptObjects, AStreamTakesItsTemporaryFileWithIt)
+{
+    TempFilePath temporary;
+    ASSERT_EQ(temporary.createEmpty({}), 0);
+    const CAS::Path& path = temporary.path();
+    makeUnseenForm();
+    {
+        HostFile file = nullptr;
+        ASSERT_EQ(PeluSupport.openFile(path.fileSystem(), path.handle(), fileOpenRead, &file), 0);
+        const StScriptContext bracket{document};
+        const ScriptObject stream
+            = NewStreamObject(bracket.get(), true, PeluSupport.openFileReadStream(file, 0), true);
+        ESHFT.setPrivateData(stream, "ASFile", file);
+        ESHFT.setPrivateData(stream, "ASFileDELETE", file);
+        setGlobal("kept", ESHFT.newObjectValue(bracket.get(), true, stream));
+    }
+    EXPECT_TRUE(path.isFile());
+    PDModel.closeDoc(document);
+    EXPECT_FALSE(path.isFile());
 }
 
 TEST_F(ScriptObjects, TemplatesAreSpawnedWithTheirFields)
