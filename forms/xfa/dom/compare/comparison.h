@@ -13,9 +13,14 @@ public:
     virtual void valueDiffers(XFANodeImpl* container, const xqString& value, std::uint32_t flags)
         = 0;
     virtual void nodeUnmatched(XFANodeImpl* container, XFANodeImpl& node, std::uint32_t flags) = 0;
-    // Of data, where either node may be missing.
-    virtual void dataDifference(XFANodeImpl* /* first */, XFANodeImpl* /* second */,
-        const xqString& /* path */, const xqString& /* value */, std::uint32_t /* flags */)
+    // Of data. A side is exact when its node is what differs, and not just an ancestor of that. The
+    // text is the XML of the first.
+    struct DataSide {
+        XFANodeImpl* node = nullptr;
+        bool isExact = false;
+    };
+    virtual void dataDifference(const DataSide& /* first */, const DataSide& /* second */,
+        const xqString& /* text */, std::uint32_t /* flags */)
     {
     }
 };

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/events/event_manager.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/script/script_handler.h"
@@ -7,19 +8,6 @@
 namespace {
 
 constexpr std::size_t longestTrace = 32;
-
-template <class Action> class AtEnd {
-public:
-    explicit AtEnd(Action action)
-        : action_(std::move(action))
-    {
-    }
-    ~AtEnd() { action_(); }
-    AtEnd(const AtEnd&) = delete;
-
-private:
-    Action action_;
-};
 
 }
 

@@ -167,6 +167,7 @@ public:
     virtual XFAScriptHandler* getScriptHandler(const xqString& language);
     virtual XFAPseudoModelImpl* getPseudoModel(xqAtom /* shortcut */) { return nullptr; }
     virtual std::span<const xqRef<XFAModelFactoryImpl>> getFactories();
+    XFAModelFactoryImpl* findFactory(const xqNodeImpl& packet);
     virtual bool fireReady(bool again = false);
     virtual void collectScripts(XFAListImpl& /* scripts */, const xqString& /* filter */) { }
     virtual xqRef<XFAListImpl> getDeltas(XFANodeImpl& container);

@@ -138,20 +138,31 @@ void XFAModelImpl::mergePacket(xqElementImpl&, const XFACreatorInfo&)
     ThrowXFAError(29272, {getClassName().view()});
 }
 
+// Any XML at all may be data: that factory gets what no other knows.
+XFAModelFactoryImpl* XFAModelImpl::findFactory(const xqNodeImpl& packet)
+{
+    XFAModelFactoryImpl* ofData = nullptr;
+    for (const XFAModelFactory& factory : getFactories()) {
+        if (!factory->isPacketElement(packet))
+            continue;
+        if (factory->getPacketTag() != XFATag::dataModel)
+            return factory.get();
+        ofData = factory.get();
+    }
+    return ofData;
+}
+
 void XFAModelImpl::loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator)
 {
     auto* appModel = castObject<XFAAppModelImpl>(&parent);
     xqElementImpl* packet = asElement(&xml);
     if (!appModel || !packet)
         return;
-    const auto factories = getFactories();
-    const auto found = std::ranges::find_if(
-        factories, [&](const XFAModelFactory& factory) { return factory->isPacketElement(xml); });
-    if (found == factories.end()) {
+    const XFAModelFactory factory = findFactory(xml);
+    if (!factory) {
         CreatePacketNode(*appModel, *packet);
         return;
     }
-    const XFAModelFactory factory = *found;
     if (hasOnlyBlankTexts(xml) && !appModel->getForwardLoad(xml.getOwnerDocument()))
         xml.removeWhitespaceChildren(false);
 

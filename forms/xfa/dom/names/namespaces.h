@@ -10,6 +10,12 @@ inline constexpr char events[] = "http://www.xfa.org/schema/xfa-events/1.0";
 inline constexpr char templateBase[] = "http://www.xfa.org/schema/xfa-template/";
 inline constexpr char data[]
     = "http://www.xfa.org/schema/xfa-data/1.0/"; // also: GetXFADataNamespaceAtom
+inline constexpr char dataBase[] = "http://www.xfa.org/schema/xfa-data/";
+inline constexpr char legacyData[] = "http://www.xfa.com/schema/xfa-data";
+inline constexpr char dataDescription[] = "http://ns.adobe.com/data-description/";
+inline constexpr char packageBase[] = "http://www.xfa.org/schema/xfa-package/";
+inline constexpr char xmlPackage[] = "urn:pellumo:xml-package:1.0";
+inline constexpr char xfdfTransition[] = "http://ns.adobe.com/xfdf-transition/";
 inline constexpr char xdp[] = "http://ns.adobe.com/xdp/";
 inline constexpr char xsltDebug[] = "http://www.xfa.org/schema/xfa-xslt-debug/1.0/";
 inline constexpr char xhtml[] = "http://www.w3.org/1999/xhtml";

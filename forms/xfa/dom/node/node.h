@@ -289,6 +289,8 @@ public:
     // Without options, defaults are written too. `forScript` writes inherited values out.
     virtual void saveXML(
         xqStreamFile& stream, const xqXMLSaveOptions* options = nullptr, bool forScript = false);
+    // Its XML as it stands, once that is prepared.
+    virtual void writeXML(xqStreamFile& stream, const xqXMLSaveOptions& options);
     void saveFilteredXML(
         const XFATreeListImpl& nodes, xqStreamFile& stream, const xqXMLSaveOptions* options);
     void applyXSL(xqStreamFile& stylesheet, xqStreamFile& output);

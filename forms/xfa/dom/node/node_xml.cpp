@@ -209,8 +209,12 @@ void XFANodeImpl::saveXML(xqStreamFile& stream, const xqXMLSaveOptions* options,
         appModel && appModel->settings.beforeSave)
         appModel->settings.beforeSave();
     prepareSave(forScript);
-    SaveXML(documentOf(xml_.get()), stream, xml_.get(),
-        options ? *options : xqXMLSaveOptions{.writesMarked = true});
+    writeXML(stream, options ? *options : xqXMLSaveOptions{.writesMarked = true});
+}
+
+void XFANodeImpl::writeXML(xqStreamFile& stream, const xqXMLSaveOptions& options)
+{
+    SaveXML(documentOf(xml_.get()), stream, xml_.get(), options);
 }
 
 void XFANodeImpl::saveFilteredXML(

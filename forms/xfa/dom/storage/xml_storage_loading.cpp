@@ -35,14 +35,6 @@ void writeDebugFile(
     SaveXMLToFile(*document, xqFileId(name), "UTF-8"_xq);
 }
 
-XFAModelFactoryImpl* findFactory(XFAAppModelImpl& appModel, const xqNodeImpl& packet)
-{
-    for (const XFAModelFactory& factory : appModel.getFactories())
-        if (factory->isPacketElement(packet))
-            return factory.get();
-    return nullptr;
-}
-
 }
 
 void XFAXMLStorage::setOption(const xqString& name, const xqString& value, bool isFixed)
@@ -165,7 +157,7 @@ xqDocument XFAXMLStorage::readForward(XFAAppModelImpl& appModel,
     const xqDocument document = load->loader.getDocument();
     const auto root = load->loader.nextLoadedElement();
     const XFAModelFactoryImpl* factory = root && !IsXFARootElement(*root->element)
-        ? findFactory(appModel, *root->element)
+        ? appModel.findFactory(*root->element)
         : nullptr;
     if (!factory || factory->getPacketTag() != XFATag::dataModel)
         while (load->loader.nextLoadedElement()) { }
@@ -180,7 +172,7 @@ void XFAXMLStorage::dropOtherModels(XFAAppModelImpl& appModel, xqElementImpl& ro
     for (xqNode next = root.getFirstChild(); next;) {
         const xqNode packet = std::exchange(next, next->getNextSibling());
         if (XFAModelFactoryImpl* factory
-            = packet->isElement() ? findFactory(appModel, *packet) : nullptr;
+            = packet->isElement() ? appModel.findFactory(*packet) : nullptr;
             factory && !factory->isPacketName(InternAtom(model_.getString())))
             root.removeChild(packet.get());
     }

@@ -17,12 +17,11 @@ xqDocumentImpl& documentOf(XFANodeImpl& node)
 }
 
 // The model puts back what it has changed for the save, also when that fails.
-void saveBetweenHooks(XFAModelImpl& model, xqDocumentImpl& document, xqStreamFile& stream,
-    const xqNodeImpl* xml, const xqXMLSaveOptions& options)
+void saveBetweenHooks(XFAModelImpl& model, const std::function<void()>& write)
 {
     model.prepareSave(false);
     try {
-        SaveXML(document, stream, xml, options);
+        write();
     } catch (...) {
         model.postSave();
         throw;
@@ -80,7 +79,8 @@ void XFAXMLStorage::saveStream(XFAModelImpl& model, xqStreamFile& stream, const 
 {
     parseOptions(options, &model);
     xqDocumentImpl& document = documentOf(model);
-    saveBetweenHooks(model, document, stream, nullptr, prepareSave(document));
+    const xqXMLSaveOptions saveOptions = prepareSave(document);
+    saveBetweenHooks(model, [&] { SaveXML(document, stream, nullptr, saveOptions); });
 }
 
 void XFAXMLStorage::saveFile(XFAModelImpl& model, const xqString& options)
@@ -128,8 +128,7 @@ void XFAXMLStorage::saveXDP(const xqString& wrapperName, xqStreamFile& stream,
     for (const XFANode& packet : packets) {
         stream.writeText("\n");
         if (packet->getXMLNode())
-            saveBetweenHooks(
-                packet->requireModel(), documentOf(*packet), stream, packet->getXMLNode(), options);
+            saveBetweenHooks(packet->requireModel(), [&] { packet->writeXML(stream, options); });
     }
     stream.writeText(xqString("</").append(name).append(">\n"));
 }

@@ -58,8 +58,18 @@ void XFAChildIndex::Table::spoil(XFATreeImpl& tree)
 
 void XFAChildIndex::Table::settleNewcomers()
 {
-    for (XFATreeImpl* tree : std::exchange(newcomers, {}))
-        spoil(*tree);
+    for (XFATreeImpl* tree : std::exchange(newcomers, {})) {
+        // A table's new row comes right behind its last one, and before the total.
+        XFATreeImpl* previous = tree->getPreviousSibling();
+        const bool isSeen = previous && previous != last
+            && (reach == XFAReach::children
+                || (!tree->isTransparent() && !previous->isTransparent()));
+        const auto row = isSeen ? rows.find(KeyOf(*tree, by)) : rows.end();
+        if (row != rows.end() && !row->second.isSpoiled && row->second.trees().back() == previous)
+            row->second.append(*tree);
+        else
+            spoil(*tree);
+    }
 }
 
 void XFAChildIndex::Table::catchUp(XFATreeImpl& owner)
