@@ -82,7 +82,11 @@ public:
             "$template"_xa, &XFATesting::getSchema())
     {
     }
-    xqAtom getBaseNS() override { return InternAtom(XFANamespace::templateBase); }
+    xqAtom getBaseNS() override
+    {
+        static const xqAtom base = InternAtom(XFANamespace::templateBase);
+        return base;
+    }
     xqAtom getCurrentNS() override { return getSchema()->getNamespace(); }
     void postLoad() override { resolveProtos(); }
     void loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator) override
@@ -132,14 +136,31 @@ inline std::string xdpOf(const std::string& content, const std::string& otherPac
         + "</xdp:xdp>";
 }
 
+// Every property of every node, which makes all defaults.
+inline void readEverything(XFANodeImpl& node)
+{
+    for (const XFAAttributeInfo& attribute : node.getNodeSchema().attributes())
+        node.getAttribute(attribute.tag);
+    for (const XFAChildRelnInfo& child : node.getNodeSchema().children())
+        if (child.relation.getPropertyType() == XFAPropertyType::element)
+            node.getElement(child.tag, child.relation.max - 1);
+    node.getOneOfChild();
+    for (const XFANode& child : node.children().snapshot())
+        readEverything(*child);
+}
+
 struct Document {
     XFAAppModel xfa = makeRef<XFAAppModelImpl>();
 
     explicit Document(std::string_view xml, const XFAModelFactory& factory = makeRef<Factory>())
     {
         xfa->addFactory(factory);
+        load(xml);
+    }
+    void load(std::string_view xml, const xqString& options = {}) const
+    {
         xqFixedMemoryStreamFile stream(xml);
-        XFAXMLStorage().loadStream(*xfa, stream);
+        XFAXMLStorage().loadStream(*xfa, stream, options);
     }
 
     XFAModelImpl& model() const { return *xfa->getChildModels().at(0); }

@@ -14,6 +14,8 @@ void XFADispatcherMap::add(XFADispatcher& dispatcher)
 {
     dispatcher.map_ = this;
     dispatchers_.emplace_back(&dispatcher);
+    if (dispatcher.listensToDescendants)
+        forDescendants_.push_back(&dispatcher);
 }
 
 void XFADispatcherMap::remove(XFADispatcher& dispatcher)
@@ -22,18 +24,24 @@ void XFADispatcherMap::remove(XFADispatcher& dispatcher)
     if (++gone_ <= dispatchers_.size() / 2)
         return;
     gone_ = 0;
+    forDescendants_.clear();
     for (const auto& listed : std::exchange(dispatchers_, {}))
         if (listed->map_ == this)
-            dispatchers_.push_back(listed);
+            add(*listed);
 }
 
 std::vector<xqRef<XFADispatcher>> XFADispatcherMap::take(XFAEventId event, bool onlyForDescendants)
 {
     std::vector<xqRef<XFADispatcher>> found;
-    for (const auto& dispatcher : dispatchers_)
-        if (dispatcher->map_ == this && dispatcher->event_ == event
-            && (dispatcher->listensToDescendants || !onlyForDescendants))
-            found.push_back(dispatcher);
+    const auto findIn = [&](const auto& list) {
+        for (const auto& dispatcher : list)
+            if (dispatcher->map_ == this && dispatcher->event_ == event)
+                found.emplace_back(dispatcher);
+    };
+    if (onlyForDescendants)
+        findIn(forDescendants_);
+    else
+        findIn(dispatchers_);
     for (const auto& dispatcher : found)
         if (dispatcher->runsOnce)
             remove(*dispatcher);
@@ -43,6 +51,7 @@ std::vector<xqRef<XFADispatcher>> XFADispatcherMap::take(XFAEventId event, bool 
 void XFADispatcherMap::clear()
 {
     gone_ = 0;
+    forDescendants_.clear();
     for (const auto& dispatcher : std::exchange(dispatchers_, {}))
         if (dispatcher->map_ == this)
             dispatcher->map_ = nullptr;
@@ -81,11 +90,13 @@ bool XFADispatcher::findTarget()
     for (const SOMResult& result : SOMResolver().resolveExpression(*owner, reference_)) {
         auto* object = result.propertyName.isEmpty() ? castObject<XFAObjectImpl>(result.node.get())
                                                      : nullptr;
-        if (!object || !owner_ || !object->getDispatcherMap(true))
+        XFADispatcherMap* map = object && owner_ ? object->getDispatcherMap(true) : nullptr;
+        if (!map)
             continue;
         target_ = object;
-        if (object != watched_[0] && object != watched_[1])
-            (watched_[2] = object)->addPeer(this);
+        if (!map->lifetime_)
+            map->lifetime_ = makeRef<xqPeerImpl>();
+        (watched_[2] = map->lifetime_.get())->addPeer(this);
         break;
     }
     return target_;

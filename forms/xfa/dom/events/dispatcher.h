@@ -39,7 +39,7 @@ private:
 
     XFANodeImpl* owner_;
     XFAObjectImpl* target_ = nullptr;
-    xqPeerImpl* watched_[3] = {}; // the owner, its model and the target
+    xqPeerImpl* watched_[3] = {}; // the owner, its model and the lifetime of the target
     XFADispatcherMap* map_ = nullptr;
     xqString reference_;
     XFAEventId event_;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/engine/base/objects.h"
+#include "forms/engine/base/peers.h"
 
 #include <vector>
 
@@ -28,5 +28,10 @@ private:
 
     // Every row of a form may listen to the form, so one that leaves is only counted at first.
     std::vector<xqRef<XFADispatcher>> dispatchers_;
+    // Those among them that every event of every descendant has to look at.
+    std::vector<XFADispatcher*> forDescendants_;
     std::size_t gone_ = 0;
+    // Ends with the object. Listening to the object itself, all would be told of each of its
+    // changes.
+    xqPeer lifetime_;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/io/file_id.h"
 #include "forms/xfa/dom/model/model_factory.h"
 
 struct XFAForwardLoad;
@@ -28,6 +29,9 @@ public:
         // The template of the document that the node's "usehref" names, or null; the resolver keeps
         // it alive. Without it no other document is loaded.
         std::function<XFAModel(XFANodeImpl& node)> fragmentResolver;
+        // While it is on, a copied image remembers these places, where its file is looked for.
+        bool recordsBaseLocations = false;
+        std::vector<xqFileId> baseLocations;
         std::function<void()> beforeSave; // of any node
     } settings;
 
@@ -51,10 +55,8 @@ public:
 
     void addCompatibilityFlags(XFACompatibilityFlags flags) { flags_ |= flags; }
     void clearCompatibilityFlags() { flags_ = 0; }
-    bool testCompatibilityFlags(XFACompatibilityFlags flags) const
-    {
-        return flags_ & flags;
-    } // its own
+    // Its own.
+    bool testCompatibilityFlags(XFACompatibilityFlags flags) const { return flags_ & flags; }
     bool isCompatibilityFlagSet(XFACompatibilityFlag flag) override; // the template's
 
     // The root of an XDP, or a single packet.

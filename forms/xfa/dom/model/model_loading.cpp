@@ -107,13 +107,13 @@ bool XFAModelImpl::normalizeTextChild(XFANodeImpl& parent, xqNode& child, const 
             return false;
         }
         // Texts before this one have their nodes already, and keep them.
-        for (xqNode next = child->getNextSibling(); next;) {
-            const xqNode sibling = std::exchange(next, next->getNextSibling());
-            if (sibling->isText()) {
-                child->setNodeValue(child->getNodeValue().append(sibling->getNodeValue()));
-                element->removeChild(sibling.get());
-            }
-        }
+        xqString rest;
+        for (xqNode next = child->getNextSibling(); next;)
+            if (const xqNode sibling = std::exchange(next, next->getNextSibling());
+                sibling->isText())
+                rest.append(element->removeChild(sibling.get())->getNodeValue());
+        if (!rest.isEmpty())
+            child->setNodeValue(child->getNodeValue().append(rest));
         child = asPlainText(child);
         return true;
     }

@@ -152,5 +152,6 @@ bool XFAModelImpl::isDefaultAttributeValue(XFANodeImpl& node, XFATag tag, const 
     XFANodeImpl* grandparent
         = tag == XFATag::typeface && node.getParent() ? node.getParent()->getParent() : nullptr;
     XFANodeImpl* above = grandparent ? grandparent->getChildByTag(node.getTag(), 0) : nullptr;
-    return !above || isDefaultOf(*above, above->getText(tag));
+    const xqString overruled = above ? above->getText(tag) : xqString();
+    return overruled.isEmpty() || isDefaultOf(*above, overruled);
 }

@@ -8,9 +8,15 @@ inline constexpr char schemaBase[]
 inline constexpr char eventsBase[] = "http://www.xfa.org/schema/xfa-events/";
 inline constexpr char events[] = "http://www.xfa.org/schema/xfa-events/1.0";
 inline constexpr char templateBase[] = "http://www.xfa.org/schema/xfa-template/";
+inline constexpr char formBase[] = "http://www.xfa.org/schema/xfa-form/";
+inline constexpr char configBase[] = "http://www.xfa.org/schema/xci/";
+inline constexpr char deviceBase[] = "http://www.xfa.org/schema/xdc/";
+inline constexpr char localeSetBase[] = "http://www.xfa.org/schema/xfa-locale-set/";
+inline constexpr char connectionSetBase[] = "http://www.xfa.org/schema/xfa-connection-set/";
+inline constexpr char sourceSetBase[] = "http://www.xfa.org/schema/xfa-source-set/";
+inline constexpr char dataBase[] = "http://www.xfa.org/schema/xfa-data/";
 inline constexpr char data[]
     = "http://www.xfa.org/schema/xfa-data/1.0/"; // also: GetXFADataNamespaceAtom
-inline constexpr char dataBase[] = "http://www.xfa.org/schema/xfa-data/";
 inline constexpr char legacyData[] = "http://www.xfa.com/schema/xfa-data";
 inline constexpr char dataDescription[] = "http://ns.adobe.com/data-description/";
 inline constexpr char packageBase[] = "http://www.xfa.org/schema/xfa-package/";

@@ -87,7 +87,7 @@ void XFAProtoableNodeImpl::moveUser(std::size_t from, std::size_t to)
     if (high >= all.size())
         return;
     const auto moved = all.subspan(low, high - low + 1);
-    std::ranges::rotate(moved, from < to ? moved.begin() + 1 : moved.end() - 1);
+    std::rotate(moved.begin(), from < to ? moved.begin() + 1 : moved.end() - 1, moved.end());
     numberUsers(low, high + 1);
 }
 

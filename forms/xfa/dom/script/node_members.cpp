@@ -165,9 +165,8 @@ bool mayAssignNode(
             || (target->checkAncestorPerms() && target->isSubtreeAccessible());
     }
     XFATree place;
-    for (std::size_t from = 0; const auto dot = FindNextSOMStep(expression, from);
-         from = *dot + 1) {
-        if (*dot == from)
+    for (std::size_t from = 0; const auto dot = FindNextSOMStep(expression, from);) {
+        if (std::exchange(from, *dot + 1) == *dot)
             continue;
         const XFATree found = node.resolveNode(expression.substring(0, *dot), options);
         if (!found)

@@ -1,8 +1,10 @@
 #include "forms/xfa/dom/som/resolver.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
+#include "pellumo/testing/workbench.h"
 
 #include <gmock/gmock.h>
+#include <random>
 
 using namespace XFATesting;
 
@@ -96,4 +98,38 @@ TEST_F(SOM, ScriptsReadAndWritePropertiesUnlessTheNodeIsClosed)
     document["form"].setAccessDenied(true);
     EXPECT_NE(errorOf([&] { field.setScriptProperty("presence", "visible"); }), 0);
     EXPECT_EQ(field.getEnum<XFAPresence>(XFATag::presence), XFAPresence::hidden);
+}
+
+TEST_F(SOM, SelectsWhatXPathDoes)
+{
+    std::mt19937 random(1);
+    const auto anyName = [&] { return std::string(1, "ab"[random() % 2]); };
+    int count = 0;
+    const auto grow = [&](const auto& grow, std::size_t children, int levels) -> std::string {
+        std::string xml;
+        while (children-- > 0) {
+            xml += "<subform name='" + anyName() + "' id='n" + std::to_string(count++) + "'>";
+            xml += (levels ? grow(grow, random() % 6, levels - 1) : "") + "</subform>";
+        }
+        return xml;
+    };
+    const std::string xml = xdpOf(grow(grow, 80, 2));
+    const Document generated(xml);
+    const pellumo::Workbench bench;
+    bench.write("in.xml", xml);
+
+    for (int i = 0; i < 40; ++i) {
+        std::string som = "$", xpath = "/*/*";
+        for (int level = 0; level <= i % 3; ++level) {
+            const std::string name = anyName();
+            const std::size_t index = random() % (level ? 2 : 45);
+            const bool isAll = random() % 3 == 0;
+            som += "." + name + "[" + (isAll ? "*" : std::to_string(index)) + "]";
+            xpath += "/*[@name='" + name + "']"
+                + (isAll ? "" : "[" + std::to_string(index + 1) + "]");
+        }
+        const auto outcome = bench.run(
+            "xmllint --xpath \"" + xpath + "/@id\" in.xml | grep -o 'n[0-9]*' | paste -sd ' '");
+        EXPECT_EQ(find(generated.model(), som.c_str()) + "\n", outcome.output) << som;
+    }
 }

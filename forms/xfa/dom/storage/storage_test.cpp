@@ -32,18 +32,6 @@ const std::string sample = xdpOf(R"(
   </subform>)",
     R"(<mine xmlns="urn:mine" k="1"><x>y</x><![CDATA[<raw>]]></mine>)");
 
-void readEverything(XFANodeImpl& node)
-{
-    for (const XFAAttributeInfo& attribute : node.getNodeSchema().attributes())
-        node.getAttribute(attribute.tag);
-    for (const XFAChildRelnInfo& child : node.getNodeSchema().children())
-        if (child.relation.getPropertyType() == XFAPropertyType::element)
-            node.getElement(child.tag, child.relation.max - 1);
-    node.getOneOfChild();
-    for (const XFANode& child : node.children().snapshot())
-        readEverything(*child);
-}
-
 void collectContainers(XFANodeImpl& node, std::vector<XFANode>& found)
 {
     for (XFANodeImpl* child : node.children())
@@ -199,5 +187,67 @@ TEST_F(XFAStorage, NodesOutliveTheirModel)
     for (const XFANode& node : nodes) {
         EXPECT_EQ(node->getModel(), nullptr);
         EXPECT_EQ(errorOf([&] { node->requireModel(); }), 16479);
+    }
+}
+
+TEST_F(XFAStorage, AFileIsReplacedWholeOrNotAtAll)
+{
+    const pellumo::Workbench bench;
+    bench.write("form.xdp", "old");
+    XFAXMLStorage storage(xqFileId((bench.folder / "form.xdp").c_str()));
+    const Document document(sample);
+    EXPECT_EQ(errorOf([&] { storage.saveFile(*document.xfa, "format='odd'"); }), 29210);
+    EXPECT_EQ(bench.read("form.xdp"), "old");
+
+    storage.saveFile(*document.xfa);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(bench.folder), {}), 1);
+    const Document loaded("<xfa/>");
+    ASSERT_TRUE(storage.loadFile(*loaded.xfa));
+    EXPECT_TRUE(CompareXFANodes(&document.model(), &loaded.model()));
+}
+
+TEST_F(XFAStorage, AVisitorChangesPacketsBeforeTheyAreModels)
+{
+    const Document document("<xfa/>");
+    std::vector<XFAPacket> packets;
+    const auto visit = [&](const XFAPacket& packet) {
+        packets.push_back(packet);
+        if (packet->getName() == "mine"_xa) {
+            packet->setContent("new");
+            packet->setAttributeText("2", "l");
+            packet->removeAttribute("k");
+        }
+    };
+    xqFixedMemoryStreamFile single("<mine/>");
+    EXPECT_FALSE(XFAXMLStorage().loadPackets(*document.xfa, single, visit, true));
+    xqFixedMemoryStreamFile stream(sample);
+    ASSERT_TRUE(XFAXMLStorage().loadPackets(*document.xfa, stream, visit, true));
+    EXPECT_EQ(packets.size(), 2u);
+    EXPECT_THAT(document.save(), HasSubstr(R"(<mine xmlns="urn:mine" l="2">new</mine>)"));
+
+    packets.clear();
+    EXPECT_EQ(XFANodeImpl::ofXMLNode(document.model().getXMLNode()), &document.model());
+}
+
+TEST_F(XFAStorage, SignaturesAndEncryptedDataGetANodeForEachElement)
+{
+    const Document document(xdpOf("",
+        "<Signature xmlns='http://www.w3.org/2000/09/xmldsig#' Id='s'><A><B>t</B></A></Signature>"
+        "<EncryptedData xmlns='http://www.w3.org/2001/04/xmlenc#'><C/></EncryptedData>"
+        "<Signature/>"));
+    EXPECT_EQ(document["xfa.Signature.A.B"].getScriptProperty("value")->getString(), "t");
+    EXPECT_TRUE(document.xfa->getXMLDocument()->getElementById("s"_xa));
+    EXPECT_EQ(document.xfa->getChildAt(2)->getFirstChild()->getTag(), XFATag::EncryptedData);
+    EXPECT_EQ(document.xfa->getChildAt(3)->getTag(), XFATag::packet);
+}
+
+TEST_F(XFAStorage, ListsSelectPackets)
+{
+    const std::tuple<const char*, bool, bool> cases[] = {{"", false, false}, {"*", true, false},
+        {"config \"pdf\"", true, true}, {"pdfs", false, false}, {"-pdf", false, false},
+        {"-config", true, false}, {"-*", false, false}};
+    for (const auto& [list, loosely, strictly] : cases) {
+        EXPECT_EQ(IsPacketSelected("pdf"_xa, list, false), loosely) << list;
+        EXPECT_EQ(IsPacketSelected("pdf"_xa, list, true), strictly) << list;
     }
 }

@@ -60,7 +60,7 @@ private:
         const xqString& xsltDebugFile);
     xqDocument readTransformed(xqStreamFile& stream, const xqString& xsltDebugFile);
     xqDocument parse(xqStreamFile& stream) const;
-    void takeOptionsOf(xqDocumentImpl& document);
+    void takeOptionsOf(xqDocumentImpl& document, XFAModelImpl& model);
     void dropOtherModels(XFAAppModelImpl& appModel, xqElementImpl& root) const;
     void buildModels(XFAAppModelImpl& appModel, xqElementImpl& root) const;
     xqXMLSaveOptions prepareSave(xqDocumentImpl& document);

@@ -32,7 +32,7 @@ void writeDebugFile(
         if (text)
             holder->appendChild(document->createTextNode(*text));
     }
-    SaveXMLToFile(*document, xqFileId(name), "UTF-8"_xq);
+    SaveXMLToFile(*document, xqFileId(name), "UTF-8"_xq, nullptr, {.closesEmptyElements = true});
 }
 
 }
@@ -80,17 +80,18 @@ void XFAXMLStorage::parseOptions(const xqString& text, XFAModelImpl* model)
 xqString XFAXMLStorage::getProcessingInstruction(xqAtom target, xqDocumentImpl& document)
 {
     xqNodeImpl* first = nullptr;
+    xqString rest;
     for (xqNode next = document.getFirstChild(); next;) {
         const xqNode xml = std::exchange(next, next->getNextSibling());
         if (!isInstruction(*xml, target))
             continue;
         if (!first)
             first = xml.get();
-        else {
-            first->setNodeValue(first->getNodeValue().appendChar(' ').append(xml->getNodeValue()));
-            document.removeChild(xml.get());
-        }
+        else
+            rest.appendChar(' ').append(document.removeChild(xml.get())->getNodeValue());
     }
+    if (!rest.isEmpty())
+        first->setNodeValue(first->getNodeValue().append(rest));
     return first ? first->getNodeValue() : xqString::getEmpty();
 }
 
@@ -106,12 +107,16 @@ void XFAXMLStorage::setProcessingInstruction(
 }
 
 // A document doesn't choose the files that are read for the next one.
-void XFAXMLStorage::takeOptionsOf(xqDocumentImpl& document)
+void XFAXMLStorage::takeOptionsOf(xqDocumentImpl& document, XFAModelImpl& model)
 {
-    XFAXMLStorage changed = *this;
+    // The options may change the instructions that they stand in.
+    std::vector<xqString> texts;
     for (const xqNodeImpl* xml = document.getFirstChild(); xml; xml = xml->getNextSibling())
         if (isInstruction(*xml, "xfa"_xa))
-            changed.parseOptions(xml->getNodeValue(), nullptr);
+            texts.push_back(xml->getNodeValue());
+    XFAXMLStorage changed = *this;
+    for (const xqString& text : texts)
+        changed.parseOptions(text, &model);
     changed.stylesheetFile_ = stylesheetFile_;
     changed.stylesheetText_ = stylesheetText_;
     *this = changed;
@@ -199,7 +204,7 @@ bool XFAXMLStorage::load(XFAAppModelImpl& appModel, const std::shared_ptr<xqStre
     const xqDocument document = isForward ? readForward(appModel, stream, debugFile)
         : isTransformed                   ? readTransformed(*stream, debugFile)
                                           : parse(*stream);
-    takeOptionsOf(*document);
+    takeOptionsOf(*document, appModel);
     const xqElement root = document->getDocumentElement();
     if (!root)
         return false;
@@ -231,7 +236,7 @@ bool XFAXMLStorage::loadPackets(XFAAppModelImpl& appModel, xqStreamFile& stream,
 bool XFAXMLStorage::loadDocument(XFAAppModelImpl& appModel, xqDocumentImpl& document,
     const PacketVisitor& visitor, bool needsXFARoot)
 {
-    takeOptionsOf(document);
+    takeOptionsOf(document, appModel);
     const xqElement root = document.getDocumentElement();
     if (!root || (needsXFARoot && !IsXFARootElement(*root)))
         return false;
