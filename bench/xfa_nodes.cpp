@@ -1,15 +1,9 @@
 // A form of many rows. Ten times the rows may take fifteen times as long, and loading twice as long
 // as libxml2 needs for its tree.
 
+#include "bench/rows.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/testing.h"
-
-#include <benchmark/benchmark.h>
-#include <malloc.h>
-#if __has_include(<libxml/parser.h>)
-#include <libxml/parser.h>
-#define HAS_LIBXML2
-#endif
 
 using namespace XFATesting;
 
@@ -58,22 +52,6 @@ template <class Work> void onEachRow(benchmark::State& state, Work work)
     });
 }
 
-// Each time with memory that is fresh from the system, as a viewer's is when it opens a form. Else
-// the figure tells mostly how much of the last tree the allocator happened to keep.
-template <class Load> void timeLoading(benchmark::State& state, const std::string& xml, Load load)
-{
-    for (auto _ : state) {
-        state.PauseTiming();
-        malloc_trim(0);
-        {
-            state.ResumeTiming();
-            const auto document = load(xml);
-            state.PauseTiming();
-        }
-        state.ResumeTiming();
-    }
-}
-
 void load(benchmark::State& state, const std::string& xml)
 {
     timeLoading(state, xml, [](const std::string& xml) { return Document(xml); });
@@ -84,11 +62,6 @@ struct Listener : XFADispatcher {
     void dispatch() override { }
     xqString getActivityName() const override { return "nothing"_xq; }
 };
-
-void rowCounts(benchmark::internal::Benchmark* benchmark)
-{
-    benchmark->Arg(10'000)->Arg(100'000)->Iterations(3)->Unit(benchmark::kMillisecond);
-}
 
 }
 
@@ -101,11 +74,7 @@ BENCHMARK(Load)->Apply(rowCounts);
 #ifdef HAS_LIBXML2
 static void LoadLibxml2(benchmark::State& state)
 {
-    timeLoading(state, formOf(state), [](const std::string& xml) {
-        return std::shared_ptr<xmlDoc>(xmlReadMemory(xml.data(), static_cast<int>(xml.size()),
-                                           nullptr, nullptr, XML_PARSE_HUGE),
-            xmlFreeDoc);
-    });
+    timeLibxml2(state, formOf(state));
 }
 BENCHMARK(LoadLibxml2)->Apply(rowCounts);
 #endif

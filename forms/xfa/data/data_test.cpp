@@ -28,15 +28,6 @@ const std::string ofData = std::string(" xmlns:xfa='") + XFANamespace::data + "'
 const std::string ofInstances = " xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance' ";
 const std::string xhtml = "<p xmlns='http://www.w3.org/1999/xhtml'>a <b>b</b></p>";
 
-void readEverything(XFANodeImpl& node)
-{
-    node.isNull();
-    if (auto* value = castObject<XFADataValueImpl>(&node))
-        value->getValue();
-    for (XFANodeImpl* child : node.children())
-        readEverything(*child);
-}
-
 void collect(XFANodeImpl& node, std::vector<XFANode>& all)
 {
     for (XFANodeImpl* child : node.children()) {
@@ -73,13 +64,12 @@ TEST_F(XFAData, AForeignFileIsReadAndSavedUnchanged)
     // One of fontconfig's, without the reference to its grammar.
     const std::string xml = bench.run("xmllint --dropdtd /etc/fonts/fonts.conf").output;
     const Data data(xml);
-    EXPECT_EQ(data.value("$record.match[1].test.string").getValue().view(),
-        outputFor("xmllint --xpath 'string(/*/match[2]/test/string)'", xml).substr(0,
-            data.value("$record.match[1].test.string").getValue().length()));
+    EXPECT_EQ(std::string(data.value("$record.match[1].test.string").getValue().view()) + "\n",
+        outputFor("xmllint --xpath 'string(/*/match[2]/test/string)'", xml));
     EXPECT_EQ(data.at("$record.match").getAll(XFABy::name)->getLength(),
         std::stoul(outputFor("xmllint --xpath 'count(/*/match)'", xml)));
 
-    readEverything(data.model());
+    readAllValues(data.model());
     EXPECT_FALSE(data.at("$record").isModified());
     const auto canonical = [&](const std::string& text) {
         const std::string all = outputFor("xmllint --noblanks --c14n", text);
@@ -181,10 +171,11 @@ TEST_F(XFAData, ValuesAreWrittenWhereTheyStand)
 TEST_F(XFAData, XMLIsLoadedIntoNodes)
 {
     const Data data("<r k='1'><a>old</a></r>");
-    const auto load = [&](const char* where, const std::string& xml, bool ignoresRoot, bool replaces) {
-        const XFAScriptValue arguments[] = {xqString(xml), ignoresRoot, replaces};
-        data.at(where).callScriptMethod("loadXML", arguments);
-    };
+    const auto load
+        = [&](const char* where, const std::string& xml, bool ignoresRoot, bool replaces) {
+              const XFAScriptValue arguments[] = {xqString(xml), ignoresRoot, replaces};
+              data.at(where).callScriptMethod("loadXML", arguments);
+          };
     load("$record", "<x k='2' l='3'><b>4</b></x>", true, false);
     load("$record.a", xhtml, false, true);
     EXPECT_EQ(data.value("$record.a").getValue().view(), "a b");
@@ -234,18 +225,21 @@ TEST_F(XFAData, DifferencesAreExact)
 {
     struct Listener : CompareListener {
         std::string heard;
-        void propertyDiffers(XFANodeImpl*, const xqString&, const xqString&, std::uint32_t) override { }
+        void propertyDiffers(XFANodeImpl*, const xqString&, const xqString&, std::uint32_t) override
+        {
+        }
         void valueDiffers(XFANodeImpl*, const xqString&, std::uint32_t) override { }
         void nodeUnmatched(XFANodeImpl*, XFANodeImpl&, std::uint32_t) override { }
         void dataDifference(const DataSide& first, const DataSide& second, const xqString& text,
             std::uint32_t) override
         {
-            heard += std::string(text.view()) + (first.node ? "" : "-") + (second.node ? "|" : "-|");
+            heard
+                += std::string(text.view()) + (first.node ? "" : "-") + (second.node ? "|" : "-|");
         }
     } listener;
     const Data data("<r a='1' b='2'><n>Bob</n><m/></r>");
-    EXPECT_TRUE(CompareXFANodes(&data.at("$data"),
-        &Data("<r xmlns:p='urn:p' b='2' a='1'><n>Bob</n><m/></r>").at("$data")));
+    EXPECT_TRUE(CompareXFANodes(
+        &data.at("$data"), &Data("<r xmlns:p='urn:p' b='2' a='1'><n>Bob</n><m/></r>").at("$data")));
     EXPECT_FALSE(CompareXFANodes(
         &data.at("$data"), &Data("<r a='1' b='2'><n>BOB</n></r>").at("$data"), &listener));
     EXPECT_EQ(listener.heard, "<n>Bob</n>|<m/>-|");
@@ -271,7 +265,8 @@ TEST_F(XFAData, OptionsAreChecked)
     for (const auto& [name, value, error] : cases)
         EXPECT_EQ(errorOf([&] { Data(xml, {{name, value}}); }), error) << value;
     EXPECT_EQ(
-        Data(xml, {{"startNode", "xfasom(r.g[1])"}, {"attributes", "ignore"}, {"excludeNS", "a urn:x"}})
+        Data(xml,
+            {{"startNode", "xfasom(r.g[1])"}, {"attributes", "ignore"}, {"excludeNS", "a urn:x"}})
             .outline(),
         "data(g(c=))");
 }

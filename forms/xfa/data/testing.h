@@ -32,6 +32,15 @@ inline std::string outline(XFANodeImpl& node)
         + (children.empty() ? "" : "(" + children + ")");
 }
 
+inline void readAllValues(XFANodeImpl& node)
+{
+    node.isNull();
+    if (auto* value = castObject<XFADataValueImpl>(&node))
+        value->getValue();
+    for (XFANodeImpl* child : node.children())
+        readAllValues(*child);
+}
+
 struct Data {
     using Options = std::vector<std::pair<const char*, const char*>>;
 

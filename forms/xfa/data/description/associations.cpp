@@ -158,7 +158,8 @@ std::vector<XFATreeImpl*> DataKeyIndex::find(
         forEachOfType(root, definition, [&](XFANodeImpl& node) {
             for (Key& own :
                 selectKeys(*node.getXMLElement(), definition.expressions, *definition.declaration))
-                if (auto& nodes = made.nodes[std::move(own)]; nodes.empty() || nodes.back() != &node)
+                if (auto& nodes = made.nodes[std::move(own)];
+                    nodes.empty() || nodes.back() != &node)
                     nodes.push_back(&node);
         });
         table = tables_.insert(tables_.end(), std::move(made));

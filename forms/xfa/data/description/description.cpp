@@ -67,8 +67,9 @@ void match(XFADataNodeImpl& node, bool converts)
         for (XFATreeImpl* child : namesakes) {
             XFADataNode bound = XFADataNodeImpl::of(child);
             if (!bound || bound->getDescription() != &description) {
-                bound = count < most ? bind(description, *static_cast<XFANodeImpl*>(child), converts)
-                                     : nullptr;
+                bound = count < most
+                    ? bind(description, *static_cast<XFANodeImpl*>(child), converts)
+                    : nullptr;
                 count += bound ? 1 : 0;
             }
             if (bound)

@@ -112,10 +112,11 @@ TEST_F(Descriptions, HugeCountsEnd)
 
 TEST_F(Descriptions, AssociationsFindRecordsByTheirKeys)
 {
-    const Data data(datasetsOf(R"(<shop><order id="1" by="2"><x/></order><order id="2" by="2"><x/></order>
+    const Data data(
+        datasetsOf(R"(<shop><order id="1" by="2"><x/></order><order id="2" by="2"><x/></order>
           <order id="3" by="9"><x/></order>
           <customer><id>1</id></customer><customer><id>2</id></customer></shop>)",
-        R"(<shop><order dd:maxOccur="-1" dd:primaryKey="@id" id="" by=""><x/>
+            R"(<shop><order dd:maxOccur="-1" dd:primaryKey="@id" id="" by=""><x/>
             <dd:association dd:name="buyer" dd:key="@by" dd:target="customer"/></order>
           <customer dd:maxOccur="-1" dd:primaryKey="id"><id/>
             <dd:association dd:name="orders" dd:mappedBy="buyer" dd:target="order"/></customer>

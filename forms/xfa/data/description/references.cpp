@@ -26,8 +26,8 @@ Segment readSegment(const std::string& text)
     const xqAtom name = InternAtom(text.substr(0, open));
     if (text[open + 1] == '*')
         return {name, std::nullopt};
-    return {name,
-        static_cast<std::size_t>(std::max(0LL, std::strtoll(&text[open + 1], nullptr, 10)))};
+    return {
+        name, static_cast<std::size_t>(std::max(0LL, std::strtoll(&text[open + 1], nullptr, 10)))};
 }
 
 std::vector<Segment> splitReference(std::string_view reference)
@@ -38,7 +38,8 @@ std::vector<Segment> splitReference(std::string_view reference)
         if (i < reference.size() && reference[i] != '.') {
             i += reference[i] == '\\' && i + 1 < reference.size();
             text += reference[i];
-        } else if (const std::string whole = std::exchange(text, {}); !whole.empty() && whole != "$")
+        } else if (const std::string whole = std::exchange(text, {});
+                   !whole.empty() && whole != "$")
             segments.push_back(readSegment(whole));
     }
     return segments;

@@ -54,8 +54,8 @@ bool XFADataModelFactoryImpl::isPacketElement(const xqNodeImpl& xml)
 
 xqElement XFADataModelFactoryImpl::newPacketIn(xqNodeImpl& parent)
 {
-    xqDocumentImpl* document = parent.isElement() ? parent.getOwnerDocument()
-                                                  : castObject<xqDocumentImpl>(&parent);
+    xqDocumentImpl* document
+        = parent.isElement() ? parent.getOwnerDocument() : castObject<xqDocumentImpl>(&parent);
     if (!document)
         ThrowEngineError(16479);
     const xqElement packet = document->createElementNS(GetXFADataNamespace(), "xfa:datasets"_xa);

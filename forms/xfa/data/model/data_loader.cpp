@@ -1,8 +1,8 @@
 #include "forms/xfa/data/model/data_loader.h"
 
-#include "forms/security/xenc/encrypted_data_node.h"
-#include "forms/security/xenc/dom_encryption.h"
 #include "forms/security/dsig/dom_signature.h"
+#include "forms/security/xenc/dom_encryption.h"
+#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/model/external_content.h"
 #include "forms/xfa/data/model/record_stylesheet.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -241,11 +241,11 @@ void XFADataLoader::openTransparent(Frame& above, xqElementImpl& element, Frame:
 XFANodeImpl& XFADataLoader::ensureDataRoot(xqDocumentImpl& document)
 {
     if (!model_.getDataRoot())
-        model_.setAliasNode(model_
-                                .newNode(XFATag::dataGroup,
-                                    *document.createElementNS(GetXFADataNamespace(), "xfa:data"_xa),
-                                    &model_)
-                                .get());
+        model_.setAliasNode(
+            model_
+                .newNode(XFATag::dataGroup,
+                    *document.createElementNS(GetXFADataNamespace(), "xfa:data"_xa), &model_)
+                .get());
     return *model_.getDataRoot();
 }
 
@@ -309,7 +309,8 @@ void XFADataLoader::openElement(
 
     auto* value = castObject<XFADataValueImpl>(node.get());
     auto* group = castObject<XFADataGroupImpl>(node.get());
-    const bool isRecord = group && place.mayBeRecord && model_.getDataWindow().isRecordGroup(*group);
+    const bool isRecord
+        = group && place.mayBeRecord && model_.getDataWindow().isRecordGroup(*group);
     if (isRecord)
         openRecord(*group, element, effect.presence == XFADataPresence::dissolveStructure);
     if (value && !effect.picture.isEmpty())

@@ -15,8 +15,8 @@ public:
     explicit XFADataLoader(XFADataModelImpl& model);
     ~XFADataLoader();
 
-    // For a whole packet or import: the window gets its records. The source is the file that the XML
-    // came from, if any.
+    // For a whole packet or import: the window gets its records. The source is the file that the
+    // XML came from, if any.
     void collectRecords(const xqString& source);
     // Each of these only says what is to be loaded.
     void begin(XFANodeImpl& parent, xqNodeImpl& xml);

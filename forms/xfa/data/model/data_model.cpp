@@ -282,7 +282,8 @@ const XFAScriptClass& XFADataModelImpl::scriptClass()
 
 XFADataModelImpl* GetXFADataModel(XFAAppModelImpl& appModel, XFADataModelCreation creation)
 {
-    const auto find = [&] { return castObject<XFADataModelImpl>(appModel.findModel(XFATag::dataModel)); };
+    const auto find
+        = [&] { return castObject<XFADataModelImpl>(appModel.findModel(XFATag::dataModel)); };
     if (find() || creation == XFADataModelCreation::none)
         return find();
 

@@ -1,5 +1,5 @@
-#include "forms/security/xenc/dom_encryption.h"
 #include "forms/security/dsig/dom_signature.h"
+#include "forms/security/xenc/dom_encryption.h"
 #include "forms/xfa/data/model/data_loader.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
@@ -52,7 +52,8 @@ xqElementImpl& XFADataModelImpl::resolveStartNode(xqElementImpl& packet) const
     // What leads there is read whole: no step knows where it ends.
     readToEnd(findParser(packet));
     xqNodeImpl* found = packet.getOwnerDocument();
-    for (std::size_t position = 0; const auto text = settings.startNode.nextToken("."_xq, position);) {
+    for (std::size_t position = 0;
+         const auto text = settings.startNode.nextToken("."_xq, position);) {
         auto [name, index] = splitNameAndIndex(*text);
         found = found->getFirstChild();
         while (found

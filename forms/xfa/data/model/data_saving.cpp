@@ -130,10 +130,9 @@ void XFADataModelImpl::convertToPackage(XFADataGroupImpl& root)
     const xqElement package = add(top.get(), "xqxpf:Package"_xa);
     add(add(package.get(), "xqxpf:Resource"_xa, {{"Location"_xa, InternAtom(name)}}).get(),
         "xqxpf:Link"_xa, {{"ContentType"_xa, "application/x-quandrel-cft"_xa}});
-    const xqElement content
-        = add(add(package.get(), "xqxpf:Resource"_xa, {{"Location"_xa, "default.xml"_xa}}).get(),
-            "xqxpf:Content"_xa,
-            {{"ContentType"_xa, "text/xml"_xa}, {"Location"_xa, "default.xml"_xa}});
+    const xqElement content = add(
+        add(package.get(), "xqxpf:Resource"_xa, {{"Location"_xa, "default.xml"_xa}}).get(),
+        "xqxpf:Content"_xa, {{"ContentType"_xa, "text/xml"_xa}, {"Location"_xa, "default.xml"_xa}});
     const xqElement data = document.createElementNS(GetXFADataNamespace(), "xfa:Data"_xa);
     content->appendChild(data);
 
@@ -168,12 +167,12 @@ void XFADataModelImpl::preparePackageRecords(XFADataGroupImpl& root)
         xqDocumentImpl& document = *record->getOwnerDocument();
         if (!IsDataElement(*record->getParentNode(), "DataGroup"_xa))
             record->getParentNode()
-                ->insertBefore(
-                    document.createElementNS(GetXFADataNamespace(), "xfa:DataGroup"_xa), record.get())
+                ->insertBefore(document.createElementNS(GetXFADataNamespace(), "xfa:DataGroup"_xa),
+                    record.get())
                 ->appendChild(record);
         if (!hasPageMark(*record))
-            record->insertBefore(
-                document.createProcessingInstruction("quandrel"_xa, xqString(pageMark).append(" 1")),
+            record->insertBefore(document.createProcessingInstruction(
+                                     "quandrel"_xa, xqString(pageMark).append(" 1")),
                 record->getFirstChild());
     }
     if (xqElementImpl* start = window_->getDataElement())

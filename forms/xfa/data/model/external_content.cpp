@@ -12,8 +12,12 @@ namespace {
 bool isRegularFile(const xqFileId& file)
 {
     std::error_code error;
-    return std::filesystem::is_regular_file(
-        xqString(file.getDevicePath()).appendChar('/').append(file.getFileName()).replaceAll("\\", "/").replaceAll("file://", "").c_str(),
+    return std::filesystem::is_regular_file(xqString(file.getDevicePath())
+                                                .appendChar('/')
+                                                .append(file.getFileName())
+                                                .replaceAll("\\", "/")
+                                                .replaceAll("file://", "")
+                                                .c_str(),
         error);
 }
 

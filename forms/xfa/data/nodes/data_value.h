@@ -25,8 +25,8 @@ public:
 
     // How the XML has the value; without a locale, the node's own holds. Another picture than the
     // one that it has raises 29361.
-    void setPicture(const xqString& picture, const std::optional<xqLocaleFallbackList>& locale,
-        bool isForText);
+    void setPicture(
+        const xqString& picture, const std::optional<xqLocaleFallbackList>& locale, bool isForText);
     xqString parseWithPicture(const xqString& stored);
     xqString formatWithPicture(const xqString& value);
 

@@ -47,8 +47,7 @@ void XFADataValueImpl::convertToData()
     const bool wasNull = isNull();
     const xqString value = getValue();
     xqElementImpl* owner = attribute->getOwnerElement();
-    const xqElement element
-        = requireModel().createElementXMLNode(getName(), owner, ""_xa, true);
+    const xqElement element = requireModel().createElementXMLNode(getName(), owner, ""_xa, true);
     if (owner)
         owner->removeAttributeNode(attribute.get());
     setXMLNode(element.get());

@@ -65,7 +65,8 @@ bool XFADataWindowImpl::computeRecordDepth()
 {
     const xqNodeImpl* data = findDataElement();
     state_.recordDepth = data ? GetXMLDepth(*data) - 1 + state_.recordLevel : 0;
-    for (const xqNodeImpl* xml = state_.recordName ? data : nullptr; xml; xml = xml->getNextInTree(data))
+    for (const xqNodeImpl* xml = state_.recordName ? data : nullptr; xml;
+         xml = xml->getNextInTree(data))
         if (hasRecordName(*xml)) {
             state_.recordDepth = GetXMLDepth(*xml);
             return true;
@@ -107,7 +108,8 @@ void XFADataWindowImpl::detach()
 void XFADataWindowImpl::setDataElement(xqElementImpl& element)
 {
     state_.dataElement = &element;
-    if (const XFADataGroupImpl* last = state_.records.empty() ? nullptr : state_.records.back().group.get();
+    if (const XFADataGroupImpl* last
+        = state_.records.empty() ? nullptr : state_.records.back().group.get();
         last && last->getXMLNode())
         state_.recordDepth = GetXMLDepth(*last->getXMLNode());
     else if (model_)
@@ -246,7 +248,8 @@ bool XFADataWindowImpl::affectsRecords(XFADataGroupImpl& group)
         return false;
     if (state_.records.empty() && (state_.recordName || state_.recordDepth == 0)) {
         // The first of them may tell where they stand.
-        const bool mayBeFirst = !state_.recordName || group.getName() == state_.recordName || group.hasChildren();
+        const bool mayBeFirst
+            = !state_.recordName || group.getName() == state_.recordName || group.hasChildren();
         if (mayBeFirst)
             state_.recordDepth = 0;
         return mayBeFirst;
@@ -279,7 +282,8 @@ void XFADataWindowImpl::loadUntil(std::uint64_t count)
     while (model && state_.records.size() < count && model->continueIncrementalLoad())
         for (std::size_t i = state_.records.size() > kept ? state_.records.size() - kept : 0;
              i-- > 0 && i < state_.records.size() && state_.records[i].group;)
-            if (const XFADataGroup dropped = std::move(state_.records[i].group); dropped->getParent()) {
+            if (const XFADataGroup dropped = std::move(state_.records[i].group);
+                dropped->getParent()) {
                 const DocumentChangeGuard guard(*dropped);
                 dropped->remove();
             }

@@ -15,7 +15,8 @@ XFARecordRangeFilter::XFARecordRangeFilter(const xqString& ranges)
         const auto dash = piece->findChar('-');
         if (dash == 0)
             ThrowXFAError(29206, {"range"});
-        const std::uint64_t first = numberAt(piece->substring(0, dash.value_or(xqString::toEnd)).c_str());
+        const std::uint64_t first
+            = numberAt(piece->substring(0, dash.value_or(xqString::toEnd)).c_str());
         if (!dash)
             ranges_.push_back({first, first});
         else if (*dash + 1 == piece->length())

@@ -58,7 +58,8 @@ TEST_F(Records, RangesAndNamesChoose)
     const Data data(recordsOf(9), {{"record", "r"}, {"range", "7-,2-3"}});
     EXPECT_EQ(data.window().getRecordOrdinal(2), 7u);
     EXPECT_EQ(walk(data).size(), 4u);
-    EXPECT_EQ(Data(recordsOf(1), {{"record", "none"}}).model().getErrorList().at(0).getFirstMessageId(),
+    EXPECT_EQ(
+        Data(recordsOf(1), {{"record", "none"}}).model().getErrorList().at(0).getFirstMessageId(),
         29213);
 }
 
@@ -66,9 +67,11 @@ TEST_F(Records, ForwardOnlyGivesTheSameWhereverBlocksEnd)
 {
     for (const std::size_t padding : {0, 13, 101, 997, 5003})
         for (const char* record : {"2", "r", "g"})
-            for (const std::string& xml : {recordsOf(120, padding), datasetsOf(recordsOf(60, padding))}) {
+            for (const std::string& xml :
+                {recordsOf(120, padding), datasetsOf(recordsOf(60, padding))}) {
                 const Data forward(xml, {{"record", record}}, forwardOnly);
-                ASSERT_EQ(walk(forward), walk(Data(xml, {{"record", record}}))) << padding << record;
+                ASSERT_EQ(walk(forward), walk(Data(xml, {{"record", record}})))
+                    << padding << record;
                 EXPECT_LE(forward.xfa->resolveNodes(xqString("$data.all.r[*].g"))->getLength(), 1u);
             }
 }

@@ -108,8 +108,8 @@ XFADataNode applyIfEmpty(XFADataNodeImpl& node, XFAIfEmpty ifEmpty)
 void buildChain(XFADataNodeImpl& node, const std::vector<xqAtom>& path, DataGroupChain& chain)
 {
     std::size_t shared = 0;
-    while (shared + 1 < std::min(path.size(), chain.path.size())
-        && path[shared] == chain.path[shared])
+    while (
+        shared + 1 < std::min(path.size(), chain.path.size()) && path[shared] == chain.path[shared])
         ++shared;
     chain.path.clear();
     chain.groups.resize(shared);
