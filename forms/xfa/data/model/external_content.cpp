@@ -4,25 +4,6 @@
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 
-#include <filesystem>
-
-namespace {
-
-// A device or a pipe would never end.
-bool isRegularFile(const xqFileId& file)
-{
-    std::error_code error;
-    return std::filesystem::is_regular_file(xqString(file.getDevicePath())
-                                                .appendChar('/')
-                                                .append(file.getFileName())
-                                                .replaceAll("\\", "/")
-                                                .replaceAll("file://", "")
-                                                .c_str(),
-        error);
-}
-
-}
-
 void LoadExternalContent(xqElementImpl& element, const xqString& source)
 {
     const xqAttrImpl* href = FindDataAttribute(&element, "href"_xa);
@@ -31,8 +12,9 @@ void LoadExternalContent(xqElementImpl& element, const xqString& source)
     xqFileId file(href->getNodeValue());
     if (file.isRelative() && !source.isEmpty())
         file.makeAbsolute(xqFileId(source));
+    // A device or a pipe, which would never end, has no size.
     if (!MayReadReference(file, !source.isEmpty() && xqFileId(source).isLocal())
-        || !(file.isLocal() ? isRegularFile(file) : file.exists()))
+        || !(file.isLocal() ? file.getSize() > 0 : file.exists()))
         return;
 
     const xqAttrImpl* stated = FindDataAttribute(&element, "contentType"_xa);

@@ -4,8 +4,6 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 
-#include <ranges>
-
 namespace {
 
 // The pieces of text that make up the value, in order.
@@ -29,7 +27,7 @@ void rewrite(XFADataValueImpl& value, const xqString& text)
         value.setValue(text);
 }
 
-template <class Leaves> void trim(Leaves&& leaves, xqString& (xqString::*trimEnd)())
+void trim(const std::vector<XFADataValue>& leaves, xqString& (xqString::*trimEnd)())
 {
     for (const XFADataValue& leaf : leaves) {
         const bool isBlank = leaf->getXMLNode() && leaf->getXMLNode()->isWhitespaceText();
@@ -68,7 +66,7 @@ void applyWhitespace(XFADataValueImpl& value, XFAWhitespace whitespace)
     std::vector<XFADataValue> leaves;
     collectLeaves(value, leaves);
     if (whitespace != XFAWhitespace::ltrim)
-        trim(leaves | std::views::reverse, &xqString::trimTrailingSpace);
+        trim({leaves.rbegin(), leaves.rend()}, &xqString::trimTrailingSpace);
     if (whitespace != XFAWhitespace::rtrim)
         trim(leaves, &xqString::trimLeadingSpace);
     if (whitespace == XFAWhitespace::normalize)
