@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/compare/delta.h"
+#include "forms/xfa/dom/kinds/rich_text_node.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
 
@@ -49,6 +50,27 @@ TEST_F(Comparison, TellsWhatMeansTheSame)
         const Document b(second);
         EXPECT_EQ(CompareXFANodes(a.xfa->getLastChild(), b.xfa->getLastChild()), isSame) << second;
         EXPECT_EQ(CompareXFANodes(b.xfa->getLastChild(), a.xfa->getLastChild()), isSame) << second;
+    }
+}
+
+TEST_F(Comparison, NumbersLoseOnlyZerosThatMeanNothing)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"1.500", "1.5"}, {"10.00", "10"}, {"100", "100"}, {"1.50e10", "1.5e10"}, {"1E10", "1E10"}};
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(NormalizeDecimalText(text).view(), expected);
+}
+
+TEST_F(Comparison, RichTextHasABoundedNumberOfTabs)
+{
+    const std::pair<std::string, std::size_t> cases[]
+        = {{"2", 2}, {"-1", 0}, {"99999999999999999999", 1000}};
+    for (const auto& [count, tabs] : cases) {
+        const Document document(richTextOf("<p>a<span style='xfa-tab-count:" + count + "'/>b</p>"));
+        const auto* text
+            = castObject<XFARichTextNodeImpl>(document["s.f.value.exData"].getFirstChild());
+        ASSERT_TRUE(text);
+        EXPECT_EQ(text->getPlainText().view(), "a" + std::string(tabs, '\t') + "b") << count;
     }
 }
 

@@ -8,6 +8,9 @@ namespace {
 using Results = std::vector<SOMResult>;
 using Kind = SOMIndex::Kind;
 
+// Results may repeat, so each ".parent.*" of an expression from a file multiplies them.
+constexpr std::size_t mostResults = 5'000'000;
+
 SOMResult resultOf(xqObjImpl* object)
 {
     return {object, {}, 0, object};
@@ -161,8 +164,11 @@ void Resolution::resolveStep(std::string_view text, bool isFirst, bool isDescend
     if (isDescendant)
         descendTo(step->name);
     Results found;
-    for (const SOMResult& result : results_)
+    for (const SOMResult& result : results_) {
         searchStep(result.node.get(), *step, isFirst, found);
+        if (found.size() > mostResults)
+            throw xqExMemory();
+    }
     results_ = std::move(found);
     if (step->predicateLanguage)
         filter(*step);

@@ -65,6 +65,41 @@ TEST_F(SOM, MalformedExpressionsAndAmbiguousOnesAreErrors)
     EXPECT_EQ(errorOf([&] { document["form"].resolveNode("a[*]"); }), 29185);
 }
 
+TEST_F(SOM, ResultsCannotMultiplyWithoutEnd)
+{
+    XFANodeImpl& deep = document["form.row[1].deep"];
+    for (int i = 1; i < 2300; ++i)
+        deep.appendChild(*document.model().createNode(XFATag::field, "many"));
+    EXPECT_EQ(deep.resolveNodes("$.*.parent")->getLength(), 2300u);
+    EXPECT_THROW(deep.resolveNodes("$.*.parent.*.parent.*"), xqExMemory);
+}
+
+TEST_F(SOM, AnIndexCannotMakeNodesWithoutEnd)
+{
+    for (const char* expression : {"x[2000000000]", "x[99999999999999999999]"}) {
+        struct Group : Container {
+            using Container::Container;
+            bool canCreateChildByName(bool, xqAtom) override { return true; }
+        };
+        const XFANode group
+            = makeRef<Group>(XFANodeInit{.model = &document.model(), .tag = XFATag::subform});
+        EXPECT_EQ(
+            errorOf([&] { group->assignNode(expression, "1", XFAAssignMode::createNew); }), 29320)
+            << expression;
+    }
+}
+
+TEST_F(SOM, ANodeCannotMoveBelowItselfOrBeforeAStranger)
+{
+    const std::string before = document.save();
+    XFANodeImpl& row = document["form.row[1]"];
+    XFANodeImpl& deep = document["form.row[1].deep"];
+    EXPECT_EQ(errorOf([&] { deep.appendChild(row); }), 29195);
+    EXPECT_EQ(errorOf([&] { deep.insertChild(row, *deep.getFirstChild()); }), 29195);
+    EXPECT_EQ(errorOf([&] { row.insertChild(document["form.a"], *deep.getFirstChild()); }), 16987);
+    EXPECT_EQ(document.save(), before);
+}
+
 TEST_F(SOM, ManyChildrenAreFoundAsFewAre)
 {
     XFANodeImpl& form = document["form"];
