@@ -1,13 +1,16 @@
 #include "forms/ui/kit/font_name_widget.h"
 
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/engine/fonts/testing.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "forms/ui/kit/views/container_views.h"
 #include "forms/ui/kit/views/font_name_view.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/ui/testing.h"
 
-#include <cstring>
 #include <set>
 
 using namespace pellumo::ui;
@@ -57,10 +60,9 @@ struct FontListTest : DialogTest {
 TEST_F(FontListTest, HasTheFamiliesThatFontconfigKnows)
 {
     std::set<std::string> families;
-    std::FILE* listed = popen("fc-list -f '%{family[0]}\\n'", "r");
-    for (char line[256]; std::fgets(line, sizeof line, listed);)
-        families.emplace(line, std::strcspn(line, "\n"));
-    ASSERT_EQ(pclose(listed), 0);
+    std::istringstream listed{outputOf("fc-list -f '%{family[0]}\\n'")};
+    for (std::string line; std::getline(listed, line);)
+        families.insert(line);
     ASSERT_GT(families.size(), 10u);
 
     const CKWTFontNameWidget widget{list, Widget::withSystemFonts | Widget::byFamily, nullptr};
@@ -116,6 +118,32 @@ TEST_F(FontListTest, SpecialEntriesComeAndGoAndAChosenFontJoinsTheForm)
     setItem("fnpp", "DejaVu Serif");
     EXPECT_EQ(widget.commitEntry(widget.getSelection(), objects), "DejaVuSerif"_atom);
     EXPECT_TRUE(IsDict(LookupDRFont(GetZazoFormDefaultResources(objects), "DejaVuSerif"_atom)));
+}
+
+TEST_F(FontListTest, AFontThatIsChosenForAFieldIsInTheSavedFile)
+{
+    CKWTFontNameWidget widget{list, Widget::withStandardFonts | Widget::withSystemFonts, objects};
+    CPDField* field = FindFieldByName(
+        GetAllFields(document, true), FormString("first", FormString::pdfDocEncoding));
+    ASSERT_TRUE(field);
+    field->setValueFromText(CAS::Text::fromBytes("Jane").handle());
+    const std::string file = std::filesystem::temp_directory_path() / ("chosen-font-" + std::to_string(getpid()) + ".pdf");
+    for (const auto& [name, expected] : {std::pair{"Courier", "\nCourier +Type 1 "},
+             {"DejaVu Serif", "DejaVuSerif +TrueType +[A-Za-z]+ +yes"},
+             {"Liberation Mono Bold", "LiberationMono-Bold +TrueType +[A-Za-z]+ +yes"}}) {
+        setItem("font", name);
+        const Atom key = widget.commitEntry(widget.getSelection(), objects);
+        field->getWidget(0)->setTextAttributes(
+            {.font = MapFontAliasToBaseName(key), .fontResource = key}, maskFont | maskFontResource);
+        field->getWidget(0)->regenerateAppearance();
+        SaveParams params;
+        params.flags = SaveParams::full;
+        params.path = PeluSupport.createPath(nullptr, "POSIXPath"_atom, file.c_str(), nullptr);
+        PDModel.saveWithParams(document, &params);
+        PeluSupport.releasePath(nullptr, params.path);
+        EXPECT_THAT(outputOf("pdffonts " + file), testing::ContainsRegex(expected));
+    }
+    std::filesystem::remove(file);
 }
 
 }
