@@ -249,10 +249,12 @@ void pressKeyIn(const std::string& item, char16_t key, std::int32_t modifiers)
         const bool confirms = key == returnKey || key == enterKey;
         if (key == tabKey || confirms)
             moveFocus(nullptr);
-        if (const HeldControl button = defaultItemOf(*window); button && confirms)
+        if (const HeldControl button = defaultItemOf(*window); button && confirms) {
             press(button);
-        else if (key == escapeKey)
+        } else if (key == escapeKey) {
+            forgetTyping(window.get());
             window->askToClose();
+        }
     });
 }
 
@@ -282,7 +284,10 @@ void resizeWindow(std::int32_t width, std::int32_t height)
 
 void closeWindow()
 {
-    topmostWindow()->askToClose();
+    const HeldWindow window = topmostWindow();
+    endTextEditing();
+    if (!window->going)
+        window->askToClose();
 }
 
 void fillInAndConfirm(std::deque<std::string>& replies)
@@ -309,6 +314,7 @@ void chooseCommand(const std::string& name)
     if (modalWindow())
         throw Refused{"the menus wait for the open dialog"};
     view::CallScope scope;
+    endTextEditing();
     std::optional<bool> chosen;
     const MenuItem item = findShownItem(name);
     if (const ToolbarButton button = findShownButton(name); item || button)

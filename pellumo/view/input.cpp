@@ -1,6 +1,7 @@
 #include "pellumo/view/input.h"
 
 #include "pellumo/model/model.h"
+#include "pellumo/ui/controls/window.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/drawing.h"
@@ -105,6 +106,8 @@ void handlePress(PageView pageView, const InputEvent& event)
 void handle(PageView pageView, const InputEvent& event)
 {
     CallScope scope;
+    if (event.kind != InputEvent::move && event.kind != InputEvent::release)
+        ui::endTextEditing();
     if (!find(pageView))
         return;
     if (event.kind == InputEvent::key) {

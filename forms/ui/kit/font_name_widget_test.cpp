@@ -127,14 +127,16 @@ TEST_F(FontListTest, AFontThatIsChosenForAFieldIsInTheSavedFile)
         GetAllFields(document, true), FormString("first", FormString::pdfDocEncoding));
     ASSERT_TRUE(field);
     field->setValueFromText(CAS::Text::fromBytes("Jane").handle());
-    const std::string file = std::filesystem::temp_directory_path() / ("chosen-font-" + std::to_string(getpid()) + ".pdf");
+    const std::string file = std::filesystem::temp_directory_path()
+        / ("chosen-font-" + std::to_string(getpid()) + ".pdf");
     for (const auto& [name, expected] : {std::pair{"Courier", "\nCourier +Type 1 "},
              {"DejaVu Serif", "DejaVuSerif +TrueType +[A-Za-z]+ +yes"},
              {"Liberation Mono Bold", "LiberationMono-Bold +TrueType +[A-Za-z]+ +yes"}}) {
         setItem("font", name);
         const Atom key = widget.commitEntry(widget.getSelection(), objects);
         field->getWidget(0)->setTextAttributes(
-            {.font = MapFontAliasToBaseName(key), .fontResource = key}, maskFont | maskFontResource);
+            {.font = MapFontAliasToBaseName(key), .fontResource = key},
+            maskFont | maskFontResource);
         field->getWidget(0)->regenerateAppearance();
         SaveParams params;
         params.flags = SaveParams::full;

@@ -4,6 +4,7 @@
 #include "forms/ui/kit/prefs_panel.h"
 #include "forms/ui/kit/property_panel.h"
 #include "forms/ui/kit/views/input_views.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/testing.h"
 
@@ -67,6 +68,18 @@ TEST_F(DialogTest, PreferencesAreAllValidatedBeforeAnyIsApplied)
     inNextDialog([] { setItem("List", "Symbol"); });
     chooseCommand("Preferences");
     EXPECT_EQ(heard(), "c.init s.init c.release s.release ");
+
+    inNextDialog(closeAllWindows);
+    chooseCommand("Preferences");
+    EXPECT_EQ(heard(), "c.init c.release ") << "while its items exist";
+
+    auto withdrawn = std::make_unique<PrefsPage>("w", IDS_FONT_HELV);
+    inNextDialog([&] {
+        setItem("List", "Helvetica");
+        withdrawn.reset();
+        EXPECT_THAT(describeWindows(), Not(HasSubstr("edit")));
+    });
+    chooseCommand("Preferences");
 }
 
 struct Page : CKWTPropertyPanel {
@@ -202,6 +215,30 @@ TEST_F(PropertiesTest, WithoutItsSelectionNoPageTakesInput)
     pellumo::view::closeDoc(document);
     EXPECT_EQ(heard(), "none ");
     EXPECT_THAT(refusalOf([] { setItem("text", "x"); }), HasSubstr("is disabled"));
+}
+
+TEST_F(PropertiesTest, WhatIsTypedReachesItsOwnSelectionOrNone)
+{
+    const std::pair<std::function<void()>, bool> ways[] = {
+        {[&] { pellumo::view::click(PeluView.getPageView(document), 1, 1); }, true},
+        {[] { chooseCommand("Properties"); }, true},
+        {closeWindow, true},
+        {[] { pressKeyIn("text", escapeKey); }, false},
+        {[&] { PeluView.clearSelection(document, true); }, false},
+    };
+    for (const auto& way : ways) {
+        SCOPED_TRACE(&way - ways);
+        select(true);
+        chooseCommand("Properties");
+        typeInto("text", u"x");
+        heard();
+        way.first();
+        EXPECT_EQ(heard().starts_with("first="), way.second);
+        select(true);
+        chooseCommand("Properties");
+        clickItem("Close");
+        EXPECT_THAT(heard(), Not(HasSubstr("first=")));
+    }
 }
 
 TEST_F(PropertiesTest, TheContextMenuOfTheSelectionIsLookedInLast)

@@ -60,6 +60,8 @@ CPeluKWTPrefsPanel::CPeluKWTPrefsPanel(std::int32_t titleStringId, std::uint32_t
 CPeluKWTPrefsPanel::~CPeluKWTPrefsPanel()
 {
     PeluViewUserInterface.unregisterPrefsPanel(&hostRecord_);
+    if (root) // the dialog is open, and its items would call on what is gone
+        UITCORE.destroyItem(root);
 }
 
 void CPeluKWTPrefsPanel::create(DialogItem parent, DeviceRect& bounds)

@@ -76,12 +76,21 @@ void centerWindow(Window window)
     window->frame = {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-void endTextEditing()
-{
-    if (Control* control = focusedControl(); control && control->typing())
-        control->shared_from_this()->leave();
 }
 
+void endTextEditing()
+{
+    Control* control = focusedControl();
+    if (!control || !control->typing())
+        return;
+    const WindowInUse inUse{*control};
+    control->shared_from_this()->leave();
+}
+
+void forgetTyping(const WindowRecord* window)
+{
+    if (Control* focus = focusedControl(); focus && focus->typing() && focus->window() == window)
+        focus->typing()->changed = false;
 }
 
 WindowInUse::WindowInUse(const Control& control)

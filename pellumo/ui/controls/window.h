@@ -63,6 +63,11 @@ private:
     std::shared_ptr<WindowRecord> window_;
 };
 
+// What the person is typing becomes final. That is due before he does anything outside its window,
+// which may give the item something else to stand for.
+void endTextEditing();
+void forgetTyping(const WindowRecord* window); // if it is there, it never becomes final
+
 // It is hidden, and lives until it is destroyed.
 void addWindow(std::shared_ptr<WindowRecord> window);
 template <class Kind = WindowRecord> std::shared_ptr<Kind> makeWindow()

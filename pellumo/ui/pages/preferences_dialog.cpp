@@ -88,12 +88,15 @@ void runPreferencesDialog()
         return item.origin == categories.origin
             && (item.id != okItemId || validateAll(categories, pane));
     };
+    // However the dialog goes, the pages let go of their items first.
+    dialog->destroyProc = [](Dialog) {
+        tellBuilt(&PrefsPanelRecord::release);
+        built.clear();
+        shown = nullptr;
+    };
     showSelected(categories, pane);
 
     tellBuilt(runModal(*dialog) == okItemId ? &PrefsPanelRecord::apply : &PrefsPanelRecord::hook);
-    tellBuilt(&PrefsPanelRecord::release);
-    built.clear();
-    shown = nullptr;
     dialog->destroy();
 }
 

@@ -165,9 +165,12 @@ void selectPage(PropertyContainer container, Atom name)
 
 void takeInput(Container& container, bool takes)
 {
-    if (container.window)
-        for (const ItemId id : {tabsId, pagesId, lockId})
-            partOf(container, id).enabled = takes;
+    if (!container.window)
+        return;
+    for (const ItemId id : {tabsId, pagesId, lockId})
+        partOf(container, id).enabled = takes;
+    if (!takes)
+        forgetTyping(container.window.get());
 }
 
 bool isInPagesCall()
@@ -342,13 +345,6 @@ PropertyPageRecord* pageRecord(PropertyContainer container, Atom name)
     return page ? page->record : nullptr;
 }
 
-void forgetTyping(PropertyContainer container)
-{
-    if (Control* focus = focusedControl();
-        focus && focus->typing() && focus->window() == container->window.get())
-        focus->typing()->changed = false;
-}
-
 }
 
 bool hasPropertiesToShow(ViewDoc document)
@@ -406,7 +402,8 @@ void addPropertyEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     table.set(ui.addInspectorPanel, addPage);
     table.set(ui.resetInspector,
         [](PropertyContainer container, std::int32_t) { arrangePages(*container); });
-    table.set(ui.prepareInspector, forgetTyping);
+    table.set(ui.prepareInspector,
+        [](PropertyContainer container) { forgetTyping(container->window.get()); });
     table.set(ui.selectInspectorPanel, selectPage);
     table.set(ui.setPanelShown, [](PropertyContainer container, Atom name, bool shown) {
         if (Page* page = findPage(*container, name)) {

@@ -46,7 +46,6 @@ void CNotificationPanel::ShowInDocument(ViewDoc document, HostText text, HostIma
     setContents(text, icon);
     band_.setOpacity(1);
     band_.setVisible(true);
-    shown_ = true;
 }
 
 void CNotificationPanel::ShowAsWindow(HostText text, HostImage icon)
@@ -55,7 +54,8 @@ void CNotificationPanel::ShowAsWindow(HostText text, HostImage icon)
     if (mode == Mode::neverShown)
         return;
     window_ = PeluView.newWindow(2, 0x500000, extensionID);
-    PeluViewUserInterface.addWindowObserver(window_, windowGoing, hostCallback<windowProc>(), this);
+    for (const WindowEventKind kind : {windowGoing, windowCloseAsked})
+        PeluViewUserInterface.addWindowObserver(window_, kind, hostCallback<windowProc>(), this);
     windowRoot_.setView(CAVTableContainerView::createRoot(window_, 0));
     PeluViewUserInterface.finishWindowSetup(window_);
     PeluView.setWindowFrame(window_, {100, 100, 600, 600});
@@ -66,7 +66,6 @@ void CNotificationPanel::ShowAsWindow(HostText text, HostImage icon)
     setContents(text, icon);
     placeWindow();
     PeluView.showWindow(window_);
-    shown_ = true;
 }
 
 void CNotificationPanel::buildContents(CAVTableContainerView& container)
@@ -139,7 +138,6 @@ void CNotificationPanel::ClosePanel()
         PeluView.destroyWindow(std::exchange(window_, nullptr));
     PeluView.unregisterIdleProc(hostCallback<fadeProc>(), this);
     PeluViewUserInterface.cancelDeferredCall(hostCallback<closeProc>(), this);
-    shown_ = false;
 }
 
 // Never from inside a view's own callback.
@@ -181,7 +179,10 @@ void CNotificationPanel::buttonProc(void* data)
     panel.scheduleClose();
 }
 
-void CNotificationPanel::windowProc(std::int32_t, Window, void* panel)
+void CNotificationPanel::windowProc(std::int32_t kind, Window, void* panel)
 {
-    panelOf(panel).window_ = nullptr;
+    if (kind == windowCloseAsked)
+        panelOf(panel).scheduleClose();
+    else
+        panelOf(panel).window_ = nullptr;
 }

@@ -28,7 +28,7 @@ public:
     void ShowInDocument(ViewDoc document, HostText text, HostImage icon);
     void ShowAsWindow(HostText text, HostImage icon);
     void ClosePanel();
-    bool isShown() const { return shown_; }
+    bool isShown() const { return band_.view() || window_; }
 
     Mode mode = Mode::fading;
     Listener* listener = nullptr;
@@ -52,7 +52,6 @@ private:
     CAVStaticTextView message_;
     CAVStaticIconView icon_;
     CAVStaticIconView stopIcon_;
-    bool shown_ = false;
     Fixed opacity_ = 0;
     std::int32_t holdTicks_ = 0;
 };

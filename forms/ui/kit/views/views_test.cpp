@@ -256,6 +256,10 @@ TEST_F(NoticeTest, StaysUntilItIsDismissedOrItsSurroundingsGo)
     EXPECT_TRUE(panel.isShown()) << "not inside the view's callback";
     runIdle();
     EXPECT_EQ(std::pair(panel.isShown(), presses), std::pair(false, 1));
+    panel.ShowAsWindow(textOf("Offline").handle(), nullptr);
+    closeWindow();
+    runIdle();
+    EXPECT_FALSE(panel.isShown());
 
     {
         CNotificationPanel brief;
@@ -266,6 +270,7 @@ TEST_F(NoticeTest, StaysUntilItIsDismissedOrItsSurroundingsGo)
     panel.mode = CNotificationPanel::Mode::fading;
     show("Sent");
     pellumo::view::closeDoc(document);
+    EXPECT_FALSE(panel.isShown());
     for (int call = 0; call < 58; ++call)
         runIdle(5);
     EXPECT_TRUE(allWindows().empty());
