@@ -83,6 +83,11 @@ public:
 private:
     [[noreturn]] void malformed() const { ThrowXFAError(29184, {expression_}); }
     XFATreeImpl& requireTree(xqObjImpl* object) const;
+    // A predicate always chooses among all.
+    bool wantsLast(const SOMStep& step) const
+    {
+        return options_.starMeansLast && step.index.kind == Kind::all && !step.predicateLanguage;
+    }
 
     void resolveStep(std::string_view text, bool isFirst, bool isDescendant);
     void resolveShortcut(const SOMStep& step, bool isFirst);
@@ -92,10 +97,10 @@ private:
     void searchStep(xqObjImpl* object, const SOMStep& step, bool isFirst, Results& found);
     std::optional<XFAScriptValue> lookUp(xqObjImpl* object, const xqString& name);
     void climb(XFATreeImpl& tree, const SOMStep& step, Results& found);
-    void takeChildren(XFATreeImpl& tree, const SOMIndex& index, Results& found) const;
+    void takeChildren(XFATreeImpl& tree, const SOMStep& step, Results& found) const;
     void takeObject(
         XFAObjectImpl& object, const XFAScriptValue& value, const SOMStep& step, Results& found);
-    void takeItems(XFATreeListImpl& list, const SOMIndex& index, Results& found) const;
+    void takeItems(XFATreeListImpl& list, const SOMStep& step, Results& found) const;
     XFATreeImpl* findOccurrence(XFATreeImpl& first, const SOMIndex& index, XFABy by) const;
 
     const SOMOptions& options_;
@@ -236,7 +241,7 @@ void Resolution::filter(const SOMStep& step)
 void Resolution::searchStep(xqObjImpl* object, const SOMStep& step, bool isFirst, Results& found)
 {
     if (step.name.view() == "*")
-        return takeChildren(requireTree(object), step.index, found);
+        return takeChildren(requireTree(object), step, found);
     const auto value = lookUp(object, step.name);
     if (!value || value->isError()) {
         if (isFirst)
@@ -281,11 +286,12 @@ void Resolution::climb(XFATreeImpl& tree, const SOMStep& step, Results& found)
     }
 }
 
-void Resolution::takeChildren(XFATreeImpl& tree, const SOMIndex& index, Results& found) const
+void Resolution::takeChildren(XFATreeImpl& tree, const SOMStep& step, Results& found) const
 {
+    const SOMIndex& index = step.index;
     if (index.kind == Kind::relative && index.value != 0)
         malformed();
-    if (index.kind == Kind::absolute || (index.kind == Kind::all && options_.starMeansLast)) {
+    if (index.kind == Kind::absolute || wantsLast(step)) {
         if (XFATreeImpl* child = index.kind == Kind::all
                 ? tree.getLastChild()
                 : tree.getChildAt(static_cast<std::size_t>(index.value)))
@@ -315,7 +321,7 @@ void Resolution::takeObject(
     if (value.hasDataLookupMark() && options_.passedDataLookup)
         *options_.passedDataLookup = true;
     if (list)
-        return takeItems(*list, step.index, found);
+        return takeItems(*list, step, found);
     if (value.hasDataLookupMark()) {
         if (step.index.value != 0)
             malformed();
@@ -331,21 +337,22 @@ void Resolution::takeObject(
     }
     if (options_.tracker)
         options_.tracker->hasRead(object);
-    if (options_.starMeansLast && !step.predicateLanguage)
+    if (wantsLast(step))
         return found.push_back(resultOf(tree->getLastSibling(by)));
     for (const XFATree& occurrence : tree->getAll(by)->snapshot())
         found.push_back(resultOf(occurrence.get()));
 }
 
-void Resolution::takeItems(XFATreeListImpl& list, const SOMIndex& index, Results& found) const
+void Resolution::takeItems(XFATreeListImpl& list, const SOMStep& step, Results& found) const
 {
+    const SOMIndex& index = step.index;
     if (index.kind == Kind::relative) {
         if (index.value != 0)
             malformed();
         found.push_back(resultOf(&list));
     } else if (index.kind == Kind::absolute)
         found.push_back(resultOf(list.getItem(static_cast<std::size_t>(index.value))));
-    else if (options_.starMeansLast)
+    else if (wantsLast(step))
         found.push_back(resultOf(list.getItem(list.getLength() - 1)));
     else
         for (const XFATree& item : list.snapshot())

@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/dom/som/resolver.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
@@ -9,6 +10,29 @@
 using namespace XFATesting;
 
 namespace {
+
+// A script is an expression, and true when that finds something.
+struct Finder : XFAScriptHandler {
+    explicit Finder(XFAAppModelImpl& xfa)
+        : XFAScriptHandler(nullptr)
+        , xfa(xfa)
+    {
+    }
+    xqString getLanguage() const override { return "formcalc"; }
+    std::unique_ptr<XFAScriptHandler> clone() const override
+    {
+        return std::make_unique<Finder>(*this);
+    }
+    XFAScriptValue execute(const xqString& script, const xqString&, XFAActivityCode) override
+    {
+        const std::size_t count = xfa.getContextNode()->resolveNodes(script)->getLength();
+        EXPECT_TRUE(xfa.isAccessDenied()) << script.view();
+        return static_cast<double>(count);
+    }
+    void checkSyntax(const xqString&) override { }
+
+    XFAAppModelImpl& xfa;
+};
 
 struct SOM : pellumo::HostTest {
     Document document{xdpOf(R"(
@@ -63,6 +87,16 @@ TEST_F(SOM, MalformedExpressionsAndAmbiguousOnesAreErrors)
     for (const char* expression : {"a[", "a[x]", "a[1]b", "a.getAttribute(#7)"})
         EXPECT_EQ(errorOf([&] { document["form"].resolveNodes(expression); }), 29184) << expression;
     EXPECT_EQ(errorOf([&] { document["form"].resolveNode("a[*]"); }), 29185);
+}
+
+TEST_F(SOM, PredicatesChooseAmongAllAndOnlyRead)
+{
+    document.xfa->addScriptHandler(Finder(*document.xfa));
+    XFANodeImpl& form = document["form"];
+    EXPECT_EQ(find(form, "row.[$.deep.[$.y]]"), "r1");
+    EXPECT_EQ(form.resolveNodes("$.*.[$.x]", {.starMeansLast = true})->getLength(), 2u);
+    EXPECT_EQ(errorOf([&] { form.resolveNodes("row.[a...b]"); }), 29184);
+    EXPECT_FALSE(document.xfa->isAccessDenied());
 }
 
 TEST_F(SOM, ResultsCannotMultiplyWithoutEnd)
