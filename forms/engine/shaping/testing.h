@@ -64,6 +64,7 @@ struct StyleRecord {
     bool kerns = true;
     bool ligates = true;
     float tracking = 0;
+    float slant = 0;
     DigitSet digits = 1;
     Capitalization capitalization = Capitalization::none;
     ScriptPosition position = ScriptPosition::normal;
@@ -92,6 +93,7 @@ public:
     }
 
     IWRClient* client = nullptr;
+    FontID defaultFont = nullptr;
     WRExtensions extensions;
     std::map<FontID, std::unique_ptr<FenlixFont>> cache;
 
@@ -122,7 +124,7 @@ private:
     int getCodePage(FontID) override { return 1252; }
     FontID findFontForScript(ScriptCode) override { return nullptr; }
     FontID findFontForCodePage(int) override { return nullptr; }
-    FontID getDefaultFontForScript(ScriptCode) override { return nullptr; }
+    FontID getDefaultFontForScript(ScriptCode) override { return defaultFont; }
     bool fontSupportsScript(FenlixFont&, ScriptCode) override { return false; }
 
     FontInstance createFontInstance(FontID font, PointSize size, CMap) override
@@ -143,6 +145,7 @@ private:
             -y * (box.y_bearing + box.height)};
     }
     FontMetrics getFontMetrics(FontID) override { return {-0.9f, 0.3f, 0.1f}; }
+    std::array<float, 4> getFontMetricsRecord(FontID) override { return {0, 1}; }
     GlyphID getFontMissingGlyph(FontID) override { return 0; }
     std::string getFontName(FontID) override { return "Test"; }
     std::string getFontKeyName(FontID) override { return "Test"; }
@@ -247,7 +250,7 @@ class TestClient : public FenlixStyleClientControl {
     float getGlyphWidth(Style, int position) override { return 20.0f + position; }
     float getStartSideBearing(Style, GlyphID, const FenlixStrike&) override { return 0; }
     float getEndSideBearing(Style, GlyphID, const FenlixStrike&) override { return 0; }
-    float getSlant(Style) override { return 0; }
+    float getSlant(Style style) override { return style->slant; }
     int queryAttribute(Tag, Tag key, Style style, void* value, std::size_t size) override
     {
         const auto known = style->attributes.find(key);

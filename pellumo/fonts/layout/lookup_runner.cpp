@@ -134,13 +134,15 @@ int LookupRunner::apply(const MultipleSubstitution& rules, const Place& place)
     const auto& glyphs = rules.sequences[place.coverageIndex];
     const int length = static_cast<int>(glyphs.size());
     stepsLeft_ -= length;
-    if (count_ + length - 1 > maxCount_
+    // The characters of a run need a glyph to belong to.
+    const int newCount = count_ + length - 1;
+    if (newCount == 0 || newCount > maxCount_
         || std::ranges::any_of(glyphs, [&](Glyph glyph) { return glyph >= font_.glyphCount; }))
         return nowhere;
     for (const Glyph glyph : glyphs)
         glyphsSeen_.add(glyph);
     run_.substituteMultiple(place.position, glyphs);
-    count_ += length - 1;
+    count_ = newCount;
     return place.position + length;
 }
 

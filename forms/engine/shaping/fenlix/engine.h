@@ -181,6 +181,8 @@ public:
 
     void selectRun(const FenlixGlyphRun& glyphRun);
     void selectRunOfGlyph(int index);
+    // False when nothing else is in the run.
+    bool leaveOutMarkers(FenlixGlyphRun& glyphRun) const;
     int runEnd() const { return runFirst + runCount; }
     // Has the font apply these features to the whole current run.
     void applyToRun(std::initializer_list<Tag> features);

@@ -30,18 +30,20 @@ int FenlixImpl::shapeText(unsigned options)
 }
 
 // From the end, so that the glyphs a pass adds or removes don't move the runs still to come.
+// The markers in front are left out: they go back by their index, whatever a font does to spaces.
 template <class Pass> void FenlixImpl::forEachRunBackwards(Pass pass)
 {
+    const auto visit = [&](FenlixGlyphRun glyphRun) {
+        if (!leaveOutMarkers(glyphRun))
+            return;
+        selectRun(glyphRun);
+        pass(glyphRun);
+    };
     glyphCursorToEnd();
-    if (isOneRun_ && strikes.getCount() > 0) {
-        const FenlixGlyphRun whole{0, std::exchange(glyphCursor_, 0), strikes.at(0).runInfo};
-        selectRun(whole);
-        pass(whole);
-    }
-    while (const auto glyphRun = prevGlyphRun(splitAtScripts)) {
-        selectRun(*glyphRun);
-        pass(*glyphRun);
-    }
+    if (isOneRun_ && strikes.getCount() > 0)
+        visit({0, std::exchange(glyphCursor_, 0), strikes.at(0).runInfo});
+    while (const auto glyphRun = prevGlyphRun(splitAtScripts))
+        visit(*glyphRun);
     syncChars();
 }
 
@@ -106,6 +108,14 @@ void FenlixImpl::selectRun(const FenlixGlyphRun& glyphRun)
     // The line may have fonts of both models of a script.
     currentScript = &scriptServer_.selectIndicScriptVersion(
         scriptServer_.getScript(run.script), *currentFont);
+}
+
+bool FenlixImpl::leaveOutMarkers(FenlixGlyphRun& glyphRun) const
+{
+    const int end = glyphRun.end();
+    glyphRun.first = std::max(glyphRun.first, static_cast<int>(heldMarkers.size()));
+    glyphRun.count = end - glyphRun.first;
+    return glyphRun.count > 0;
 }
 
 void FenlixImpl::selectRunOfGlyph(int index)

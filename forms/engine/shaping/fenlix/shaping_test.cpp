@@ -169,6 +169,8 @@ TEST(Shaping, FollowsTheStyle)
     EXPECT_TRUE(shapes(U"א(", U"א)"));
     shaper.style = {.font = &latin, .language = 41, .capitalization = Capitalization::titleCase};
     EXPECT_TRUE(shapes(U"ii ai", U"İi Ai"));
+    shaper.style.capitalization = Capitalization::lowerCase;
+    EXPECT_TRUE(shapes(U"İI", U"iı"));
     shaper.style = {.font = &latin,
         .capitalization = Capitalization::smallCaps,
         .position = ScriptPosition::superscript};
@@ -180,6 +182,46 @@ TEST(Shaping, FollowsTheStyle)
     shaper.style.tracking = 0.1f;
     EXPECT_TRUE(shapes(U"fin", U"fin")) << "tracking breaks ligatures up";
     EXPECT_NEAR(engine.getWidth(), width + 2, 0.1);
+
+    shaper.style = {.font = &latin};
+    const float upright = shaper.shape(U"nn").getWidth();
+    shaper.style.slant = -30;
+    EXPECT_NEAR(shaper.shape(U"nn").getWidth(), upright * std::sqrt(0.75f) + 2 * 5, 0.001);
+}
+
+TEST(Shaping, TakesTheScriptsDefaultFontWhereTheContextAllowsIt)
+{
+    struct : IWRClient {
+        void query(Tag, Tag key, void* value, std::size_t) override
+        {
+            if (key == "gsfb"_tag)
+                static_cast<std::uint16_t*>(value)[1] = 1;
+        }
+    } allowing;
+    TestShaper shaper("NotoSans");
+    FontRecord hebrew("NotoSansHebrew");
+    shaper.fonts.defaultFont = &hebrew;
+    shaper.shape(U"aא");
+    EXPECT_EQ(shaper.glyphs(), shaper.glyphsOf(U"aא"));
+    shaper.fonts.client = &allowing;
+    shaper.engine.setFontContext(&shaper.fonts);
+    EXPECT_LT(shaper.shape(U"aאb").getStrike(1).runInfo.fontChoice, 0);
+    EXPECT_EQ(shaper.glyphs(),
+        (std::vector{shaper.font.glyphOf('a'), hebrew.glyphOf(U'א'), shaper.font.glyphOf('b')}));
+}
+
+TEST(Shaping, AsksForFormsByPlaceInTheWord)
+{
+    TestShaper shaper("NotoSans");
+    auto tables = shaper.font.ownTables();
+    for (std::size_t at; (at = tables.gsub.find("smcp")) != std::string::npos;)
+        tables.gsub.replace(at, 4, "medi");
+    shaper.font.setTables(tables);
+    const std::u32string text = U"abcd ex";
+    shaper.setText(text).addFeatureRange("_APF"_tag, featureOn, 0, 6);
+    shaper.engine.shapeText(0);
+    for (int i = 0; i < std::ssize(text); ++i)
+        EXPECT_EQ(shaper.glyphs()[i] != shaper.font.glyphOf(text[i]), i == 1 || i == 2) << i;
 }
 
 TEST(Shaping, PutsInWhatTheClientAdds)
@@ -205,6 +247,84 @@ TEST(Shaping, PutsInWhatTheClientAdds)
     EXPECT_FLOAT_EQ(shaper.shape(U"A\u200E\u200EVf\u200Ei").getWidth(), width);
     EXPECT_EQ(shaper.glyphs(), shaper.glyphsOf(U"A  V\uFB01"));
     EXPECT_EQ(engine.getStrike(1).x, engine.getStrike(3).x);
+}
+
+void expectTrueLog(TestShaper& shaper, std::u32string_view text)
+{
+    FenlixImpl& engine = shaper.engine;
+    const int count = engine.getStrikeCount();
+    ASSERT_EQ(engine.chars.getCount(), count);
+    for (int i = 0; i < std::ssize(text); ++i) {
+        const int glyph = engine.getEditLog().MapCharToGlyph({i, 0}).index;
+        ASSERT_TRUE(glyph >= 0 && glyph < count) << i;
+    }
+    for (int i = 0; i < count; ++i) {
+        const int character = engine.getEditLog().MapGlyphToChar({i, 0}).index;
+        ASSERT_TRUE(character >= 0 && character < std::ssize(text)) << i;
+        ASSERT_EQ(engine.chars.at(i).level, engine.getStrike(i).runInfo.level);
+        ASSERT_TRUE(std::isfinite(shaper.drawnAt(i).x + shaper.drawnAt(i).y));
+    }
+}
+
+// A GSUB table whose features all put that many times `output` for any of the first 2,000 glyphs.
+std::string tableThatMultiplies(int copies, GlyphID output)
+{
+    constexpr int glyphs = 2000;
+    const std::string_view features[] = {"calt", "ccmp", "fina", "init", "isol", "liga", "locl",
+        "medi", "rlig", "pref", "blwf", "jalt"};
+    const int count = std::size(features);
+    std::string table;
+    const auto put = [&](std::initializer_list<int> numbers, int times = 1) {
+        for (; times > 0; --times) {
+            for (const int number : numbers)
+                table += {static_cast<char>(number >> 8), static_cast<char>(number)};
+        }
+    };
+    const int featureList = 10 + 24 + 2 * count;
+    put({1, 0, 10, featureList, featureList + 8 + 6 * count, 2});
+    for (const char* script : {"DFLT", "arab"}) {
+        table += script;
+        put({14});
+    }
+    put({4, 0, 0, 0xFFFF, count});
+    for (int index = 0; index <= count; ++index)
+        put({index});
+    for (const std::string_view feature : features) {
+        table += feature;
+        put({2 + 6 * count});
+    }
+    put({0, 1, 0, 1, 4, 2, 0, 1, 8});
+    put({1, 6 + 2 * glyphs, glyphs});
+    put({16 + 2 * glyphs}, glyphs);
+    put({2, 1, 0, glyphs - 1, 0, copies});
+    put({static_cast<int>(output)}, copies);
+    return table;
+}
+
+TEST(Shaping, StandsFontsThatDeleteOrMultiplyEveryGlyph)
+{
+    for (const int copies : {0, 4}) {
+        TestShaper shaper("DejaVuSans");
+        shaper.font.setTables({.gsub = tableThatMultiplies(copies, shaper.font.glyphOf(U'ب'))});
+        for (const std::u32string& text :
+            {std::u32string(U"a"), {U"ab\u200Ec\u200E\u200E"}, {U"\u200E\u0301سَلام \u200Eبب"},
+                {U"\u200Eក្រេ น้ำ\tܐܒ"}, std::u32string(100, U'ب')}) {
+            for (const int method : {0, 3}) {
+                SCOPED_TRACE(testing::PrintToString(std::tuple(copies, text, method)));
+                FenlixImpl& engine = shaper.shape(text, 0xE000 | method, 100);
+                int markers = 0;
+                for (int i = 0; i < engine.getStrikeCount(); ++i)
+                    markers += engine.getStrike(i).glyphKind == GlyphKind::marker;
+                EXPECT_EQ(markers, std::ranges::count(text, 0x200E));
+                EXPECT_LT(engine.getStrikeCount(), 32 * std::ssize(text) + 400);
+                if (text.size() == 100) {
+                    EXPECT_EQ(engine.getStrikeCount() > 100, copies > 0);
+                }
+                engine.buildSpans(true);
+                expectTrueLog(shaper, text);
+            }
+        }
+    }
 }
 
 TEST(Shaping, KeepsTheLogTrueForAnyTextAndDamagedTables)
@@ -236,18 +356,7 @@ TEST(Shaping, KeepsTheLogTrueForAnyTextAndDamagedTables)
             engine.addTabStop(TabKind(random() % 4), 0, U".-", 50);
             engine.shapeText(withMarkPass);
             engine.buildSpans(true);
-            const int count = engine.getStrikeCount();
-            ASSERT_EQ(engine.chars.getCount(), count);
-            for (int i = 0; i < std::ssize(text); ++i) {
-                const int glyph = engine.getEditLog().MapCharToGlyph({i, 0}).index;
-                ASSERT_TRUE(glyph >= 0 && glyph < count) << i;
-            }
-            for (int i = 0; i < count; ++i) {
-                const int character = engine.getEditLog().MapGlyphToChar({i, 0}).index;
-                ASSERT_TRUE(character >= 0 && character < std::ssize(text)) << i;
-                ASSERT_EQ(engine.chars.at(i).level, engine.getStrike(i).runInfo.level);
-                ASSERT_TRUE(std::isfinite(shaper.drawnAt(i).x + shaper.drawnAt(i).y));
-            }
+            expectTrueLog(shaper, text);
         }
     }
 }

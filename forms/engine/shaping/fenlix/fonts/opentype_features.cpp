@@ -3,6 +3,8 @@
 #include "forms/engine/shaping/fonts/font_access.h"
 #include "forms/engine/shaping/unicode/languages.h"
 
+#include <unordered_map>
+
 namespace shaping {
 
 namespace {
@@ -51,11 +53,16 @@ public:
 
     int ligatureComponentOf(int mark) override
     {
-        return engine_.currentScript->getComponentLocator()(engine_, mark);
+        const auto [known, isNew] = components_.try_emplace(mark);
+        if (isNew)
+            known->second = engine_.currentScript->getComponentLocator()(engine_, mark);
+        return known->second;
     }
 
 private:
     FenlixImpl& engine_;
+    // Each answer walks the edit log, and every lookup of the font may ask.
+    std::unordered_map<int, int> components_;
 };
 
 void addPositionalForms(FenlixImpl& engine, const FeatureRange& range, FeatureRangeList& ranges)
@@ -101,7 +108,11 @@ Result FenlixFontOT::sendRequest(FenlixImpl& engine, LayoutRequest request, int 
 void FenlixFontOT::substituteRun(
     FenlixImpl& engine, const FeatureRangeList& ranges, EditLog& log, bool logSingles)
 {
-    if (ranges.empty())
+    // The font engine bounds the growth in one request, but a line goes through several.
+    constexpr int maxGlyphsPerCharacter = 8, spareGlyphs = 64;
+    if (ranges.empty()
+        || engine.strikes.getCount()
+            > maxGlyphsPerCharacter * engine.savedChars.getCount() + spareGlyphs)
         return;
     EditLogger logger(log, logSingles);
     const int version = log.version();

@@ -22,6 +22,9 @@ void FenlixLine::fitLine()
         alignLineStart();
         justifyLine();
         engine_.syncChars();
+        // Kashidas have moved the tab that ends this stretch.
+        if (lineNumber_ + 1 < std::ssize(tabSegments_))
+            tabSegments_[lineNumber_ + 1].tabGlyph = lineEnd();
         const int nextStart = lineEnd() + 1;
         if (lineStart_ != 0 && nextStart < strikes_.getCount())
             placeLineAtTab();

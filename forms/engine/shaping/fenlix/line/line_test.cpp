@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
+
 using namespace shaping;
 
 namespace {
@@ -140,6 +142,40 @@ TEST(EnclosingSigns, TakeTheirDigitsOnce)
         EXPECT_EQ(engine.segments.size(), 1u);
         EXPECT_FLOAT_EQ(engine.getAdvance(1), advance);
     }
+}
+
+TEST(EnclosingSigns, BlankWhatTheStyleHides)
+{
+    TestShaper shaper("NotoSansArabic");
+    shaper.style.attributes = {{"eoas"_tag, std::bit_cast<float>(1)}};
+    EXPECT_EQ(shaper.shape(U"\u06DD١٢").getStrike(2).runInfo.sizeScale, 0.75f);
+    EXPECT_EQ(shaper.glyphs()[0], shaper.font.glyphOf(' ')) << "the client draws the ornament";
+    shaper.style.attributes["eoac"_tag] = 0;
+    FenlixImpl& engine = shaper.shape(U"\u06DD١٢");
+    EXPECT_EQ(shaper.glyphs(), shaper.glyphsOf(U"   "));
+    EXPECT_GT(engine.getWidth(), 0);
+    EXPECT_EQ(engine.getStrike(1).x, engine.getWidth());
+}
+
+TEST(Tabs, KeepTheirLeadersBehindKashidas)
+{
+    TestShaper shaper("DejaVuSans");
+    shaper.style.tracking = 0.5f; // which joined letters make up for with kashidas
+    FenlixImpl& engine = shaper.setText(U"ببب ببب\tب", 0x8002, 300);
+    engine.addTabStop(TabKind::left, 0, U".", 200);
+    engine.shapeText(withMarkPass);
+    ASSERT_GT(kashidasOf(engine), 0);
+    EXPECT_GT(std::ranges::count(shaper.glyphs(), shaper.font.glyphOf('.')), 10);
+}
+
+TEST(Justification, LeavesAWordAloneThatTheClientHasStretched)
+{
+    TestShaper shaper("DejaVuSans");
+    FenlixImpl& engine = shaper.setText(U"ببب ببب", justified | 2, 200);
+    engine.addFeatureRange("strr"_tag, 1, 0, 1);
+    engine.shapeText(withMarkPass);
+    EXPECT_GT(kashidasOf(engine), 0);
+    EXPECT_TRUE(engine.getStrike(3).isSpace());
 }
 
 }

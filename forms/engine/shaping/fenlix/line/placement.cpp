@@ -286,11 +286,9 @@ bool FenlixLine::kernsInto(const FenlixGlyphRun& run, const FenlixStrike& next) 
 
 void FenlixLine::kernOverRuns(FenlixGlyphRun run)
 {
-    const int end = run.end();
-    run.first = std::max(run.first, static_cast<int>(engine_.heldMarkers.size()));
-    run.count = end - run.first;
-    if (run.count <= 0)
+    if (!engine_.leaveOutMarkers(run))
         return;
+    const int end = run.end();
     int marks = 0;
     for (int next = end; next < strikes_.getCount(); ++next) {
         const FenlixStrike& strike = strikes_.at(next);

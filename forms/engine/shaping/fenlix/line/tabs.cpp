@@ -155,12 +155,8 @@ void FenlixLine::placeLineAtTab()
 void FenlixLine::fillTabLeaders()
 {
     for (auto segment = tabSegments_.rbegin(); segment != tabSegments_.rend(); ++segment) {
-        if (segment->leader.empty())
-            continue;
-        // Kashidas may have come before it, but only in a stretch that is justified.
-        const int tab = segment->tabGlyph;
-        if (tab < strikes_.getCount() && strikes_.at(tab).endsTabSegment())
-            fillTabLeader(tab, segment->leader);
+        if (!segment->leader.empty() && segment->tabGlyph < strikes_.getCount())
+            fillTabLeader(segment->tabGlyph, segment->leader);
     }
     engine_.syncChars();
 }
