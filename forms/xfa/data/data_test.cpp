@@ -168,6 +168,15 @@ TEST_F(XFAData, ValuesAreWrittenWhereTheyStand)
     EXPECT_THAT(data.saveDocument(), HasSubstr("<id>7</id></r>"));
 }
 
+TEST_F(XFAData, AnElementKeepsOneAttributeOfAName)
+{
+    const Data data("<r a='1' b='2'><v a='3'/></r>");
+    data.at("$record.b").setName("a"_xa);
+    EXPECT_EQ(Data(data.saveDocument()).outline(), "data(r(@a=2 v=(@a=3)))");
+    data.at("$record.a").clone(&data.at("$record.v"), XFADepth::deep);
+    EXPECT_EQ(data.outline(), "data(r(@a=2 v=(@a=2)))");
+}
+
 TEST_F(XFAData, XMLIsLoadedIntoNodes)
 {
     const Data data("<r k='1'><a>old</a></r>");

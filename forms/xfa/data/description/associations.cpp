@@ -57,10 +57,15 @@ bool holdsType(const XFANodeImpl& node, const Definition& type)
 template <class Visit>
 void forEachOfType(XFANodeImpl& node, const Definition& type, const Visit& visit)
 {
-    if (isOfType(node, type))
+    if (isOfType(node, type)) {
         visit(node);
+        if (!type.looksInside)
+            return;
+    }
+    // Signatures and encrypted data are no records, and leave without telling the index.
     for (XFANodeImpl* child : node.children())
-        forEachOfType(*child, type, visit);
+        if (XFADataNodeImpl::of(child))
+            forEachOfType(*child, type, visit);
 }
 
 // Of an element type, the first declaration counts.
@@ -118,6 +123,7 @@ xqObjRef findReferrers(XFADataNodeImpl& node, XFADataModelImpl& model, XFANodeIm
     if (!other || keys.empty())
         return XFATreeListImpl::of({});
     Definition type = targetOf(association);
+    type.looksInside = false;
     type.declaration = other->getXMLElement();
     type.expressions = attributeOf(*other, "key"_xa);
     return XFATreeListImpl::of(model.getKeyIndex().find(*model.getAliasNode(), type, keys.front()));

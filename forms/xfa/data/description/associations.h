@@ -21,6 +21,7 @@ public:
         xqAtom localName;
         xqElement declaration; // tells what the prefixes mean
         xqAtom expressions; // set apart by commas
+        bool looksInside = true; // for more of the type, in one that was found
 
         bool operator==(const Definition&) const = default;
     };

@@ -102,6 +102,56 @@ TEST_F(Descriptions, AnEmptyGroupIsLeftOutOnlyWhileItIsEmpty)
     EXPECT_EQ(xmlOf(data.at("$record")), "<r><k/><g><a>1</a></g></r>");
 }
 
+TEST_F(Descriptions, ANullValueThatGetsContentIsReadAndSaved)
+{
+    const std::function<void(XFANodeImpl&)> fills[] = {
+        [](XFANodeImpl& value) {
+            xqFixedMemoryStreamFile rich("<p xmlns='http://www.w3.org/1999/xhtml'>x</p>");
+            value.loadXML(rich, false, XFALoadMode::replaceAll);
+        },
+        [](XFANodeImpl& value) {
+            castObject<XFADataValueImpl>(value.createChildByName(true, "b"_xa))->setValue("x");
+        },
+        [](XFANodeImpl& value) { value.appendChild(*value.getPreviousSibling()); },
+    };
+    for (const std::string type : {"xsi", "exclude"})
+        for (const auto& fill : fills) {
+            const Data data(
+                datasetsOf("<r><k>x</k></r>", "<r><k/><a dd:nullType='" + type + "'/></r>"));
+            fill(*use(data, "a"));
+            EXPECT_EQ(data.value("$record.a").getValue().view(), "x") << type;
+            EXPECT_EQ(Data(data.savePacket()).value("$record.a").getValue().view(), "x") << type;
+        }
+}
+
+TEST_F(Descriptions, ManyChildrenStayKnownWhileTheyMove)
+{
+    const Data data(datasetsOf("<r><a/></r>", "<r><a dd:maxOccur='-1'/><z/></r>"));
+    auto& record = data.at<XFADataGroupImpl>("$record");
+    XFADataNodeImpl& description = *data.value("$record.a").getDescription();
+    use(data, "a[60]");
+    std::mt19937 random(1);
+    for (int step = 0; step < 300; ++step) {
+        std::vector<XFATreeImpl*> rows = record.findChildrenByName("a"_xa);
+        XFATreeImpl* const some[] = {rows.front(), rows.back(), rows[random() % rows.size()]};
+        XFATreeImpl& row = *some[random() % 3];
+        if (const auto choice = random() % 5; choice < 2)
+            record.appendChild(row);
+        else if (choice == 2)
+            use(data, "a[*]");
+        else if (choice == 3 && &row != rows[1])
+            record.insertChild(row, *rows[1]);
+        else if (rows.size() > 40)
+            row.remove();
+        rows = record.findChildrenByName("a"_xa);
+        const auto free = std::ranges::find_if(
+            rows, [](XFATreeImpl* one) { return XFADataNodeImpl::of(one)->isPlaceholder(); });
+        const auto [count, found] = record.findBoundChildren(description, std::nullopt);
+        ASSERT_EQ(count, rows.size());
+        ASSERT_EQ(found, free != rows.end() ? *free : rows.back());
+    }
+}
+
 TEST_F(Descriptions, HugeCountsEnd)
 {
     const Data data(datasetsOf(

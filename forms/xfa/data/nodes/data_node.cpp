@@ -6,6 +6,7 @@
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
 
+#include <deque>
 #include <unordered_map>
 
 namespace {
@@ -13,7 +14,7 @@ namespace {
 constexpr std::size_t longestWalk = 32;
 
 struct BoundRow {
-    std::vector<XFADataNodeImpl*> nodes;
+    std::deque<XFADataNodeImpl*> nodes;
     std::size_t used = 0; // none before it is a placeholder
 
     XFADataNodeImpl::Bound find(std::optional<std::size_t> index)
@@ -23,6 +24,20 @@ struct BoundRow {
         if (nodes.empty())
             return {};
         return {nodes.size(), nodes[std::min(index.value_or(used), nodes.size() - 1)]};
+    }
+
+    bool takeOffEnd(const XFADataNodeImpl& node)
+    {
+        if (nodes.empty() || (nodes.front() != &node && nodes.back() != &node))
+            return false;
+        if (nodes.front() == &node) {
+            nodes.pop_front();
+            used -= used > 0;
+        } else {
+            nodes.pop_back();
+            used = std::min(used, nodes.size());
+        }
+        return true;
     }
 };
 
@@ -36,9 +51,29 @@ void moveNodeAlone(XFANodeImpl& node, XFANodeImpl& parent)
     node.setXMLNode(xml.get());
 }
 
+// An element has one attribute of a name: metadata displaces the other, with its node.
+void removeNamesakes(const xqElement& element, XFANodeImpl& node)
+{
+    const xqAttr own = castObject<xqAttrImpl>(node.getXMLNode());
+    if (!element || !own)
+        return;
+    for (const xqAttr& other : std::vector(element->getAttributes())) {
+        if (other == own || other->getOwnerElement() != element.get()
+            || other->getLocalName() != own->getLocalName()
+            || other->getNamespaceURI() != own->getNamespaceURI())
+            continue;
+        if (XFANodeImpl* namesake = XFANodeImpl::ofXMLNode(other.get());
+            namesake && namesake->getParent())
+            namesake->remove();
+        else if (own->getOwnerElement() == element.get())
+            element->removeAttributeNode(other.get());
+    }
 }
 
-// Dropped when a child leaves, and void when one has come that it doesn't know of.
+}
+
+// Void when a child has come that it doesn't know of, and dropped when one leaves from the middle
+// of its row. The merge moves every child to the end, but takes each from an end of its row.
 struct XFADataNodeImpl::BoundRows {
     std::unordered_map<const XFADataNodeImpl*, BoundRow> byDescription;
     std::size_t childCount = 0;
@@ -48,6 +83,12 @@ struct XFADataNodeImpl::BoundRows {
         if (XFADataNodeImpl* node = of(&child); node && node->description_)
             byDescription[node->description_.get()].nodes.push_back(node);
         ++childCount;
+    }
+
+    bool take(const XFADataNodeImpl& child)
+    {
+        --childCount;
+        return !child.description_ || byDescription[child.description_.get()].takeOffEnd(child);
     }
 };
 
@@ -151,13 +192,16 @@ void XFADataNodeImpl::setTreeName(xqAtom name)
 
 void XFADataNodeImpl::renameXML(xqAtom name)
 {
-    xqNodeImpl* xml = getXMLNode();
+    const XFANode held(this);
+    const xqNode xml = getXMLNode();
     if (!xml || xml->isText())
         ThrowEngineError(16479);
     if (XFADataModelImpl* model = getDataModel())
         model->forgetKeys();
     xml->setNodeName(name);
     nameChanged();
+    if (const auto* attribute = castObject<xqAttrImpl>(xml.get()))
+        removeNamesakes(attribute->getOwnerElement(), *this);
 }
 
 void XFADataNodeImpl::declareKind(xqAtom kind)
@@ -217,30 +261,27 @@ void XFADataNodeImpl::appendChildImpl(XFANodeImpl& child, XFAValidate validate)
         checkChildAllowed(child.getTag(), 29219);
     if (child.getXMLNode())
         prepareForChild();
-
-    // The merge moves each row to the end as soon as it has made it.
-    std::unique_ptr<BoundRows> rows;
-    if (const XFADataNodeImpl* node = of(&child); node && node->description_
-        && child.getParent() == this && !getPeer(0) && !child.getPeer(0) && boundRows_
-        && boundRows_->childCount == getChildCount()
-        && boundRows_->byDescription[node->description_.get()].nodes.back() == node)
-        rows = std::move(boundRows_);
+    removeNamesakes(getXMLElement(), child);
     XFANodeImpl::appendChildImpl(child, XFAValidate::no);
-    if (rows && getTag() == XFATag::dataGroup)
-        boundRows_ = std::move(rows);
     if (child.getParent() == this)
         noteChildAdded(child);
 }
 
 void XFADataNodeImpl::insertChildImpl(XFANodeImpl& child, XFANodeImpl& before, XFAValidate validate)
 {
-    const XFANode held[] = {this, &child};
+    const XFANode held[] = {this, &child, &before};
     checkPlace(child);
     if (validate == XFAValidate::yes)
         checkChildAllowed(child.getTag(), 29220);
     if (child.getXMLNode())
         prepareForChild();
-    XFANodeImpl::insertChildImpl(child, before, XFAValidate::no);
+    if (before.getParent() != this)
+        ThrowEngineError(16987);
+    removeNamesakes(getXMLElement(), child);
+    if (before.getParent() == this)
+        XFANodeImpl::insertChildImpl(child, before, XFAValidate::no);
+    else
+        XFANodeImpl::appendChildImpl(child, XFAValidate::no);
     if (child.getParent() == this)
         noteChildAdded(child);
 }
@@ -252,7 +293,9 @@ void XFADataNodeImpl::detach(XFADispatchers dispatchers)
     if (model && getParent())
         model->noteLeaving(*this);
     // Who hears of the removal may ask for the others at once.
-    if (XFADataNodeImpl* parent = of(getParent()))
+    if (XFADataNodeImpl* parent = of(getParent()); parent && parent->boundRows_
+        && (parent->boundRows_->childCount != parent->getChildCount()
+            || !parent->boundRows_->take(*this)))
         parent->boundRows_.reset();
     XFANodeImpl::detach(dispatchers);
     if (model && model->getAliasNode() == this)
@@ -261,7 +304,8 @@ void XFADataNodeImpl::detach(XFADispatchers dispatchers)
 
 void XFADataNodeImpl::noteChildRemoved(XFANodeImpl& child)
 {
-    boundRows_.reset();
+    if (!of(&child) || (boundRows_ && boundRows_->childCount != getChildCount()))
+        boundRows_.reset();
     XFANodeImpl::noteChildRemoved(child);
 }
 

@@ -161,6 +161,8 @@ void XFADataValueImpl::setValue(const xqString& text, Notify notify)
 {
     change(notify, [&] {
         storeValue(text);
+        if (!text.isEmpty())
+            endNullAround();
         // A default isn't saved.
         if (notify == Notify::yes && !text.isEmpty())
             makeNonDefault();
@@ -193,7 +195,28 @@ bool XFADataValueImpl::isNull()
     return stated ? *stated : getValue(NullCheck::no).isEmpty();
 }
 
+// What is inside a null value is neither read nor, with "exclude", saved.
+void XFADataValueImpl::endNullAround()
+{
+    for (XFADataValueImpl* value = asContent(this); value && value->isProperty();) {
+        value = static_cast<XFADataValueImpl*>(value->getParent());
+        value->clearNull();
+    }
+}
+
 void XFADataValueImpl::clearNullState()
+{
+    forgetNull();
+    adoptLooseText();
+    if (!readText().isEmpty()) {
+        clearNull();
+        endNullAround();
+    }
+    if (XFADataModelImpl* model = getDataModel())
+        model->noteValueChanged(*this);
+}
+
+void XFADataValueImpl::forgetNull()
 {
     for (auto* value = this; value; value = castObject<XFADataValueImpl>(value->getParent()))
         value->isNull_.reset();
@@ -201,7 +224,7 @@ void XFADataValueImpl::clearNullState()
 
 void XFADataValueImpl::clearNull()
 {
-    clearNullState();
+    forgetNull();
     if (xqAttrImpl* nil = getXMLElement() ? getXMLElement()->getNilAttribute() : nullptr)
         getXMLElement()->removeAttributeNode(nil);
     if (isMarked() && getNullType() == XFANullType::exclude)
@@ -267,18 +290,24 @@ void XFADataValueImpl::adoptLooseText()
     if (!getXMLElement() || getValueNode() || isRichText())
         return;
     xqNodeImpl* first = SkipToContent(getXMLElement()->getFirstChild());
-    for (xqNodeImpl* xml : {first, getXMLElement()->getLastChild()})
+    xqNodeImpl* last = getXMLElement()->getLastChild();
+    while (last && !last->isElement() && !last->isText())
+        last = last->getPreviousSibling();
+    const xqNode ends[] = {first, last};
+    for (const xqNode& xml : ends)
         if (xml && xml->isText() && !xml->getAttachedObject())
-            attachChild(*makeRef<XFADataValueImpl>(XFANodeInit{nullptr, getModel(), xml}),
-                xml == first ? getFirstChild() : nullptr);
+            attachChild(*makeRef<XFADataValueImpl>(XFANodeInit{nullptr, getModel(), xml.get()}),
+                xml.get() == first ? getFirstChild() : nullptr);
 }
 
 void XFADataValueImpl::noteChildAdded(XFANodeImpl& child)
 {
     XFADataNodeImpl::noteChildAdded(child);
-    if (asContent(&child) && child.getXMLNode())
+    if (XFADataValueImpl* content = asContent(&child); content && child.getXMLNode())
         change(Notify::yes, [&] {
-            clearNullState();
+            forgetNull();
+            if (!content->readText().isEmpty())
+                content->endNullAround();
             adoptLooseText();
         });
 }
@@ -287,7 +316,7 @@ void XFADataValueImpl::noteChildRemoved(XFANodeImpl& child)
 {
     XFADataNodeImpl::noteChildRemoved(child);
     if (asContent(&child) && child.getXMLNode())
-        change(Notify::yes, [&] { clearNullState(); });
+        change(Notify::yes, [&] { forgetNull(); });
 }
 
 void XFADataValueImpl::loadXML(xqStreamFile& stream, bool ignoresRoot, XFALoadMode mode)
@@ -295,7 +324,7 @@ void XFADataValueImpl::loadXML(xqStreamFile& stream, bool ignoresRoot, XFALoadMo
     // Its own text and its rich text have no nodes that could be replaced.
     XFANodeImpl::loadXML(
         stream, ignoresRoot, mode == XFALoadMode::append ? mode : XFALoadMode::replaceAll);
-    change(Notify::no, [&] { adoptLooseText(); });
+    change(Notify::no, [&] { forgetNull(); }); // it may have been emptied for nothing
 }
 
 void XFADataValueImpl::setMarked(bool isMarked)

@@ -49,7 +49,7 @@ public:
     XFANode clone(XFANodeImpl* parent, XFADepth depth) override;
     void loadXML(
         xqStreamFile& stream, bool ignoresRoot, XFALoadMode mode = XFALoadMode::append) override;
-    void clearNullState() override;
+    void clearNullState() override; // XML has been loaded into it
     void setMarked(bool isMarked) override;
     void makeNonDefault(XFADepth depth = XFADepth::shallow) override;
     bool isProperty() const override;
@@ -65,7 +65,9 @@ private:
     void writeText(const xqString& text);
     void storeValue(const xqString& text);
     std::optional<bool> getStatedNull(); // nothing where the text decides
+    void forgetNull();
     void clearNull();
+    void endNullAround();
     void setNullState(bool isNull);
     template <class Change> void change(Notify notify, const Change& change);
     void adoptLooseText();

@@ -62,7 +62,7 @@ void XFADataValueImpl::convertToData()
 void XFADataValueImpl::convertToMetadata()
 {
     const xqNode xml = getXMLNode();
-    xqElementImpl* owner = asElement(xml->getParentNode());
+    const xqElement owner = asElement(xml->getParentNode());
     if (const std::uint16_t reason = !owner ? 29273
             : hasChildren()                 ? 29274
             : getName().isEmpty()           ? 29275
