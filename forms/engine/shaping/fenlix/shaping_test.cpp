@@ -266,13 +266,13 @@ void expectTrueLog(TestShaper& shaper, std::u32string_view text)
     }
 }
 
-// A GSUB table whose features all put that many times `output` for any of the first 2,000 glyphs.
-std::string tableThatMultiplies(int copies, GlyphID output)
+// A GSUB table whose features all put that many times `output` for any of the first 6,000 glyphs.
+std::string tableThatMultiplies(int copies, GlyphID output,
+    const std::vector<std::string_view>& features = {"calt", "ccmp", "fina", "init", "isol", "liga",
+        "locl", "medi", "rlig", "pref", "blwf", "jalt"})
 {
-    constexpr int glyphs = 2000;
-    const std::string_view features[] = {"calt", "ccmp", "fina", "init", "isol", "liga", "locl",
-        "medi", "rlig", "pref", "blwf", "jalt"};
-    const int count = std::size(features);
+    constexpr int glyphs = 6000;
+    const int count = static_cast<int>(features.size());
     std::string table;
     const auto put = [&](std::initializer_list<int> numbers, int times = 1) {
         for (; times > 0; --times) {
@@ -324,6 +324,20 @@ TEST(Shaping, StandsFontsThatDeleteOrMultiplyEveryGlyph)
                 expectTrueLog(shaper, text);
             }
         }
+    }
+}
+
+TEST(Shaping, KeepsTheStretchedPairsThatHaveRoom)
+{
+    TestShaper shaper("DejaVuSans");
+    const GlyphID wide = shaper.font.glyphOf('W');
+    shaper.font.setTables({.gsub = tableThatMultiplies(1, wide, {"strl", "strr"})});
+    const std::u32string text = U"ببب ببب ببب";
+    const float natural = shaper.shape(text).getWidth();
+    for (const auto& [room, pairs] : {std::pair{1.0f, 0}, {100, 3}}) {
+        EXPECT_NEAR(shaper.shape(text, 0xE006, natural + room).getWidth(), natural + room, 0.01);
+        EXPECT_EQ(std::ranges::count(shaper.glyphs(), wide), 2 * pairs);
+        expectTrueLog(shaper, text);
     }
 }
 
