@@ -9,11 +9,13 @@
 #include <algorithm>
 #include <ctime>
 #include <map>
+#include <ranges>
 
 namespace pellumo::security {
 namespace {
 
 constexpr char handlerName[] = "Pellumo.XMLSignature";
+constexpr int maximumCertificatesOfKey = 16; // each costs a search through all that are given
 
 // What the person has agreed to, by the handler's bytes: one signature each.
 struct Consent {
@@ -73,19 +75,25 @@ Verdict judge(const VerifyRequest& request)
         return {SignatureStatus::unknown};
 
     // The signer is whoever has the key, wherever he stands in the list.
-    const auto found = std::ranges::find_if(candidates, [&](const Certificate& certificate) {
-        return verifyWithKey(certificate.publicKey(), digestName(request.digestCode),
-            {request.data, request.length}, {request.signature, request.signatureLength});
-    });
-    if (found == candidates.end())
+    std::vector<Certificate> signers;
+    std::ranges::copy_if(
+        candidates, std::back_inserter(signers), [&](const Certificate& certificate) {
+            return verifyWithKey(certificate.publicKey(), digestName(request.digestCode),
+                {request.data, request.length}, {request.signature, request.signatureLength});
+        });
+    if (signers.empty())
         return {SignatureStatus::invalid};
-    const Certificate signer = *found;
     if (request.checkReferences && !request.checkReferences(request.checkData))
-        return {SignatureStatus::invalid, signer};
+        return {SignatureStatus::invalid, signers.front()};
+
+    // One key may have several certificates, such as one that has run out and its renewal.
     candidates.insert(candidates.end(), known.begin(), known.end());
-    return {signer.isTrusted(candidates, findTrustedCertificates()) ? SignatureStatus::trusted
-                                                                    : SignatureStatus::valid,
-        signer};
+    const std::vector<Certificate> trusted = findTrustedCertificates();
+    for (const Certificate& signer : signers | std::views::take(maximumCertificatesOfKey)) {
+        if (signer.isTrusted(candidates, trusted))
+            return {SignatureStatus::trusted, signer};
+    }
+    return {SignatureStatus::valid, signers.front()};
 }
 
 bool dropSignatureInfo(ScriptObject object)

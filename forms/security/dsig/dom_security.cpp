@@ -21,7 +21,9 @@ std::optional<std::string> readResource(std::string_view name, const xqDocumentI
     try {
         if (file.isRelative())
             file.makeAbsolute(source);
-        if (!MayReadReference(file, !source.isEmpty() && source.isLocal()))
+        // A device or a pipe, which would never end, has no size.
+        if (!MayReadReference(file, !source.isEmpty() && source.isLocal())
+            || (file.isLocal() && file.getSize() <= 0))
             return std::nullopt;
         return xqStreamFile(file, {}).readRest();
     } catch (const xqExFull&) {

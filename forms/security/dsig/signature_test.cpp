@@ -228,6 +228,15 @@ TEST_F(Signatures, TheTreeIsAsItWasUnlessSigningSucceeds)
     expectAccepted(save(*document));
 }
 
+TEST_F(Signatures, AnotherProgramsSignatureIsSignedAgain)
+{
+    const xqDocument document
+        = parse(replaced(theirs({.isPrefixed = true}), "<ds:Signature ", "<ds:Signature Id='s' "));
+    ASSERT_TRUE(service.sign(selectAll(document, "//row"), document->getDocumentElement(), {"s"}));
+    expectAccepted(save(*document));
+    EXPECT_EQ(verify(save(*document)), valid);
+}
+
 TEST_F(Signatures, WhatSavingLeavesOutNeedNotBeSigned)
 {
     for (const char* targets : {"//*[@Id='d']", "/*"}) {
@@ -238,6 +247,24 @@ TEST_F(Signatures, WhatSavingLeavesOutNeedNotBeSigned)
         EXPECT_EQ(verify(document), valid);
         expectAccepted(save(*document));
     }
+}
+
+TEST_F(Signatures, APathCountsTheNamesakesThatAVerifierSees)
+{
+    for (const std::string rows : {"<r xmlns='urn:other'/><r>Jane</r>",
+             "<y:r xmlns:y='urn:x'/><x:r>Jane</x:r>", "<![CDATA[a]]><r/>Jane"}) {
+        const std::string file = sign(service, "/*/*[1]/node()[last()]", "marks",
+            "<f xmlns:x='urn:x'><rows>" + rows + "</rows><marks/></f>");
+        expectAccepted(file);
+        EXPECT_EQ(verify(file), valid) << rows;
+        EXPECT_EQ(verify(replaced(file, "Jane", "June")), invalid) << rows;
+    }
+
+    const xqDocument document = parse(form);
+    named(document, "row")->setExcluded(true, true);
+    service.setShowsHidden(false);
+    service.sign(selectAll(document, "//row[2]"), named(document, "marks").get(), {});
+    expectAccepted(save(*document));
 }
 
 TEST_F(Signatures, WeAcceptXmlsecsMethodsAndKeys)
@@ -360,6 +387,11 @@ TEST_F(Signatures, OnlyALocalFileMayReferToLocalFiles)
     EXPECT_EQ(
         verify(LoadXMLFile(xqFileId(xqString((bench.folder / "signed.xml").string())))), invalid)
         << "what is missing is not empty";
+    std::filesystem::create_symlink("/dev/null", other);
+    EXPECT_EQ(
+        verify(LoadXMLFile(xqFileId(xqString((bench.folder / "signed.xml").string())))), invalid)
+        << "a device is not read";
+    std::filesystem::remove(other);
 }
 
 TEST_F(Signatures, TheStatusSaysWhatIsKnownOfTheSigner)
@@ -376,6 +408,13 @@ TEST_F(Signatures, TheStatusSaysWhatIsKnownOfTheSigner)
     person.trust({"authority"});
     EXPECT_EQ(verify(file), trusted);
     EXPECT_EQ(verify(theirs({})), trusted);
+    bench.run("openssl req -config /dev/null -x509 -key ann.key -subj /CN=old -outform DER -out "
+              "old.cer");
+    EXPECT_EQ(verify(replaced(file, "<X509Data>",
+                  "<X509Data><X509Certificate>" + std::string(certificate("old"))
+                      + "</X509Certificate>")),
+        trusted)
+        << "another certificate of the same key stands first";
     EXPECT_EQ(verify(theirs({.keyInfo = "<KeyValue/><X509Data/>"})), valid);
     {
         const os::FrozenClock later(os::now() + 31 * 86400);

@@ -73,12 +73,13 @@ private:
     bool isNew_;
 };
 
-// Selects the target with all below it, from where the signature stands.
-void appendPathFilter(
-    xqElementImpl& transforms, const xqNodeImpl& target, const xqNodeImpl* signatureParent)
+// Selects the target with all below it, from where the signature stands. A signature that leaves
+// out what is hidden is meant for the saved file, so its path counts only what will be there.
+void appendPathFilter(xqElementImpl& transforms, const xqNodeImpl& target,
+    const xqNodeImpl* signatureParent, bool showsHidden)
 {
     XPathPrefixes prefixes{{GetDSigNamespace(), "dsig"}};
-    std::string path(BuildPath(target, prefixes, signatureParent));
+    std::string path(BuildPath(target, prefixes, signatureParent, showsHidden ? nullptr : IsSaved));
     if (signatureParent)
         path.insert(0,
             path.starts_with("..") ? "here()/ancestor::dsig:Signature[1]/../"
@@ -179,7 +180,7 @@ xqElementImpl& DomSignature::createReference(
         "URI"_xa, id.isEmpty() ? id : InternAtom(ConcatStrings("#"_xq, id.view())));
     xqElementImpl& transforms = append(reference, "Transforms"_xa);
     if (id.isEmpty())
-        appendPathFilter(transforms, target, signature->getParentNode());
+        appendPathFilter(transforms, target, signature->getParentNode(), showsHidden_);
 
     NodeSet nodes(&target);
     if (IsAtOrBelow(signature->getParentNode(), target)) {

@@ -179,8 +179,7 @@ bool CanonicalWriter::takeMember(const xqNodeImpl& node)
 
 bool CanonicalWriter::isHidden(const xqNodeImpl& node) const
 {
-    return &node == rules_.omitted
-        || (!rules_.showsHidden && (node.isMarked() || node.isExcluded()) && !node.isKeepMark());
+    return &node == rules_.omitted || (!rules_.showsHidden && !IsSaved(node));
 }
 
 void CanonicalWriter::canonicalizeNode(const xqNodeImpl& node)
@@ -343,6 +342,11 @@ void CanonicalWriter::writeValue(xqAtom value)
     text_.append("=\"").append(EscapeXMLText(value, XMLTextContext::quotedAttribute).view()) += '"';
 }
 
+}
+
+bool IsSaved(const xqNodeImpl& node)
+{
+    return !(node.isMarked() || node.isExcluded()) || node.isKeepMark();
 }
 
 bool KeepsComments(CanonicalMethod method)

@@ -16,6 +16,7 @@ enum class CanonicalMethod : std::uint32_t {
     exclusiveWithComments,
     exclusive,
 };
+bool IsSaved(const xqNodeImpl& node); // false for what is hidden
 bool KeepsComments(CanonicalMethod method);
 bool IsExclusive(CanonicalMethod method);
 CanonicalMethod MakeCanonicalMethod(bool isExclusive, bool keepsComments);

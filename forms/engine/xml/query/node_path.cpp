@@ -36,7 +36,18 @@ const std::string& prefixFor(const xqNodeImpl& element, XPathPrefixes& prefixes)
     return known->second = prefix;
 }
 
-std::string stepTo(const xqNodeImpl& node, XPathPrefixes& prefixes)
+// As a step's node test sees it: prefixes don't count, and CDATA is text.
+bool isNamesake(const xqNodeImpl& a, const xqNodeImpl& b)
+{
+    if (a.isText())
+        return b.isText();
+    if (a.isElement())
+        return b.isElement() && a.getLocalName() == b.getLocalName()
+            && a.getNamespaceURI().view() == b.getNamespaceURI().view();
+    return a.getNodeType() == b.getNodeType() && a.getNodeName() == b.getNodeName();
+}
+
+std::string stepTo(const xqNodeImpl& node, XPathPrefixes& prefixes, NodeCounts counts)
 {
     std::string step = "/";
     switch (node.getNodeType()) {
@@ -68,14 +79,14 @@ std::string stepTo(const xqNodeImpl& node, XPathPrefixes& prefixes)
     std::size_t position = 1;
     for (const xqNodeImpl* before = node.getPreviousSibling(); before;
          before = before->getPreviousSibling())
-        position += before->getNodeType() == node.getNodeType()
-            && before->getNodeName() == node.getNodeName();
+        position += isNamesake(node, *before) && (!counts || counts(*before));
     return step + "[" + std::to_string(position) + "]";
 }
 
 }
 
-xqString BuildPath(const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNodeImpl* context)
+xqString BuildPath(
+    const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNodeImpl* context, NodeCounts counts)
 {
     std::string upwards;
     const xqNodeImpl* stop = context;
@@ -90,7 +101,7 @@ xqString BuildPath(const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNode
     for (const xqNodeImpl* step = &node;
          step && step != stop && step->getNodeType() != XMLNodeType::document;
          step = GetXPathParent(*step))
-        steps.push_back(stepTo(*step, prefixes));
+        steps.push_back(stepTo(*step, prefixes, counts));
     for (auto step = steps.rbegin(); step != steps.rend(); ++step)
         upwards += *step;
     return xqString(upwards);

@@ -91,7 +91,8 @@ std::vector<xqAtom> SelectValues(xqElementImpl& element, const std::vector<xqAto
 
 // An expression that leads to the node from the root, or from the context node: it starts with "/"
 // for a node below that, to stand behind an expression for the context node. The map gives each
-// namespace its prefix and takes the new ones.
+// namespace its prefix and takes the new ones. Siblings that don't count have no position.
+using NodeCounts = bool (*)(const xqNodeImpl&);
 using XPathPrefixes = std::map<xqString, std::string>;
-xqString BuildPath(
-    const xqNodeImpl& node, XPathPrefixes& prefixes, const xqNodeImpl* context = nullptr);
+xqString BuildPath(const xqNodeImpl& node, XPathPrefixes& prefixes,
+    const xqNodeImpl* context = nullptr, NodeCounts counts = nullptr);
