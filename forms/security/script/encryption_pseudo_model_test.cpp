@@ -1,7 +1,7 @@
 #include "forms/security/script/encryption_pseudo_model.h"
 
 #include "forms/security/testing.h"
-#include "forms/xfa/dom/testing.h"
+#include "forms/xfa/data/testing.h"
 
 #include <gmock/gmock.h>
 
@@ -76,11 +76,12 @@ struct EncryptionObject : SecurityTest {
         load(data + "<notes><note>private</note></notes>");
     }
 
-    void load(const std::string& packets)
+    void load(
+        const std::string& packets, xqRef<XFAModelFactoryImpl> factory = makeRef<DataFactory>())
     {
         xfa = makeRef<XFAAppModelImpl>();
         xfa->addFactory(makeRef<XFATesting::Factory>());
-        xfa->addFactory(makeRef<DataFactory>());
+        xfa->addFactory(factory);
         const std::string xdp
             = XFATesting::xdpOf("<subform name='form'><field name='bob'><value><text>"
                     + std::string(certificate("bob")) + "</text></value></field></subform>",
@@ -157,6 +158,27 @@ TEST_F(EncryptionObject, ANodeIsHiddenUnderItsNameAndComesBackInItsPlace)
     EXPECT_EQ(saved(), plain);
     EXPECT_EQ(at("datasets.data.person")->getChildAt(1)->getTag(), XFATag::dataGroup);
     EXPECT_EQ(object->refreshes, 1);
+}
+
+TEST_F(EncryptionObject, TheRealDataModelSavesNothingOfAnEncryptedValue)
+{
+    const auto loadData
+        = [&](const std::string& packet) { load(packet, makeRef<XFADataModelFactoryImpl>()); };
+    for (const char* target : {"datasets.data.person.ssn", "datasets.data.person"}) {
+        SCOPED_TRACE(target);
+        loadData(XFATesting::datasetsOf(
+            "<person><name>Jane</name><ssn>078-05</ssn><city>Ulm</city></person>"));
+        EXPECT_TRUE(encrypt(at(target)));
+        EXPECT_THAT(saved(), Not(HasSubstr("078-05")));
+
+        loadData(XMLSerializer(named(parse(saved()), "datasets"))
+                     .serializeToBuffer(CanonicalMethod::inclusive));
+        EXPECT_TRUE(call("decrypt", {at(target)}).getBoolean());
+        EXPECT_EQ(XFATesting::outline(*at("datasets.data.person")),
+            "person(name=Jane ssn=078-05 city=Ulm)");
+        EXPECT_THAT(saved(), HasSubstr(">078-05</ssn><city>"));
+        EXPECT_THAT(saved(), Not(HasSubstr("EncryptedData")));
+    }
 }
 
 TEST_F(EncryptionObject, ListsAndWholePacketsGoTheSameWay)
