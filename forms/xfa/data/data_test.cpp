@@ -213,6 +213,55 @@ TEST_F(XFAData, AnImportReplacesTheDataUnlessItFails)
     EXPECT_EQ(outline(Data(data.saveDocument()).model()), outline(data.model()));
 }
 
+TEST_F(XFAData, WhatReplacesTheDataIsSavedAndHasRecords)
+{
+    const std::string old = "<all><r><a>old</a></r></all>";
+    const std::string fresh = "<r><a>new</a></r>";
+    const auto packageOf = [](const std::string& xml) {
+        const Data data(xml);
+        data.model().setSaveFormat(XFADataModelImpl::SaveFormat::package);
+        return data.saveDocument();
+    };
+    const auto check = [](const Data& data) {
+        EXPECT_EQ(data.outline(), "data(r(a=new))");
+        EXPECT_EQ(data.value("$record.a").getValue().view(), "new");
+        EXPECT_EQ(Data(data.saveDocument()).outline(), data.outline());
+    };
+    for (const char* options : {"", "incrementalLoad='forwardOnly'"})
+        for (const std::string& xml : {old, datasetsOf(old), packageOf(old)}) {
+            SCOPED_TRACE(options + xml);
+            const Data imported(xml, {{"record", "r"}}, options);
+            imported.import(packageOf(fresh));
+            check(imported);
+
+            const Data cleared(xml, {{"record", "r"}}, options);
+            cleared.model().clearData();
+            cleared.import(fresh);
+            check(cleared);
+
+            for (const bool isPacket : {false, true}) {
+                const Data loaded(xml, {{"record", "r"}}, options);
+                const XFAScriptValue arguments[]
+                    = {xqString(isPacket ? datasetsOf(fresh) : fresh), isPacket, true};
+                loaded.at(isPacket ? "xfa.datasets" : "$data")
+                    .callScriptMethod("loadXML", arguments);
+                check(loaded);
+            }
+        }
+
+    const Data emptied(old);
+    emptied.at("$record").remove();
+    EXPECT_EQ(Data(emptied.saveDocument()).outline(), "data()");
+}
+
+TEST_F(XFAData, WrappersThatAreNoDataHaveALimitOfDepthToo)
+{
+    std::string deep = "<a/>";
+    for (int i = 0; i < 600; ++i)
+        deep = "<xml:w>" + deep + "</xml:w>";
+    EXPECT_EQ(errorOf([&] { Data{datasetsOf(deep)}; }), 29195);
+}
+
 TEST_F(XFAData, OnlyALocalFileReadsLocalFiles)
 {
     bench.write("secret.txt", "secret");

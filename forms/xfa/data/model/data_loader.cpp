@@ -8,6 +8,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
+#include "forms/xfa/dom/names/errors.h"
 
 using Effect = XFADataTransformations::Effect;
 
@@ -232,6 +233,9 @@ void XFADataLoader::open(Frame& above, xqNodeImpl& xml)
 
 void XFADataLoader::openTransparent(Frame& above, xqElementImpl& element, Frame::Kind kind)
 {
+    // They make no nodes, whose depth has a limit, but all inside them must count its ancestors.
+    if (frames_.size() > maxXFADepth)
+        ThrowXFAError(29195, {element.getNodeName().view()});
     Frame& frame = push(kind, *above.node, &element);
     frame.chain = above.chain;
     frame.mayHoldRecords = above.mayHoldRecords;

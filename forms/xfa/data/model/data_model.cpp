@@ -161,8 +161,9 @@ void XFADataModelImpl::noteLoadedInto(XFADataGroupImpl& group)
 
 void XFADataModelImpl::clearNullState()
 {
+    rebuildXMLTree(); // or a bare file's XML would be saved in place of what was loaded
     applyDataDescriptions();
-    window_->reset();
+    window_->noteLoadedInto(*this);
 }
 
 void XFADataModelImpl::applyDataDescriptions()

@@ -36,6 +36,22 @@ void readToEnd(XMLProgressiveLoader* parser)
     while (parser && parser->nextLoadedElement()) { }
 }
 
+// The records of a package, without its wrappers.
+xqElement takeDataOf(xqElementImpl& package)
+{
+    const xqElement data
+        = package.getOwnerDocument()->createElementNS(GetXFADataNamespace(), "xfa:data"_xa);
+    xqNodeImpl* content = &package;
+    while (content && !IsDataElement(*content, "Data"_xa) && !IsDataElement(*content, "data"_xa))
+        content = content->getNextInTree(&package);
+    while (const xqNode xml = content ? content->getFirstChild() : nullptr) {
+        data->appendChild(xml);
+        if (IsDataElement(*xml, "DataGroup"_xa))
+            DissolveDataElement(*asElement(xml.get()));
+    }
+    return data;
+}
+
 }
 
 XMLProgressiveLoader* XFADataModelImpl::findParser(const xqNodeImpl& xml) const
@@ -127,6 +143,10 @@ bool XFADataModelImpl::continueIncrementalLoad()
 void XFADataModelImpl::mergePacket(xqElementImpl& packet, const XFACreatorInfo&)
 {
     const xqElement held(&packet);
+    if (packet.getNodeName() == "xqxpf:XPF"_xa) {
+        readToEnd(findParser(packet));
+        return importDataElement(*takeDataOf(packet), true);
+    }
     if (!IsDataElement(packet, "datasets"_xa))
         return importDataElement(packet, false);
     if (packet.isOpen())

@@ -182,6 +182,17 @@ void XFADataModelImpl::preparePackageRecords(XFADataGroupImpl& root)
 void XFADataModelImpl::prepareSave(bool)
 {
     const DocumentChangeGuard guard(*this);
+    // The root of a bare file may have been removed.
+    if (const xqDocumentImpl* document = getXMLNode() ? getXMLNode()->getOwnerDocument() : nullptr;
+        document && !document->getDocumentElement())
+        rebuildXMLTree();
+    // Data that came after the old was cleared isn't in the package yet.
+    if (XFADataGroupImpl* root = getDataRoot(); root && saveFormat_ == SaveFormat::package
+        && root->getXMLNode() && root->getXMLNode()->getParentNode() == getXMLNode()
+        && !getXMLNode()->getParentNode()) {
+        convertToPackage(*root);
+        window_->setDataElement(*root->getXMLElement());
+    }
     if (xqElementImpl* element = getXMLElement();
         element && element->getPrefix() != "xfa"_xa && !element->getNamespaceDeclaration("xfa"_xa))
         element->setAttributeNS(

@@ -226,10 +226,18 @@ void XFADataWindowImpl::forget()
 
 void XFADataWindowImpl::noteLoadedInto(XFANodeImpl& node)
 {
-    if (state_.isIncremental)
+    XFADataGroupImpl* root = model_ ? model_->getDataRoot() : nullptr;
+    // Reading forward goes on unless the group that it reads into was replaced.
+    const XFADataGroupImpl* last
+        = state_.records.empty() ? nullptr : state_.records.back().group.get();
+    if (state_.isIncremental && root && (!last || !last->getParent() || root->isAncestorOf(*last)))
         return;
-    if (state_.recordDepth == 0)
-        reset();
+    if (&node == root || &node == model_) {
+        // The element at which loading began may be gone.
+        state_.dataElement = root ? root->getXMLElement() : nullptr;
+        forget();
+    } else if (state_.isIncremental || state_.recordDepth == 0)
+        forget();
     else if (!node.getXMLNode() || GetXMLDepth(*node.getXMLNode()) < state_.recordDepth)
         clearRecords();
     else
