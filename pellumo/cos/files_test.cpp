@@ -290,7 +290,7 @@ TEST_F(PdfFiles, LoseWhatWasDestroyedOrIsNotReferredTo)
         putDictEntry(unused, key("Text"), string(document, "back"));
         putDictEntry(hidden, key("Back"), unused);
         destroyObject(getDictEntry(getDocRoot(document), key("Pages")));
-        saveIncrementally(document, path("saved.pdf"));
+        save(document, path("saved.pdf"));
         const CosDoc last = openFile(path("saved.pdf"));
         EXPECT_EQ(text(getDictEntry(field(last, 0), key("Back"))), "<</Text (back)>>");
         EXPECT_FALSE(dictHasKey(getDocRoot(last), key("Pages")));

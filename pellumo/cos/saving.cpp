@@ -81,6 +81,8 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
     reachable.addFrom(document.trailer);
     std::vector<std::pair<std::uint32_t, ObjectText>> objects;
     while (const std::uint32_t number = reachable.next()) {
+        if (document.objects[number].state == IndirectObject::State::destroyed)
+            continue;
         // What nobody changed is copied as it stands. What was read of a damaged file may have come
         // from another place than the repair found.
         const CosObj node = document.objects[number].node;

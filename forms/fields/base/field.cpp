@@ -78,9 +78,8 @@ bool dissolveNamelessNodes(PDDoc document, CosObj field, CosObj kids)
         AppendArrayItem(kids, kid);
         Cos.putDictEntry(kid, "Parent"_atom, field);
     }
-    for (CosObj node : dissolved)
-        if (IsArray(Cos.getDictEntry(node, "Kids"_atom)))
-            Cos.destroyObject(node);
+    // The nodes aren't destroyed: one may be the page tree, and a save drops what nothing refers
+    // to.
     return true;
 }
 
