@@ -12,6 +12,15 @@ inline bool IsWidgetDict(CosObj dictionary)
     return subtype && Cos.getNameAtom(*subtype) == "Widget"_atom;
 }
 
+// A node of the page tree has Kids too, but no field may get among them: it counts as no parent.
+inline CosObj GetParentFieldDict(CosObj dictionary)
+{
+    const CosObj parent = Cos.getDictEntry(dictionary, "Parent"_atom);
+    const auto type
+        = IsDict(parent) ? GetDictValueOfType(parent, "Type"_atom, CosKind::name) : std::nullopt;
+    return type && Cos.getNameAtom(*type) == "Pages"_atom ? Cos.getNullObject() : parent;
+}
+
 // None when it isn't an array.
 inline std::vector<CosObj> GetArrayItems(CosObj array)
 {

@@ -14,15 +14,6 @@
 
 namespace {
 
-// A node of the page tree has Kids too, but no field may get among them.
-CosObj parentOf(CosObj dictionary)
-{
-    const CosObj parent = Cos.getDictEntry(dictionary, "Parent"_atom);
-    const auto type
-        = IsDict(parent) ? GetDictValueOfType(parent, "Type"_atom, CosKind::name) : std::nullopt;
-    return type && Cos.getNameAtom(*type) == "Pages"_atom ? Cos.getNullObject() : parent;
-}
-
 void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget = nullptr)
 {
     FormsNotificationRecord record;
@@ -52,7 +43,8 @@ bool holdsOnly(CPDField* group, CPDField* field)
 bool OwnsWidget(const CPDField& field, CosObj widgetDict)
 {
     return widgetDict == field.getDict()
-        || (!Cos.dictHasKey(widgetDict, "T"_atom) && parentOf(widgetDict) == field.getDict());
+        || (!Cos.dictHasKey(widgetDict, "T"_atom)
+            && GetParentFieldDict(widgetDict) == field.getDict());
 }
 
 std::vector<FormString> SplitFieldName(const FormString& fullName)
@@ -110,7 +102,7 @@ FieldNameCheck CheckFieldName(
 // The array that holds the dictionary: the kids of its parent, or the form's fields.
 CosObj CPDFieldTree::getSiblings(CosObj dictionary) const
 {
-    CosObj parent = parentOf(dictionary);
+    CosObj parent = GetParentFieldDict(dictionary);
     return IsDict(parent) ? GetOrCreateArrayEntry(parent, "Kids"_atom)
                           : GetOrCreateArrayEntry(getFormDict(), "Fields"_atom);
 }
@@ -129,7 +121,7 @@ CosObj CPDFieldTree::buildNamePath(CosObj kids, std::span<const FormString> name
         Cos.putDictEntry(
             level, "T"_atom, Cos.newString(document, false, name.bytes().data(), length));
         if (!isLeaf) {
-            if (CosObj parent = parentOf(leaf); IsDict(parent))
+            if (CosObj parent = GetParentFieldDict(leaf); IsDict(parent))
                 Cos.putDictEntry(level, "Parent"_atom, parent);
             Cos.putDictEntry(leaf, "Parent"_atom, level);
             kids = GetOrCreateArrayEntry(level, "Kids"_atom);
@@ -199,7 +191,7 @@ void CPDFieldTree::splitFieldFromWidget(CPDField* field)
     CosObj own = Cos.newDictionary(Cos.getObjectDoc(merged), true, 4);
     field->copyKeysTo(own, true, true);
     CosObj siblings = getSiblings(merged);
-    if (CosObj parent = parentOf(merged); IsDict(parent))
+    if (CosObj parent = GetParentFieldDict(merged); IsDict(parent))
         Cos.putDictEntry(own, "Parent"_atom, parent);
     Cos.removeArrayObject(siblings, merged);
     AppendArrayItem(siblings, own);
@@ -218,7 +210,7 @@ void CPDFieldTree::mergeFieldIntoWidget(CPDField* field)
         return;
     field->copyKeysTo(widget, true, true);
     CosObj siblings = getSiblings(own);
-    if (CosObj parent = parentOf(own); IsDict(parent))
+    if (CosObj parent = GetParentFieldDict(own); IsDict(parent))
         Cos.putDictEntry(widget, "Parent"_atom, parent);
     else
         Cos.removeDictEntry(widget, "Parent"_atom);
@@ -255,7 +247,7 @@ CPDField* CPDFieldTree::lookUpDict(CosObj dictionary) const
 
 void CPDFieldTree::unlinkDict(CosObj dictionary, bool keepParents)
 {
-    for (CosObj parent; IsDict(parent = parentOf(dictionary)); dictionary = parent) {
+    for (CosObj parent; IsDict(parent = GetParentFieldDict(dictionary)); dictionary = parent) {
         Cos.removeDictEntry(dictionary, "Parent"_atom);
         if (CosObj kids = Cos.getDictEntry(parent, "Kids"_atom); IsArray(kids)) {
             Cos.removeArrayObject(kids, dictionary);

@@ -75,7 +75,7 @@ NewField* classFor(CosObj dictionary, Atom type)
 FormString CPDFieldTree::computeFullName(CosObj dictionary)
 {
     std::vector<CosObj> path; // from the dictionary up
-    for (; IsDict(dictionary); dictionary = Cos.getDictEntry(dictionary, "Parent"_atom)) {
+    for (; IsDict(dictionary); dictionary = GetParentFieldDict(dictionary)) {
         if (path.size() == maxFieldLevels || std::ranges::find(path, dictionary) != path.end()) {
             setPendingError(errBadForm);
             return {};

@@ -44,11 +44,29 @@ protected:
 
 TEST_F(DocumentEventsTest, NoFieldGetsIntoThePageTree)
 {
-    openForm("/NeedAppearances true /Fields [4 0 R 5 0 R]",
-        {"$ /FT /Tx /T (a) /Parent 2 0 R", "$ /FT /Tx /T (a)"});
-    const CosObj pages
-        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Pages"_atom);
-    EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(pages, "Kids"_atom)), 1);
+    for (const std::string fields : {"4 0 R 5 0 R", "2 0 R 5 0 R", "5 0 R"}) {
+        openForm("/NeedAppearances true /Fields [" + fields + "]",
+            {"$ /FT /Tx /T (a) /Parent 2 0 R", "$ /FT /Tx /T (a)"});
+        const CosObj pages
+            = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Pages"_atom);
+        EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(pages, "Kids"_atom)), 1) << fields;
+        EXPECT_EQ(find("a")->getWidgetCount(), 2u) << fields;
+    }
+}
+
+TEST_F(DocumentEventsTest, ThePageTreeOutlivesAFieldThatNamesItAsAKid)
+{
+    openForm("/Fields [4 0 R]", {"/FT /Tx /T (a) /Kids [5 0 R 2 0 R]", "$ /Parent 4 0 R"});
+    EXPECT_EQ(find("a")->getWidgetCount(), 1u);
+    EXPECT_NE(save().find("/Count 1"), std::string::npos);
+}
+
+TEST_F(DocumentEventsTest, APageKeepsItsWidgetsWhenItsAnnotationsAreAlsoTheFields)
+{
+    openForm("/NeedAppearances true /Fields 6 0 R",
+        {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (a)", "[4 0 R 5 0 R]"}, "/Annots 6 0 R");
+    EXPECT_EQ(find("a")->getWidgetCount(), 2u);
+    EXPECT_EQ(annotationCount(), 2);
 }
 
 TEST_F(DocumentEventsTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)

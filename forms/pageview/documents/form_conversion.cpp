@@ -34,11 +34,27 @@ std::vector<PDAnnot> widgetsOfPages(PDDoc document)
     return widgets;
 }
 
+// One array may serve as Fields and as a page's Annots, and what leaves the one would leave the
+// other.
+CosObj unshareFields(CosObj form)
+{
+    const CosObj fields = GetOrCreateArrayEntry(form, "Fields"_atom);
+    if (!Cos.isIndirect(fields))
+        return fields;
+    const CosDoc document = Cos.getObjectDoc(form);
+    const CosObj own = Cos.newArray(document, true, Cos.getArrayLength(fields));
+    for (const CosObj field : GetArrayItems(fields))
+        AppendArrayItem(
+            own, Cos.isIndirect(field) ? field : Cos.copyObject(field, document, false));
+    Cos.putDictEntry(form, "Fields"_atom, own);
+    return own;
+}
+
 // The dictionaries that Fields leads to, and the way to make it lead to more.
 class LinkedFields {
 public:
     explicit LinkedFields(CosObj form)
-        : fields_(GetOrCreateArrayEntry(form, "Fields"_atom))
+        : fields_(unshareFields(form))
     {
         for (const CosObj field : GetArrayItems(fields_))
             markFrom(field);
@@ -49,8 +65,7 @@ public:
     {
         std::vector<CosObj> path;
         CosObj parent = widget;
-        for (; IsDict(parent) && !linked_.contains(parent);
-             parent = Cos.getDictEntry(parent, "Parent"_atom)) {
+        for (; IsDict(parent) && !linked_.contains(parent); parent = GetParentFieldDict(parent)) {
             if (path.size() == maxFieldLevels)
                 return;
             path.push_back(parent);

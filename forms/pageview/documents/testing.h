@@ -17,7 +17,7 @@ protected:
     ~FormFileTest() override { std::filesystem::remove(file); }
 
     // Object 3 is the page. The given ones are numbered from 4, and those that say `$` are widgets
-    // on it.
+    // on it, unless `page` has its own Annots. All but arrays get a dictionary's brackets.
     void openForm(const std::string& form, const std::vector<std::string>& objects,
         const std::string& page = "")
     {
@@ -28,13 +28,15 @@ protected:
                 object.replace(place, 1, "/Subtype /Widget /F 4 /Rect [10 10 90 30]");
                 annotations += std::to_string(number) + " 0 R ";
             }
-            body += std::to_string(number++) + " 0 obj <<" + object + ">> endobj\n";
+            body += std::to_string(number++) + " 0 obj "
+                + (object.starts_with('[') ? object : "<<" + object + ">>") + " endobj\n";
         }
+        annotations = page.find("/Annots") == page.npos ? " /Annots [" + annotations + "]" : "";
         std::ofstream{file} << "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
                             << Core.getAtomString(formDictKey) << " <<" << form << ">> >> endobj\n"
                             << "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
                             << "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] "
-                            << page << " /Annots [" << annotations << "]>> endobj\n"
+                            << page << annotations << ">> endobj\n"
                             << body << "trailer <</Root 1 0 R>>\n";
         openFile();
     }
