@@ -10,6 +10,7 @@
 #include "forms/pageview/documents/field_services.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/ui/textedit/exported_entries.h"
+#include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -75,6 +76,8 @@ void exportEntries()
     exportEntry(Forms.resetForm, ResetFormFields);
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
+    exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
+    exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);
     exportEntry(XFA.convertDocumentForm, XFAConvertDocumentForm);
     exportEntry(XFA.needsDynamicRender, XFANeedsDynamicRender);
     exportEntry(XFA.usesZazoFormLayout, XFAUsesZazoFormLayout);

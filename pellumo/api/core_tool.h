@@ -6,6 +6,8 @@
 // Services between core and viewer: further tables, mutexes, fonts, permissions, rich text.
 
 PELU_HANDLE(HostMutex);
+PELU_HANDLE(CosXMLParser);
+PELU_HANDLE(CosXMLWriter);
 
 // Finds the routines of the host's framework libraries; null for a name that it does not have.
 using FrameworkLookup = void* (*)(const char* name);

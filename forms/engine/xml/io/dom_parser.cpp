@@ -40,7 +40,10 @@ std::optional<std::string_view> pseudoAttribute(std::string_view data, std::stri
     return data.substr(0, data.find_first_of("'\""));
 }
 
-xqAtom atomOf(const char* text) { return InternAtom(text ? text : ""); }
+xqAtom atomOf(const char* text)
+{
+    return InternAtom(text ? text : "");
+}
 
 }
 
@@ -147,13 +150,13 @@ struct xqDOMParser::Handlers {
         const char* type, const char* value, int isRequired)
     {
         guard(data, [&](xqDOMParser& parser) {
-            parser.document_->ensureDTDSchema().declareAttribute(atomOf(element), atomOf(attribute),
-                atomOf(type), atomOf(value), isRequired != 0);
+            parser.document_->ensureDTDSchema().declareAttribute(
+                atomOf(element), atomOf(attribute), atomOf(type), atomOf(value), isRequired != 0);
         });
     }
 
-    static int externalEntity(
-        XML_Parser expat, const char* context, const char* base, const char* systemId, const char* publicId)
+    static int externalEntity(XML_Parser expat, const char* context, const char* base,
+        const char* systemId, const char* publicId)
     {
         bool isRead = false;
         guard(XML_GetUserData(expat), [&](xqDOMParser& parser) {
@@ -230,8 +233,8 @@ bool xqDOMParser::parseBlock()
     const std::size_t count = source.stream->readBytes(buffer, size);
     bytesRead_ += count;
     const int status = XML_ParseBuffer(source.parser, static_cast<int>(count), count < size);
-    // Expat knows UTF-8 by this name alone, and many write "utf8". Nothing was made of the first block
-    // yet, since nothing may stand before the character set.
+    // Expat knows UTF-8 by this name alone, and many write "utf8". Nothing was made of the first
+    // block yet, since nothing may stand before the character set.
     if (std::exchange(isMisnamedUTF8_, false) && XML_ParserReset(source.parser, "UTF-8")) {
         setHandlers(source.parser);
         source.stream->seek(start_);
@@ -253,11 +256,11 @@ void xqDOMParser::checkResult(int status)
     const xqString text
         = xqString::fromResource(static_cast<std::uint16_t>(30308 + static_cast<int>(code)));
     ThrowEngineMessage(xqMessage::collecting(30308)
-            .addParam(text.isEmpty() ? XML_ErrorString(code) : text.c_str())
-            .addIntParam(static_cast<int>(code))
-            .addIntParam(XML_GetCurrentLineNumber(source.parser))
-            .addIntParam(XML_GetCurrentColumnNumber(source.parser) + 1)
-            .addParam(source.stream->getFileName()));
+                           .addParam(text.isEmpty() ? XML_ErrorString(code) : text.c_str())
+                           .addIntParam(static_cast<int>(code))
+                           .addIntParam(XML_GetCurrentLineNumber(source.parser))
+                           .addIntParam(XML_GetCurrentColumnNumber(source.parser) + 1)
+                           .addParam(source.stream->getFileName()));
 }
 
 const XMLName* xqDOMParser::nameOf(const char* triplet)
@@ -307,7 +310,8 @@ void xqDOMParser::startElement(const char* name, const char** attributes)
         const XMLName* attributeName = nameOf(attributes[0]);
         const xqAtom value = InternAtom(attributes[1]);
         // The first element of an identifier keeps it.
-        if (document_->isIdAttribute(*elementName, *attributeName) && document_->isIdRegistered(value))
+        if (document_->isIdAttribute(*elementName, *attributeName)
+            && document_->isIdRegistered(value))
             continue;
         element.addAttribute(attributeName, value);
     }
@@ -338,9 +342,10 @@ void xqDOMParser::addText(std::string_view text)
     int offset = 0;
     int size = 0;
     const char* input = XML_GetInputContext(sources_.back().parser, &offset, &size);
-    if (!input || !std::string_view(input, static_cast<std::size_t>(size))
-                       .substr(static_cast<std::size_t>(offset))
-                       .starts_with(text))
+    if (!input
+        || !std::string_view(input, static_cast<std::size_t>(size))
+                .substr(static_cast<std::size_t>(offset))
+                .starts_with(text))
         kept_ = nullptr;
 }
 
@@ -395,14 +400,14 @@ void xqDOMParser::addInstruction(const char* target, std::string_view data)
         keepsNext_ = true;
     if (options_.appliesStylesheet && name == "xml-stylesheet"
         && pseudoAttribute(data, "type") == "text/xsl") {
-        if (const auto reference = pseudoAttribute(data, "href"); reference && !reference->empty()) {
+        if (const auto reference = pseudoAttribute(data, "href");
+            reference && !reference->empty()) {
             stylesheet_ = xqString(*reference);
             XML_StopParser(sources_.back().parser, XML_FALSE);
             return;
         }
     }
-    parent().appendChild(
-        document_->createProcessingInstruction(InternAtom(name), xqString(data)));
+    parent().appendChild(document_->createProcessingInstruction(InternAtom(name), xqString(data)));
 }
 
 void xqDOMParser::addComment(const char* text)
@@ -416,6 +421,8 @@ void xqDOMParser::addComment(const char* text)
 std::optional<xqFileId> xqDOMParser::resolveReference(
     const xqString& name, const xqString& holder) const
 {
+    if (options_.refusesReferences)
+        return std::nullopt;
     xqFileId file(name);
     if (file.isRelative())
         file.makeAbsolute(xqFileId(holder));

@@ -67,11 +67,12 @@ xqDocument LoadXMLFile(const xqFileId& file, const XMLLoadOptions& options)
     return load(*stream, stream, options);
 }
 
-xqElement ParseXMLFragment(xqDocumentImpl& document, xqStreamFile& stream)
+xqElement ParseXMLFragment(
+    xqDocumentImpl& document, xqStreamFile& stream, const XMLLoadOptions& options)
 {
     const XMLTrackingPause pause(document);
     const xqElement container = document.createElementNS(""_xa, "dummy"_xa);
-    xqDOMParser(document, *container, stream, nullptr, {}).parseAll();
+    xqDOMParser(document, *container, stream, nullptr, options).parseAll();
     return container;
 }
 

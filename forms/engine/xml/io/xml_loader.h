@@ -12,13 +12,15 @@ struct XMLLoadOptions {
     // External entities and stylesheets are read from local files only where this is set, or the
     // document itself comes from one.
     bool allowsLocalFiles = false;
+    bool refusesReferences = false; // none of them is read, from wherever the document comes
 };
 
 // Malformed XML raises 30308 with the parser's text, code, line and column.
 xqDocument LoadXML(xqStreamFile& stream, const XMLLoadOptions& options = {});
 xqDocument LoadXMLFile(const xqFileId& file, const XMLLoadOptions& options = {});
 // The nodes of a piece of XML, in a new element "dummy" of the document.
-xqElement ParseXMLFragment(xqDocumentImpl& document, xqStreamFile& stream);
+xqElement ParseXMLFragment(
+    xqDocumentImpl& document, xqStreamFile& stream, const XMLLoadOptions& options = {});
 
 // Reads a document only as far as somebody asks for its elements.
 class XMLProgressiveLoader {
