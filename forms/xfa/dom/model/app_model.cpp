@@ -313,11 +313,11 @@ bool XFAAppModelImpl::fireReady(bool again)
     return hasRun;
 }
 
-bool XFAAppModelImpl::checkVersionCompliance(XFAVersion target, XFAAvailability mask)
+bool XFAAppModelImpl::checkVersionCompliance(ReferenceMapper& target)
 {
     bool complies = true;
     for (XFAModelImpl* model : getChildModels())
-        complies &= model->checkVersionCompliance(target, mask);
+        complies &= model->checkVersionCompliance(target);
     return complies;
 }
 

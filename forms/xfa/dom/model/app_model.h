@@ -76,7 +76,7 @@ public:
     void prepareSave(bool forScript) override;
     void postSave() override;
     bool fireReady(bool again = false) override;
-    bool checkVersionCompliance(XFAVersion target, XFAAvailability mask) override;
+    bool checkVersionCompliance(ReferenceMapper& target) override;
     void collectScripts(XFAListImpl& scripts, const xqString& filter) override;
 
     XFAEventManager* getEventManager() override { return events_.get(); }

@@ -6,6 +6,7 @@
 
 #include <functional>
 
+class ReferenceMapper;
 class XFAEventManager;
 class XFAModelFactoryImpl;
 class XFAScriptHandler;
@@ -157,7 +158,9 @@ public:
     void setNamespaceDirty(bool isDirty) { isNamespaceDirty_ = isDirty; }
     virtual xqString getOriginalNS(bool orPresent);
     virtual void writeOriginalVersionPI();
-    virtual bool checkVersionCompliance(XFAVersion target, XFAAvailability mask);
+    // Whether the target understands all that the model uses. Models with references to other
+    // files have it map those first. also: retargetReferences
+    virtual bool checkVersionCompliance(ReferenceMapper& target);
     virtual bool isCompatibilityFlagSet(XFACompatibilityFlag) { return false; }
     virtual bool embedsIdentityFont(const xqString& fontName);
 

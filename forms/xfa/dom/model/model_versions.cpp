@@ -1,5 +1,6 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/names/errors.h"
 
 #include <cmath>
@@ -200,9 +201,9 @@ void XFAModelImpl::setOriginalVersionPI(const xqString& text)
             documentFor(packet).createProcessingInstruction("originalXFAVersion"_xa, text));
 }
 
-bool XFAModelImpl::checkVersionCompliance(XFAVersion target, XFAAvailability mask)
+bool XFAModelImpl::checkVersionCompliance(ReferenceMapper& target)
 {
-    return validateVersion(target, mask, XFADepth::deep, nullptr);
+    return validateVersion(target.version, target.availability, XFADepth::deep, nullptr);
 }
 
 bool XFAModelImpl::embedsIdentityFont(const xqString& fontName)

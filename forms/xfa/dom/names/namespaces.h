@@ -25,6 +25,7 @@ inline constexpr char xfdfTransition[] = "http://ns.adobe.com/xfdf-transition/";
 inline constexpr char xdp[] = "http://ns.adobe.com/xdp/";
 inline constexpr char xsltDebug[] = "http://www.xfa.org/schema/xfa-xslt-debug/1.0/";
 inline constexpr char xhtml[] = "http://www.w3.org/1999/xhtml";
+inline constexpr char svg[] = "http://www.w3.org/2000/svg";
 inline constexpr char xliff[] = "urn:oasis:names:tc:xliff:document:1.1";
 
 }

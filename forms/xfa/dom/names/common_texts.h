@@ -1,0 +1,7 @@
+#pragma once
+
+// Of a font that names none, in every grammar.
+inline constexpr char xfaDefaultTypeface[] = "Courier";
+
+// The "classId" by which an exObject asks for the player of SWF content.
+inline constexpr char xfaSWFPlayerClassId[] = "clsid:7B1E4C52-93A6-4F0D-8C27-5D60E9A1B3F4";
