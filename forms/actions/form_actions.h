@@ -19,12 +19,5 @@ void TrackDocumentFileSize(PDDoc document, const SaveParams& params); // before 
 void ForgetExpectedFormsOfViewDoc(ViewDoc view); // which closes
 void SetClosingDocument(PDDoc document); // nothing is imported into it any more
 
-// Menu items
-void ImportFormDataCommand(void* clientData);
-bool ImportFormDataEnabled(void* clientData);
-bool ImportFormDataVisible(void* clientData);
-void ExportFormDataCommand(void* clientData);
-bool ExportFormDataEnabled(void* clientData);
-
 // The address that the document was opened from; empty when there is none.
 std::string GetDocURL(PDDoc document);

@@ -1,8 +1,10 @@
 #include "forms/actions/form_actions.h"
 
-#include "forms/actions/form_data_files.h"
 #include "forms/actions/reset_action.h"
 #include "forms/actions/submit_request.h"
+#include "forms/formdata/data_errors.h"
+#include "forms/formdata/files/data_files.h"
+#include "forms/formdata/open/data_file_opening.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"
 
@@ -13,27 +15,18 @@ void UnregisterSubmitCommand() { }
 bool RegisterDataFormatHandlers()
 {
     RegisterResetFormAction();
+    InstallOpenDocHook();
+    RegisterFormDataErrors();
     return true;
 }
-void UnregisterDataFormatHandlers() { }
+void UnregisterDataFormatHandlers()
+{
+    DeleteDeferredTempFiles();
+}
 void WF_FormDidOpen(ViewDoc) { }
 void TrackDocumentFileSize(PDDoc, const SaveParams&) { }
 void ForgetExpectedFormsOfViewDoc(ViewDoc) { }
 void SetClosingDocument(PDDoc) { }
-void ImportFormDataCommand(void*) { }
-bool ImportFormDataEnabled(void*)
-{
-    return false;
-}
-bool ImportFormDataVisible(void*)
-{
-    return false;
-}
-void ExportFormDataCommand(void*) { }
-bool ExportFormDataEnabled(void*)
-{
-    return false;
-}
 
 // Documents are opened from files only.
 std::string GetDocURL(PDDoc)
@@ -45,61 +38,9 @@ std::string GetDocURL(PDDoc)
 
 std::int32_t RequiredFieldErrorCode()
 {
-    return 0;
+    return FormDataErrorCode(FormDataError::requiredField);
 }
 void SubmitFormData(SubmitRequest&)
-{
-    raiseHostError(errNotSupported);
-}
-CAS::Path OpenFormDataDialog(ViewDoc, std::uint32_t&)
-{
-    raiseHostError(errNotSupported);
-}
-CAS::Path SaveFormDataDialog(ViewDoc, std::uint32_t&)
-{
-    raiseHostError(errNotSupported);
-}
-CAS::Path ChooseAnyFile(ViewDoc)
-{
-    raiseHostError(errNotSupported);
-}
-CAS::Path MakeTempDataFilePath(DataFormat)
-{
-    raiseHostError(errNotSupported);
-}
-CosDoc BuildFDF(ViewDoc, PDDoc, CosObj, const FDFOptions&, CosDoc)
-{
-    raiseHostError(errNotSupported);
-}
-CosObj MakeAllFieldsKeyList(CosDoc)
-{
-    raiseHostError(errNotSupported);
-}
-CAS::File SaveFDFToFile(CosDoc, const CAS::Path&)
-{
-    raiseHostError(errNotSupported);
-}
-void ExportFieldsAsTabText(ViewDoc, PDDoc, CAS::File&, CosObj, bool)
-{
-    raiseHostError(errNotSupported);
-}
-void ImportFDFFile(ViewDoc, PDDoc, CAS::Path)
-{
-    raiseHostError(errNotSupported);
-}
-void ImportXFDFFile(ViewDoc, PDDoc, CAS::Path)
-{
-    raiseHostError(errNotSupported);
-}
-void ImportXMLDataFile(ViewDoc, PDDoc, CAS::Path)
-{
-    raiseHostError(errNotSupported);
-}
-std::optional<TabTextRows> ReadTabTextFile(const CAS::Path&)
-{
-    raiseHostError(errNotSupported);
-}
-std::size_t ImportTabTextRow(PDDoc, const TabTextRows&, std::size_t)
 {
     raiseHostError(errNotSupported);
 }

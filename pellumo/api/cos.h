@@ -37,5 +37,14 @@ enum class CosData : std::int32_t { stored = 0, storedWhole = 1, decoded = 2 };
 // container is an array.
 using CosEntryVisitor = bool (*)(CosObj key, CosObj value, void* clientData);
 
+struct CosOpenParams {
+    std::uint64_t size = sizeof(CosOpenParams);
+    std::uint32_t repair = 1;
+    FileSystem fileSystem = nullptr;
+    Path path = nullptr;
+    const char* header = nullptr; // what the file begins with; null for a PDF
+};
+static_assert(sizeof(CosOpenParams) == 40);
+
 #define PELU_TABLE Cos
 #include "pellumo/api/declare_table.h"

@@ -239,6 +239,25 @@ struct KnownExtensions {
     const char* const* extensions = nullptr;
 };
 
+// Makes documents of files of another kind.
+struct ConversionHandler {
+    FileFilter filter;
+    std::uint16_t isForOpening = 0;
+    PDDoc (*convert)(std::uint32_t flags, FileSystem fileSystem, Path path) = nullptr;
+};
+
+struct OpenDocParams {
+    std::uint64_t size = sizeof(OpenDocParams);
+    std::byte reserved[56] = {};
+    void* owner = nullptr; // of alerts
+    std::uint32_t reservedToo = 0;
+    std::uint16_t hasViewType = 0;
+    const char* viewType = nullptr; // "AVExternalView" for one inside another application
+    std::byte unused[56] = {};
+};
+static_assert(sizeof(OpenDocParams) == 144 && offsetof(OpenDocParams, owner) == 64);
+static_assert(offsetof(OpenDocParams, hasViewType) == 76 && offsetof(OpenDocParams, viewType) == 80);
+
 struct ProgressMonitor {
     std::uint64_t size = sizeof(ProgressMonitor);
     void (*begin)(void* clientData) = nullptr;

@@ -91,6 +91,23 @@ std::vector<Landmark> findLandmarks(std::string_view file)
     return landmarks;
 }
 
+// Where the tokens of an object end: at its end mark, its stream, or whatever follows it unmarked.
+struct ObjectEnd {
+    std::size_t position;
+    bool isMarked;
+};
+ObjectEnd findObjectEnd(std::string_view file, std::size_t content)
+{
+    for (Lexer lexer{file, content};;) {
+        const std::size_t position = lexer.position();
+        const Token token = lexer.next();
+        if (token.isKeyword("endobj") || token.isKeyword("stream"))
+            return {lexer.position(), true};
+        if (token.kind == Token::Kind::end || token.isKeyword("obj") || token.isKeyword("trailer"))
+            return {token.kind == Token::Kind::end ? file.size() : position, false};
+    }
+}
+
 class SectionReader {
 public:
     SectionReader(CosDocRecord& document, std::string_view file, CrossReference& result)
@@ -331,6 +348,8 @@ std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view fi
     std::vector<FoundObject> objects;
     std::vector<ObjectParser> trailers;
     std::size_t streamEnd = 0;
+    // FDF is sound without a table, and its strings hold whatever somebody has typed.
+    std::size_t scanned = file.starts_with("%FDF-") ? 0 : file.size();
     for (std::size_t i = 0; i < landmarks.size(); ++i) {
         const Landmark& landmark = landmarks[i];
         if (landmark.start < streamEnd) // the data of a stream may look like a file
@@ -343,6 +362,12 @@ std::vector<FoundObject> findObjects(CosDocRecord& document, std::string_view fi
             continue;
         }
         FoundObject object{landmark.number, landmark.generation, landmark.start, false};
+        if (landmark.content > scanned) {
+            const ObjectEnd end = findObjectEnd(file, landmark.content);
+            scanned = end.position;
+            if (end.isMarked)
+                streamEnd = end.position;
+        }
         Lexer lexer{readable, landmark.content};
         const std::optional<Outline> outline = readOutline(lexer);
         if (const std::size_t data = outline ? lexer.enterStream() : 0) {

@@ -43,11 +43,11 @@ FileWriter::FileWriter(CosDocRecord& document, std::size_t position)
 {
 }
 
-void FileWriter::writeHeader()
+void FileWriter::writeHeader(const char* line)
 {
     const PdfVersion version = document_.headerVersion;
-    out_ += "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor)
-        + "\n%\xE2\xE3\xCF\xD3\n";
+    out_ += line ? line : "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor);
+    out_ += "\n%\xE2\xE3\xCF\xD3\n";
     // Object 0 heads the list of free numbers.
     add(0, {FileEntry::Kind::free, 0xFFFF, 0, 0});
 }

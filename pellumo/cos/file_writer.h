@@ -15,7 +15,7 @@ public:
     // `position` is where the output begins in the file, counted from its header.
     FileWriter(CosDocRecord& document, std::size_t position);
 
-    void writeHeader(); // of a whole file
+    void writeHeader(const char* line); // of a whole file; null is that of a PDF
     void startUpdate(); // of one that is there, which may end in the middle of a line
     void writeObject(CosObj node);
     void copyObject(std::uint32_t number, std::string_view text);

@@ -6,19 +6,41 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/pdf_file.h"
 #include "pellumo/cos/safe_file.h"
+#include "pellumo/support/support.h"
 
 #include <cerrno>
 #include <memory>
 
 namespace pellumo::cos {
+namespace {
+
+constexpr std::int32_t errBadHeader = 0x20020001;
+
+std::string readHostFile(FileSystem fileSystem, Path path)
+{
+    HostFile opened = nullptr;
+    if (const std::int32_t error = support::openFile(fileSystem, path, fileOpenRead, &opened))
+        raiseError(error);
+    const std::unique_ptr<HostFileRecord, decltype(&support::closeFile)> file{opened, support::closeFile};
+    std::string bytes(support::getFileSize(opened), '\0');
+    bytes.resize(support::readFile(opened, bytes.data(), static_cast<std::uint32_t>(bytes.size())));
+    return bytes;
+}
+
+}
 
 OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask)
 {
     std::optional<std::string> bytes = readWholeFile(path);
     if (!bytes)
         return errno == ENOENT || errno == ENOTDIR ? OpenResult::missing : OpenResult::unreadable;
+    return openBytes(std::move(*bytes), pdfMark, document, ask);
+}
+
+OpenResult openBytes(std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask)
+{
     auto opened = std::make_unique<CosDocRecord>();
-    opened->file = std::make_unique<PdfFile>(std::move(*bytes));
+    opened->file = std::make_unique<PdfFile>(std::move(bytes), mark);
     PdfFile& file = *opened->file;
     if (const OpenResult result = file.open(*opened, ask); result != OpenResult::opened)
         return result;
@@ -27,6 +49,18 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
     opened->saved = {true, {}, sections.entries.size(), sections.start, sections.isStream};
     document = opened.release();
     return OpenResult::opened;
+}
+
+CosDoc openDocument(const CosOpenParams* params)
+{
+    if (!params || !params->path)
+        raiseError(errBadParameter);
+    CosDoc document = nullptr;
+    const OpenResult result = openBytes(readHostFile(params->fileSystem, params->path),
+        params->header ? params->header : pdfMark, document);
+    if (result != OpenResult::opened)
+        raiseError(result == OpenResult::notPdf ? errBadHeader : errUnreadableDoc);
+    return document;
 }
 
 bool isDocDirty(CosDoc document)

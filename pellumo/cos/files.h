@@ -7,11 +7,14 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 
 // PDF documents in files. What a document holds is read and changed through objects.h;
 // newDocument and closeDocument stand there too.
 
 namespace pellumo::cos {
+
+inline constexpr std::string_view pdfMark = "%PDF-";
 
 enum class OpenResult {
     opened,
@@ -27,6 +30,12 @@ using AskPassword = std::function<std::optional<std::string>()>;
 // `document` is set when the result is `opened`. The file may be renamed, replaced or removed while
 // the document is open.
 OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask = {});
+
+// The same for what a file holds, whose header begins with `mark`: FDF has the syntax of PDF.
+OpenResult openBytes(std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask = {});
+
+// The whole document takes the place of what the open file holds, under a first line of its own.
+void saveCosDoc(CosDoc document, HostFile file, std::uint32_t flags, const char* header);
 
 // Writes the document to `path`, which may be the file it came from: beside it first and then
 // renamed, so that whatever stood there stays whole until the new file is. Objects that nothing

@@ -33,8 +33,9 @@ bool hasIdentityFilter(CosObj stream)
 
 }
 
-PdfFile::PdfFile(std::string bytes)
+PdfFile::PdfFile(std::string bytes, std::string_view mark)
     : bytes_{std::move(bytes)}
+    , mark_{mark}
     , objectStreamRoom_{maxStructureBytes(bytes_.size())}
 {
 }
@@ -59,12 +60,11 @@ OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
 
 bool PdfFile::readHeader()
 {
-    constexpr std::string_view mark = "%PDF-";
-    const std::size_t header = std::string_view{bytes_}.substr(0, 1024).find(mark);
+    const std::size_t header = std::string_view{bytes_}.substr(0, 1024).find(mark_);
     if (header == std::string_view::npos)
         return false;
     body_ = std::string_view{bytes_}.substr(header);
-    const std::string version{body_.substr(mark.size(), 3)};
+    const std::string version{body_.substr(mark_.size(), 3)};
     if (version.size() == 3 && version[1] == '.' && isdigit(version[0]) && isdigit(version[2]))
         version_ = {version[0] - '0', version[2] - '0'};
     return true;

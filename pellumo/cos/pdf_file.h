@@ -20,7 +20,8 @@ namespace pellumo::cos {
 // behind a password is worked out by qpdf.
 class PdfFile {
 public:
-    explicit PdfFile(std::string bytes);
+    // `mark` is what its header begins with.
+    explicit PdfFile(std::string bytes, std::string_view mark = pdfMark);
 
     // Fills the document's trailer and its list of objects.
     OpenResult open(CosDocRecord& document, const AskPassword& ask);
@@ -70,6 +71,7 @@ private:
     const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
 
     std::string bytes_;
+    std::string mark_;
     std::string_view body_; // from the header on: every offset counts from there
     PdfVersion version_;
     CrossReference crossReference_;

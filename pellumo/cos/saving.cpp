@@ -9,6 +9,7 @@
 #include "pellumo/cos/pdf_file.h"
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/support/file_errors.h"
+#include "pellumo/support/support.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -103,7 +104,6 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
 
     std::sort(objects.begin(), objects.end(),
         [](const auto& a, const auto& b) { return a.first < b.first; });
-    writer.writeHeader();
     for (const auto& [number, text] : objects) {
         if (text.isMember)
             writer.addMember(number, text.text);
@@ -123,10 +123,11 @@ bool usesStreams(const CosDocRecord& document)
     return document.file && document.file->crossReference().hasStreams;
 }
 
-std::string wholeFile(CosDocRecord& document, FileWriter& writer, bool useStreams)
+std::string wholeFile(CosDocRecord& document, FileWriter& writer, bool useStreams, const char* header = nullptr)
 {
     if (useStreams)
         document.headerVersion = std::max(document.headerVersion, PdfVersion{1, 5});
+    writer.writeHeader(header);
     writeWhole(document, writer, useStreams);
     writer.writeCrossReference(useStreams, nullptr);
     return writer.takeBytes();
@@ -193,6 +194,18 @@ void saveCopy(CosDoc document, const std::string& path)
     mendDocumentId(document);
     FileWriter writer{*document, 0};
     put(path, {wholeFile(*document, writer, usesStreams(*document))});
+}
+
+void saveCosDoc(CosDoc document, HostFile file, std::uint32_t, const char* header)
+{
+    if (!document || !file)
+        raiseError(errBadParameter);
+    FileWriter writer{*document, 0};
+    const std::string bytes = wholeFile(*document, writer, false, header);
+    support::setFilePosition(file, 0);
+    support::setFileSize(file, 0);
+    if (support::writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size())) != bytes.size())
+        raiseError(errFileWrite);
 }
 
 void saveWhole(CosDoc document, const std::string& path)

@@ -137,6 +137,20 @@ PDDoc newScratchDoc()
     return addDocument(std::move(document));
 }
 
+PDDoc createDoc()
+{
+    const PDDoc document = newScratchDoc();
+    const CosDoc objects = document->cosDocument;
+    const CosObj pages = cos::newDictionary(objects, true, 3);
+    cos::putDictEntry(pages, "Type"_atom, cos::newName(objects, false, "Pages"_atom));
+    cos::putDictEntry(pages, "Kids"_atom, cos::newArray(objects, false, 1));
+    cos::putDictEntry(pages, "Count"_atom, cos::newInteger(objects, false, 0));
+    const CosObj catalog = cos::getDocRoot(objects);
+    cos::putDictEntry(catalog, "Type"_atom, cos::newName(objects, false, "Catalog"_atom));
+    cos::putDictEntry(catalog, "Pages"_atom, pages);
+    return document;
+}
+
 void closeDoc(PDDoc document)
 {
     hostNotifications().send(willCloseDoc, document);
@@ -170,6 +184,21 @@ void saveDocWithParams(PDDoc document, const SaveCopyParams* copy)
     params.path = copy->path;
     params.fileSystem = copy->fileSystem;
     saveWithParams(document, &params);
+}
+
+void saveDoc(PDDoc document, std::uint16_t flags, Path path, FileSystem fileSystem)
+{
+    SaveParams params{.flags = flags, .path = path, .fileSystem = fileSystem};
+    saveWithParams(document, &params);
+}
+
+std::int32_t getDocId(PDDoc document, std::int32_t part, void* buffer, std::int32_t size)
+{
+    const cos::DocumentId id = cos::getDocumentId(document->cosDocument);
+    const std::string& bytes = part == 0 ? id.permanent : id.changing;
+    if (buffer && size > 0)
+        bytes.copy(static_cast<char*>(buffer), static_cast<std::size_t>(size));
+    return static_cast<std::int32_t>(bytes.size());
 }
 
 CosDoc getCosDoc(PDDoc document)

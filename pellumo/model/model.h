@@ -15,9 +15,12 @@ namespace pellumo::model {
 // Documents
 PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool repair);
 PDDoc newScratchDoc();
+PDDoc createDoc();
 void closeDoc(PDDoc document);
 void saveWithParams(PDDoc document, SaveParams* params);
 void saveDocWithParams(PDDoc document, const SaveCopyParams* params);
+void saveDoc(PDDoc document, std::uint16_t flags, Path path, FileSystem fileSystem);
+std::int32_t getDocId(PDDoc document, std::int32_t part, void* buffer, std::int32_t size);
 // What an authorisation routine answers with the password that it was told; it is asked again when
 // the password is wrong. False when the document isn't waiting for one.
 bool unlockDoc(PDDoc document, std::string_view password);

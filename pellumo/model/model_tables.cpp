@@ -2,10 +2,12 @@
 #include "pellumo/api/pds_read.h"
 #include "pellumo/api/pds_write.h"
 #include "pellumo/content/content_tables.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/fonts/engine/document_programs.h"
 #include "pellumo/fonts/engine/interfaces.h"
 #include "pellumo/fonts/sys_font_table.h"
 #include "pellumo/model/document.h"
+#include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
 
 #define PELU_TABLE_TYPE PDModelTable
@@ -43,6 +45,11 @@ void installTables()
 
 void addModelEntries(TableBuilder<CoreToolTable>& table)
 {
+    table.set(CoreTool.saveCosDoc, cos::saveCosDoc);
+    table.set(CoreTool.setCosDocVersion, [](CosDoc document, std::int32_t major, std::int32_t minor) {
+        cos::setVersion(document, {major, minor});
+    });
+    table.set(CoreTool.getFileSpecName, getFileSpecName);
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
     table.set(CoreTool.setPageTabOrder, setPageTabOrder);

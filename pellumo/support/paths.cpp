@@ -1,5 +1,7 @@
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/support/file_errors.h"
+#include "pellumo/support/file_record.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
@@ -194,6 +196,21 @@ char* getPathString(FileSystem, Path path, Path base)
 char* getDIPathString(FileSystem, Path path)
 {
     return copyForCaller(cStringFromPath(path->file.string()));
+}
+
+char* getFileURL(HostFile file)
+{
+    if (!file)
+        raiseError(errBadParameter);
+    std::string url = "file://";
+    for (const unsigned char byte : file->path.file.string()) {
+        constexpr char digits[] = "0123456789ABCDEF";
+        if (byte < 0x80 && (std::isalnum(byte) || std::strchr("/-._~", byte)))
+            url += static_cast<char>(byte);
+        else
+            url += {'%', digits[byte >> 4], digits[byte & 15]};
+    }
+    return copyForCaller(url);
 }
 
 std::int32_t getPathStringToBuffer(FileSystem, Path path, char* buffer, std::int32_t size)

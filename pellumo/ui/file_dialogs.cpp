@@ -5,6 +5,8 @@
 #include "pellumo/ui/utf8.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <strings.h>
 
 namespace pellumo::ui {
 namespace {
@@ -32,6 +34,17 @@ std::vector<std::string> chooseFiles(
 Path pathOf(const std::string& file)
 {
     return support::createPath(nullptr, internAtom("POSIXPath"), file.c_str(), nullptr);
+}
+
+// The type that has the file's extension; -1 when none has.
+std::int16_t filterOf(const FileDialogRecord& record, const std::string& file)
+{
+    const std::string extension = std::filesystem::path{file}.extension();
+    for (std::uint64_t i = 0; i < record.filterCount && !extension.empty(); ++i)
+        for (std::int32_t k = 0; k < record.filters[i].typeCount; ++k)
+            if (strcasecmp(record.filters[i].types[k].extension, extension.c_str() + 1) == 0)
+                return static_cast<std::int16_t>(i);
+    return -1;
 }
 
 template <class Value> void put(Value* out, Value value)
@@ -64,15 +77,16 @@ bool openFileDialog(FileDialogRecord* record, FileSystem* fileSystem, Path** pat
     *paths = chosen;
     put(fileSystem, support::getDefaultFileSystem());
     put(count, static_cast<std::uint16_t>(files.size()));
-    put(chosenFilter, std::int16_t{0});
+    put(chosenFilter, filterOf(*record, files.front()));
     return true;
 }
 
 bool saveFileDialog(
     FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter)
 {
-    put(chosenFilter, std::int16_t{0});
-    return putFirst(chooseFiles(*record, true), fileSystem, path);
+    const std::vector<std::string> files = chooseFiles(*record, true);
+    put(chosenFilter, filterOf(*record, files.empty() ? "" : files.front()));
+    return putFirst(files, fileSystem, path);
 }
 
 bool chooseFolderDialog(FileDialogRecord* record, FileSystem* fileSystem, Path* path)

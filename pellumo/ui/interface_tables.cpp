@@ -50,6 +50,7 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, formatDateText);
     SET(PeluView, getActiveTool);
     SET(PeluView, getAlertChoice);
+    table.set(PeluView.getAppEncoding, getUIEncoding);
     SET(PeluView, getAppLanguage);
     SET(PeluView, getAppPref);
     SET(PeluView, getBoolPref);

@@ -19,6 +19,7 @@ struct IdleRoutine {
 std::vector<IdleRoutine> routines;
 std::int64_t now = 0; // in ticks; it moves only when somebody waits
 unsigned nextSerial = 0;
+int longOperations = 0;
 
 }
 
@@ -37,9 +38,16 @@ void unregisterIdleProc(IdleProc proc, void* clientData)
         routines.erase(found);
 }
 
+void setLongOperation(bool running, std::int32_t)
+{
+    longOperations = std::max(longOperations + (running ? 1 : -1), 0);
+}
+
 void runIdle(std::int32_t ticks)
 {
     now += ticks;
+    if (longOperations > 0)
+        return;
     const std::vector<IdleRoutine> snapshot = routines;
     for (const IdleRoutine& routine : snapshot) {
         // It may be gone by now, or have been run by a routine that waits itself.

@@ -1,5 +1,7 @@
 #include "pellumo/core/notifications.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/opening.h"
 #include "pellumo/view/view.h"
 
 #define PELU_TABLE_TYPE PeluViewTable
@@ -11,6 +13,7 @@
 namespace pellumo::view {
 
 void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table);
+void setLongOperation(bool running, std::int32_t flags);
 void registerOwnActions();
 void followDocumentChanges();
 
@@ -20,6 +23,7 @@ void installPeluViewTable()
     followDocumentChanges();
     TableBuilder<PeluViewTable> table{0x800B0000};
     ui::addInterfaceEntries(table);
+    addOpeningEntries(table);
     SET(PeluView, activateFocusAnnot);
     SET(PeluView, beep);
     SET(PeluView, beginPageViewChange);
@@ -91,6 +95,7 @@ void installPeluViewTable()
     SET(PeluView, setDocSelection);
     SET(PeluView, setDrawingColor);
     SET(PeluView, setFocusAnnot);
+    SET(PeluView, setLongOperation);
     SET(PeluView, setPageViewPageNum);
     SET(PeluView, setSuppressDrawing);
     SET(PeluView, unregisterAnnotHandler);
@@ -114,6 +119,14 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     addDrawingEntries(table);
     SET(PeluViewUserInterface, addPageViewCallback);
     SET(PeluViewUserInterface, addPageViewDestroyCallback);
+    SET(PeluViewUserInterface, checkDocPermission);
+    table.set(PeluViewUserInterface.requestDocPermission,
+        [](ViewDoc document, std::int32_t object, std::int32_t operation) {
+            const bool isPermitted = checkDocPermission(document, object, operation);
+            if (!isPermitted)
+                ui::reportError(errNotPermitted);
+            return isPermitted;
+        });
     SET(PeluViewUserInterface, getTabOrderAnnots);
     SET(PeluViewUserInterface, removePageViewCallback);
     SET(PeluViewUserInterface, removePageViewDestroyCallback);

@@ -1,6 +1,6 @@
 #include "forms/ui/menus/forms_menus.h"
 
-#include "forms/actions/form_actions.h"
+#include "forms/formdata/data_commands.h"
 #include "forms/fields/templates/page_templates.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -103,11 +103,11 @@ constexpr ItemProcs menuItems[] = {
         .enabled = PageTemplatesEnabled},
     {.name = "PeluForm:Forms_ImportData",
         .execute = ImportFormDataCommand,
-        .enabled = ImportFormDataEnabled,
-        .visible = ImportFormDataVisible},
+        .enabled = CanImportFormData,
+        .visible = IsImportFormDataVisible},
     {.name = "PeluForm:FormData_ExportData",
         .execute = ExportFormDataCommand,
-        .enabled = ExportFormDataEnabled},
+        .enabled = CanExportFormData},
     {.name = "PeluForm:Advanced_CreateSpreadsheet", .execute = ExportDataSetsToSpreadsheet},
     {.name = "PeluForm:Forms_TrackReturnedForms", .execute = openTracker, .enabled = always},
     {.name = "PeluForm:Forms_Hightlight",

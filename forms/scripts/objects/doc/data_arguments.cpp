@@ -1,6 +1,6 @@
 #include "forms/scripts/objects/doc/data_arguments.h"
 
-#include "forms/actions/form_data_files.h"
+#include "forms/formdata/export/fdf_export.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/scripts/engine/script_values.h"
 #include "pellumo/api/pd_model.h"

@@ -1,4 +1,7 @@
-#include "forms/actions/form_data_files.h"
+#include "forms/formdata/export/fdf_export.h"
+#include "forms/formdata/files/data_file_dialogs.h"
+#include "forms/formdata/files/data_file_names.h"
+#include "forms/formdata/tab_text.h"
 #include "forms/actions/submit_request.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/tables/atoms.h"
@@ -16,16 +19,9 @@
 #include "pellumo/api/send_mail.h"
 #include "pellumo/api/xfa.h"
 
-#include <memory>
-
 // The form's data on its way into files and mails. An export that fails leaves the file as it was.
 
 namespace {
-
-struct CloseCosDoc {
-    void operator()(CosDoc document) const { Cos.closeDocument(document); }
-};
-using DataDocument = std::unique_ptr<CosDocRecord, CloseCosDoc>;
 
 struct Export {
     DataFormat format;
@@ -58,22 +54,19 @@ CAS::Path namedPath(const ScriptCall& call, const Export& how)
 }
 
 // Listeners start the data with the annotations.
-DataDocument collectAnnotations(PDDoc document)
+OwnedFDF collectAnnotations(PDDoc document)
 {
     FormsNotificationRecord record;
     record.document = document;
     record.exportFlags = submitAnnotations | submitAnnotationNames;
     BroadcastFormsNotification(FormsNotification::FDFWillExport, record);
-    return DataDocument{record.dataDocument};
+    return OwnedFDF{record.dataDocument};
 }
 
-DataDocument buildData(const ScriptCall& call, CosObj fields, FDFOptions options, DataDocument data)
+OwnedFDF buildData(const ScriptCall& call, CosObj fields, FDFOptions options, OwnedFDF data)
 {
     options.encoding = "PDFDocEncoding"_atom;
-    const CosDoc built = BuildFDF(call.findView(), call.document(), fields, options, data.get());
-    if (!built)
-        call.fail();
-    return data ? std::move(data) : DataDocument{built};
+    return BuildFDF(call.findView(), call.document(), fields, options, std::move(data));
 }
 
 void writeText(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
@@ -89,7 +82,7 @@ void writeText(const ScriptCall& call, CosObj fields, const Export& how, const C
 
 void writeData(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
 {
-    const DataDocument data = buildData(call, fields,
+    const OwnedFDF data = buildData(call, fields,
         {.includeEmpty = how.allFields, .skipPasswords = how.noPassword, .location = path},
         how.annotations ? collectAnnotations(call.document()) : nullptr);
     CAS::Replacement draft{path};
@@ -197,7 +190,7 @@ void DocMethods::mailForm(ScriptCall& call)
     call.view();
     call.requirePermission(permissionForm, ScriptCall::exportData);
 
-    const DataDocument data = buildData(call, Cos.getNullObject(), {.includeEmpty = true}, nullptr);
+    const OwnedFDF data = buildData(call, Cos.getNullObject(), {.includeEmpty = true}, nullptr);
     const CAS::Path attachment = MakeTempDataFilePath(formatFDF);
     const ReleaseGuard<const CAS::Path*> removal{
         &attachment, [](const CAS::Path* path) { RemoveScratchFile(*path); }};

@@ -1,4 +1,6 @@
-#include "forms/actions/form_data_files.h"
+#include "forms/formdata/data_commands.h"
+#include "forms/formdata/files/data_file_dialogs.h"
+#include "forms/formdata/tab_text.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"
 #include "forms/scripts/objects/doc/data_arguments.h"
@@ -57,11 +59,11 @@ void importFile(const ScriptCall& call, std::uint32_t format)
     const ViewDoc view = call.findView();
     const PDDoc document = call.document();
     if (format == formatFDF)
-        ImportFDFFile(view, document, std::move(path));
+        ImportFDFFile(view, document, path);
     else if (format == formatXFDF)
-        ImportXFDFFile(view, document, std::move(path));
+        ImportXFDFFile(view, document, path);
     else
-        failOnHostError(tryHost([&] { ImportXMLDataFile(view, document, std::move(path)); }));
+        failOnHostError(tryHost([&] { ImportXMLDataFile(view, document, path); }));
 }
 
 enum TextImport : std::int32_t {

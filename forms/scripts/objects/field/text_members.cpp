@@ -1,4 +1,4 @@
-#include "forms/actions/form_data_files.h"
+#include "forms/formdata/files/data_file_dialogs.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/engine/script_aggregates.h"

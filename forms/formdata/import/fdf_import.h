@@ -1,0 +1,37 @@
+#pragma once
+
+#include "forms/formdata/files/data_files.h"
+#include "forms/formdata/files/fdf_files.h"
+
+// FDF on its way into an open form. The view may be null. What fails raises a host error.
+
+struct FDFImportOptions {
+    // Data with a status or an address for the ask-form answer is written to a new temporary file
+    // without them, for whoever will import it again.
+    DataFile* keptFile = nullptr;
+    // The person must allow the origin. He may do so later: the import is then repeated.
+    bool checkOrigin = false;
+    CAS::Text origin;
+    CAS::Text destination;
+};
+
+// False when a listener or the person was against it, and also when it was applied and set more
+// than values and flags.
+bool ImportFDFIntoDoc(
+    ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options = {});
+
+// The same for data that may be an envelope of several, which may be encrypted. False only when a
+// listener or the person was against it.
+bool ImportReceivedFDF(
+    ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options = {});
+
+// Tells the listeners of FDFWillImport, or with `haveDocument` those of FDFWillImportHaveDoc. They
+// may name another document.
+struct WillImportAnswer {
+    bool mayImport;
+    bool isVetoed; // the listener has taken the data over
+};
+WillImportAnswer BroadcastFDFWillImport(bool haveDocument, PDDoc& document, CosDoc data);
+
+// An entry of the "Forms" table
+bool ImportFDF(PDDoc document, CosDoc data);

@@ -1,0 +1,102 @@
+#include "pellumo/view/opening.h"
+
+#include "pellumo/core/errors.h"
+#include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/view/view.h"
+
+namespace pellumo::view {
+namespace {
+
+bool unlock(PDDoc document)
+{
+    const auto& ask = documentPasswordQuestion();
+    const std::optional<std::string> password = ask ? ask() : std::nullopt;
+    return password && model::unlockDoc(document, *password);
+}
+
+ViewDoc findShownFile(Path path, FileSystem fileSystem)
+{
+    struct Search {
+        Path path;
+        FileSystem fileSystem;
+        ViewDoc found = nullptr;
+    } search{path, fileSystem ? fileSystem : support::getDefaultFileSystem()};
+    enumViewDocs(
+        [](ViewDoc document, void* clientData) {
+            auto& search = *static_cast<Search*>(clientData);
+            const HostFile file = model::getDocFile(getPDFDocument(document));
+            if (!file || isViewDocDead(document))
+                return true;
+            const FileSystem own = support::getFileFileSystem(file);
+            const Path shown = support::getFilePath(file);
+            if (own->isSameItem && own->isSameItem == search.fileSystem->isSameItem
+                && own->isSameItem(shown, search.path))
+                search.found = document;
+            support::releasePath(own, shown);
+            return !search.found;
+        },
+        &search);
+    return search.found;
+}
+
+ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)
+{
+    if (!path)
+        raiseError(errBadParameter);
+    const ViewDoc shown = findShownFile(path, fileSystem);
+    return openDocWindow(
+        shown ? getPDFDocument(shown) : model::openDoc(path, fileSystem, unlock, true), title);
+}
+
+ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)
+{
+    ViewDoc opened = nullptr;
+    catchError([&] { opened = openFile(path, fileSystem, title); });
+    return isViewDocDead(opened) ? nullptr : opened;
+}
+
+bool getFileKindText(FileSystem fileSystem, Path path, char** kind)
+{
+    char* name = nullptr;
+    ui::splitFileName(fileSystem, path, nullptr, &name, kind);
+    support::freeMemory(name);
+    if (**kind)
+        return true;
+    support::freeMemory(std::exchange(*kind, nullptr));
+    return false;
+}
+
+}
+
+ViewDoc openFile(Path path, FileSystem fileSystem, HostText title)
+{
+    using Entry = decltype(PeluView.openDocWithParams);
+    const HostTable table = findTable(PeluViewTable::name, 0);
+    return reinterpret_cast<Entry::Routine>(table[Entry::number])(path, fileSystem, title, nullptr);
+}
+
+std::function<std::optional<std::string>()>& documentPasswordQuestion()
+{
+    static std::function<std::optional<std::string>()> question;
+    return question;
+}
+
+void addOpeningEntries(TableBuilder<PeluViewTable>& table)
+{
+    table.set(PeluView.openDocWithParams, openDocWithParams);
+    table.set(PeluView.openDocFromFile, openDocFromFile);
+    table.set(PeluView.getFileKindText, getFileKindText);
+    // Nobody is asked to save here, either way.
+    table.set(PeluView.closeViewDoc, [](ViewDoc document, bool) { closeDoc(document); });
+    // This host has no handlers of its own.
+    table.set(PeluView.enumConversionHandlers, [](bool (*)(ConversionHandler*, void*), void*) {});
+    table.set(PeluView.convertFile, [](std::uint32_t, FileSystem, Path) -> PDDoc { return nullptr; });
+    table.set(PeluView.convertFileWithHandler,
+        [](ConversionHandler* handler, std::uint32_t flags, FileSystem fileSystem, Path path) {
+            return handler->convert(flags, fileSystem, path);
+        });
+}
+
+}

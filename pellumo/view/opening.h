@@ -1,0 +1,23 @@
+#pragma once
+
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/core/tables.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+
+// From a file to a document on screen.
+
+namespace pellumo::view {
+
+// Calls the entry as it stands in the table, where a plug-in may have replaced it. Null when that
+// one has opened nothing; raises what keeps a document from opening.
+ViewDoc openFile(Path path, FileSystem fileSystem, HostText title = nullptr);
+
+// Asked for the password of a document, and again while it is wrong, until there is no answer.
+std::function<std::optional<std::string>()>& documentPasswordQuestion();
+
+void addOpeningEntries(TableBuilder<PeluViewTable>& table);
+
+}
