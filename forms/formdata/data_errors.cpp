@@ -21,7 +21,10 @@ std::array<std::int32_t, errorTexts.size()> errorCodes;
 constexpr std::int32_t errorAlert = 1;
 
 struct ErrorText {
-    explicit ErrorText(std::int32_t error) { PeluSupport.getErrorString(error, bytes, sizeof bytes); }
+    explicit ErrorText(std::int32_t error)
+    {
+        PeluSupport.getErrorString(error, bytes, sizeof bytes);
+    }
     char bytes[258] = {};
 };
 

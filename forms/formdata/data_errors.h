@@ -25,8 +25,8 @@ std::int32_t FormDataErrorCode(FormDataError error);
 inline constexpr std::int32_t errBadHeader = 0x20020001;
 inline constexpr std::int32_t errCannotOpenFile = 0x400A0012;
 
-// The message is in the application's encoding. Kind, buttons and answer are those of CAVAlert::run;
-// 0 when the alert could not be shown.
+// The message is in the application's encoding. Kind, buttons and answer are those of
+// CAVAlert::run; 0 when the alert could not be shown.
 std::int32_t ShowFormsAlert(
     std::int32_t kind, std::int32_t buttons, const char* message, bool option, ViewDoc view);
 // An error alert with the host's text for the code.

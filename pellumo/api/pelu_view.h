@@ -256,7 +256,8 @@ struct OpenDocParams {
     std::byte unused[56] = {};
 };
 static_assert(sizeof(OpenDocParams) == 144 && offsetof(OpenDocParams, owner) == 64);
-static_assert(offsetof(OpenDocParams, hasViewType) == 76 && offsetof(OpenDocParams, viewType) == 80);
+static_assert(
+    offsetof(OpenDocParams, hasViewType) == 76 && offsetof(OpenDocParams, viewType) == 80);
 
 struct ProgressMonitor {
     std::uint64_t size = sizeof(ProgressMonitor);

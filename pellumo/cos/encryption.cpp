@@ -185,14 +185,16 @@ std::string Encryption::encrypt(
     return vector + result;
 }
 
-void encryptData(const void* bytes, std::int32_t count, void* out, const void* key, std::int32_t keyLength)
+void encryptData(
+    const void* bytes, std::int32_t count, void* out, const void* key, std::int32_t keyLength)
 {
     if (count < 0 || keyLength < 1)
         raiseError(errBadParameter);
     const auto copy = [](const void* start, std::int32_t length) {
         return std::string(static_cast<const char*>(start), static_cast<std::size_t>(length));
     };
-    rc4(copy(key, keyLength), copy(bytes, count)).copy(static_cast<char*>(out), static_cast<std::size_t>(count));
+    rc4(copy(key, keyLength), copy(bytes, count))
+        .copy(static_cast<char*>(out), static_cast<std::size_t>(count));
 }
 
 }

@@ -46,7 +46,8 @@ FileWriter::FileWriter(CosDocRecord& document, std::size_t position)
 void FileWriter::writeHeader(const char* line)
 {
     const PdfVersion version = document_.headerVersion;
-    out_ += line ? line : "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor);
+    out_ += line ? line
+                 : "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor);
     out_ += "\n%\xE2\xE3\xCF\xD3\n";
     // Object 0 heads the list of free numbers.
     add(0, {FileEntry::Kind::free, 0xFFFF, 0, 0});

@@ -21,7 +21,8 @@ std::string readHostFile(FileSystem fileSystem, Path path)
     HostFile opened = nullptr;
     if (const std::int32_t error = support::openFile(fileSystem, path, fileOpenRead, &opened))
         raiseError(error);
-    const std::unique_ptr<HostFileRecord, decltype(&support::closeFile)> file{opened, support::closeFile};
+    const std::unique_ptr<HostFileRecord, decltype(&support::closeFile)> file{
+        opened, support::closeFile};
     std::string bytes(support::getFileSize(opened), '\0');
     bytes.resize(support::readFile(opened, bytes.data(), static_cast<std::uint32_t>(bytes.size())));
     return bytes;
@@ -37,7 +38,8 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
     return openBytes(std::move(*bytes), pdfMark, document, ask);
 }
 
-OpenResult openBytes(std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask)
+OpenResult openBytes(
+    std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask)
 {
     auto opened = std::make_unique<CosDocRecord>();
     opened->file = std::make_unique<PdfFile>(std::move(bytes), mark);

@@ -32,7 +32,8 @@ using AskPassword = std::function<std::optional<std::string>()>;
 OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask = {});
 
 // The same for what a file holds, whose header begins with `mark`: FDF has the syntax of PDF.
-OpenResult openBytes(std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask = {});
+OpenResult openBytes(
+    std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask = {});
 
 // The whole document takes the place of what the open file holds, under a first line of its own.
 void saveCosDoc(CosDoc document, HostFile file, std::uint32_t flags, const char* header);

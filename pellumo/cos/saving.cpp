@@ -123,7 +123,8 @@ bool usesStreams(const CosDocRecord& document)
     return document.file && document.file->crossReference().hasStreams;
 }
 
-std::string wholeFile(CosDocRecord& document, FileWriter& writer, bool useStreams, const char* header = nullptr)
+std::string wholeFile(
+    CosDocRecord& document, FileWriter& writer, bool useStreams, const char* header = nullptr)
 {
     if (useStreams)
         document.headerVersion = std::max(document.headerVersion, PdfVersion{1, 5});
@@ -204,7 +205,8 @@ void saveCosDoc(CosDoc document, HostFile file, std::uint32_t, const char* heade
     const std::string bytes = wholeFile(*document, writer, false, header);
     support::setFilePosition(file, 0);
     support::setFileSize(file, 0);
-    if (support::writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size())) != bytes.size())
+    if (support::writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size()))
+        != bytes.size())
         raiseError(errFileWrite);
 }
 

@@ -18,7 +18,8 @@ OwnText own(HostText text)
     return {text, text::destroyText};
 }
 
-// `UF` is a text string. The others are bytes of the platform that wrote them, unless they are marked.
+// `UF` is a text string. The others are bytes of the platform that wrote them, unless they are
+// marked.
 OwnText textOf(PDFileSpec file)
 {
     const CosObj object = getFileSpecCosObj(file);

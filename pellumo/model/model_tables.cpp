@@ -46,9 +46,10 @@ void installTables()
 void addModelEntries(TableBuilder<CoreToolTable>& table)
 {
     table.set(CoreTool.saveCosDoc, cos::saveCosDoc);
-    table.set(CoreTool.setCosDocVersion, [](CosDoc document, std::int32_t major, std::int32_t minor) {
-        cos::setVersion(document, {major, minor});
-    });
+    table.set(
+        CoreTool.setCosDocVersion, [](CosDoc document, std::int32_t major, std::int32_t minor) {
+            cos::setVersion(document, {major, minor});
+        });
     table.set(CoreTool.getFileSpecName, getFileSpecName);
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);

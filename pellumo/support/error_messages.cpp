@@ -40,6 +40,7 @@ std::map<std::int32_t, std::string>& messages()
         {errFileOpen, "The file cannot be opened."},
         {errFileTooLarge, "The file is too large."},
         {0x20020001, "The file does not begin with '%PDF-'."},
+        {0x20030038, "A template page or its file cannot be found."},
         {0x40060008, "The document cannot be closed from here."},
     };
     return table;

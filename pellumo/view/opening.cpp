@@ -92,7 +92,8 @@ void addOpeningEntries(TableBuilder<PeluViewTable>& table)
     table.set(PeluView.closeViewDoc, [](ViewDoc document, bool) { closeDoc(document); });
     // This host has no handlers of its own.
     table.set(PeluView.enumConversionHandlers, [](bool (*)(ConversionHandler*, void*), void*) {});
-    table.set(PeluView.convertFile, [](std::uint32_t, FileSystem, Path) -> PDDoc { return nullptr; });
+    table.set(
+        PeluView.convertFile, [](std::uint32_t, FileSystem, Path) -> PDDoc { return nullptr; });
     table.set(PeluView.convertFileWithHandler,
         [](ConversionHandler* handler, std::uint32_t flags, FileSystem fileSystem, Path path) {
             return handler->convert(flags, fileSystem, path);

@@ -6,7 +6,8 @@
 // error.
 
 struct SpawnedPages {
-    PDDoc document = nullptr; // null when a template could not be spawned; a new one is the caller's
+    PDDoc document
+        = nullptr; // null when a template could not be spawned; a new one is the caller's
     bool wasFetched = false; // a template came over the internet
 };
 

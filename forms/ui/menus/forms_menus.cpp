@@ -1,7 +1,7 @@
 #include "forms/ui/menus/forms_menus.h"
 
-#include "forms/formdata/data_commands.h"
 #include "forms/fields/templates/page_templates.h"
+#include "forms/formdata/data_commands.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/scripts/field_scripts.h"

@@ -1,7 +1,7 @@
 #include "forms/scripts/objects/doc/data_arguments.h"
 
-#include "forms/formdata/export/fdf_export.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/formdata/export/fdf_export.h"
 #include "forms/scripts/engine/script_values.h"
 #include "pellumo/api/pd_model.h"
 

@@ -1,5 +1,5 @@
-#include "forms/formdata/files/data_file_dialogs.h"
 #include "forms/fields/text/text_field.h"
+#include "forms/formdata/files/data_file_dialogs.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/engine/script_aggregates.h"
 #include "forms/scripts/objects/field/field_call.h"
