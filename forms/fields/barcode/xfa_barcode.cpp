@@ -12,7 +12,7 @@
 #include "forms/xfa/client/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
-#include "forms/xfa/template/barcode_resolver.h"
+#include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 

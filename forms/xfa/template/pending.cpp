@@ -1,5 +1,4 @@
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/barcode_resolver.h"
 #include "forms/xfa/template/containers.h"
 #include "forms/xfa/template/field_values.h"
 #include "forms/xfa/template/template_model.h"
@@ -17,10 +16,6 @@ xqString GetXFAFieldRawValue(const XFANode&)
 xqString GetXFAFieldFormattedValue(const XFANode&)
 {
     return {};
-}
-xqString XFABarcodeResolver::encodeData(const xqString& text, XFACharEncoding) const
-{
-    return text;
 }
 bool GetXFAOffItemValue(const XFANode&, xqString&)
 {

@@ -18,6 +18,12 @@ void XFADispatcherMap::add(XFADispatcher& dispatcher)
         forDescendants_.push_back(&dispatcher);
 }
 
+void XFADispatcherMap::borrowFrom(const XFADispatcherMap& other)
+{
+    for (const auto* list : {&other.borrowed_, &other.dispatchers_})
+        borrowed_.insert(borrowed_.end(), list->begin(), list->end());
+}
+
 void XFADispatcherMap::remove(XFADispatcher& dispatcher)
 {
     dispatcher.map_ = nullptr;
@@ -38,13 +44,17 @@ std::vector<xqRef<XFADispatcher>> XFADispatcherMap::take(XFAEventId event, bool 
             if (dispatcher->map_ == this && dispatcher->event_ == event)
                 found.emplace_back(dispatcher);
     };
+    for (const auto& dispatcher : borrowed_)
+        if (dispatcher->map_ && dispatcher->event_ == event
+            && (!onlyForDescendants || dispatcher->listensToDescendants))
+            found.push_back(dispatcher);
     if (onlyForDescendants)
         findIn(forDescendants_);
     else
         findIn(dispatchers_);
     for (const auto& dispatcher : found)
         if (dispatcher->runsOnce)
-            remove(*dispatcher);
+            dispatcher->map_->remove(*dispatcher);
     return found;
 }
 
@@ -52,6 +62,7 @@ void XFADispatcherMap::clear()
 {
     gone_ = 0;
     forDescendants_.clear();
+    borrowed_.clear();
     for (const auto& dispatcher : std::exchange(dispatchers_, {}))
         if (dispatcher->map_ == this)
             dispatcher->map_ = nullptr;

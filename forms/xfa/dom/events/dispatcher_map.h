@@ -17,6 +17,9 @@ public:
     XFADispatcherMap(const XFADispatcherMap&) = delete;
 
     void add(XFADispatcher& dispatcher);
+    // For a copy of the other's object: those that it has now listen here too, as long as they
+    // listen there.
+    void borrowFrom(const XFADispatcherMap& other);
     // Those for the event, of which the ones that run only once leave the map.
     std::vector<xqRef<XFADispatcher>> take(XFAEventId event, bool onlyForDescendants);
     // Lets all of them go. also: ReleaseDispatcherMap
@@ -30,6 +33,7 @@ private:
     std::vector<xqRef<XFADispatcher>> dispatchers_;
     // Those among them that every event of every descendant has to look at.
     std::vector<XFADispatcher*> forDescendants_;
+    std::vector<xqRef<XFADispatcher>> borrowed_;
     std::size_t gone_ = 0;
     // Ends with the object. Listening to the object itself, all would be told of each of its
     // changes.

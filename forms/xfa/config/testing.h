@@ -1,0 +1,74 @@
+#pragma once
+
+#include "forms/xfa/config/connections/connection_set.h"
+#include "forms/xfa/config/device/device_model.h"
+#include "forms/xfa/config/locales/locale_set.h"
+#include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/config/sources/source_set.h"
+#include "forms/xfa/dom/model/reference_mapper.h"
+#include "forms/xfa/dom/testing.h"
+
+namespace XFATesting {
+
+using Ids = std::vector<std::uint16_t>;
+
+// In the namespace of new packets, unless a version is given.
+template <class Model> std::string packetOf(const std::string& content, const char* version = {})
+{
+    const std::string name(GetXFATagAtom(Model::kind.tag).view());
+    return "<" + name + " xmlns='" + Model::kind.namespaceBase
+        + (version ? version : Model::kind.currentVersion) + "/'>" + content + "</" + name + ">";
+}
+
+inline std::string xdpOfPackets(const std::string& packets)
+{
+    return std::string("<xdp:xdp xmlns:xdp='") + XFANamespace::xdp + "'>" + packets + "</xdp:xdp>";
+}
+
+// A document that knows the five small packets, and what the further factory knows.
+struct Packets : Document {
+    explicit Packets(const std::string& packets, const XFAModelFactory& factory = {})
+        : Document(xdpOfPackets(""))
+    {
+        for (const XFAModelFactory& known :
+            std::initializer_list<XFAModelFactory>{NewXFAConfigurationModelFactory(),
+                NewXFALocaleSetModelFactory(), NewXFAConnectionSetModelFactory(),
+                NewXFASourceSetModelFactory(), NewXDCModelFactory(), factory})
+            if (known)
+                xfa->addFactory(known);
+        xfa->setXMLNode(nullptr);
+        load(xdpOfPackets(packets));
+    }
+
+    template <class Node> Node& at(const std::string& expression) const
+    {
+        return dynamic_cast<Node&>((*this)[expression]);
+    }
+};
+
+// Every attribute, setting, option and default below the node, whatever errors that raises.
+inline void readAllValues(XFANodeImpl& node)
+{
+    readEverything(node);
+    const auto readValues = [](XFANodeImpl& parent, const auto& below) -> void {
+        for (const XFANode& child : parent.children().snapshot()) {
+            errorOf([&] { child->getScriptProperty("value"_xq, {.isQuiet = true}); });
+            below(*child, below);
+        }
+    };
+    readValues(node, readValues);
+}
+
+// Puts "new/" before each reference but "same".
+struct PrefixMapper : ReferenceMapper {
+    std::vector<std::string> asked;
+
+    void mapReference(XFANodeImpl&, XFATag, xqString& text) override
+    {
+        asked.emplace_back(text.view());
+        if (text != "same")
+            text.replace("new/", 0, 0);
+    }
+};
+
+}
