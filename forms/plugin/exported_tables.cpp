@@ -4,6 +4,7 @@
 #include "forms/fields/exported_entries.h"
 #include "forms/formcalc/exported_entries.h"
 #include "forms/formdata/form_reset.h"
+#include "forms/formdata/xfdf/ex_data.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -78,6 +79,8 @@ void exportEntries()
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
     exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
     exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);
+    exportEntry(XFA.registerExDataXFDFProc1, RegisterExDataToXFDFProc);
+    exportEntry(XFA.registerExDataXFDFProc2, RegisterXFDFToExDataProc);
     exportEntry(XFA.convertDocumentForm, XFAConvertDocumentForm);
     exportEntry(XFA.needsDynamicRender, XFANeedsDynamicRender);
     exportEntry(XFA.usesZazoFormLayout, XFAUsesZazoFormLayout);

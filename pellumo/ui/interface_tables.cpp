@@ -1,6 +1,7 @@
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/pdfr_priv.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/cos/xml/cos_xml.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/dialog/dialog.h"
@@ -110,6 +111,7 @@ void installCoreToolTable()
     TableBuilder<CoreToolTable> table{0xB0000};
     model::addModelEntries(table);
     addSupportEntries(table);
+    cos::addXMLEntries(table);
     SET(CoreTool, acquireHostTable);
     SET(CoreTool, checkFileHeader);
     SET(CoreTool, getCurrentTimeRec);

@@ -1,8 +1,5 @@
-#include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/engine/start.h"
 
-// No document has an XFA form yet, so the engine raises no errors.
-
-void ReportEngineException(const xqExFull&) { }
+// No document has an XFA form yet, and what else uses the engine needs nothing prepared.
 
 void InitFormsEngine() { }

@@ -1,16 +1,9 @@
-#include "forms/xfa/client/fdf/xml_data_files.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/xfa/client/fdf/fdf_xml.h"
 
-// Nothing can be converted yet.
+// Data sets don't fill the fields of a document yet.
 
-bool XFAExportAnnotsAsXFDF(FileSystem, Path, CosDoc)
+xqDocument ConvertXDPToCosXML(xqElementImpl&, bool)
 {
-    return false;
-}
-CosDoc XFAConvertXMLFileToPDFTree(FileSystem, Path)
-{
-    return nullptr;
-}
-CosDoc ConvertXMLFileToPDFTreeForSubmit(FileSystem, Path)
-{
-    return nullptr;
+    ThrowEngineText("The file holds no XFDF. Importing XDP and other XML data is not supported.");
 }

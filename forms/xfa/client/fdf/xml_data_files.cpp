@@ -1,0 +1,56 @@
+#include "forms/xfa/client/fdf/xml_data_files.h"
+
+#include "forms/engine/base/messages.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/formdata/xfdf/ex_data.h"
+#include "forms/formdata/xfdf/xfdf.h"
+#include "forms/host/files/replacement.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/engine/start.h"
+#include "forms/xfa/client/fdf/fdf_xml.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+void replaceFile(FileSystem fileSystem, Path path, xqDocumentImpl& xfdf)
+{
+    const std::int32_t error = tryHost([&] {
+        CAS::Replacement draft{CAS::Path{path, fileSystem}};
+        SaveXMLToFile(xfdf, xqFileId::fromHostPath(fileSystem, draft.path().handle()), "UTF-8");
+        draft.commit();
+    });
+    if (error)
+        ThrowEngineMessage(xqMessage(16585, xqFileId::fromHostPath(fileSystem, path).getName()));
+    PeluSupport.setFileTypeCreator(fileSystem, path, "XFDF", "ULEP");
+}
+
+}
+
+bool XFAExportAnnotsAsXFDF(FileSystem fileSystem, Path path, CosDoc data)
+{
+    InitFormsEngine();
+    xqDocument objects;
+    if (!data || !ConvertFDFToXML(objects, data))
+        return false;
+    return ReportingEngineErrors([&] {
+        const xqDocument xfdf = xqDocumentImpl::create();
+        piExDataXFDFProcs exData;
+        ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf, &exData);
+        if (!xfdf->getDocumentElement())
+            ThrowEngineText("The document holds no form data.");
+        replaceFile(fileSystem, path, *xfdf);
+    });
+}
+
+CosDoc XFAConvertXMLFileToPDFTree(FileSystem fileSystem, Path path)
+{
+    InitFormsEngine();
+    return ConvertXMLFileToFDF(fileSystem, path, false);
+}
+
+CosDoc ConvertXMLFileToPDFTreeForSubmit(FileSystem fileSystem, Path path)
+{
+    InitFormsEngine();
+    return ConvertXMLFileToFDF(fileSystem, path, true);
+}
