@@ -5,7 +5,7 @@ run_packages=(g++ cmake ninja-build ccache mold pkg-config
     libfontconfig-dev libfreetype-dev libharfbuzz-dev libjavascriptcoregtk-4.1-dev libxslt1-dev
     fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-noto-core fonts-noto-cjk)
 test_packages=(libgtest-dev libgmock-dev qpdf poppler-utils poppler-data fontconfig unzip
-    libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra)
+    libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra locales)
 
 install_missing()
 {

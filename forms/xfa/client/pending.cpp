@@ -1,5 +1,6 @@
 #include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
+#include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/xfa_reset.h"
@@ -106,6 +107,10 @@ bool XFAClientManager::focusField(const XFANode&, const XFAActivationRecord&)
     return false;
 }
 
+XFAAppModelImpl* GetContextAppModel(const piDocumentContext&)
+{
+    return nullptr;
+}
 piDocumentContext* FindDocumentContext(PDDoc, bool, bool* known, bool)
 {
     if (known)

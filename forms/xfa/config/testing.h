@@ -6,7 +6,10 @@
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/dom/model/reference_mapper.h"
+#include "forms/xfa/dom/script/script_handler.h"
+#include "forms/xfa/dom/som/resolver.h"
 #include "forms/xfa/dom/testing.h"
+#include "system/bundle.h"
 
 namespace XFATesting {
 
@@ -25,9 +28,14 @@ inline std::string xdpOfPackets(const std::string& packets)
     return std::string("<xdp:xdp xmlns:xdp='") + XFANamespace::xdp + "'>" + packets + "</xdp:xdp>";
 }
 
+inline const std::string& shippedDevice()
+{
+    return *os::findResource(os::mainBundle(), "zorvikpdf.xdc");
+}
+
 // A document that knows the five small packets, and what the further factory knows.
 struct Packets : Document {
-    explicit Packets(const std::string& packets, const XFAModelFactory& factory = {})
+    explicit Packets(const std::string& packets = {}, const XFAModelFactory& factory = {})
         : Document(xdpOfPackets(""))
     {
         for (const XFAModelFactory& known :
@@ -36,8 +44,9 @@ struct Packets : Document {
                 NewXFASourceSetModelFactory(), NewXDCModelFactory(), factory})
             if (known)
                 xfa->addFactory(known);
-        xfa->setXMLNode(nullptr);
-        load(xdpOfPackets(packets));
+        xfa->setXMLNode(nullptr); // so that the next file is the document
+        if (!packets.empty())
+            load(xdpOfPackets(packets));
     }
 
     template <class Node> Node& at(const std::string& expression) const
@@ -58,6 +67,27 @@ inline void readAllValues(XFANodeImpl& node)
     };
     readValues(node, readValues);
 }
+
+// Its scripts are expressions, which may call methods.
+struct ExpressionHandler : XFAScriptHandler {
+    XFAAppModelImpl* xfa;
+
+    explicit ExpressionHandler(XFAAppModelImpl& xfa)
+        : xfa(&xfa)
+    {
+    }
+    xqString getLanguage() const override { return "formcalc"; }
+    std::unique_ptr<XFAScriptHandler> clone() const override
+    {
+        return std::make_unique<ExpressionHandler>(*this);
+    }
+    XFAScriptValue execute(const xqString& script, const xqString&, XFAActivityCode) override
+    {
+        SOMResolver().resolveExpression(*xfa->getContextNode(), script);
+        return {};
+    }
+    void checkSyntax(const xqString&) override { }
+};
 
 // Puts "new/" before each reference but "same".
 struct PrefixMapper : ReferenceMapper {

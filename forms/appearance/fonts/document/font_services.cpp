@@ -1,10 +1,10 @@
 #include "forms/appearance/fonts/document/font_services.h"
 
 #include "forms/appearance/fonts/document/pelu_font_service.h"
-#include "forms/appearance/fonts/document/xfa_fonts.h"
 #include "forms/appearance/fonts/font_scratch_docs.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/host_errors.h"
+#include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/start.h"
 #include "pellumo/api/pd_model.h"
@@ -38,7 +38,8 @@ std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
     bool useFontWidths = HasXFACompatibilityFlag1(consulted);
     if (const piDocumentContext* form = FindDocumentContext(consulted)) {
         useFontWidths = useFontWidths && !form->needsDynamicRender(false);
-        if (const std::optional<XFAFontSettings> settings = ReadXFAFontSettings(*form))
+        XFAAppModelImpl* packets = GetContextAppModel(*form);
+        if (const auto settings = packets ? ReadXFAFontSettings(*packets) : std::nullopt)
             return std::make_unique<PeluFontService>(cosDoc, *settings, useFontWidths, deferred);
     }
     return std::make_unique<PeluFontService>(cosDoc, true, useFontWidths, deferred);

@@ -8,6 +8,8 @@
 #include <optional>
 #include <vector>
 
+class XFAAppModelImpl;
+
 // What a form's packets say of fonts. Texts are as they stand there, and empty where nothing does.
 
 // A font that the output device holds. Its measures are those of a size of 1000 points.
@@ -53,3 +55,6 @@ struct XFAFontSettings {
     XFADeviceInfo device;
     std::optional<XFAFontConfiguration> configuration;
 };
+
+// Nothing for a form without a device model.
+std::optional<XFAFontSettings> ReadXFAFontSettings(XFAAppModelImpl& appModel);

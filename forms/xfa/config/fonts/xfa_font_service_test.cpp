@@ -3,7 +3,7 @@
 #include "forms/engine/base/testing.h"
 #include "forms/engine/fonts/testing.h"
 #include "forms/xfa/config/fonts/device_fonts.h"
-#include "forms/xfa/dom/testing.h"
+#include "forms/xfa/config/testing.h"
 
 namespace {
 
@@ -29,6 +29,54 @@ protected:
         XFAFontConfiguration{.destination = "PDF"}};
     XFAFontConfiguration& configuration = *settings.configuration;
 };
+
+TEST_F(XFAFontServiceTest, FollowsThePacketsOfAFormOnTheShippedDevice)
+{
+    const XFATesting::Packets document(R"(<config><present><destination>print</destination><common/>
+        <pdf><fontInfo><embed>0</embed></fontInfo></pdf>
+        <pdf name="print"><interactive>1</interactive><fontInfo><embed>1</embed>
+          <subsetBelow>50</subsetBelow><neverEmbed>A</neverEmbed><neverEmbed>B</neverEmbed>
+          <defaultTypeface writingScript="Greek">DejaVu Serif</defaultTypeface>
+          <map><equate from="Old_*_*" to="Liberation Mono_*_*" force="0"/>
+            <equateRange from="X" to="Y" unicodeRange="U+20-7E"/></map></fontInfo></pdf></present>
+        <psMap><font typeface="T" psName="T-Bold" weight="bold" genericFamily="serif"/></psMap>
+        <pellumo><pellumo7><dynamicRender>required</dynamicRender></pellumo7></pellumo></config>)");
+    EXPECT_FALSE(ReadXFAFontSettings(*document.xfa));
+    document.load(XFATesting::shippedDevice());
+
+    const XFAFontSettings read = ReadXFAFontSettings(*document.xfa).value();
+    const XFAFontConfiguration& found = read.configuration.value();
+    EXPECT_EQ(found.interactive, "1");
+    EXPECT_EQ(found.dynamicRender, "required");
+    EXPECT_EQ(found.neverEmbed, (std::vector<xqString>{"A", "B"}));
+    EXPECT_EQ(found.defaultTypefaces.at(0).writingScript, XFAWritingScript::Greek);
+    EXPECT_EQ(found.map.at(1).unicodeRange, "U+20-7E");
+    EXPECT_EQ(found.psMap.at(0).getFontName(), "T-Bold");
+    EXPECT_EQ(found.psMap.at(0).getGenericFamily(), GenericFamily::serif);
+
+    Service service(read);
+    EXPECT_EQ(service.item("Old").getTypeface(), "Liberation Mono");
+    EXPECT_EQ(service.item("Old").getEmbedMode(), EmbedMode::subset);
+}
+
+TEST_F(XFAFontServiceTest, ReadsDeviceFontsAndSettingsThatTheGrammarLacks)
+{
+    const XFATesting::Packets document(R"(<config><present><destination>own</destination><common/>
+        </present><agent name="own"><fontInfo><map><equate from="A" to="B" force="0"/>
+        <equateRange from="A"/></map></fontInfo></agent></config>
+        <xdc><deviceInfo><font typeface="F" posture="italic"><metrics ascent="700pt" pitch="variable"
+        textEncoding="UCS-2"><charWidths>65:600</charWidths></metrics></font><font/></deviceInfo></xdc>)");
+    const XFAFontSettings read = ReadXFAFontSettings(*document.xfa).value();
+    ASSERT_EQ(read.configuration->map.size(), 1u);
+    EXPECT_EQ(read.configuration->map[0].force, "0");
+
+    ASSERT_EQ(read.device.fonts.size(), 2u);
+    const XFADeviceFont& font = read.device.fonts[0];
+    EXPECT_TRUE(font.description.isItalic());
+    EXPECT_EQ(font.ascent.toUnits(MeasureUnit::point), 700);
+    EXPECT_EQ(ReadDeviceFontWidths(font)->at(0).width, 600);
+    EXPECT_TRUE(read.device.fonts[1].hasFixedPitch);
+}
 
 TEST_F(XFAFontServiceTest, DeviceAndConfigurationDecideWhatIsEmbedded)
 {

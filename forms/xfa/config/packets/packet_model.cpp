@@ -7,6 +7,9 @@
 
 namespace {
 
+// Each attempt to resolve the prototypes has a limit of its own; this is that of them all.
+constexpr std::uint64_t mostChangesByProtos = 1'000'000;
+
 void mapReferencesIn(XFANodeImpl& node, ReferenceMappings& mappings,
     bool (*isReference)(XFANodeImpl&, const xqString&))
 {
@@ -57,7 +60,16 @@ void XFAPacketModelImpl::loadPacket(xqElementImpl& packet, const XFACreatorInfo&
     document.setIdAttributeForNamespace(packet.getNamespaceURI(), "id"_xa);
     document.registerIds(packet);
     XFAModelImpl::loadPacket(packet, creator);
-    resolveProtos();
+    // A reference that fails is done with, and the next attempt goes on behind it.
+    const std::uint64_t start = getChangeCount();
+    while (getChangeCount() - start < mostChangesByProtos) {
+        try {
+            return resolveProtos();
+        } catch (xqExFull& error) {
+            error.severity = xfaWarning;
+            addError(error);
+        }
+    }
 }
 
 void XFAPacketModelImpl::loadNode(

@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/model/pending_references.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
@@ -70,6 +71,8 @@ void XFAModelImpl::detachNode(XFANodeImpl& node)
     if (node.getModel() != this)
         return;
     node.setModel(nullptr);
+    if (auto* user = castObject<XFAProtoableNodeImpl>(&node))
+        user->releaseProto();
     node.releaseDispatchers();
     node.unlinkAll();
 }

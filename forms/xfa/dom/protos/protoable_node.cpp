@@ -26,8 +26,13 @@ XFAProtoableNodeImpl::XFAProtoableNodeImpl(const XFANodeInit& init)
 
 XFAProtoableNodeImpl::~XFAProtoableNodeImpl()
 {
-    if (proto_)
-        proto_->removeUser(*this);
+    releaseProto();
+}
+
+void XFAProtoableNodeImpl::releaseProto()
+{
+    if (const XFAProtoableNode proto = std::exchange(proto_, nullptr))
+        proto->removeUser(*this);
 }
 
 // A user that leaves only empties its place: a template's node has a user for each row of a form.

@@ -31,6 +31,8 @@ public:
     void setProtoLink(XFAProtoableNodeImpl& proto); // brings in its transparent properties alone
     bool reapplyProto(XFAProtoMode mode);
     void detachProto();
+    // For the end of its model: nodes whose children use each other would hold each other for ever.
+    void releaseProto();
     void materialize(bool cutsLinks); // what it inherits becomes its own, all the way down
     // The parent's new last child, which has this node as its prototype or is a copy of it.
     virtual XFANodeImpl* instantiate(XFANodeImpl& parent, XFAProtoMode mode);
