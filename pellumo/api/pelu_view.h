@@ -11,6 +11,12 @@ struct HostTimeRec;
 PELU_HANDLE(ViewActionHandler);
 PELU_HANDLE(HostImage);
 
+// See handlers.h.
+PELU_HANDLE(HostCommand);
+enum class CommandStatus : std::int32_t;
+struct CommandHandler;
+struct DataHandler;
+
 // The shape of the pointer: one of the host's own, or a picture that a plug-in shows.
 struct CursorRecord {
     std::int32_t id = 0;

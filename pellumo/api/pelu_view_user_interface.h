@@ -39,5 +39,10 @@ using PageViewDestroyProc = void (*)(PageView pageView, void* clientData);
 using DataChangeReceiver = void (*)(
     Atom channel, const char* name, const char* section, std::uint32_t flag, void* clientData);
 
+// Runs when the person allows, after all, what a document has asked for.
+struct URLAccessHolder {
+    void (*allowed)(PDDoc document);
+};
+
 #define PELU_TABLE PeluViewUserInterface
 #include "pellumo/api/declare_table.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/api/table.h"
+#include "pellumo/api/web_link.h"
 
 // Submission of forms over links.
 

@@ -3,6 +3,7 @@
 #include "pellumo/core/core_table.h"
 #include "pellumo/cos/cos_table.h"
 #include "pellumo/model/model.h"
+#include "pellumo/net/net.h"
 #include "pellumo/script/script.h"
 #include "pellumo/security/security.h"
 #include "pellumo/support/support.h"
@@ -24,6 +25,7 @@ void startHost()
         view::installPeluViewTable();
         installScriptTable();
         installSecurityTables();
+        net::installTables();
         return true;
     }();
     static_cast<void>(started);

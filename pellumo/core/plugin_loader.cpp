@@ -5,6 +5,8 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/model/model.h"
+#include "pellumo/net/net.h"
+#include "pellumo/ui/host_commands.h"
 #include "pellumo/script/script.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/view.h"
@@ -91,6 +93,7 @@ std::string loadPlugin(PluginMainProc entryPoint)
     std::string failure = start();
     if (failure.empty()) {
         script::announceToPlugins();
+        net::announceToPlugins();
         view::announceOpenDocs(&plugin);
     }
     return failure;
@@ -112,6 +115,8 @@ void unloadPlugins()
     ui::closeAllWindows();
     hostNotifications().send(hostQuits);
     script::releasePlugins();
+    net::releasePlugins();
+    ui::releaseCommandHandlers();
     while (!plugins.empty()) {
         if (const auto unload = plugins.back().procs.unload)
             catchError([&] { unload(); });

@@ -42,7 +42,7 @@ bool alert(ScriptObject object, const char* name, ScriptObject arguments, Script
                 {"cTitle", ParameterType::string, false, true, &title}}))
         return false;
     const std::vector<AlertButton> buttons = buttonsOf(type);
-    ui::Alert shown{title, message, icon, {}, {}, false};
+    ui::Alert shown{title, message, icon, {}, {}, false, ui::Alert::ofScript};
     for (const AlertButton& button : buttons)
         shown.buttons.push_back(button.label);
     const auto index = static_cast<std::size_t>(ui::person().answerAlert(shown).button) - 1;

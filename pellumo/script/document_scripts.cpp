@@ -86,11 +86,6 @@ void performOpenAction(ViewDoc view)
     openingDocument = outer;
 }
 
-bool isPerformingOpenAction()
-{
-    return openingDocument;
-}
-
 void runActionScript(PDDoc document, PDAction action)
 {
     const std::u16string script = scriptOf(model::getActionCosObj(action));

@@ -287,7 +287,6 @@ void addPluginMembers(ScriptObject object);
 void runGlobalInitializers(ScriptContext context);
 void forgetRegistrations();
 void runDocumentScript(PDDoc document, std::u16string_view script); // as opening does
-bool isPerformingOpenAction();
 // Opens the address in the browser, if the person allows that.
 bool launchAddress(ScriptObject object, const char* member, ScriptObject arguments, ScriptValue);
 

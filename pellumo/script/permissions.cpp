@@ -1,9 +1,9 @@
 #include "pellumo/core/atoms.h"
+#include "pellumo/net/trust.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
-#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 
 #include <algorithm>
@@ -77,20 +77,11 @@ bool checkCallerRecord(ScriptContext, const ScriptCaller* callers, std::int32_t)
     return false;
 }
 
-bool checkURLAccess(PDDoc, URLAccess kind, HostText address, bool mayAsk, bool fromScript)
+bool checkURLAccess(PDDoc document, URLAccess kind, HostText address, bool mayAsk, bool)
 {
-    // What the person himself has set off needs no question.
-    if (!fromScript && Run::depth() == 0 && !isPerformingOpenAction())
-        return true;
-    const char* deed = kind == URLAccess::file ? "read the file"
-        : kind == URLAccess::mail              ? "write to"
-                                               : "reach";
-    constexpr std::int32_t questionIcon = 2;
-    const ui::Alert question{{},
-        std::string{"The document wants to "} + deed + " " + utf8Of(address)
-            + ". Do you allow that?",
-        questionIcon, {"Yes", "No"}, {}, false};
-    return mayAsk && ui::person().answerAlert(question).button == 1;
+    const net::Wish wish{document,
+        kind == URLAccess::file ? net::Wish::readFile : net::Wish::reach, utf8Of(address)};
+    return mayAsk ? net::askFor(wish) : net::isGranted(wish);
 }
 
 bool checkContextURLAccess(ScriptContext, PDDoc, HostText address)

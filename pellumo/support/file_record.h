@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/support/path_record.h"
+#include "pellumo/support/remote_files.h"
 
 // What a HostFile points to.
 struct HostFileRecord {
@@ -9,6 +10,7 @@ struct HostFileRecord {
     PathRecord path;
     std::uint16_t openMode = 0;
     std::uint32_t mode = 0; // bits that callers set for one another
+    std::unique_ptr<pellumo::RemoteFile> remote; // in the place of the descriptor
 };
 
 namespace pellumo {

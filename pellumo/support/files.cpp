@@ -38,6 +38,11 @@ std::int32_t openFile(FileSystem fileSystem, Path path, std::uint16_t mode, Host
     *file = nullptr;
     if (!path || !(mode & (fileOpenRead | fileOpenWrite | fileOpenCreate)))
         return errBadParameter;
+    if (const RemoteFileSystem* remote = path->remote)
+        return catchError([&] {
+            auto opened = remote->open(path->file.string(), mode);
+            *file = new HostFileRecord{-1, remote->handle(), *path, mode, 0, std::move(opened)};
+        });
     const int descriptor = open(path->file.c_str(), systemFlags(mode), 0666);
     if (descriptor < 0)
         return fileErrorFrom(errno, errFileOpen);
@@ -59,12 +64,16 @@ std::int32_t closeFile(HostFile file)
     if (const int descriptor = std::exchange(file->descriptor, -1);
         descriptor >= 0 && close(descriptor) != 0)
         return fileErrorFrom(errno, errFileWrite);
+    if (const std::int32_t error = file->remote ? file->remote->close() : 0)
+        return error;
     delete file;
     return 0;
 }
 
 std::uint32_t readFile(HostFile file, void* buffer, std::uint32_t count)
 {
+    if (file->remote)
+        return file->remote->read(static_cast<char*>(buffer), count);
     std::uint32_t done = 0;
     while (done < count) {
         const ssize_t part
@@ -80,6 +89,8 @@ std::uint32_t readFile(HostFile file, void* buffer, std::uint32_t count)
 
 std::uint32_t writeFile(HostFile file, const void* bytes, std::uint32_t count)
 {
+    if (file->remote)
+        return file->remote->write({static_cast<const char*>(bytes), count});
     std::uint32_t done = 0;
     while (done < count) {
         const ssize_t part
@@ -118,6 +129,8 @@ void setFilePosition(HostFile file, std::uint32_t position)
 
 std::int64_t getFileSize64(HostFile file)
 {
+    if (file->remote)
+        return file->remote->size();
     struct stat status;
     checked(fstat(file->descriptor, &status), errFileRead);
     return status.st_size;

@@ -6,9 +6,14 @@
 #include <string>
 #include <string_view>
 
-// What a Path of the standard file systems points to.
+namespace pellumo {
+struct RemoteFileSystem;
+}
+
+// What a Path points to.
 struct PathRecord {
     std::filesystem::path file; // absolute, without "." and ".."
+    const pellumo::RemoteFileSystem* remote = nullptr; // with one, `file` holds an address instead
 };
 
 namespace pellumo {

@@ -4,6 +4,7 @@
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/support/path_record.h"
+#include "pellumo/support/remote_files.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text_record.h"
@@ -94,7 +95,7 @@ const char* formName(Atom form)
 // From `base` when there is one.
 std::string displayedPath(Path path, Path base)
 {
-    if (!base)
+    if (!base || path->remote)
         return path->file.string();
     return path->file.lexically_relative(folderOf(base)).string();
 }
@@ -115,7 +116,7 @@ Path newPath(const fs::path& file)
 
 namespace support {
 
-Path createPath(FileSystem, Atom form, const void* value, const void* extra)
+Path createPath(FileSystem fileSystem, Atom form, const void* value, const void* extra)
 {
     if (!value)
         return nullptr;
@@ -126,6 +127,11 @@ Path createPath(FileSystem, Atom form, const void* value, const void* extra)
     const auto folder = static_cast<Path>(const_cast<void*>(value));
     const auto base = static_cast<Path>(const_cast<void*>(extra));
 
+    if (const RemoteFileSystem* remote = RemoteFileSystem::of(fileSystem)) {
+        if (name == "DIPath" || name == "Cstring")
+            return remote->newPath(pathFromCString(string), base);
+        return name == "DIPathWithASText" ? remote->newPath(utf8Of(text), base) : nullptr;
+    }
     if (name == "POSIXPath")
         return *string ? newPath(folderOf(base) / string) : nullptr;
     if (name == "DIPath" || name == "Cstring")
@@ -164,7 +170,9 @@ void releasePath(FileSystem, Path path)
 
 Path convertPathToFileSystem(FileSystem, Path path, FileSystem target)
 {
-    return copyPath(target, path); // both file systems stand for the same disk
+    if (path && path->remote != RemoteFileSystem::of(target))
+        return nullptr;
+    return copyPath(target, path); // the standard file systems stand for the same disk
 }
 
 Path getParentPath(FileSystem, Path path)
@@ -226,7 +234,7 @@ std::int32_t getPathStringToBuffer(FileSystem, Path path, char* buffer, std::int
 std::int32_t acquirePlatformPath(FileSystem, Path path, Atom form, PlatformPath* out)
 {
     *out = nullptr;
-    if (!path || std::strcmp(formName(form), "POSIXPath") != 0)
+    if (!path || path->remote || std::strcmp(formName(form), "POSIXPath") != 0)
         return errNotSupported;
     *out = new PlatformPathRecord{path->file.string()};
     return 0;

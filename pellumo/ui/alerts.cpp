@@ -93,10 +93,4 @@ void offerDataEntrySupport(PDDoc, std::int32_t, bool quiet)
         showNote("Text in this language cannot be entered: fonts for it are not installed.");
 }
 
-bool openURLWithParams(PDDoc, std::int32_t, HostCab parameters)
-{
-    const std::string url = toUTF8(text::getCabText(parameters, "URL"));
-    return !url.empty() && person().openURL(url);
-}
-
 }

@@ -21,6 +21,8 @@ struct Alert {
     std::vector<std::string> buttons; // those that are shown
     std::string checkBox; // its label; empty without one
     bool checked = false;
+    // A script says what it likes. Leave is given with the first button.
+    enum Purpose { other, ofScript, asksLeave } purpose = other;
 };
 
 struct AlertAnswer {

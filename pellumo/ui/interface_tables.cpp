@@ -3,9 +3,12 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/xml/cos_xml.h"
 #include "pellumo/model/model.h"
+#include "pellumo/net/net.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/host_commands.h"
 #include "pellumo/ui/image.h"
 #include "pellumo/ui/pages/preferences_dialog.h"
 #include "pellumo/ui/pages/property_container.h"
@@ -13,6 +16,9 @@
 #include "pellumo/ui/views/views.h"
 #include "pellumo/view/view.h"
 #include "system/user_cancel.h"
+
+#include <pwd.h>
+#include <unistd.h>
 
 #define PELU_TABLE_TYPE CoreToolTable
 #define PELU_ENTRIES "pellumo/api/entries/CoreTool.def"
@@ -38,6 +44,15 @@ namespace ui {
 void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
 {
     addWindowEntries(table);
+    addCommandEntries(table);
+    table.set(PeluView.getProductVersion, [](std::int16_t* major, std::uint16_t* minor) {
+        *major = 11;
+        *minor = 22;
+    });
+    table.set(PeluView.getIdentityText, [](std::int32_t item) {
+        const passwd* user = item == 0 ? getpwuid(getuid()) : nullptr; // no more is known of him
+        return text::newTextFromString(user ? user->pw_name : "", 2);
+    });
     table.set(PeluView.getCancelProc, [](void** clientData) -> TestProc {
         *clientData = nullptr;
         return [](void*) { return os::checkUserCancel(); };
@@ -112,6 +127,7 @@ void installCoreToolTable()
     model::addModelEntries(table);
     addSupportEntries(table);
     cos::addXMLEntries(table);
+    net::addNetEntries(table);
     SET(CoreTool, acquireHostTable);
     SET(CoreTool, checkFileHeader);
     SET(CoreTool, getCurrentTimeRec);
@@ -136,11 +152,16 @@ void installUserInterfaceTable()
 {
     TableBuilder<PeluViewUserInterfaceTable> table{0xA0000};
     view::addViewEntries(table);
+    net::addNetEntries(table);
     addWindowEntries(table);
     addDialogEntries(table);
     addViewServiceEntries(table);
     addPropertyEntries(table);
     addPreferencesEntries(table);
+    table.set(PeluViewUserInterface.getDocProgressMonitor,
+        [](ViewDoc, void** clientData) { return getProgressMonitor(clientData); });
+    // Bars and menus ask what they show each time that they are looked at.
+    table.set(PeluViewUserInterface.updateDocumentUI, [](ViewDoc, bool) {});
     table.set(PeluViewUserInterface.getScaleFactor, [] { return 1.0; });
     table.set(PeluViewUserInterface.setImageName, [](HostImage image, const char* name) {
         if (image)
@@ -172,7 +193,6 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, loadResourceData);
     SET(PeluViewUserInterface, offerDataEntrySupport);
     SET(PeluViewUserInterface, offerLanguageSupport);
-    SET(PeluViewUserInterface, openURLWithParams);
     SET(PeluViewUserInterface, publishDataChange);
     SET(PeluViewUserInterface, registerToolbarBuilder);
     SET(PeluViewUserInterface, scheduleCallback);

@@ -68,7 +68,6 @@ const ProgressMonitor* getProgressMonitor(void** clientData);
 void showWidgetMessage(ViewDoc document, Atom subtype, const char* name, const char* message);
 void offerLanguageSupport(PDDoc document, std::int32_t kind, HostText message, bool ask);
 void offerDataEntrySupport(PDDoc document, std::int32_t kind, bool quiet);
-bool openURLWithParams(PDDoc document, std::int32_t kind, HostCab parameters);
 
 // Preferences.
 bool getBoolPref(const char* section, const char* key, bool fallback);

@@ -4,7 +4,8 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/script/script.h"
 #include "pellumo/text/text.h"
-#include "pellumo/ui/ui.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/utf8.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
@@ -92,16 +93,16 @@ void performJavaScript(void*, PDAction action, ViewDoc document)
     script::runActionScript(getPDFDocument(document), action);
 }
 
-void performURI(void*, PDAction action, ViewDoc document)
+void performURI(void*, PDAction action, ViewDoc)
 {
     const CosObj address = entryOf(model::getActionCosObj(action), "URI"_atom);
     if (!isKind(address, CosKind::string))
         return;
-    HostCab parameters = text::newCab();
-    text::putCabText(
-        parameters, "URL", text::newTextFromPlainString(cos::getStringBytes(address, nullptr)));
-    ui::openURLWithParams(getPDFDocument(document), 1, parameters);
-    text::destroyCab(parameters);
+    HostText text = text::newTextFromPlainString(cos::getStringBytes(address, nullptr));
+    const std::string url = ui::toUTF8(text);
+    text::destroyText(text);
+    if (!url.empty())
+        ui::person().openURL(url);
 }
 
 // Targets given by name are fields, which only a forms plug-in knows; it puts its own handler here.

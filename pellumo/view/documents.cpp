@@ -1,4 +1,5 @@
 #include "pellumo/model/model.h"
+#include "pellumo/net/stand_ins/browser.h"
 #include "pellumo/script/script.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
@@ -14,6 +15,7 @@ enum HostNotification : int {
     didOpen = 4,
     becameFront = 5,
     leftFront = 6,
+    viewWillClose = 7,
     didClose = 8,
     pageViewActivated = 100,
 };
@@ -53,6 +55,7 @@ void close(ViewDocRecord* document)
     for (const auto& pageView : document->pageViews)
         clearFocusAnnot(pageView.get());
     notify(interfaceNotifications(), willClose, document);
+    notify(hostNotifications(), viewWillClose, document);
     const bool wasFront = document == getActiveViewDoc();
     if (wasFront)
         notify(hostNotifications(), leftFront, document);
@@ -231,9 +234,9 @@ bool isViewDocDead(ViewDoc document)
     return !find(document) || document->closing;
 }
 
-bool isViewDocExternal(ViewDoc)
+bool isViewDocExternal(ViewDoc document)
 {
-    return false; // every document stands in a window of this application
+    return net::isShownByBrowser(getPDFDocument(document));
 }
 
 bool isViewDocSkipped(ViewDoc)

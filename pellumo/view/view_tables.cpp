@@ -1,5 +1,6 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/net/net.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/view.h"
@@ -24,6 +25,7 @@ void installPeluViewTable()
     TableBuilder<PeluViewTable> table{0x800B0000};
     ui::addInterfaceEntries(table);
     addOpeningEntries(table);
+    net::addNetEntries(table);
     SET(PeluView, activateFocusAnnot);
     SET(PeluView, beep);
     SET(PeluView, beginPageViewChange);
@@ -102,8 +104,15 @@ void installPeluViewTable()
     SET(PeluView, unregisterClickProc);
     SET(PeluView, unregisterCursorProc);
     SET(PeluView, unregisterDrawProcWithData);
-    SET(PeluView, unregisterIdleProc);
     SET(PeluView, unregisterNamedNotification);
+    table.set(PeluView.devicePointToPage, [](PageView pageView, DevicePoint point) {
+        const FixedRect rect = deviceRectToPage(pageView, {point.x, point.y, point.x, point.y});
+        return FixedPoint{rect.left, rect.top};
+    });
+    table.set(PeluView.unregisterIdleProc, [](IdleProc proc, void* clientData) {
+        unregisterIdleProc(proc, clientData);
+        ui::cancelDeferredCall(proc, clientData);
+    });
     table.set(PeluView.registerNotification,
         [](std::int32_t number, ExtensionID extension, void* proc, void* clientData) {
             hostNotifications().add(number, extension, proc, clientData);

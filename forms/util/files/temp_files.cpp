@@ -31,8 +31,10 @@ CAS::Path itemIn(CAS::Path folder, const CAS::Text& name)
     return folder;
 }
 
-void copyStream(ByteStream stream, CAS::File& file)
+void copyStream(ByteStream stream, const CAS::Path& path)
 {
+    CAS::File file;
+    file.open(path, fileOpenWrite | fileOpenCreate);
     char piece[16384];
     while (const auto count = PeluSupport.readStream(piece, 1, sizeof piece, stream))
         if (file.write(piece, count) != count)
@@ -83,11 +85,7 @@ std::int32_t TempFilePath::saveDoc(PDDoc document, const CAS::Text& name)
 
 std::int32_t TempFilePath::saveStream(ByteStream stream, const CAS::Text& name)
 {
-    return make(name, [&](const CAS::Path& path) {
-        CAS::File file;
-        file.open(path, fileOpenWrite | fileOpenCreate);
-        copyStream(stream, file);
-    });
+    return make(name, [&](const CAS::Path& path) { copyStream(stream, path); });
 }
 
 std::int32_t TempFilePath::createEmpty(const CAS::Text& name)
@@ -113,6 +111,11 @@ void RemoveScratchFile(const CAS::Path& path)
     PeluSupport.removeFile(path.fileSystem(), path.handle());
     const CAS::Path folder = path.parent();
     PeluSupport.removeFolder(folder.fileSystem(), folder.handle());
+}
+
+bool CopyStreamToFile(ByteStream stream, const CAS::Path& path)
+{
+    return tryHost([&] { copyStream(stream, path); }) == 0;
 }
 
 bool RemoveFolderTree(const CAS::Path& folder)

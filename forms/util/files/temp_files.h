@@ -39,6 +39,9 @@ CAS::Path MakeScratchFile(const CAS::Text& nameText);
 // Removes the file and its folder.
 void RemoveScratchFile(const CAS::Path& path);
 
+// Makes the file anew, with the rest of the stream. False unless all of it was written.
+bool CopyStreamToFile(ByteStream stream, const CAS::Path& path);
+
 // Removes a folder and all that is in it; of a link the link alone. False when the folder is still
 // there.
 bool RemoveFolderTree(const CAS::Path& folder);

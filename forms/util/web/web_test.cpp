@@ -14,7 +14,7 @@ TEST_F(WebTest, HeadersCanNotForgeOthers)
     EXPECT_EQ(header.serialize(), "a:1\nb:2Bcc:x");
 }
 
-TEST_F(WebTest, WithoutADocumentNoAddressIsOpened)
+TEST_F(WebTest, WithoutADocumentNobodyIsAsked)
 {
-    EXPECT_TRUE(OpenWebURL(nullptr, CAS::Text::fromBytes("http://x"), true));
+    EXPECT_TRUE(AreURLsAccessAllowed(nullptr, CAS::Text::fromBytes("http://x"), {}, true));
 }

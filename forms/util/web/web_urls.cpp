@@ -3,34 +3,43 @@
 #include "forms/host/values/cab.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
-bool OpenWebURL(PDDoc document, const CAS::Text& url, bool phoneHomeCheck)
+#include <new>
+
+namespace {
+
+enum AccessKind : std::int32_t { toReach = 1, toTakeData = 2, toTakeScripts = 3 };
+
+bool mayReach(PDDoc document, const CAS::Text& url, bool phoneHomeCheck)
 {
-    if (!document)
-        return true;
     CAS::Cab parameters = CAS::Cab::create();
     parameters.putText("URL", url);
     parameters.putBool("PhonehomeCheck", phoneHomeCheck);
-    return PeluViewUserInterface.openURLWithParams(document, 1, parameters.handle());
+    return PeluViewUserInterface.openURLWithParams(document, toReach, parameters.handle());
 }
 
-bool OpenWebURLs(
+}
+
+bool AreURLsAccessAllowed(
     PDDoc document, const CAS::Text& first, const CAS::Text& second, bool phoneHomeCheck)
 {
-    return OpenWebURL(document, first, phoneHomeCheck)
+    if (!document)
+        return true;
+    return mayReach(document, first, phoneHomeCheck)
         && (second.isEmpty() || second.compare(first) == 0
-            || OpenWebURL(document, second, phoneHomeCheck));
+            || mayReach(document, second, phoneHomeCheck));
 }
 
-bool TransferURL(PDDoc document, const CAS::Text& url, int mode, std::intptr_t value,
-    const CAS::Text& destination)
+bool RequestURLAccess(PDDoc document, const CAS::Text& url, bool hasScripts,
+    void (*allowedLater)(PDDoc), const CAS::Text& destination)
 {
-    if (mode != 0 && mode != 1)
-        return false;
     if (url.isEmpty())
         return true;
     CAS::Cab parameters = CAS::Cab::create();
     parameters.putText("URL", url);
     parameters.putText("dstURL", destination);
-    return PeluViewUserInterface.transferURL(
-        destination.isEmpty() ? document : nullptr, mode + 2, parameters.handle(), value);
+    auto* holder = allowedLater
+        ? new (AllocOrRaise(sizeof(URLAccessHolder))) URLAccessHolder{allowedLater}
+        : nullptr;
+    return PeluViewUserInterface.transferURL(destination.isEmpty() ? document : nullptr,
+        hasScripts ? toTakeScripts : toTakeData, parameters.handle(), holder);
 }

@@ -3,16 +3,16 @@
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
-// The host opens URLs for the plug-in, and asks the user where that is called for.
+// What a document may do with the web. The host decides, and asks the person where that is called
+// for.
 
-// True also without a document, when nothing is opened. With `phoneHomeCheck` the host checks first
-// whether the document may call home.
-bool OpenWebURL(PDDoc document, const CAS::Text& url, bool phoneHomeCheck);
-// Both, or only the first when they are the same or there is no second.
-bool OpenWebURLs(
+// Whether it may reach both; the second may be empty. True without a document. With
+// `phoneHomeCheck` the host checks first whether the document may call home.
+bool AreURLsAccessAllowed(
     PDDoc document, const CAS::Text& first, const CAS::Text& second, bool phoneHomeCheck);
 
-// Mode 0 or 1; false for any other. An empty URL needs no transfer. Without a destination the
-// answer goes to the document.
-bool TransferURL(PDDoc document, const CAS::Text& url, int mode, std::intptr_t value,
-    const CAS::Text& destination);
+// Whether it may take data from there now; an empty address needs no leave. After false the host may
+// still call the routine, a callback or null, when the person allows it later. With a destination
+// the question is not the document's.
+bool RequestURLAccess(PDDoc document, const CAS::Text& url, bool hasScripts,
+    void (*allowedLater)(PDDoc), const CAS::Text& destination);

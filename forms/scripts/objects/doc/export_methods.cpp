@@ -204,5 +204,5 @@ void DocMethods::mailForm(ScriptCall& call)
     mail.putBool("silent", !showsMail && call.isFromBatchOrConsole());
     mail.putBool("nonPriv", true);
     mail.putPath("attachment", attachment);
-    SendMail.sendMailFromCab(mail.handle());
+    SendMail.sendMail(mail.handle());
 }

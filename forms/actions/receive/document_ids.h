@@ -1,0 +1,16 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+
+#include <string>
+
+enum class DocIdPart { permanent = 0, changing = 1 };
+std::string GetDocIdBytes(PDDoc document, DocIdPart part);
+
+// Searches the documents on screen: `PeluView.enumViewDocs(hostCallback<MatchDocByPermanentId>(),
+// &query)`.
+struct DocIdQuery {
+    std::string permanentId;
+    CAS::Path found; // of the first document that has it
+};
+bool MatchDocByPermanentId(ViewDoc view, void* query);

@@ -1,0 +1,415 @@
+#include "pellumo/net/transfer.h"
+
+#include "pellumo/net/addresses.h"
+#include "pellumo/net/curl_library.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/view.h"
+#include "system/user_cancel.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <strings.h>
+
+namespace pellumo::net {
+namespace {
+
+constexpr std::size_t mostRedirections = 20;
+constexpr int mostLogins = 3;
+constexpr std::int64_t longestAnswer = std::int64_t{1} << 30;
+constexpr int aMoment = 20; // milliseconds
+
+std::vector<Transfer*> transfers;
+
+std::int32_t networkErrorOf(CURLcode code)
+{
+    switch (code) {
+    case CURLE_OK:
+        return 0;
+    case CURLE_GOT_NOTHING:
+    case CURLE_PARTIAL_FILE:
+    case CURLE_RECV_ERROR:
+    case CURLE_SEND_ERROR:
+        return networkAborted;
+    case CURLE_LOGIN_DENIED:
+        return networkUnauthorized;
+    case CURLE_OPERATION_TIMEDOUT:
+        return networkTimeout;
+    case CURLE_COULDNT_RESOLVE_HOST:
+        return networkNotFound;
+    case CURLE_COULDNT_RESOLVE_PROXY:
+    case CURLE_PROXY:
+        return networkProxy;
+    case CURLE_COULDNT_CONNECT:
+        return networkNoConnection;
+    case CURLE_UNSUPPORTED_PROTOCOL:
+    case CURLE_URL_MALFORMAT:
+        return networkInvalidAddress;
+    case CURLE_PEER_FAILED_VERIFICATION:
+    case CURLE_SSL_CACERT_BADFILE:
+    case CURLE_SSL_CIPHER:
+    case CURLE_SSL_CLIENTCERT:
+    case CURLE_SSL_CONNECT_ERROR:
+        return networkInsecure;
+    default:
+        return networkFailed;
+    }
+}
+
+template <class Value> Value infoOf(void* easy, CURLINFO info)
+{
+    Value value{};
+    curl().easy_getinfo(easy, info, &value);
+    return value;
+}
+
+std::string headerOf(void* easy, const char* name)
+{
+    curl_header* header = nullptr;
+    return curl().easy_header(easy, name, 0, CURLH_HEADER | CURLH_CONNECT, -1, &header) == CURLHE_OK
+        ? header->value
+        : "";
+}
+
+std::string realmOf(const std::string& challenge)
+{
+    constexpr std::string_view key = "realm=\"";
+    const std::size_t at = challenge.find(key);
+    const std::string rest = at == challenge.npos ? "" : challenge.substr(at + key.size());
+    return rest.substr(0, rest.find('"'));
+}
+
+void removeHeaders(std::vector<std::string>& headers, std::string_view start)
+{
+    std::erase_if(headers, [&](const std::string& header) {
+        return strncasecmp(header.c_str(), start.data(), start.size()) == 0;
+    });
+}
+
+// These two are called by C code.
+
+std::size_t appendBytes(char* bytes, std::size_t, std::size_t count, void* target) noexcept
+try {
+    static_cast<std::string*>(target)->append(bytes, count);
+    return count;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+std::size_t keepStatusText(char* bytes, std::size_t, std::size_t count, void* target) noexcept
+{
+    std::string_view line{bytes, count};
+    if (!line.starts_with("HTTP/"))
+        return count;
+    line = line.substr(0, line.find_first_of("\r\n"));
+    line.remove_prefix(std::min(line.size(), line.find(' ') + std::size("200 ")));
+    static_cast<std::string*>(target)->clear();
+    return appendBytes(const_cast<char*>(line.data()), 1, line.size(), target) == line.size()
+        ? count
+        : 0;
+}
+
+}
+
+void HTTPRequest::addHeader(std::string_view name, std::string_view value)
+{
+    if (name.empty() || name.find_first_of(": \t\r\n") != name.npos
+        || value.find_first_of("\r\n") != value.npos)
+        raiseError(errBadParameter);
+    headers.push_back(std::string{name} + ": " + std::string{value});
+}
+
+void HTTPRequest::addHeaderLines(std::string_view lines)
+{
+    while (!lines.empty()) {
+        std::string_view line = lines.substr(0, lines.find('\n'));
+        lines.remove_prefix(std::min(lines.size(), line.size() + 1));
+        if (line.ends_with('\r'))
+            line.remove_suffix(1);
+        if (line.empty())
+            return;
+        const std::size_t colon = line.find(": ");
+        if (colon == line.npos)
+            raiseError(errBadParameter);
+        addHeader(line.substr(0, colon), line.substr(colon + 2));
+    }
+}
+
+Transfer::Transfer(HTTPRequest request)
+    : request_(std::move(request))
+    , multi_(curl().multi_init())
+    , easy_(curl().easy_init())
+{
+    removeHeaders(request_.headers, "Content-Length:"); // a wrong one would smuggle a request
+    chain_.push_back(resolveAddress({}, request_.address).value_or(request_.address));
+    start();
+    if (transfers.empty())
+        view::registerIdleProc(serveWaiting, nullptr, 0);
+    transfers.push_back(this);
+}
+
+Transfer::~Transfer()
+{
+    std::erase(transfers, this);
+    if (transfers.empty())
+        view::unregisterIdleProc(serveWaiting, nullptr);
+    stop(0);
+    curl().easy_cleanup(easy_);
+    curl().multi_cleanup(multi_);
+    curl().slist_free_all(headerList_);
+}
+
+// Anew for each redirection and login.
+void Transfer::start()
+{
+    curl().multi_remove_handle(multi_, easy_);
+    curl().easy_reset(easy_);
+    arrived_.clear();
+    hasEnded_ = false;
+    error_ = 0;
+    if (!isWebAddress(chain_.back()))
+        return stop(networkInvalidAddress);
+
+    curl().slist_free_all(headerList_);
+    headerList_ = curl().slist_append(nullptr, "Expect:");
+    for (const std::string& header : request_.headers)
+        curl().slist_append(headerList_, header.c_str());
+
+    const auto set = [&](CURLoption option, auto value) { curl().easy_setopt(easy_, option, value); };
+    set(CURLOPT_URL, chain_.back().c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_HTTPHEADER, headerList_);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_CONNECTTIMEOUT_MS, long{request_.timeout});
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, (long{request_.timeout} + 999) / 1000);
+    set(CURLOPT_SSL_VERIFYPEER, 1L);
+    set(CURLOPT_SSL_VERIFYHOST, 2L);
+    if (const char* authorities = std::getenv("SSL_CERT_FILE"); authorities && *authorities)
+        set(CURLOPT_CAINFO, authorities);
+    set(CURLOPT_WRITEFUNCTION, appendBytes);
+    set(CURLOPT_WRITEDATA, &arrived_);
+    set(CURLOPT_HEADERFUNCTION, keepStatusText);
+    set(CURLOPT_HEADERDATA, &statusText_);
+    if (request_.body) {
+        set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body->size()));
+        set(CURLOPT_POSTFIELDS, request_.body->data());
+    }
+    if (server_.login) {
+        set(CURLOPT_HTTPAUTH, server_.methods);
+        set(CURLOPT_USERNAME, server_.login->user.c_str());
+        set(CURLOPT_PASSWORD, server_.login->password.c_str());
+    }
+    if (proxy_.login) {
+        set(CURLOPT_PROXYAUTH, proxy_.methods);
+        set(CURLOPT_PROXYUSERNAME, proxy_.login->user.c_str());
+        set(CURLOPT_PROXYPASSWORD, proxy_.login->password.c_str());
+    }
+    if (curl().multi_add_handle(multi_, easy_) != CURLM_OK)
+        stop(networkFailed);
+}
+
+void Transfer::stop(std::int32_t error)
+{
+    curl().multi_remove_handle(multi_, easy_);
+    hasEnded_ = true;
+    error_ = error;
+}
+
+void Transfer::abort()
+{
+    stop(networkAborted);
+    isAnswered_ = true;
+    arrived_.clear();
+    taken_ = 0;
+}
+
+void Transfer::close()
+{
+    abort();
+    then_ = nullptr;
+    request_.showProgress = nullptr;
+}
+
+void Transfer::advance()
+{
+    if (isAdvancing_)
+        return;
+    isAdvancing_ = true;
+    if (!hasEnded_) {
+        arrived_.erase(0, std::exchange(taken_, 0));
+        const std::size_t before = arrived_.size();
+        int count = 0;
+        if (curl().multi_perform(multi_, &count) != CURLM_OK)
+            stop(networkFailed);
+        else if (const CURLMsg* done = curl().multi_info_read(multi_, &count))
+            stop(networkErrorOf(done->data.result));
+        received_ = (isAnswered_ ? received_ : 0) + std::ssize(arrived_) - before;
+        if (received_ > longestAnswer)
+            stop(networkFailed);
+        reportProgress();
+    }
+    if (!isAnswered_ && (hasEnded_ || !arrived_.empty()))
+        readHead();
+    isAdvancing_ = false;
+}
+
+void Transfer::reportProgress()
+{
+    if (!request_.body || !request_.showProgress)
+        return;
+    const auto sent = infoOf<curl_off_t>(easy_, CURLINFO_SIZE_UPLOAD_T);
+    if (sent > std::exchange(sent_, sent))
+        catchError([&, show = request_.showProgress] {
+            show(static_cast<std::uint32_t>(sent), static_cast<std::uint32_t>(request_.body->size()));
+        });
+}
+
+void Transfer::readHead()
+{
+    constexpr long unauthorized = 401, unauthorizedAtProxy = 407;
+    status_ = static_cast<std::int32_t>(infoOf<long>(easy_, CURLINFO_RESPONSE_CODE));
+    const bool proxyWantsLogin = status_ == unauthorizedAtProxy
+        || infoOf<long>(easy_, CURLINFO_HTTP_CONNECTCODE) == unauthorizedAtProxy;
+    if (redirect() || (status_ == unauthorized && logIn(server_, false))
+        || (proxyWantsLogin && logIn(proxy_, true))) {
+        status_ = 0;
+        return start();
+    }
+    isAnswered_ = true;
+    const auto* type = infoOf<const char*>(easy_, CURLINFO_CONTENT_TYPE);
+    contentType_ = type ? type : "";
+    announcedLength_ = infoOf<curl_off_t>(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T);
+}
+
+bool Transfer::redirect()
+{
+    const bool keepsMethod = status_ == 307 || status_ == 308;
+    if (!keepsMethod && (status_ < 301 || status_ > 303))
+        return false;
+    const std::string location = headerOf(easy_, "Location");
+    if (location.empty())
+        return false;
+    if (chain_.size() > mostRedirections) {
+        stop(networkFailed);
+        return false;
+    }
+    std::string next = resolveAddress(chain_.back(), location).value_or("");
+    if (originOf(next) != originOf(chain_.back())) {
+        server_ = {};
+        for (const char* name : {"Authorization:", "Cookie:", "Referer:"})
+            removeHeaders(request_.headers, name);
+    }
+    chain_.push_back(std::move(next));
+    if (!keepsMethod) {
+        curl().multi_remove_handle(multi_, easy_); // it may still be sending the body
+        request_.body.reset();
+        removeHeaders(request_.headers, "Content-");
+    }
+    return true;
+}
+
+bool Transfer::logIn(Credentials& credentials, bool toProxy)
+{
+    const HTTPRequest::AskForLogin& ask = toProxy ? request_.askForProxyLogin : request_.askForLogin;
+    const long offered
+        = infoOf<long>(easy_, toProxy ? CURLINFO_PROXYAUTH_AVAIL : CURLINFO_HTTPAUTH_AVAIL);
+    credentials.methods = offered & CURLAUTH_DIGEST ? CURLAUTH_DIGEST : offered & CURLAUTH_BASIC;
+    if (!ask || !credentials.methods || ++credentials.tries > mostLogins)
+        return false;
+    const std::string server
+        = toProxy ? infoOf<const char*>(easy_, CURLINFO_PRIMARY_IP) : originOf(chain_.back());
+    const std::string realm
+        = realmOf(headerOf(easy_, toProxy ? "Proxy-Authenticate" : "WWW-Authenticate"));
+    credentials.login.reset();
+    catchError([&] { credentials.login = ask(server, realm); });
+    return credentials.login && !isAnswered_; // it may have been aborted meanwhile
+}
+
+bool Transfer::has(std::size_t count) const
+{
+    return isAnswered_ && (hasEnded_ || arrived_.size() - taken_ >= count);
+}
+
+void Transfer::waitFor(std::size_t count)
+{
+    const auto held = shared_from_this();
+    while (!has(count)) {
+        if (isAdvancing_ || os::checkUserCancel())
+            return abort();
+        advance();
+        if (!has(count))
+            curl().multi_poll(multi_, nullptr, 0, aMoment, nullptr);
+    }
+}
+
+void Transfer::whenThere(std::size_t count, std::function<void()> then)
+{
+    wanted_ = count;
+    then_ = std::move(then);
+}
+
+std::string Transfer::take(std::size_t count)
+{
+    std::string bytes = arrived_.substr(taken_, count);
+    taken_ += bytes.size();
+    return bytes;
+}
+
+std::optional<std::int64_t> Transfer::length() const
+{
+    if (announcedLength_ >= 0)
+        return announcedLength_;
+    return isAnswered_ && hasEnded_ && !error_ ? std::optional{received_} : std::nullopt;
+}
+
+const char* const* Transfer::addressChain()
+{
+    lentChain_.clear();
+    for (const std::string& address : chain_)
+        lentChain_.push_back(address.c_str());
+    lentChain_.push_back(nullptr);
+    return lentChain_.data();
+}
+
+void Transfer::serveWaiting(void*)
+{
+    std::vector<std::shared_ptr<Transfer>> held;
+    for (Transfer* transfer : transfers)
+        held.push_back(transfer->shared_from_this());
+    for (const auto& transfer : held) {
+        if (transfer->then_ && !transfer->has(transfer->wanted_))
+            transfer->advance();
+        if (transfer->then_ && transfer->has(transfer->wanted_))
+            view::callOut(std::exchange(transfer->then_, nullptr));
+    }
+}
+
+bool Transfer::anyExists()
+{
+    return !transfers.empty();
+}
+
+// One may be held by nothing but what waits for it.
+void Transfer::forgetAllWaiting()
+{
+    std::vector<std::function<void()>> waiting;
+    for (Transfer* transfer : transfers)
+        waiting.push_back(std::exchange(transfer->then_, nullptr));
+}
+
+bool Transfer::sleepWhileAllWait()
+{
+    Transfer* waiting = nullptr;
+    for (Transfer* transfer : transfers) {
+        if (!transfer->then_)
+            continue;
+        if (transfer->hasEnded_ || transfer->has(transfer->wanted_))
+            return true;
+        waiting = transfer;
+    }
+    if (waiting)
+        curl().multi_poll(waiting->multi_, nullptr, 0, aMoment, nullptr);
+    return waiting != nullptr;
+}
+
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "pellumo/api/inet_axes.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct curl_slist;
+
+namespace pellumo::net {
+
+struct Login {
+    std::string user;
+    std::string password;
+};
+
+struct HTTPRequest {
+    using AskForLogin
+        = std::function<std::optional<Login>(const std::string& server, const std::string& realm)>;
+
+    // Raises a bad parameter for what would be no header, or more than one.
+    void addHeader(std::string_view name, std::string_view value);
+    void addHeaderLines(std::string_view lines); // "Name: value", up to an empty one
+
+    std::string address;
+    std::optional<std::string> body; // with one it is a POST
+    std::vector<std::string> headers;
+    std::uint32_t timeout = InetSendOptions{}.timeout;
+    AskForLogin askForLogin; // these three may be empty
+    AskForLogin askForProxyLogin;
+    std::function<void(std::uint32_t sent, std::uint32_t total)> showProgress;
+};
+
+// One request over http or https, with its redirections and logins, and the answer in which they
+// end. It moves only while somebody waits for it, so little of the answer is ever held.
+class Transfer : public std::enable_shared_from_this<Transfer> {
+public:
+    explicit Transfer(HTTPRequest request); // in a shared pointer only
+    ~Transfer();
+    Transfer(const Transfer&) = delete;
+
+    // Until the answer has begun and so many bytes of it are there, or no more will come.
+    void waitFor(std::size_t count);
+    // The same without waiting: `then` runs from the idle loop. One at a time.
+    void whenThere(std::size_t count, std::function<void()> then);
+    void abort(); // it fails; whoever waits is still told
+    void close(); // nobody hears of it any more
+
+    // Fewer bytes only at the end, where error() tells whether that is the true one.
+    std::string take(std::size_t count);
+    std::int32_t error() const { return error_; } // 0 or a NetworkError
+
+    std::int32_t status() const { return status_; } // 0 while there is no answer
+    const std::string& statusText() const { return statusText_; }
+    const std::string& contentType() const { return contentType_; }
+    std::optional<std::int64_t> length() const; // as announced, or as it has turned out
+    const char* const* addressChain(); // lent; ends with a null
+
+    static bool anyExists();
+    static void forgetAllWaiting();
+    // For a moment at most. False when nobody waits.
+    static bool sleepWhileAllWait();
+
+private:
+    struct Credentials {
+        std::optional<Login> login;
+        long methods = 0;
+        int tries = 0;
+    };
+
+    void start();
+    void stop(std::int32_t error);
+    void advance();
+    void reportProgress();
+    void readHead();
+    bool redirect();
+    bool logIn(Credentials& credentials, bool toProxy);
+    bool has(std::size_t count) const;
+    static void serveWaiting(void*);
+
+    HTTPRequest request_;
+    void* multi_;
+    void* easy_;
+    curl_slist* headerList_ = nullptr;
+    Credentials server_;
+    Credentials proxy_;
+    std::vector<std::string> chain_;
+    std::vector<const char*> lentChain_;
+
+    bool isAdvancing_ = false; // the idle loop goes on under a dialog that asks for the login
+    bool isAnswered_ = false;
+    bool hasEnded_ = false;
+    std::int32_t error_ = 0;
+    std::int32_t status_ = 0;
+    std::string statusText_;
+    std::string contentType_;
+    std::int64_t announcedLength_ = -1;
+    std::int64_t sent_ = -1;
+    std::int64_t received_ = 0;
+    std::string arrived_;
+    std::size_t taken_ = 0; // of those
+
+    std::size_t wanted_ = 0;
+    std::function<void()> then_;
+};
+
+}

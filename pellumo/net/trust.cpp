@@ -1,0 +1,154 @@
+#include "pellumo/net/trust.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/model/document.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/net/addresses.h"
+#include "pellumo/net/stand_ins/browser.h"
+#include "pellumo/support/support.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/utf8.h"
+#include "pellumo/view/call_out.h"
+
+#include <deque>
+#include <tuple>
+
+namespace pellumo::net {
+namespace {
+
+using Subject = std::tuple<PDDoc, Wish::Kind, std::string>;
+
+struct Postponed {
+    Wish wish;
+    void (*allowed)(PDDoc);
+};
+
+std::map<Subject, bool> decisions;
+bool isPostponing = false;
+std::deque<Postponed> postponed;
+
+std::string baseAddressOf(PDDoc document)
+{
+    using namespace model;
+    if (!document)
+        return {};
+    if (isShownByBrowser(document))
+        return browserAddressOf(document);
+    const CosObj catalog = cos::getDocRoot(getCosDoc(document));
+    return std::string{bytesOf(entryOf(entryOf(catalog, "URI"_atom), "Base"_atom))};
+}
+
+std::string placeOf(const Wish& wish)
+{
+    if (wish.kind == Wish::readFile)
+        return wish.address;
+    // The path of a data file on this machine is no address that would start anywhere.
+    const std::string address = wish.kind == Wish::reach
+        ? resolveAddress(baseAddressOf(wish.document), wish.address).value_or(wish.address)
+        : wish.address;
+    const std::string origin = originOf(address);
+    return origin.empty() ? address : origin;
+}
+
+// Whom the document may write to may answer.
+Subject subjectOf(const Wish& wish)
+{
+    return {wish.document, wish.kind == Wish::takeData ? Wish::reach : wish.kind, placeOf(wish)};
+}
+
+bool askPerson(const Wish& wish, std::string place)
+{
+    constexpr const char* deeds[]
+        = {"reach", "take data from", "take data with scripts from", "read the file"};
+    constexpr std::int32_t warningIcon = 2;
+    std::ranges::replace_if(place, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    const ui::Alert question{.message = std::string{"The document wants to "} + deeds[wish.kind]
+            + " " + place + ". " + (wish.remark.empty() ? "" : wish.remark + " ")
+            + "Do you allow that?",
+        .icon = warningIcon,
+        .buttons = {"Allow", "Block"},
+        .purpose = ui::Alert::asksLeave};
+    return ui::person().answerAlert(question).button == 1;
+}
+
+std::string textOf(HostCab parameters, const char* key)
+{
+    return ui::toUTF8(text::getCabText(parameters, key));
+}
+
+void forgetDocument(PDDoc document, void*)
+{
+    std::erase_if(decisions, [&](const auto& each) { return std::get<0>(each.first) == document; });
+    std::erase_if(postponed, [&](const Postponed& each) { return each.wish.document == document; });
+}
+
+}
+
+bool askFor(const Wish& wish)
+{
+    const Subject subject = subjectOf(wish);
+    if (const auto known = decisions.find(subject); known != decisions.end())
+        return known->second;
+    const view::CallScope documentStays;
+    const bool isAllowed = askPerson(wish, std::get<std::string>(subject));
+    if (wish.document)
+        decisions[subject] = isAllowed;
+    return isAllowed;
+}
+
+bool isGranted(const Wish& wish)
+{
+    const auto known = decisions.find(subjectOf(wish));
+    return known != decisions.end() && known->second;
+}
+
+bool openURLWithParams(PDDoc document, std::int32_t, HostCab parameters)
+{
+    return askFor({document, Wish::reach, textOf(parameters, "URL"), textOf(parameters, "Message")});
+}
+
+bool transferURL(PDDoc document, std::int32_t kind, HostCab parameters, URLAccessHolder* holder)
+{
+    constexpr std::int32_t withScripts = 3;
+    const auto allowed = holder ? holder->allowed : nullptr;
+    support::freeMemory(holder);
+    Wish wish{
+        document, kind == withScripts ? Wish::takeScripts : Wish::takeData, textOf(parameters, "URL")};
+    if (const std::string way = originOf(textOf(parameters, "dstURL"));
+        !way.empty() && way != placeOf(wish))
+        wish.remark = "It comes by way of " + way + ".";
+    if (!isPostponing || !document || !allowed || decisions.contains(subjectOf(wish)))
+        return askFor(wish);
+    postponed.push_back({wish, allowed});
+    return false;
+}
+
+PostponedQuestions::PostponedQuestions()
+{
+    isPostponing = true;
+}
+
+PostponedQuestions::~PostponedQuestions()
+{
+    isPostponing = false;
+    postponed.clear();
+}
+
+void PostponedQuestions::askNow()
+{
+    for (std::size_t left = postponed.size(); left > 0 && !postponed.empty(); --left) {
+        const Postponed question = postponed.front();
+        postponed.pop_front();
+        if (askFor(question.wish))
+            view::callOut([&] { question.allowed(question.wish.document); });
+    }
+}
+
+void forgetTrustOfClosedDocuments()
+{
+    hostNotifications().add(
+        model::docGoesAway, nullptr, reinterpret_cast<void*>(forgetDocument), nullptr);
+}
+
+}

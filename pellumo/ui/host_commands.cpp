@@ -1,0 +1,105 @@
+#include "pellumo/ui/host_commands.h"
+
+#include "pellumo/text/cab_record.h"
+#include "pellumo/view/view.h"
+
+#include <list>
+#include <map>
+
+struct HostCommandRecord {
+    Atom name;
+    const CommandHandler* handler;
+    bool isRegistered = false;
+    ViewDoc document = nullptr;
+    CommandStatus status = CommandStatus::ready;
+    std::map<std::string, pellumo::CabCabinet> cabinets;
+};
+
+namespace pellumo::ui {
+namespace {
+
+std::map<Atom, const CommandHandler*> handlers;
+std::list<HostCommandRecord> commands;
+bool hasStarted = false;
+
+void startHandlers()
+{
+    if (std::exchange(hasStarted, true))
+        return;
+    for (const auto& [name, handler] : handlers)
+        if ((!handler->initialize || handler->initialize(name)) && handler->registerCommands)
+            handler->registerCommands(name);
+}
+
+HostCab getCommandCab(HostCommand command, const char* key, bool create)
+{
+    CabCabinet& cabinet = command->cabinets[key];
+    if (!cabinet && create)
+        cabinet.reset(text::newCab());
+    return cabinet.get();
+}
+
+}
+
+HostCommand newCommand(Atom name)
+{
+    startHandlers();
+    const auto found = handlers.find(name);
+    return found == handlers.end() ? nullptr : &commands.emplace_back(name, found->second);
+}
+
+HostCommand findCommand(Atom name)
+{
+    startHandlers();
+    for (HostCommandRecord& command : commands)
+        if (command.isRegistered && command.name == name)
+            return &command;
+    return nullptr;
+}
+
+void setCommandDocument(HostCommand command, ViewDoc document)
+{
+    command->document = document;
+}
+
+const CommandHandler& handlerOf(HostCommand command)
+{
+    return *command->handler;
+}
+
+CommandStatus runStep(HostCommand command, CommandHandler::Step CommandHandler::*step)
+{
+    const CommandHandler::Step routine = command->handler->*step;
+    command->status = routine ? routine(command) : CommandStatus::failed;
+    return command->status;
+}
+
+void releaseCommandHandlers()
+{
+    commands.clear();
+    for (const auto& [name, handler] : std::exchange(handlers, {}))
+        if (hasStarted && handler->terminate)
+            handler->terminate(name);
+    hasStarted = false;
+}
+
+void addCommandEntries(TableBuilder<PeluViewTable>& table)
+{
+    table.set(PeluView.registerCommandHandler,
+        [](Atom name, const CommandHandler* handler) { handlers[name] = handler; });
+    table.set(PeluView.newCommand, newCommand);
+    table.set(PeluView.findCommand, findCommand);
+    table.set(PeluView.registerCommand, [](HostCommand command) { command->isRegistered = true; });
+    table.set(PeluView.getCommandCab, getCommandCab);
+    table.set(PeluView.putCommandCab, [](HostCommand command, const char* key, HostCab cabinet) {
+        command->cabinets[key].reset(cabinet);
+    });
+    table.set(PeluView.getCommandStatus, [](HostCommand command) { return command->status; });
+    table.set(PeluView.getCommandViewDoc, [](HostCommand command) {
+        return view::isViewDocDead(command->document) ? nullptr : command->document;
+    });
+    table.set(PeluView.getCommandDoc,
+        [](HostCommand command) { return view::getPDFDocument(command->document); });
+}
+
+}
