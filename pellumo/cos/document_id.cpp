@@ -67,6 +67,13 @@ DocumentId getDocumentId(CosDoc document)
     return id;
 }
 
+void setDocumentId(CosDoc document, DocumentId id)
+{
+    if (isEncrypted(document))
+        id.permanent = getDocumentId(document).permanent;
+    store(*document, id, 0);
+}
+
 void renewDocumentId(CosDoc document)
 {
     const DocumentId id = getDocumentId(document);

@@ -70,6 +70,7 @@ struct DocumentId {
     std::string changing;
 };
 DocumentId getDocumentId(CosDoc document);
+void setDocumentId(CosDoc document, DocumentId id); // but for the permanent one of an encrypted one
 
 // The catalog's version when it is above the header's.
 PdfVersion getVersion(CosDoc document);

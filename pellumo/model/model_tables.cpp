@@ -45,6 +45,12 @@ void installTables()
 
 void addModelEntries(TableBuilder<CoreToolTable>& table)
 {
+    table.set(CoreTool.setDocIds,
+        [](CosDoc document, const char* changing, const char* permanent,
+            std::int32_t changingLength, std::int32_t permanentLength) {
+            cos::setDocumentId(document,
+                {{permanent, permanent + permanentLength}, {changing, changing + changingLength}});
+        });
     table.set(CoreTool.saveCosDoc, cos::saveCosDoc);
     table.set(
         CoreTool.setCosDocVersion, [](CosDoc document, std::int32_t major, std::int32_t minor) {

@@ -210,6 +210,8 @@ char* getFileURL(HostFile file)
 {
     if (!file)
         raiseError(errBadParameter);
+    if (file->path.remote)
+        return copyForCaller(file->path.file.string());
     std::string url = "file://";
     for (const unsigned char byte : file->path.file.string()) {
         constexpr char digits[] = "0123456789ABCDEF";

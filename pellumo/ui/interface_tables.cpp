@@ -128,6 +128,10 @@ void installCoreToolTable()
     addSupportEntries(table);
     cos::addXMLEntries(table);
     net::addNetEntries(table);
+    table.set(CoreTool.showAlertText, [](std::int32_t icon, HostText message) {
+        AlertRecord alert{.icon = icon, .message = message, .buttonSet = AlertRecord::ok};
+        showAlert(&alert);
+    });
     SET(CoreTool, acquireHostTable);
     SET(CoreTool, checkFileHeader);
     SET(CoreTool, getCurrentTimeRec);
