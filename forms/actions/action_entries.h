@@ -12,7 +12,7 @@
 CosObj ConvertFieldListToNames(PDDoc document, CosObj fields, bool copy);
 
 struct SubmitFormEntries {
-    std::string url;
+    std::string url; // UTF-8
     std::uint32_t flags = 0; // of SubmitFlag
     CosObj fields = nullptr;
 };

@@ -6,12 +6,15 @@
 
 struct SaveParams;
 
-// Submitting, resetting and importing form data.
+// Submitting, resetting and importing form data, as the rest of the plug-in sees it.
 
-void RegisterSubmitCommand();
-void UnregisterSubmitCommand();
-bool RegisterDataFormatHandlers(); // false ends the plug-in's start
-void UnregisterDataFormatHandlers();
+// The host's commands "Submit" and "DocHasFormInfo"
+void RegisterFormCommands();
+void UnregisterFormCommands();
+
+// All else by which the host reaches actions and answers. False ends the plug-in's start.
+bool RegisterFormActionHandlers();
+void TerminateFormActionHandlers();
 
 // What submission hears of documents.
 void WF_FormDidOpen(ViewDoc view); // imports the data that waited for this form
@@ -19,5 +22,5 @@ void TrackDocumentFileSize(PDDoc document, const SaveParams& params); // before 
 void ForgetExpectedFormsOfViewDoc(ViewDoc view); // which closes
 void SetClosingDocument(PDDoc document); // nothing is imported into it any more
 
-// The address that the document was opened from; empty when there is none.
-std::string GetDocURL(PDDoc document);
+// The path of its file as people see it, in UTF-8: in a browser, its address. Empty without a file.
+std::string GetDocFileDisplayString(PDDoc document);

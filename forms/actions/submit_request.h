@@ -7,6 +7,15 @@
 #include <string>
 #include <vector>
 
+class AFEWHRequestClient;
+class piSubmit;
+struct XFASubmitRequest;
+
+namespace CAS {
+class File;
+class Path;
+}
+
 // The flags of a submit-form action (ISO 32000-1, table 237), and five of our own.
 enum SubmitFlag : std::uint32_t {
     submitExclude = 0x1,
@@ -40,18 +49,28 @@ struct SubmitRequest {
     CosObj fields = nullptr; // an array of names; the null object for all
     CosObj javaScript = nullptr; // scripts that go with the data; the null object for none
     CAS::Text url;
+    // FDF then travels encrypted. An empty one stands for the one that is remembered, or asked for.
+    std::optional<std::string> password;
     std::optional<std::string> charset;
     std::optional<std::string> data; // sent as it is, with this content type
-    std::string contentType;
+    std::string contentType; // becomes that of whatever is sent
     std::optional<std::vector<std::string>> packets; // of an XDP
     std::string id0; // in place of the document's identifiers, unless empty
     std::string id1;
     bool requireMailUI = false; // no mail leaves unseen
     bool keepDocumentIds = false;
+    piSubmit* xfaSubmit = nullptr; // when an XFA form submits itself, with its request
+    const XFASubmitRequest* xfaSubmitParams = nullptr;
+    AFEWHRequestClient* requestClient = nullptr; // gets the answer that a browser receives
+
+    // The data, while the workflow is asked about a mail.
+    const CAS::Path* mailPath = nullptr;
+    CAS::File* mailFile = nullptr;
 };
 
-// Returns once the data is handed over. What fails raises a host error.
-void SubmitFormData(SubmitRequest& request);
+// Whether the person lets the document send there.
+bool MaySubmitTo(PDDoc document, const CAS::Text& url);
 
-// The one that it raises, after an alert, for a required field without a value.
-std::int32_t RequiredFieldErrorCode();
+// Returns once the data is handed over, and asks for no leave. What fails raises a host error: for a
+// required field without a value FormDataError::requiredField, after an alert.
+void SubmitFormData(SubmitRequest& request);

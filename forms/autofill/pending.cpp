@@ -4,6 +4,7 @@
 
 void AutoFillForgetViewDoc(ViewDoc) { }
 void EndAutoFillForDocument(ViewDoc) { }
+void SetAutoFillKeepEntries(ViewDoc, bool) { }
 void PrimeAutoFillForPageView(PageView) { }
 void TermAutoFill() { }
 bool IsAutoFillField(CPDField*)

@@ -94,9 +94,9 @@ bool PluginInit()
     RegisterWidgetAnnotHandler();
     CreateFormsPrefsPanel();
     RegisterTextEditPanels();
-    RegisterSubmitCommand();
+    RegisterFormCommands();
     RegisterFieldMappingHandlers();
-    if (!RegisterDataFormatHandlers())
+    if (!RegisterFormActionHandlers())
         return false;
     RegisterFieldScriptListeners();
     InstallWidgetAnnotHandler();
@@ -133,7 +133,7 @@ bool PluginUnload()
         UnregisterFieldsPanelViewNotifications();
         UnregisterWidgetHandler();
         TerminateTextSelectionServer();
-        UnregisterDataFormatHandlers();
+        TerminateFormActionHandlers();
         DestroyNotificationSlots();
         formsState.reset();
         DestroyFormsPrefsPanel();
@@ -143,7 +143,7 @@ bool PluginUnload()
         FieldIconsTerminate();
         ReleaseFieldScriptObjects();
         ForgetFormsMenuHolder();
-        UnregisterSubmitCommand();
+        UnregisterFormCommands();
         TermStateAppearanceCache();
         DeleteServiceCredentials();
         DestroyFormWorkFlowMgr();

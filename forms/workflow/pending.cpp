@@ -1,5 +1,10 @@
+#include "forms/actions/submit/mailto.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/cab.h"
 #include "forms/workflow/online_service.h"
+#include "forms/workflow/respondents.h"
 #include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/errors.h"
 
 std::string ServiceApplicationName;
 
@@ -79,4 +84,88 @@ bool HighlightFieldsEnabled(void*)
 bool HighlightFieldsMarked(void*)
 {
     return false;
+}
+void CFormWorkFlowMgr::releaseDocStateForAVDoc(ViewDoc) { }
+void CFormWorkFlowMgr::releaseDocStateForPDDoc(PDDoc) { }
+
+// No document has a record of a workflow, nor a bar.
+
+std::int32_t DocFormState::getWorkflowType() const
+{
+    return 0;
+}
+CAS::Text DocFormState::getWorkflowText(const char*) const
+{
+    return {};
+}
+bool DocFormState::getWorkflowBool(const char*) const
+{
+    return false;
+}
+CAS::Cab DocFormState::copyWorkflowRecord() const
+{
+    return {};
+}
+void DocFormState::attachView(ViewDoc, bool) { }
+void DocFormState::scheduleRefresh() { }
+MailFields DocFormState::getMailFields() const
+{
+    return {};
+}
+bool DocFormState::isMessageBarActive()
+{
+    return false;
+}
+Atom DocFormState::getMessageBarToolbar()
+{
+    return Atom::none;
+}
+HostImageRecord* DocFormState::getMessageBarIcon()
+{
+    return nullptr;
+}
+CAS::Text DocFormState::getMessageBarInstructions()
+{
+    return {};
+}
+CAS::Text DocFormState::getMessageBarDescription()
+{
+    return {};
+}
+std::int32_t DocFormState::getMessageBarPriority()
+{
+    return 0;
+}
+bool CFormWorkFlowMgr::isOwnWorkflow(const CAS::Text&) const
+{
+    return false;
+}
+bool CFormWorkFlowMgr::beforeSubmit(const SubmitRequest&, bool&)
+{
+    return true;
+}
+void CFormWorkFlowMgr::afterSubmit(const SubmitRequest&) { }
+
+// So none can be returned.
+
+void DocFormState::storeWorkflowRecord(const CAS::Cab&, bool)
+{
+    raiseHostError(errNotSupported);
+}
+void DocFormState::submitToCollection(CAS::File&, const CAS::Text&, const CAS::Text&)
+{
+    raiseHostError(errNotSupported);
+}
+CEVE2AskUserIdentityDlg::CEVE2AskUserIdentityDlg(ViewDoc) { }
+ItemId CEVE2AskUserIdentityDlg::run()
+{
+    raiseHostError(errNotSupported);
+}
+CAS::Text BuildFormsMetadataBlock(PDDoc, const CAS::Text&, const CAS::Text&, const CAS::Text&, const CAS::Text&)
+{
+    raiseHostError(errNotSupported);
+}
+void AddMetadataToXMLDataFile(const CAS::Path&, const CAS::Text&, const char*)
+{
+    raiseHostError(errNotSupported);
 }

@@ -3,8 +3,13 @@
 #include "pellumo/api/types.h"
 
 class CPDField;
+struct HostImageRecord;
+struct MailFields;
+struct SubmitRequest;
 
 namespace CAS {
+class Cab;
+class File;
 class Text;
 }
 
@@ -14,6 +19,27 @@ public:
     int refreshState(); // the kind of form; 3 for one made by the Cirrovane Formwright
     std::uint32_t getWorkflowState() const;
     void setWorkflowState(std::uint32_t state);
+    std::int32_t getWorkflowType() const;
+    CAS::Text getWorkflowText(const char* key) const;
+    bool getWorkflowBool(const char* key) const;
+    CAS::Cab copyWorkflowRecord() const;
+    void storeWorkflowRecord(const CAS::Cab& record, bool merge); // into the document, too
+    void attachView(ViewDoc view, bool force); // with `force` everything is examined anew
+    void scheduleRefresh();
+
+    // Returning the form
+    MailFields getMailFields() const;
+    void submitToCollection(
+        CAS::File& data, const CAS::Text& identityId, const CAS::Text& submissionId);
+
+    // What the bar above the document shows; texts may be empty.
+    bool isMessageBarActive();
+    Atom getMessageBarToolbar();
+    HostImageRecord* getMessageBarIcon();
+    CAS::Text getMessageBarInstructions();
+    CAS::Text getMessageBarDescription();
+    std::int32_t getMessageBarPriority();
+
     void setFieldsDetected(bool detected);
     void handleDocumentOpen(bool inWindow);
     void onViewClosing();
@@ -35,6 +61,15 @@ public:
     void noteFieldFocus(ViewDoc view);
     void openTracker();
     void showTracker();
+
+    void releaseDocStateForAVDoc(ViewDoc view);
+    void releaseDocStateForPDDoc(PDDoc document);
+
+    bool isOwnWorkflow(const CAS::Text& workflowId) const; // the person has started it
+    // Around a submission by mail. The first is false when nothing may be sent, and tells whether
+    // the workflow has the texts of the mail; the second hears of one that has left unseen.
+    bool beforeSubmit(const SubmitRequest& request, bool& isWorkflowMail);
+    void afterSubmit(const SubmitRequest& request);
 };
 
 CFormWorkFlowMgr* GetFormWorkFlowMgr();

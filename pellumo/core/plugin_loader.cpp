@@ -94,6 +94,7 @@ std::string loadPlugin(PluginMainProc entryPoint)
     if (failure.empty()) {
         script::announceToPlugins();
         net::announceToPlugins();
+        ui::startCommandHandlers();
         view::announceOpenDocs(&plugin);
     }
     return failure;

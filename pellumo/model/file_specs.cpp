@@ -2,6 +2,8 @@
 
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/remote_files.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text.h"
@@ -133,7 +135,10 @@ FileSystem getFileSpecFileSystem(PDFileSpec file)
 
 Path acquireFileSpecPath(PDFileSpec file, Path base)
 {
-    return support::makePathFromText(getFileSpecFileSystem(file), textOf(file).get(), base);
+    // A name that starts from an address is one too.
+    const FileSystem fileSystem
+        = base && base->remote ? base->remote->handle() : getFileSpecFileSystem(file);
+    return support::makePathFromText(fileSystem, textOf(file).get(), base);
 }
 
 Path acquireFileSpecPathEx(PDFileSpec file, FileSystem, Path base)

@@ -20,16 +20,6 @@ namespace {
 
 std::map<Atom, const CommandHandler*> handlers;
 std::list<HostCommandRecord> commands;
-bool hasStarted = false;
-
-void startHandlers()
-{
-    if (std::exchange(hasStarted, true))
-        return;
-    for (const auto& [name, handler] : handlers)
-        if ((!handler->initialize || handler->initialize(name)) && handler->registerCommands)
-            handler->registerCommands(name);
-}
 
 HostCab getCommandCab(HostCommand command, const char* key, bool create)
 {
@@ -43,14 +33,12 @@ HostCab getCommandCab(HostCommand command, const char* key, bool create)
 
 HostCommand newCommand(Atom name)
 {
-    startHandlers();
     const auto found = handlers.find(name);
     return found == handlers.end() ? nullptr : &commands.emplace_back(name, found->second);
 }
 
 HostCommand findCommand(Atom name)
 {
-    startHandlers();
     for (HostCommandRecord& command : commands)
         if (command.isRegistered && command.name == name)
             return &command;
@@ -74,13 +62,19 @@ CommandStatus runStep(HostCommand command, CommandHandler::Step CommandHandler::
     return command->status;
 }
 
+void startCommandHandlers()
+{
+    for (const auto& [name, handler] : handlers)
+        if ((!handler->initialize || handler->initialize(name)) && handler->registerCommands)
+            handler->registerCommands(name);
+}
+
 void releaseCommandHandlers()
 {
     commands.clear();
     for (const auto& [name, handler] : std::exchange(handlers, {}))
-        if (hasStarted && handler->terminate)
+        if (handler->terminate)
             handler->terminate(name);
-    hasStarted = false;
 }
 
 void addCommandEntries(TableBuilder<PeluViewTable>& table)

@@ -9,9 +9,9 @@
 namespace pellumo::ui {
 
 void addCommandEntries(TableBuilder<PeluViewTable>& table);
+void startCommandHandlers(); // after the init of plug-ins
 void releaseCommandHandlers(); // with all commands, before plug-ins unload
 
-// The handlers are initialised, and register their commands, when the first one is wanted.
 HostCommand newCommand(Atom name);
 HostCommand findCommand(Atom name);
 

@@ -12,15 +12,15 @@ public:
     WatchedDocument(const WatchedDocument&) = delete;
     WatchedDocument& operator=(const WatchedDocument&) = delete;
 
-    PDDoc get() const;
+    PDDoc get() const { return document_; }
     bool hasClosed() const { return hadDocument_ && !get(); }
 
     static void forget(PDDoc document); // which has closed
 
 private:
-    PDDoc document_;
+    mutable PDDoc document_;
     const bool hadDocument_;
 };
 
-// A document that has the handle of the one that closed last has been opened.
+// The handle of the document that was closing is free again, or that of another one.
 void ClearClosingDocument(PDDoc document);

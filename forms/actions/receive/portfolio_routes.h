@@ -13,3 +13,6 @@ PDDoc TakePortfolioRoute(PDDoc portfolio, const CAS::Text& address);
 // Of a portfolio, or to a document in one.
 void RemovePortfolioRoutes(PDDoc document);
 void ForgetAllPortfolioRoutes();
+
+// Whether it ends with "#FDF", by which a form says that the answer is meant for itself.
+bool IsMarkedAsAnswer(const CAS::Text& address);

@@ -39,3 +39,4 @@ void SubmitToFileAddress(
 // The head of such a request, with its empty line.
 std::string ComposeSubmitHeaderBlock(
     std::uint32_t length, const std::string& referrer, const std::string& contentType);
+std::string GetHostVersionText(); // "11.0.22"

@@ -2,6 +2,7 @@
 
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/dialogs/select_fields_dialog.h"
+#include "forms/ui/dialogs/submit_dialog.h"
 #include "pellumo/api/errors.h"
 
 // No dialog exists yet: each is cancelled as soon as it is asked for.
@@ -19,6 +20,10 @@ bool RunShowHideDialog(PageView, const FormString&, FormString&, bool, bool&)
 }
 bool CPropsSelFieldsDialog::run(
     ViewDoc, Mode, CosObj&, std::uint32_t&, std::int32_t, std::int32_t, bool)
+{
+    return false;
+}
+bool CPropsSubmitDialog::run(ViewDoc, std::string&, std::uint32_t&, CosObj&)
 {
     return false;
 }

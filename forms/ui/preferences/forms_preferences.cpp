@@ -68,7 +68,7 @@ bool forbidsAutoComplete(PDDoc document)
     if (view && PeluView.isViewDocExternal(view)) {
         const PDDoc source
             = CoreTool.hasFileSourceDoc(document) ? CoreTool.getFileSourceDoc(document) : document;
-        if (GetDocURL(source).starts_with("https"))
+        if (GetDocFileDisplayString(source).starts_with("https"))
             return true;
     }
     return IsDocPropertyTrue(document, "noautocomplete");

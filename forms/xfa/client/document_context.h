@@ -76,6 +76,7 @@ public:
     std::uint64_t firstSaveMode = 0;
     std::uint32_t secondSaveMode = 0;
     bool hasClearedPasswords = false; // before a save
+    bool isSavingCopy = false; // with encrypted data, to be submitted
 };
 
 // Null when the document has no XFA form or none was opened yet. `known` tells the two apart.

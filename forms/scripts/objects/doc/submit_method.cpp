@@ -1,6 +1,7 @@
 #include "forms/scripts/objects/doc/submit_method.h"
 
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/formdata/data_errors.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/scripts/engine/brackets.h"
@@ -157,7 +158,7 @@ public:
             if (call_.isAlive())
                 RunXFAPostSubmit(request.pdDoc, false);
         });
-        if (error && error != RequiredFieldErrorCode())
+        if (error && error != FormDataErrorCode(FormDataError::requiredField))
             raiseHostError(error);
         return !error;
     }

@@ -1,0 +1,94 @@
+#include "forms/actions/form_actions.h"
+
+#include "forms/actions/action_handlers.h"
+#include "forms/actions/http/efs_request.h"
+#include "forms/actions/http/internet_session.h"
+#include "forms/actions/receive/browser_data.h"
+#include "forms/actions/receive/closing_documents.h"
+#include "forms/actions/receive/expected_forms.h"
+#include "forms/actions/receive/portfolio_routes.h"
+#include "forms/actions/receive/web_capture.h"
+#include "forms/actions/submit/envelope.h"
+#include "forms/actions/submit/file_sizes.h"
+#include "forms/formdata/data_errors.h"
+#include "forms/formdata/import/pending_imports.h"
+#include "forms/formdata/open/data_file_opening.h"
+#include "forms/host/tables/host_callback.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/web_link.h"
+
+namespace {
+
+constexpr char internetIsReady[] = "EFS";
+constexpr char webCaptureIsReady[] = "Ded2IVU:Handler";
+
+template <const char* name, void (*routine)()> void runOnce(void*, void*)
+{
+    PeluView.unregisterNamedNotification(name, hostCallback<runOnce<name, routine>>(), nullptr);
+    routine();
+}
+
+template <const char* name, void (*routine)()> void onFirstNotification()
+{
+    PeluView.registerNamedNotification(name, hostCallback<runOnce<name, routine>>(), nullptr);
+}
+
+void stopTransfers(void*)
+{
+    DestroyAllEFSRequests();
+    EndAllWebCaptureConversions();
+    CloseFormsInternetSession();
+}
+
+void ForgetClosedDocument(PDDoc document, void*)
+{
+    ForgetDocumentFileSize(document);
+    ForgetPendingImports(document);
+    WatchedDocument::forget(document);
+    ClearClosingDocument(document);
+}
+
+void onDocumentOpened(PDDoc document, void*)
+{
+    ClearClosingDocument(document);
+}
+
+template <auto routine> void* handler()
+{
+    return reinterpret_cast<void*>(hostCallback<routine>());
+}
+
+}
+
+bool RegisterFormActionHandlers()
+{
+    if (WebLink)
+        RegisterSubmitFormAction();
+    RegisterResetFormAction();
+    RegisterImportDataAction();
+    if (WebLink)
+        RegisterFDFDataHandler();
+    InstallOpenDocHook();
+
+    constexpr std::int32_t hostQuits = 1, documentGone = 77;
+    constexpr std::int32_t documentOpened = 89, beforeOthers = -100;
+    PeluView.registerNotification(hostQuits, extensionID, handler<stopTransfers>(), nullptr);
+    PeluView.registerNotification(
+        documentGone, extensionID, handler<ForgetClosedDocument>(), nullptr);
+    PeluViewUserInterface.registerNotification(
+        documentOpened, extensionID, handler<onDocumentOpened>(), nullptr, beforeOthers);
+    onFirstNotification<internetIsReady, OpenFormsInternetSession>();
+    onFirstNotification<webCaptureIsReady, RegisterWebCaptureHandlers>();
+
+    RegisterFormDataErrors();
+    return true;
+}
+
+void TerminateFormActionHandlers()
+{
+    ForgetAllExpectedForms();
+    DeleteDeferredTempFiles();
+    stopTransfers(nullptr);
+    ForgetAllPortfolioRoutes();
+    RememberEnvelopePassword({});
+}

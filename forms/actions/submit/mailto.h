@@ -1,0 +1,19 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+
+struct MailFields {
+    CAS::Text to;
+    CAS::Text cc;
+    CAS::Text bcc;
+    CAS::Text subject;
+    CAS::Text body;
+    bool showUI = true;
+};
+
+// Of an address that begins with "mailto:". Its "ui=false" counts unless `requireUI`. In an address
+// that takes UTF-16 to be written, names count in small letters only, and the first of each.
+MailFields ParseMailtoURL(const CAS::Text& url, bool requireUI);
+
+// "%41", "%u00e9" and "%%", each for one UTF-16 unit. What is none of these stays.
+std::u16string PercentDecodeText(std::u16string_view text);

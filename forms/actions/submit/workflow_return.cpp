@@ -1,0 +1,122 @@
+#include "forms/actions/submit/workflow_return.h"
+
+#include "forms/actions/submit/front_ends.h"
+#include "forms/actions/submit/md5.h"
+#include "forms/host/values/cab.h"
+#include "forms/host/values/host_time.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/workflow/respondents.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/uitcore.h"
+
+namespace {
+
+enum WorkflowState : std::uint32_t { beingFilledIn = 3, returned = 4 };
+
+// The same for each return of one person at one machine.
+CAS::Text MakeAnonymousIdentityId()
+{
+    constexpr std::int32_t loginName = 0;
+    CAS::Text identity = CAS::Text::own(PeluView.getIdentityText(loginName));
+    identity.append(GetPrimaryMACAddressText());
+    return BytesToHexText(ComputeMD5(identity.getBytes(CAS::TextFormat::userInterface)));
+}
+
+}
+
+WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
+    : view_(view)
+    , document_(document)
+    , state_(GetFormWorkFlowMgr()->getDocStateForPDDoc(document))
+    , isReturn_(state_ && state_->getWorkflowState() == beingFilledIn)
+{
+    if (!isReturn_)
+        return;
+    isFirstVersion_ = state_->getWorkflowText("version").utf8() == "1.0";
+    submissionId_ = NewUniqueIdText();
+}
+
+bool WorkflowReturn::goesToCollection() const
+{
+    return isReturn_ && !isFirstVersion_
+        && (state_->getWorkflowType() == 1 || state_->getWorkflowType() == 2);
+}
+
+bool WorkflowReturn::isOwnWorkflow() const
+{
+    return GetFormWorkFlowMgr()->isOwnWorkflow(state_->getWorkflowText("workflowId"));
+}
+
+bool WorkflowReturn::isXFAForm() const
+{
+    return state_->refreshState() == 3;
+}
+
+bool WorkflowReturn::resolveIdentity()
+{
+    if (hasIdentity_ || isFirstVersion_)
+        return true;
+    if (!state_->getWorkflowBool("allowAnonymous")) {
+        CEVE2AskUserIdentityDlg dialog{view_};
+        if (dialog.run() != okItemId)
+            return false;
+        if (!dialog.staysAnonymous) {
+            identityId_ = respondent_ = dialog.email;
+            respondentName_ = dialog.name;
+        }
+    }
+    if (respondent_.isEmpty())
+        identityId_ = MakeAnonymousIdentityId();
+    hasIdentity_ = true;
+    return true;
+}
+
+bool WorkflowReturn::addMetadata(const CAS::Path& xmlData, const std::optional<std::string>& charset)
+{
+    if (!isReturn_)
+        return true;
+    if (!resolveIdentity())
+        return false;
+    AddMetadataToXMLDataFile(xmlData,
+        BuildFormsMetadataBlock(document_, respondentName_, respondent_, identityId_, submissionId_),
+        charset ? charset->c_str() : nullptr);
+    return true;
+}
+
+void WorkflowReturn::submitToCollection(CAS::File& data)
+{
+    if (resolveIdentity())
+        state_->submitToCollection(data, identityId_, submissionId_);
+}
+
+bool WorkflowReturn::markAsReturned()
+{
+    if (!isReturn_)
+        return true;
+    if (!resolveIdentity())
+        return false;
+    CAS::Cab record = state_->copyWorkflowRecord();
+    record.putInt("state", returned);
+    if (!isFirstVersion_) {
+        CAS::Time now;
+        now.setToNow();
+        record.putText("respondent", respondent_);
+        record.putText("respondentName", respondentName_);
+        record.putText("submissionTime", CAS::Text::fromBytes(now.toString(1).c_str()));
+        record.putText("submissionId", submissionId_);
+        record.putText("identityId", identityId_);
+        record.putText("submissionVersion", CAS::Text::fromBytes(GetHostVersionText().c_str()));
+    }
+    state_->storeWorkflowRecord(record, false);
+    return true;
+}
+
+void WorkflowReturn::markAsBeingFilledIn()
+{
+    if (!isReturn_)
+        return;
+    state_->setWorkflowState(beingFilledIn);
+    if (PeluView.findViewDoc(document_))
+        state_->scheduleRefresh();
+}
