@@ -118,7 +118,8 @@ CAS::Path BrowseImportDataFile(Actions actions, ViewDoc view)
     }
 }
 
-// Where the action says; else, by its name alone, among the support files or the person's documents.
+// Where the action says; else, by its name alone, among the support files or the person's
+// documents.
 CAS::Path findDataFile(PDDoc document, CosObj specification, const CAS::Text& name)
 {
     const WaitCursor waiting;

@@ -71,6 +71,6 @@ struct SubmitRequest {
 // Whether the person lets the document send there.
 bool MaySubmitTo(PDDoc document, const CAS::Text& url);
 
-// Returns once the data is handed over, and asks for no leave. What fails raises a host error: for a
-// required field without a value FormDataError::requiredField, after an alert.
+// Returns once the data is handed over, and asks for no leave. What fails raises a host error: for
+// a required field without a value FormDataError::requiredField, after an alert.
 void SubmitFormData(SubmitRequest& request);

@@ -11,7 +11,8 @@ class CPDField;
 
 void AutoFillForgetViewDoc(ViewDoc view);
 void EndAutoFillForDocument(ViewDoc view); // stores what was learnt from it
-// Once its data has left, what was learnt is stored even if it is never saved. The view may be null.
+// Once its data has left, what was learnt is stored even if it is never saved. The view may be
+// null.
 void SetAutoFillKeepEntries(ViewDoc view, bool keep);
 void PrimeAutoFillForPageView(PageView pageView); // with the fields of the pages now shown
 void TermAutoFill();

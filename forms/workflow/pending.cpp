@@ -161,7 +161,8 @@ ItemId CEVE2AskUserIdentityDlg::run()
 {
     raiseHostError(errNotSupported);
 }
-CAS::Text BuildFormsMetadataBlock(PDDoc, const CAS::Text&, const CAS::Text&, const CAS::Text&, const CAS::Text&)
+CAS::Text BuildFormsMetadataBlock(
+    PDDoc, const CAS::Text&, const CAS::Text&, const CAS::Text&, const CAS::Text&)
 {
     raiseHostError(errNotSupported);
 }

@@ -47,6 +47,9 @@ void listenForQuestions()
     person.answerQuestion = [usual = person.answerQuestion](const ui::Question& question) {
         return answers().empty() ? usual(question) : takeAnswer(question.message);
     };
+    person.chooseFiles = [usual = person.chooseFiles](const ui::FileDialog& dialog) {
+        return answers().empty() ? usual(dialog) : std::vector{takeAnswer(dialog.title)};
+    };
 }
 
 }

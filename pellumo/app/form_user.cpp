@@ -1,9 +1,11 @@
 #include "pellumo/app/form_user.h"
 
 #include "pellumo/api/forms.h"
+#include "pellumo/app/failure_watch.h"
 #include "pellumo/app/own_path.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/model/model.h"
+#include "pellumo/net/net.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
@@ -58,7 +60,8 @@ FormUser::FormUser(
 
 FormUser::~FormUser()
 {
-    view::closeDoc(document_);
+    while (const ViewDoc shown = view::getActiveViewDoc())
+        view::closeDoc(shown);
 }
 
 void FormUser::run(const Command& command)
@@ -70,9 +73,21 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
-    view::runIdle(aSecond);
+    waitForAnswers();
     if (view::isViewDocDead(document_))
         throw Refusal{"the form has closed its document"};
+}
+
+// An answer may open another document, which is then the one before him.
+void FormUser::waitForAnswers()
+{
+    const FailureWatch watch;
+    net::finishTransfers();
+    view::runIdle(aSecond);
+    requireScriptsWentWell();
+    watch.requireNone();
+    if (!view::isViewDocDead(document_))
+        document_ = view::getActiveViewDoc();
 }
 
 void FormUser::save(const std::string& file)

@@ -41,6 +41,8 @@ public:
     void save(const std::string& file);
 
 private:
+    void waitForAnswers(); // of servers
+
     std::ostream& output_;
     ViewDoc document_ = nullptr;
     std::vector<std::unique_ptr<os::Replacement>> saved_;

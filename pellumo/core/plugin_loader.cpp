@@ -6,9 +6,9 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
-#include "pellumo/ui/host_commands.h"
 #include "pellumo/script/script.h"
 #include "pellumo/ui/hands.h"
+#include "pellumo/ui/host_commands.h"
 #include "pellumo/view/view.h"
 #include "system/bundle.h"
 

@@ -58,9 +58,8 @@ bool hasScheme(std::string_view address)
 {
     const std::size_t colon = address.find(':');
     return colon != address.npos && std::isalpha(static_cast<unsigned char>(address[0]))
-        && std::ranges::all_of(address.substr(0, colon), [](unsigned char c) {
-               return std::isalnum(c) || c == '+' || c == '-' || c == '.';
-           });
+        && std::ranges::all_of(address.substr(0, colon),
+            [](unsigned char c) { return std::isalnum(c) || c == '+' || c == '-' || c == '.'; });
 }
 
 bool isWebAddress(std::string_view address)

@@ -11,8 +11,8 @@ namespace pellumo::net {
 bool hasScheme(std::string_view address);
 bool isWebAddress(std::string_view address); // http or https
 
-// With blanks, controls and bytes beyond ASCII escaped. Nothing when no absolute address comes of it.
-// The base may be empty.
+// With blanks, controls and bytes beyond ASCII escaped. Nothing when no absolute address comes of
+// it. The base may be empty.
 std::optional<std::string> resolveAddress(const std::string& base, const std::string& address);
 
 // "https://example.org:8443", in small letters and without the usual port. Empty for what is no web

@@ -169,7 +169,8 @@ InetSession openSession(const char* agent, const char* const* acceptedTypes, std
         return InetSession::none;
     Session& session = sessions[InetSession{next}] = {agent};
     for (; acceptedTypes && *acceptedTypes; ++acceptedTypes)
-        session.acceptedTypes += (session.acceptedTypes.empty() ? "" : ", ") + std::string{*acceptedTypes};
+        session.acceptedTypes
+            += (session.acceptedTypes.empty() ? "" : ", ") + std::string{*acceptedTypes};
     return InetSession{next++};
 }
 
@@ -251,8 +252,9 @@ void installInetAxesTable()
     table.set(InetAxes.closeSession, [](InetSession session) { sessions.erase(session); });
     table.set(InetAxes.setSessionOption,
         [](InetSession session, bool on) { sessionOf(session).server.isOn = on; });
-    table.set(InetAxes.setCredentialProc,
-        [](InetSession session, InetCredentialProc proc) { sessionOf(session).server.proc = proc; });
+    table.set(InetAxes.setCredentialProc, [](InetSession session, InetCredentialProc proc) {
+        sessionOf(session).server.proc = proc;
+    });
     table.set(InetAxes.setCredentialOption,
         [](InetSession session, bool on) { sessionOf(session).proxy.isOn = on; });
     table.set(InetAxes.setCredentialProcAlt,

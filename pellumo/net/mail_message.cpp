@@ -32,7 +32,8 @@ std::string base64Part(const std::string& headers, std::string_view bytes)
 
 std::string withoutControls(std::string text)
 {
-    std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    std::ranges::replace_if(
+        text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     return text;
 }
 
@@ -83,10 +84,9 @@ std::string dateHeader()
 
 std::string attachmentHeaders(const std::string& name)
 {
-    constexpr std::pair<std::string_view, const char*> types[]
-        = {{".fdf", "application/vnd.fdf"}, {".xfdf", "application/vnd.zorvik.xfdf"},
-            {".xdp", "application/vnd.zorvik.xdp+xml"}, {".pdf", "application/pdf"},
-            {".xml", "application/xml"}};
+    constexpr std::pair<std::string_view, const char*> types[] = {{".fdf", "application/vnd.fdf"},
+        {".xfdf", "application/vnd.zorvik.xfdf"}, {".xdp", "application/vnd.zorvik.xdp+xml"},
+        {".pdf", "application/pdf"}, {".xml", "application/xml"}};
     const auto known
         = std::ranges::find_if(types, [&](const auto& type) { return name.ends_with(type.first); });
     std::string headers = std::string{"Content-Type: "}

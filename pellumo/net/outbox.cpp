@@ -49,7 +49,8 @@ bool personSends(const MailMessage& message)
     tell(", a blind copy to ", message.bcc);
     tell(", about ", message.subject);
     tell(", with ", message.attachment ? message.attachment->name : "");
-    std::ranges::replace_if(question, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    std::ranges::replace_if(
+        question, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     constexpr std::int32_t questionIcon = 4;
     const ui::Alert alert{.message = question + "?",
         .icon = questionIcon,

@@ -174,7 +174,8 @@ void Transfer::start()
     for (const std::string& header : request_.headers)
         curl().slist_append(headerList_, header.c_str());
 
-    const auto set = [&](CURLoption option, auto value) { curl().easy_setopt(easy_, option, value); };
+    const auto set
+        = [&](CURLoption option, auto value) { curl().easy_setopt(easy_, option, value); };
     set(CURLOPT_URL, chain_.back().c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_HTTPHEADER, headerList_);
@@ -260,7 +261,8 @@ void Transfer::reportProgress()
     const auto sent = infoOf<curl_off_t>(easy_, CURLINFO_SIZE_UPLOAD_T);
     if (sent > std::exchange(sent_, sent))
         catchError([&, show = request_.showProgress] {
-            show(static_cast<std::uint32_t>(sent), static_cast<std::uint32_t>(request_.body->size()));
+            show(static_cast<std::uint32_t>(sent),
+                static_cast<std::uint32_t>(request_.body->size()));
         });
 }
 
@@ -310,7 +312,8 @@ bool Transfer::redirect()
 
 bool Transfer::logIn(Credentials& credentials, bool toProxy)
 {
-    const HTTPRequest::AskForLogin& ask = toProxy ? request_.askForProxyLogin : request_.askForLogin;
+    const HTTPRequest::AskForLogin& ask
+        = toProxy ? request_.askForProxyLogin : request_.askForLogin;
     const long offered
         = infoOf<long>(easy_, toProxy ? CURLINFO_PROXYAUTH_AVAIL : CURLINFO_HTTPAUTH_AVAIL);
     credentials.methods = offered & CURLAUTH_DIGEST ? CURLAUTH_DIGEST : offered & CURLAUTH_BASIC;

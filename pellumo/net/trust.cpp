@@ -62,7 +62,8 @@ bool askPerson(const Wish& wish, std::string place)
     constexpr const char* deeds[]
         = {"reach", "take data from", "take data with scripts from", "read the file"};
     constexpr std::int32_t warningIcon = 2;
-    std::ranges::replace_if(place, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    std::ranges::replace_if(
+        place, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     const ui::Alert question{.message = std::string{"The document wants to "} + deeds[wish.kind]
             + " " + place + ". " + (wish.remark.empty() ? "" : wish.remark + " ")
             + "Do you allow that?",
@@ -105,7 +106,8 @@ bool isGranted(const Wish& wish)
 
 bool openURLWithParams(PDDoc document, std::int32_t, HostCab parameters)
 {
-    return askFor({document, Wish::reach, textOf(parameters, "URL"), textOf(parameters, "Message")});
+    return askFor(
+        {document, Wish::reach, textOf(parameters, "URL"), textOf(parameters, "Message")});
 }
 
 bool transferURL(PDDoc document, std::int32_t kind, HostCab parameters, URLAccessHolder* holder)
@@ -113,8 +115,8 @@ bool transferURL(PDDoc document, std::int32_t kind, HostCab parameters, URLAcces
     constexpr std::int32_t withScripts = 3;
     const auto allowed = holder ? holder->allowed : nullptr;
     support::freeMemory(holder);
-    Wish wish{
-        document, kind == withScripts ? Wish::takeScripts : Wish::takeData, textOf(parameters, "URL")};
+    Wish wish{document, kind == withScripts ? Wish::takeScripts : Wish::takeData,
+        textOf(parameters, "URL")};
     if (const std::string way = originOf(textOf(parameters, "dstURL"));
         !way.empty() && way != placeOf(wish))
         wish.remark = "It comes by way of " + way + ".";

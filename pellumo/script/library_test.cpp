@@ -104,8 +104,8 @@ TEST_F(LibraryTest, AppAndDocAskThePerson)
     button = 1;
     EXPECT_EQ(run("try { getURL(' Java\\tScript:1') } catch (e) { e.number }"), "11");
     EXPECT_EQ(opened, "");
-    run("getURL('https://a.example'); added = 0");
-    EXPECT_EQ(opened, "https://a.example");
+    run("getURL('https://b.example'); added = 0");
+    EXPECT_EQ(opened, "https://b.example");
     ESHFT.resetDocObjects(document, nullptr);
     EXPECT_EQ(run("added"), "Open");
 }

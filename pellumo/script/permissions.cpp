@@ -79,8 +79,8 @@ bool checkCallerRecord(ScriptContext, const ScriptCaller* callers, std::int32_t)
 
 bool checkURLAccess(PDDoc document, URLAccess kind, HostText address, bool mayAsk, bool)
 {
-    const net::Wish wish{document,
-        kind == URLAccess::file ? net::Wish::readFile : net::Wish::reach, utf8Of(address)};
+    const net::Wish wish{document, kind == URLAccess::file ? net::Wish::readFile : net::Wish::reach,
+        utf8Of(address)};
     return mayAsk ? net::askFor(wish) : net::isGranted(wish);
 }
 

@@ -25,7 +25,8 @@ std::string readWholeFile(FileSystem fileSystem, Path path)
     HostFile file = nullptr;
     if (const std::int32_t error = support::openFile(fileSystem, path, fileOpenRead, &file))
         raiseError(error);
-    const std::unique_ptr<HostFileRecord, std::int32_t (*)(HostFile)> open{file, support::closeFile};
+    const std::unique_ptr<HostFileRecord, std::int32_t (*)(HostFile)> open{
+        file, support::closeFile};
     return readWholeFile(file);
 }
 

@@ -6,7 +6,6 @@
 #include "pellumo/text/text.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/utf8.h"
-#include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 

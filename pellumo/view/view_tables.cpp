@@ -1,6 +1,6 @@
 #include "pellumo/core/notifications.h"
-#include "pellumo/ui/dialogs.h"
 #include "pellumo/net/net.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/view.h"

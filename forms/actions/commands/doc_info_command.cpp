@@ -28,8 +28,10 @@ void OnDocClosingForInfo(PDDoc document, void*)
 template <class Entry> void changeListeners(Entry entry)
 {
     constexpr std::int32_t viewClosed = 8, documentGone = 77;
-    entry(viewClosed, extensionID, reinterpret_cast<void*>(hostCallback<OnViewDocClosingForInfo>()), nullptr);
-    entry(documentGone, extensionID, reinterpret_cast<void*>(hostCallback<OnDocClosingForInfo>()), nullptr);
+    entry(viewClosed, extensionID, reinterpret_cast<void*>(hostCallback<OnViewDocClosingForInfo>()),
+        nullptr);
+    entry(documentGone, extensionID, reinterpret_cast<void*>(hostCallback<OnDocClosingForInfo>()),
+        nullptr);
 }
 
 bool DocInfoInitialize(Atom name)
@@ -66,7 +68,8 @@ void DocInfoGetProps(HostCommand command, HostCab cabinet)
 {
     CAS::Cab wanted = CAS::Cab::borrow(cabinet);
     wanted.putBool("IsMDCEItem", true);
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getCommandViewDoc(command));
+    DocFormState* state
+        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getCommandViewDoc(command));
     if (!state)
         return;
     const auto putText = [&](const char* key, const CAS::Text& text) {

@@ -56,7 +56,8 @@ void setStatusArray(HostCommand command, std::initializer_list<CAS::Text> texts)
     cabinetOf(command, statusKey).putCab("StatusMsg", std::move(array));
 }
 
-CommandStatus SetSubmitErrorStatus(HostCommand command, const Failure& failure, const CAS::Text& address = {})
+CommandStatus SetSubmitErrorStatus(
+    HostCommand command, const Failure& failure, const CAS::Text& address = {})
 {
     setStatusArray(command,
         {CAS::Text::fromBytes("SubmitError"), address.isEmpty() ? addressOf(command) : address,
@@ -78,7 +79,10 @@ void storeClient(HostCommand command, SubmitEWHRequestClient* client)
 std::uint32_t flagOfFormat(const CAS::Text& format)
 {
     const std::string name = format.utf8();
-    return name == "XML" ? submitAsXML : name == "XDP" ? submitAsXDP : name == "PDF" ? submitAsPDF : SubmitFlag{};
+    return name == "XML" ? submitAsXML
+        : name == "XDP"  ? submitAsXDP
+        : name == "PDF"  ? submitAsPDF
+                         : SubmitFlag{};
 }
 
 // Empty when it can't be had.
@@ -104,7 +108,8 @@ const Failure* checkAddress(PDDoc document, std::string& address)
     ParsedURL parsed;
     if (address.empty() || ParseURL(address.c_str(), parsed) != urlOk)
         return &urlParsingError;
-    if (parsed.kind != ParsedURL::http && parsed.kind != ParsedURL::https && parsed.kind != ParsedURL::relative)
+    if (parsed.kind != ParsedURL::http && parsed.kind != ParsedURL::https
+        && parsed.kind != ParsedURL::relative)
         return &urlSchemeError;
     const std::string own = ownAddressOf(document);
     if (own.empty() || !IsSameOrigin(own.c_str(), address.c_str()))
@@ -189,8 +194,9 @@ CommandStatus SubmitWork(HostCommand command)
     if (client->result() != 0)
         return SetSubmitErrorStatus(command, requestError);
     setStatusArray(command,
-        {CAS::Text::fromBytes("SubmitDone"), addressOf(command), CAS::Text::fromInt(client->statusCode()),
-            client->statusText(), client->responseText()});
+        {CAS::Text::fromBytes("SubmitDone"), addressOf(command),
+            CAS::Text::fromInt(client->statusCode()), client->statusText(),
+            client->responseText()});
     return CommandStatus::done;
 }
 

@@ -13,11 +13,11 @@ struct Message {
     std::int32_t text;
 };
 
-constexpr Message networkMessages[] = {{networkAborted, IDS_NETWORK_ABORTED},
-    {networkUnauthorized, IDS_UNAUTHORIZED}, {networkTimeout, IDS_NETWORK_TIMEOUT},
-    {networkNotFound, IDS_NETWORK_NOT_FOUND}, {networkProxy, IDS_NETWORK_PROXY},
-    {networkNoConnection, IDS_NETWORK_NO_CONNECT}, {networkInvalidAddress, IDS_NETWORK_INVALID},
-    {networkInsecure, IDS_NETWORK_SSL}};
+constexpr Message networkMessages[]
+    = {{networkAborted, IDS_NETWORK_ABORTED}, {networkUnauthorized, IDS_UNAUTHORIZED},
+        {networkTimeout, IDS_NETWORK_TIMEOUT}, {networkNotFound, IDS_NETWORK_NOT_FOUND},
+        {networkProxy, IDS_NETWORK_PROXY}, {networkNoConnection, IDS_NETWORK_NO_CONNECT},
+        {networkInvalidAddress, IDS_NETWORK_INVALID}, {networkInsecure, IDS_NETWORK_SSL}};
 
 constexpr Message statusMessages[] = {{400, IDS_SERVICE_BAD_REQUEST}, {401, IDS_UNAUTHORIZED},
     {402, IDS_UNAUTHORIZED}, {403, IDS_UNAUTHORIZED}, {404, IDS_NETWORK_NOT_FOUND},
@@ -36,9 +36,10 @@ std::int32_t lookUp(std::span<const Message> messages, std::int32_t code)
 ResponseType ClassifyResponseType(std::string_view contentType)
 {
     using enum ResponseType;
-    constexpr std::pair<std::string_view, ResponseType> types[] = {{"application/vnd.fdf", formData},
-        {"application/vnd.zorvik.xfdf", formData}, {"application/vnd.zorvik.xdp+xml", formData},
-        {"application/pdf", pdf}, {"text/html", html}, {"text/plain", plainText}};
+    constexpr std::pair<std::string_view, ResponseType> types[]
+        = {{"application/vnd.fdf", formData}, {"application/vnd.zorvik.xfdf", formData},
+            {"application/vnd.zorvik.xdp+xml", formData}, {"application/pdf", pdf},
+            {"text/html", html}, {"text/plain", plainText}};
     for (const auto& [start, type] : types)
         if (contentType.starts_with(start))
             return type;

@@ -43,7 +43,8 @@ CAS::Text errorTextOf(std::int32_t error)
 class EFSRequest {
 public:
     // With a conversion it is a download.
-    EFSRequest(std::string address, PDDoc document, bool quiet, std::shared_ptr<ConversionRecord> conversion)
+    EFSRequest(std::string address, PDDoc document, bool quiet,
+        std::shared_ptr<ConversionRecord> conversion)
         : address_(std::move(address))
         , document_(document)
         , quiet_(quiet)
@@ -87,13 +88,22 @@ private:
     {
         (static_cast<EFSRequest*>(request)->*step)();
     }
-    template <void (EFSRequest::*step)()> static IdleProc procOf() { return hostCallback<run<step>>(); }
+    template <void (EFSRequest::*step)()> static IdleProc procOf()
+    {
+        return hostCallback<run<step>>();
+    }
 
     bool isDownload() const { return conversion_ != nullptr; }
     bool isQuiet() const { return quiet_ || (!isDownload() && document_.hasClosed()); }
-    ViewDoc view() const { return document_.get() ? PeluView.findViewDoc(document_.get()) : nullptr; }
+    ViewDoc view() const
+    {
+        return document_.get() ? PeluView.findViewDoc(document_.get()) : nullptr;
+    }
     const char* contentType() const { return InetAxes.getContentType(request_.handle()); }
-    ResponseType responseType() const { return ClassifyResponseType(contentType() ? contentType() : ""); }
+    ResponseType responseType() const
+    {
+        return ClassifyResponseType(contentType() ? contentType() : "");
+    }
 
     const std::string address_;
     const WatchedDocument document_;
@@ -145,8 +155,8 @@ void EFSRequest::destroyLater()
 void EFSRequest::stopListening()
 {
     PeluView.unregisterIdleProc(procOf<&EFSRequest::EFSCancelCheckProc>(), this);
-    PeluView.unregisterNotification(
-        viewWillClose, extensionID, reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
+    PeluView.unregisterNotification(viewWillClose, extensionID,
+        reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
 }
 
 bool EFSRequest::start(CAS::File* body, const std::string& contentType)
@@ -176,7 +186,8 @@ bool EFSRequest::openSession()
 {
     hasStartedInternet_ = HasInternet() && InetAxes.startUp() == 0;
     if (hasStartedInternet_)
-        session_ = InetAxes.openSession(isDownload() ? "RequestPDF" : "PeluForms", allMediaTypes, 0);
+        session_
+            = InetAxes.openSession(isDownload() ? "RequestPDF" : "PeluForms", allMediaTypes, 0);
     if (session_ == InetSession::none)
         return false;
     InetAxes.setSessionOption(session_, true);
@@ -193,13 +204,16 @@ bool EFSRequest::open(bool hasBody)
         return false;
     const std::string withoutFragment = address_.substr(0, address_.find('#'));
     const auto path = CAS::Path::own(
-        PeluSupport.createPath(internet, "Cstring"_atom, withoutFragment.c_str(), nullptr), internet);
-    if (progress_.begin(view(), isDownload() ? IDS_FORM_SUBMIT_DOWNLOAD : IDS_FORM_SUBMIT_PREPARE)) {
+        PeluSupport.createPath(internet, "Cstring"_atom, withoutFragment.c_str(), nullptr),
+        internet);
+    if (progress_.begin(
+            view(), isDownload() ? IDS_FORM_SUBMIT_DOWNLOAD : IDS_FORM_SUBMIT_PREPARE)) {
         PeluView.registerNotification(viewWillClose, extensionID,
             reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
         PeluView.registerIdleProc(procOf<&EFSRequest::EFSCancelCheckProc>(), this, 30);
     }
-    if (tryHost([&] { request_.open(path, hasBody ? fileOpenRead | fileOpenWrite : fileOpenRead); }))
+    if (tryHost(
+            [&] { request_.open(path, hasBody ? fileOpenRead | fileOpenWrite : fileOpenRead); }))
         return false;
     InetAxes.attachSession(request_.handle(), session_, this);
     return true;
@@ -230,8 +244,8 @@ void EFSRequest::ReadEFSResponse()
         if (!isDownload())
             progress_.showWaiting();
         state_ = State::reading;
-        InetAxes.readAsync(
-            request_.handle(), buffer_, received_, sizeof buffer_, hostCallback<readCompleted>(), this);
+        InetAxes.readAsync(request_.handle(), buffer_, received_, sizeof buffer_,
+            hostCallback<readCompleted>(), this);
     });
     if (error)
         fail(MakeUIStringText(MessageForNetworkError(error)));
@@ -249,7 +263,8 @@ void EFSRequest::OnEFSResponseChunk(std::uint32_t read, std::int32_t error)
     progress_.stopTicking();
     if (error)
         return fail(MakeUIStringText(MessageForNetworkError(error)));
-    if (const std::int32_t message = MessageForHTTPStatus(InetAxes.getStatusCode(request_.handle())))
+    if (const std::int32_t message
+        = MessageForHTTPStatus(InetAxes.getStatusCode(request_.handle())))
         return fail(MakeUIStringText(message));
     if (received_ == 0 && !isDownload())
         progress_.showText(IDS_FORM_SUBMIT_RECEIVE);
@@ -294,11 +309,13 @@ void EFSRequest::takeResponse()
         return fail(MakeUIStringText(IDS_UNKNOWN_CONTENT_TYPE));
     switch (responseType()) {
     case ResponseType::formData:
-        return PeluViewUserInterface.scheduleCallback(procOf<&EFSRequest::HandleEFSFormData>(), this, 0);
+        return PeluViewUserInterface.scheduleCallback(
+            procOf<&EFSRequest::HandleEFSFormData>(), this, 0);
     case ResponseType::pdf:
         if (isDownload())
             return HandleEFSFormData();
-        if (!PeluView.openDocFromFile(responsePath_->handle(), responsePath_->fileSystem(), nullptr))
+        if (!PeluView.openDocFromFile(
+                responsePath_->handle(), responsePath_->fileSystem(), nullptr))
             return fail(errorTextOf(errUnreadableDoc));
         return destroyLater();
     case ResponseType::plainText:
@@ -353,7 +370,8 @@ void EFSRequest::fail(const CAS::Text& reason)
 void EFSRequest::EFSCancelCheckProc()
 {
     void* data = nullptr;
-    if (const TestProc isCancelled = PeluView.getCancelProc(&data); isCancelled && isCancelled(data))
+    if (const TestProc isCancelled = PeluView.getCancelProc(&data);
+        isCancelled && isCancelled(data))
         CancelEFSRequest();
 }
 
@@ -368,7 +386,8 @@ void EFSRequest::CancelEFSRequest()
 
 void EFSRequest::EFSViewClosingProc(ViewDoc view, void* request)
 {
-    if (RequestProgress& progress = static_cast<EFSRequest*>(request)->progress_; progress.isShownIn(view))
+    if (RequestProgress& progress = static_cast<EFSRequest*>(request)->progress_;
+        progress.isShownIn(view))
         progress.end();
 }
 
@@ -400,10 +419,13 @@ bool StartEFSSubmission(PDDoc document, const std::string& address, CAS::File* b
     return requests().emplace_back(address, document, quiet, nullptr).start(body, contentType);
 }
 
-bool RequestPDFUsingEFSSubmit(const std::string& address, std::shared_ptr<ConversionRecord> conversion)
+bool RequestPDFUsingEFSSubmit(
+    const std::string& address, std::shared_ptr<ConversionRecord> conversion)
 {
     const PDDoc document = conversion->requestingDoc.get();
-    return requests().emplace_back(address, document, false, std::move(conversion)).start(nullptr, {});
+    return requests()
+        .emplace_back(address, document, false, std::move(conversion))
+        .start(nullptr, {});
 }
 
 void DestroyAllEFSRequests()

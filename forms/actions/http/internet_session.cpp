@@ -47,7 +47,8 @@ std::optional<std::string> MakeAddressAbsolute(const std::string& base, const st
 {
     char absolute[514];
     std::int32_t size = sizeof absolute;
-    if (!HasInternet() || !InetAxes.resolveURL(base.c_str(), address.c_str(), absolute, &size, nullptr))
+    if (!HasInternet()
+        || !InetAxes.resolveURL(base.c_str(), address.c_str(), absolute, &size, nullptr))
         return std::nullopt;
     return absolute;
 }

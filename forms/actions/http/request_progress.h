@@ -2,8 +2,8 @@
 
 #include "pellumo/api/pelu_view.h"
 
-// How far a request has come, in the window of its document. Sending takes the first half of the bar
-// and receiving the second. Without a window, and after the end, nothing is shown.
+// How far a request has come, in the window of its document. Sending takes the first half of the
+// bar and receiving the second. Without a window, and after the end, nothing is shown.
 class RequestProgress {
 public:
     RequestProgress() = default;

@@ -44,7 +44,8 @@ std::string otherFormOf(CosObj fdfDict, PDDoc document)
     return addressOf(form) == addressOf(own) ? "" : addressOf(form);
 }
 
-void waitForOtherForm(ViewDoc view, const Delivery& delivery, CosDoc data, const std::string& address)
+void waitForOtherForm(
+    ViewDoc view, const Delivery& delivery, CosDoc data, const std::string& address)
 {
     DataFile file = delivery.file;
     if (delivery.kind == formatXFDF) {
@@ -77,7 +78,8 @@ bool takeFDF(ViewDoc view, const Delivery& delivery)
     } else if (!IsMarkedAsAnswer(delivery.requestURL)
         || AreURLsAccessAllowed(document, delivery.requestURL, delivery.responseURL, false)) {
         // The leave to answer is none to bring scripts, for which the import asks.
-        ImportReceivedFDF(view, document, data, {.checkOrigin = true, .origin = delivery.requestURL});
+        ImportReceivedFDF(
+            view, document, data, {.checkOrigin = true, .origin = delivery.requestURL});
     }
     return true;
 }
@@ -100,7 +102,8 @@ void ImportPendingFDFResponse(PDDoc document)
 
 void openXDP(ViewDoc view, const Delivery& delivery)
 {
-    OpenXDPData(view, delivery.file, delivery.isFromBrowser, delivery.requestURL, delivery.responseURL);
+    OpenXDPData(
+        view, delivery.file, delivery.isFromBrowser, delivery.requestURL, delivery.responseURL);
 }
 
 void OpenPendingXDPResponse(PDDoc document)
@@ -128,7 +131,8 @@ void takeDelivery(ViewDoc view, std::string_view bytes)
         .requestURL = CAS::Text::own(EWHPrivHFT.getRequestURL(view)),
         .responseURL = CAS::Text::own(EWHPrivHFT.getResponseURL(view))};
     const PDDoc shown = PeluView.getPDFDocument(view);
-    const PDDoc document = IsPortfolio(shown) ? TakePortfolioRoute(shown, delivery.requestURL) : shown;
+    const PDDoc document
+        = IsPortfolio(shown) ? TakePortfolioRoute(shown, delivery.requestURL) : shown;
     view = document ? PeluView.findViewDoc(document) : nullptr;
     if (!view)
         return;

@@ -44,8 +44,8 @@ bool mayAnswer(const ConversionRecord& record)
         record.requestingDoc.get(), record.addresses.first, record.addresses.last, false);
 }
 
-// Those below answer whether the data was handled, which includes that it was refused. They leave in
-// `form` the name of another form that it belongs to.
+// Those below answer whether the data was handled, which includes that it was refused. They leave
+// in `form` the name of another form that it belongs to.
 
 bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
 {
@@ -56,7 +56,8 @@ bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
     record.data = data;
 
     if (format == formatFDF && IsArray(Cos.getDictEntry(dictionary, "Pages"_atom))) {
-        const PDDoc made = SpawnFDFTemplatePages(record.requestingDoc.get(), data.get(), false).document;
+        const PDDoc made
+            = SpawnFDFTemplatePages(record.requestingDoc.get(), data.get(), false).document;
         record.hasOpenedDocument = made && ShowSpawnedDocument(made);
         return made != nullptr;
     }
@@ -77,7 +78,8 @@ bool takeXDP(ConversionRecord& record, CAS::Text& form)
     FileSystem fileSystem = pdf->fileSystem();
     Path path = pdf->handle();
     const CAS::Text frame;
-    XFA.openXDPAsPDF(xdp.fileSystem(), xdp.handle(), form.handle(), frame.handle(), &fileSystem, &path);
+    XFA.openXDPAsPDF(
+        xdp.fileSystem(), xdp.handle(), form.handle(), frame.handle(), &fileSystem, &path);
 
     if (FileInfo info; pdf->getItemInfo(info) && info.fileSize > 0) {
         form.clear();
@@ -87,7 +89,8 @@ bool takeXDP(ConversionRecord& record, CAS::Text& form)
     if (!form.isEmpty() || !record.requestingDoc.get())
         return false;
     return !mayAnswer(record)
-        || (record.requestingDoc.get() && ImportXMLDataIntoDoc(nullptr, record.requestingDoc.get(), xdp));
+        || (record.requestingDoc.get()
+            && ImportXMLDataIntoDoc(nullptr, record.requestingDoc.get(), xdp));
 }
 
 void fetchNamedForm(ConversionRecord& record, const CAS::Text& form)

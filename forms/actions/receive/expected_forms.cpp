@@ -75,12 +75,13 @@ bool matches(const ExpectedForm& form, PDDoc document, const std::string& addres
         return !form.address.empty();
     if (GetURLLastComponent(address).compare(GetURLLastComponent(form.address)) != 0)
         return false;
-    return form.id.empty() ? isAt(UnescapeURL(form.address).value_or(""))
-                           : GetDocIdBytes(document, DocIdPart::permanent).substr(0, idLength) == form.id;
+    return form.id.empty()
+        ? isAt(UnescapeURL(form.address).value_or(""))
+        : GetDocIdBytes(document, DocIdPart::permanent).substr(0, idLength) == form.id;
 }
 
-// These two answer whether the file is to wait for the form's next opening. An import may put another
-// one in its place.
+// These two answer whether the file is to wait for the form's next opening. An import may put
+// another one in its place.
 
 bool importXDP(PDDoc document, WaitingFile& waiting)
 {
@@ -89,12 +90,14 @@ bool importXDP(PDDoc document, WaitingFile& waiting)
     if (!context) {
         if (const SharedFDF data
             = OwnedFDF{XFA.convertXMLFileToPDFTree(file->fileSystem(), file->handle())})
-            ImportFDFIntoDoc(nullptr, document, data, {.checkOrigin = true, .origin = waiting.source});
+            ImportFDFIntoDoc(
+                nullptr, document, data, {.checkOrigin = true, .origin = waiting.source});
         return false;
     }
     if (!context->getFormModel())
         return true;
-    if (RequestImportApproval(document, {.origin = waiting.source, .file = file}, false, ImportPendingXFAData))
+    if (RequestImportApproval(
+            document, {.origin = waiting.source, .file = file}, false, ImportPendingXFAData))
         ImportXDPDataIntoDoc(document, *file);
     return false;
 }
@@ -103,12 +106,13 @@ bool importFDF(ViewDoc view, PDDoc document, WaitingFile& waiting)
 {
     const SharedFDF data = OpenFDFFile(*waiting.file);
     const bool hasScripts = IsDict(Cos.getDictEntry(RequireFDFDict(data.get()), "JavaScript"_atom));
-    if (!RequestImportApproval(document, {.origin = waiting.source, .data = data, .file = waiting.file},
-            hasScripts, ImportPendingFDF))
+    if (!RequestImportApproval(document,
+            {.origin = waiting.source, .data = data, .file = waiting.file}, hasScripts,
+            ImportPendingFDF))
         return false;
     DataFile replacement;
-    const bool isImported = ImportReceivedFDF(
-        view, document, data, {.keptFile = &replacement, .checkOrigin = true, .origin = waiting.source});
+    const bool isImported = ImportReceivedFDF(view, document, data,
+        {.keptFile = &replacement, .checkOrigin = true, .origin = waiting.source});
     if (replacement)
         waiting.file = replacement;
     return !isImported;
@@ -138,8 +142,8 @@ void WF_FormDidOpen(ViewDoc view)
     if (!document || !PeluView.isViewDocExternal(view) || hasToDoWithPortfolio(document))
         return;
     const std::string address = addressOf(document);
-    const auto form = std::ranges::find_if(
-        expectedForms(), [&](const ExpectedForm& each) { return matches(each, document, address); });
+    const auto form = std::ranges::find_if(expectedForms(),
+        [&](const ExpectedForm& each) { return matches(each, document, address); });
     if (form == expectedForms().end())
         return AddExpectedForm(document, address, nullptr);
 

@@ -26,8 +26,9 @@ PDDoc TakePortfolioRoute(PDDoc portfolio, const CAS::Text& address)
 
 void RemovePortfolioRoutes(PDDoc document)
 {
-    std::erase_if(routes,
-        [&](const auto& route) { return route.first.first == document || route.second == document; });
+    std::erase_if(routes, [&](const auto& route) {
+        return route.first.first == document || route.second == document;
+    });
 }
 
 void ForgetAllPortfolioRoutes()

@@ -14,7 +14,8 @@ using enum ConversionState;
 // One read in each idle call, so that the person can go on working.
 class WebCaptureConversion : public ConversionRecord {
 public:
-    WebCaptureConversion(CaptureConversion handle, void* context, const CaptureCallbacks* callbacks, void* client)
+    WebCaptureConversion(
+        CaptureConversion handle, void* context, const CaptureCallbacks* callbacks, void* client)
         : ConversionRecord(requesterOf(context, callbacks, client))
         , handle_(handle)
         , context_(context)
@@ -39,11 +40,15 @@ private:
         const PDDoc document = callbacks->getRequestingDoc(context, client);
         return document ? document : static_cast<PDDoc>(context);
     }
-    static WebCaptureConversion& of(void* record) { return *static_cast<WebCaptureConversion*>(record); }
+    static WebCaptureConversion& of(void* record)
+    {
+        return *static_cast<WebCaptureConversion*>(record);
+    }
 
     static void FDFIdleCallback(void* record);
     static void FDF_ReadCompletionCallback(char*, std::uint32_t read, bool failed, void* record);
-    static void FDF_TransactionDoneCallback(CaptureTransaction transaction, bool failed, void* record);
+    static void FDF_TransactionDoneCallback(
+        CaptureTransaction transaction, bool failed, void* record);
 
     void openStream(CaptureTransaction transaction);
     void closeStream();
@@ -114,7 +119,8 @@ void WebCaptureConversion::closeStream()
 
 void WebCaptureConversion::scheduleIdle()
 {
-    idleCall_ = idleService_->routines->schedule(idleService_, hostCallback<FDFIdleCallback>(), this, 0);
+    idleCall_
+        = idleService_->routines->schedule(idleService_, hostCallback<FDFIdleCallback>(), this, 0);
 }
 
 void WebCaptureConversion::cancelIdle()
@@ -164,7 +170,9 @@ void WebCaptureConversion::end()
         reportCompletion({.result = failed, .error = errConversionFailed});
     } else {
         reportState(state);
-        reportCompletion({.result = isAborted() ? aborted : hasOpenedDocument ? openedDocument : finished});
+        reportCompletion({.result = isAborted() ? aborted
+                : hasOpenedDocument             ? openedDocument
+                                                : finished});
     }
     std::erase_if(running(), [this](const auto& each) { return each.get() == this; });
 }
@@ -172,7 +180,8 @@ void WebCaptureConversion::end()
 void WebCaptureConversion::store(std::uint32_t count)
 {
     if (!received) {
-        received = ShareScratchFile(MakeTempDataFilePath(isFetchingForm() ? formatPDF : formatUnknown));
+        received
+            = ShareScratchFile(MakeTempDataFilePath(isFetchingForm() ? formatPDF : formatUnknown));
         file_.open(*received, fileOpenWrite | fileOpenCreate);
     }
     WriteAllBytes(file_, {buffer_, count});
@@ -186,7 +195,8 @@ void WebCaptureConversion::store(std::uint32_t count)
     reportStatus(status);
 }
 
-void WebCaptureConversion::FDF_ReadCompletionCallback(char*, std::uint32_t read, bool failed, void* record)
+void WebCaptureConversion::FDF_ReadCompletionCallback(
+    char*, std::uint32_t read, bool failed, void* record)
 {
     WebCaptureConversion& self = of(record);
     if (failed || (read > 0 && tryHost([&] { self.store(read); })))
@@ -203,14 +213,17 @@ void WebCaptureConversion::fetchForm(const std::string& address)
     reportState(CONVSTATE_DONE);
     id_ = NextConversionId();
     reportStatus({.id = id_,
-        .fields = CaptureStatus::hasState | CaptureStatus::hasAddress | CaptureStatus::hasTransferKind,
+        .fields
+        = CaptureStatus::hasState | CaptureStatus::hasAddress | CaptureStatus::hasTransferKind,
         .address = address.c_str(),
         .state = CONVSTATE_STARTED,
         .transferKind = CaptureStatus::followUp});
-    PeluSpider.setTransactionDoneProc(followUp_, 0, hostCallback<FDF_TransactionDoneCallback>(), this);
+    PeluSpider.setTransactionDoneProc(
+        followUp_, 0, hostCallback<FDF_TransactionDoneCallback>(), this);
 }
 
-void WebCaptureConversion::FDF_TransactionDoneCallback(CaptureTransaction transaction, bool failed, void* record)
+void WebCaptureConversion::FDF_TransactionDoneCallback(
+    CaptureTransaction transaction, bool failed, void* record)
 {
     WebCaptureConversion& self = of(record);
     if (failed || PeluSpider.transactionFailed(transaction)) {
@@ -250,7 +263,8 @@ void WebCaptureConversion::AbortFDFConversion(void* record)
 }
 
 void* ConvertFDFProc(CaptureTransaction transaction, CaptureConversion handle, void* context,
-    const CaptureCallbacks* callbacks, void* client, std::uint32_t* id, std::uint32_t, std::int32_t* error)
+    const CaptureCallbacks* callbacks, void* client, std::uint32_t* id, std::uint32_t,
+    std::int32_t* error)
 {
     std::shared_ptr<WebCaptureConversion> conversion;
     const bool hasFailed = tryHost([&] {

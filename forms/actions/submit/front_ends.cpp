@@ -51,14 +51,16 @@ struct BrowserRequest {
             RaiseFormDataError(FormDataError::submitFailed);
         CAS::Path own;
         own.fromFile(documentFile);
-        referrer = HostMemory<char>{
-            PeluSupport.getPathString(own.fileSystem(), own.handle(), nullptr)}.get();
+        referrer
+            = HostMemory<char>{PeluSupport.getPathString(own.fileSystem(), own.handle(), nullptr)}
+                  .get();
         target.adopt(PeluSupport.pathFromString(own.fileSystem(), address.c_str(), own.handle()),
             own.fileSystem());
         if (!target.hasPath())
             RaiseFormDataError(FormDataError::submitFailed);
-        targetAddress = HostMemory<char>{
-            PeluSupport.getDIPathString(target.fileSystem(), target.handle())}.get();
+        targetAddress
+            = HostMemory<char>{PeluSupport.getDIPathString(target.fileSystem(), target.handle())}
+                  .get();
     }
 
     HostFile documentFile;
@@ -72,7 +74,8 @@ struct BrowserRequest {
 FormString GetDocumentBaseURI(PDDoc document)
 {
     const CosObj uri = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "URI"_atom);
-    const auto base = IsDict(uri) ? GetDictValueOfType(uri, "Base"_atom, CosKind::string) : std::nullopt;
+    const auto base
+        = IsDict(uri) ? GetDictValueOfType(uri, "Base"_atom, CosKind::string) : std::nullopt;
     return base ? NewFormStringFromCosObj(*base) : FormString{};
 }
 
@@ -91,7 +94,8 @@ std::string ComposeSubmitHeaderBlock(
         RaiseFormDataError(FormDataError::submitFailed);
     const char* lineEnd = LacksPDFViewerVersion() ? "\r\n" : "\n";
     return "Content-Type: " + contentType + "\nContent-Length: " + std::to_string(length)
-        + "\nReferer: " + referrer + "\nPellumo-Version: " + GetHostVersionText() + lineEnd + lineEnd;
+        + "\nReferer: " + referrer + "\nPellumo-Version: " + GetHostVersionText() + lineEnd
+        + lineEnd;
 }
 
 bool SubmitThroughInetAxes(PDDoc document, const std::string& address, CAS::File& body,
@@ -102,7 +106,8 @@ bool SubmitThroughInetAxes(PDDoc document, const std::string& address, CAS::File
     if (!target)
         return false;
     if (byGet && fitsIntoQuery(contentType))
-        return StartEFSSubmission(document, withQuery(*target, readBody(body)), nullptr, {}, silent);
+        return StartEFSSubmission(
+            document, withQuery(*target, readBody(body)), nullptr, {}, silent);
     return StartEFSSubmission(document, *target, &body, contentType, silent);
 }
 
@@ -139,7 +144,8 @@ void PostThroughEWH(PDDoc document, const std::string& address, CAS::File& body,
     const std::string& contentType, AFEWHRequestClient& client)
 {
     const BrowserRequest wanted{document, address};
-    const EWHRequest request = client.createRequest(wanted.documentFile, wanted.targetAddress.c_str());
+    const EWHRequest request
+        = client.createRequest(wanted.documentFile, wanted.targetAddress.c_str());
     if (!request)
         return;
     const std::string bytes = readBody(body);
@@ -152,13 +158,14 @@ void SubmitToFileAddress(
     PDDoc document, const std::string& address, CAS::File& body, const std::string& contentType)
 {
     const BrowserRequest wanted{document, address};
-    if (wanted.referrer.starts_with("file:") && wanted.targetAddress.starts_with("file:") && WebLinkPriv)
+    if (wanted.referrer.starts_with("file:") && wanted.targetAddress.starts_with("file:")
+        && WebLinkPriv)
         return WebLinkPriv.openAddress(nullptr, wanted.targetAddress.c_str(), 0, nullptr);
     // In the file system of a local document, any address is a path on the disk.
     CAS::File target;
     if (!PeluViewUserInterface.canSubmitToURL(wanted.targetAddress.c_str())
         || tryHost([&] { target.open(wanted.target, fileOpenWrite); }))
         RaiseFormDataError(FormDataError::submitFailed);
-    WriteAllBytes(
-        target, ComposeSubmitHeaderBlock(body.size(), wanted.referrer, contentType) + readBody(body));
+    WriteAllBytes(target,
+        ComposeSubmitHeaderBlock(body.size(), wanted.referrer, contentType) + readBody(body));
 }

@@ -24,7 +24,8 @@ void transform(State& state, std::string_view block)
     auto [a, b, c, d] = state;
     for (std::size_t i = 0; i < 64; ++i) {
         const std::size_t round = i / 16;
-        const std::uint32_t mixed[] = {(b & c) | (~b & d), (d & b) | (~d & c), b ^ c ^ d, c ^ (b | ~d)};
+        const std::uint32_t mixed[]
+            = {(b & c) | (~b & d), (d & b) | (~d & c), b ^ c ^ d, c ^ (b | ~d)};
         const std::size_t word[] = {i, 5 * i + 1, 3 * i + 5, 7 * i};
         const auto sine = static_cast<std::uint32_t>(std::ldexp(std::abs(std::sin(i + 1.0)), 32));
         const std::uint32_t sum = a + mixed[round] + sine + wordAt(block, word[round] % 16);

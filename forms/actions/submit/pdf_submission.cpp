@@ -60,14 +60,16 @@ private:
         const CosObj former = PDModel.getNameTreeEntry(tree_, bytes, length);
         if (replaced_.emplace(name, former).second && !IsNull(former))
             Cos.acquireObject(former);
-        put(name, PDModel.getActionCosObj(NewJavaScriptAction(PDModel.getCosDoc(document_), script)));
+        put(name,
+            PDModel.getActionCosObj(NewJavaScriptAction(PDModel.getCosDoc(document_), script)));
     }
 
     void put(const std::string& name, CosObj action) const
     {
         PDModel.removeNameTreeEntry(tree_, name.data(), static_cast<std::int32_t>(name.size()));
         if (!IsNull(action))
-            PDModel.putNameTreeEntry(tree_, NewStringObject(PDModel.getCosDoc(document_), name), action);
+            PDModel.putNameTreeEntry(
+                tree_, NewStringObject(PDModel.getCosDoc(document_), name), action);
     }
 
     PDDoc document_;
@@ -147,7 +149,8 @@ RequestedDocIds::RequestedDocIds(const SubmitRequest& request)
     document_ = request.pdDoc;
     permanent_ = GetDocIdBytes(document_, DocIdPart::permanent);
     changing_ = GetDocIdBytes(document_, DocIdPart::changing);
-    set(request.id0.empty() ? permanent_ : request.id0, request.id1.empty() ? changing_ : request.id1);
+    set(request.id0.empty() ? permanent_ : request.id0,
+        request.id1.empty() ? changing_ : request.id1);
 }
 
 RequestedDocIds::~RequestedDocIds()

@@ -17,8 +17,8 @@ EWHRequest AFEWHRequestClient::createRequest(HostFile documentFile, const char* 
     return request_;
 }
 
-void AFEWHRequestClient::EWHStatusProc(
-    std::int32_t code, const char* text, std::size_t count, std::intptr_t, std::intptr_t, void* client)
+void AFEWHRequestClient::EWHStatusProc(std::int32_t code, const char* text, std::size_t count,
+    std::intptr_t, std::intptr_t, void* client)
 {
     static_cast<AFEWHRequestClient*>(client)->onStatus(code, {text, count});
 }

@@ -33,10 +33,10 @@ enum class Format { ready, fdf, xfdf, html, pdf, xdp, xml, xfd, urlEncoded };
 
 Format formatOf(std::uint32_t flags)
 {
-    constexpr std::pair<SubmitFlag, Format> byRank[] = {{submitAsPDF, Format::pdf},
-        {submitAsXFDF, Format::xfdf}, {submitAsHTML, Format::html}, {submitAsXDP, Format::xdp},
-        {submitAsXML, Format::xml}, {submitAsXFD, Format::xfd},
-        {submitURLEncoded, Format::urlEncoded}};
+    constexpr std::pair<SubmitFlag, Format> byRank[]
+        = {{submitAsPDF, Format::pdf}, {submitAsXFDF, Format::xfdf}, {submitAsHTML, Format::html},
+            {submitAsXDP, Format::xdp}, {submitAsXML, Format::xml}, {submitAsXFD, Format::xfd},
+            {submitURLEncoded, Format::urlEncoded}};
     for (const auto& [flag, format] : byRank)
         if (flags & flag)
             return format;
@@ -113,8 +113,7 @@ bool writeXFAData(Submission& submission, const XFAFormat& format)
     if (!isWritten || !submission.workflow.addMetadata(path, request.charset))
         return false;
     submission.openData();
-    request.contentType
-        = format.contentType + ("; charset=" + request.charset.value_or("utf-8"));
+    request.contentType = format.contentType + ("; charset=" + request.charset.value_or("utf-8"));
     return true;
 }
 
@@ -172,7 +171,8 @@ void createData(Submission& submission, CAS::Path path)
 {
     submission.location = ShareScratchFile(std::move(path));
     if (tryHost([&] {
-            submission.data.open(*submission.location, fileOpenRead | fileOpenWrite | fileOpenCreate);
+            submission.data.open(
+                *submission.location, fileOpenRead | fileOpenWrite | fileOpenCreate);
         }))
         raiseHostError(errCannotOpenFile);
 }
@@ -329,7 +329,8 @@ void SubmitFormData(SubmitRequest& request)
     if (request.viewDoc)
         CommitFocusedListBox(request.viewDoc);
 
-    if (!writeData(submission, format, IsFormStringEmpty(button) ? nullptr : GetFormStringData(button)))
+    if (!writeData(
+            submission, format, IsFormStringEmpty(button) ? nullptr : GetFormStringData(button)))
         return;
     submission.data.seek(0);
     if (request.xfaSubmit)

@@ -72,14 +72,16 @@ bool WorkflowReturn::resolveIdentity()
     return true;
 }
 
-bool WorkflowReturn::addMetadata(const CAS::Path& xmlData, const std::optional<std::string>& charset)
+bool WorkflowReturn::addMetadata(
+    const CAS::Path& xmlData, const std::optional<std::string>& charset)
 {
     if (!isReturn_)
         return true;
     if (!resolveIdentity())
         return false;
     AddMetadataToXMLDataFile(xmlData,
-        BuildFormsMetadataBlock(document_, respondentName_, respondent_, identityId_, submissionId_),
+        BuildFormsMetadataBlock(
+            document_, respondentName_, respondent_, identityId_, submissionId_),
         charset ? charset->c_str() : nullptr);
     return true;
 }

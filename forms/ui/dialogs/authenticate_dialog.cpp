@@ -39,25 +39,29 @@ void CEVE2AuthenticateDlg::initItems()
     UITCORE.setItemVisible(item("cach"_id), offerRemember);
     if (!offerRemember)
         move({okItemId, cancelItemId}, 0,
-            UITCORE.getItemBounds(item("pswd"_id)).bottom - UITCORE.getItemBounds(item("cach"_id)).bottom);
+            UITCORE.getItemBounds(item("pswd"_id)).bottom
+                - UITCORE.getItemBounds(item("cach"_id)).bottom);
 }
 
 void CEVE2AuthenticateDlg::fitLabel()
 {
     const DialogItem label = item("rsrc"_id);
     KWTRect bounds = UITCORE.getItemBounds(label);
-    const std::int32_t excess = UITCORE.measureText(label, std::u16string{label_.units()}.c_str(), 0).x
+    const std::int32_t excess
+        = UITCORE.measureText(label, std::u16string{label_.units()}.c_str(), 0).x
         - (bounds.right - bounds.left);
     if (excess > 0) {
         bounds.right = static_cast<std::int16_t>(bounds.right + excess);
         UITCORE.setItemBounds(label, bounds);
-        move({okItemId, cancelItemId, "svr "_id, "rlm "_id, "unam"_id, "pswd"_id, "cach"_id}, excess, 0);
+        move({okItemId, cancelItemId, "svr "_id, "rlm "_id, "unam"_id, "pswd"_id, "cach"_id},
+            excess, 0);
     }
     SetItemTextFromText(label, label_.handle());
 }
 
 // The dialog's lower right corner goes with them.
-void CEVE2AuthenticateDlg::move(std::initializer_list<ItemId> ids, std::int32_t right, std::int32_t down)
+void CEVE2AuthenticateDlg::move(
+    std::initializer_list<ItemId> ids, std::int32_t right, std::int32_t down)
 {
     const auto shift = [&](std::int16_t& x, std::int16_t& y) {
         x = static_cast<std::int16_t>(x + right);

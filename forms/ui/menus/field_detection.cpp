@@ -12,13 +12,13 @@ namespace {
 constexpr std::uint32_t documentChanged = 0x3;
 constexpr std::uint32_t documentNeedsNewFile = 0x8;
 
-struct HostCommand {
+struct HostMenuItem {
     MenuItem item = PeluView.acquireMenuItem(PeluView.getMenubar(), "Zorvik:FindsFormFields");
 
-    HostCommand() = default;
-    HostCommand(const HostCommand&) = delete;
-    HostCommand& operator=(const HostCommand&) = delete;
-    ~HostCommand()
+    HostMenuItem() = default;
+    HostMenuItem(const HostMenuItem&) = delete;
+    HostMenuItem& operator=(const HostMenuItem&) = delete;
+    ~HostMenuItem()
     {
         if (item)
             PeluView.releaseMenuItem(item);
@@ -57,7 +57,7 @@ bool CanRunFieldDetection(ViewDoc view)
 {
     if (view && !mayChangeFields(stateOf(view)))
         return false;
-    const HostCommand command;
+    const HostMenuItem command;
     return command.item && PeluView.isMenuItemEnabled(command.item);
 }
 
@@ -65,7 +65,7 @@ bool RunFieldDetection(ViewDoc view)
 {
     if (!view || !CanRunFieldDetection(view) || !saveChanges(view))
         return false;
-    const HostCommand command;
+    const HostMenuItem command;
     PeluView.executeMenuItem(command.item);
     if (DocFormState* state = stateOf(view))
         state->setFieldsDetected(false);

@@ -37,9 +37,9 @@ bool RequestURLAccess(PDDoc document, const CAS::Text& url, bool hasScripts,
     CAS::Cab parameters = CAS::Cab::create();
     parameters.putText("URL", url);
     parameters.putText("dstURL", destination);
-    auto* holder = allowedLater
-        ? new (AllocOrRaise(sizeof(URLAccessHolder))) URLAccessHolder{allowedLater}
-        : nullptr;
+    auto* holder = allowedLater ? new (AllocOrRaise(sizeof(URLAccessHolder)))
+                       URLAccessHolder{allowedLater}
+                                : nullptr;
     return PeluViewUserInterface.transferURL(destination.isEmpty() ? document : nullptr,
         hasScripts ? toTakeScripts : toTakeData, parameters.handle(), holder);
 }

@@ -11,8 +11,8 @@
 bool AreURLsAccessAllowed(
     PDDoc document, const CAS::Text& first, const CAS::Text& second, bool phoneHomeCheck);
 
-// Whether it may take data from there now; an empty address needs no leave. After false the host may
-// still call the routine, a callback or null, when the person allows it later. With a destination
-// the question is not the document's.
+// Whether it may take data from there now; an empty address needs no leave. After false the host
+// may still call the routine, a callback or null, when the person allows it later. With a
+// destination the question is not the document's.
 bool RequestURLAccess(PDDoc document, const CAS::Text& url, bool hasScripts,
     void (*allowedLater)(PDDoc), const CAS::Text& destination);

@@ -1,7 +1,7 @@
+#include "forms/host/tables/host_calls.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/services/credentials.h"
 #include "forms/xfa/services/image_service.h"
-#include "forms/host/tables/host_calls.h"
 #include "forms/xfa/services/submit_service.h"
 #include "forms/xfa/services/traversal_service.h"
 #include "pellumo/api/errors.h"

@@ -1,3 +1,4 @@
+#include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/script_watch.h"
@@ -105,7 +106,10 @@ void press(FormUser& user, Arguments arguments)
     }
 
     const std::string before = state(*widget);
+    const FailureWatch watch;
     user.clickOn(*widget);
+    requireScriptsWentWell();
+    watch.requireNone();
     if (type == FieldType::button || view::isViewDocDead(user.document()))
         return;
     const std::string after = state(*widget);

@@ -96,8 +96,9 @@ private:
             if (header.starts_with(referer))
                 referrer = header.substr(referer.size());
         const auto transfer = std::make_shared<Transfer>(std::move(request));
-        transfer->whenThere(everything,
-            [transfer, referrer, address = address_] { deliverAnswer(*transfer, address, referrer); });
+        transfer->whenThere(everything, [transfer, referrer, address = address_] {
+            deliverAnswer(*transfer, address, referrer);
+        });
     }
 
     const std::string address_;
@@ -124,8 +125,8 @@ EWHRequest createRequest(
         : nullptr;
 }
 
-void sendRequest(
-    EWHRequest request, const char* method, const char* headers, const char* body, std::uint32_t size)
+void sendRequest(EWHRequest request, const char* method, const char* headers, const char* body,
+    std::uint32_t size)
 {
     HTTPRequest http{request->address};
     if (std::string_view{method} == "POST")

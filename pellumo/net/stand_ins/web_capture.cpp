@@ -150,7 +150,8 @@ void readStreamAsync(
     CaptureStream stream, char* buffer, std::uint32_t size, CaptureReadProc proc, void* clientData)
 {
     stream->transfer->whenThere(size, [=] {
-        const auto read = static_cast<std::uint32_t>(stream->transfer->take(size).copy(buffer, size));
+        const auto read
+            = static_cast<std::uint32_t>(stream->transfer->take(size).copy(buffer, size));
         proc(buffer, read, read < size && stream->transfer->error(), clientData);
     });
 }

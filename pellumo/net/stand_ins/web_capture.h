@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-// Web capture, as far as it hands answers to content handlers. The program has none; tests switch it
-// on.
+// Web capture, as far as it hands answers to content handlers. The program has none; tests switch
+// it on.
 
 namespace pellumo::net {
 

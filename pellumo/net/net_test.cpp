@@ -1,0 +1,128 @@
+#include "pellumo/net/net.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/net/addresses.h"
+#include "pellumo/net/transfer.h"
+#include "pellumo/net/trust.h"
+#include "pellumo/testing/host_test.h"
+#include "pellumo/testing/web_server.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/view/input.h"
+
+namespace pellumo::net {
+namespace {
+
+class Net : public HostTest {
+protected:
+    ~Net() override { ui::person() = {}; }
+
+    static HostFile request(const std::string& address)
+    {
+        const FileSystem internet = InetAxes.getFileSystem();
+        const Path path
+            = PeluSupport.createPath(internet, "Cstring"_atom, address.c_str(), nullptr);
+        HostFile file = nullptr;
+        PeluSupport.openFile(internet, path, fileOpenRead, &file);
+        PeluSupport.releasePath(internet, path);
+        return file;
+    }
+};
+
+TEST_F(Net, OriginsAreThoseThatARequestWouldReach)
+{
+    for (auto [address, origin] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"HTTP://Own.example:80/a", "http://own.example"},
+             {"https://own.example:80", "https://own.example:80"},
+             {"http://own.example@evil.example/", "http://evil.example"},
+             {"http://own.example\\@evil.example/", "http://evil.example"},
+             {"http://evil.example#@own.example", "http://evil.example"},
+             {"http://a b/", ""},
+             {"ftp://own.example/", ""},
+         })
+        EXPECT_EQ(originOf(address), origin) << address;
+    EXPECT_EQ(resolveAddress("http://a/b/c?q", "../d e\r\n"), "http://a/d%20e%0D%0A");
+    EXPECT_EQ(resolveAddress("http://a/b?q#x", "#y"), "http://a/b?q#y");
+    EXPECT_EQ(resolveAddress("/home/form.pdf", "x"), std::nullopt);
+}
+
+TEST_F(Net, ThePersonIsAskedOnceForADocumentAndAnOriginAndApartForScripts)
+{
+    int asked = 0;
+    ui::person().answerAlert = [&](const ui::Alert& alert) {
+        ++asked;
+        return ui::AlertAnswer{alert.message.find("scripts") == std::string::npos ? 1 : 2};
+    };
+    PDDoc document = CoreTool.newScratchDoc();
+    EXPECT_FALSE(isGranted({document, Wish::reach, "http://a/x"}));
+    EXPECT_TRUE(askFor({document, Wish::reach, "http://a/x"}));
+    EXPECT_TRUE(askFor({document, Wish::takeData, "http://A:80/y"}));
+    EXPECT_EQ(asked, 1);
+    EXPECT_FALSE(askFor({document, Wish::takeScripts, "http://a/x"}));
+    EXPECT_FALSE(askFor({document, Wish::takeScripts, "http://a/y"}));
+    EXPECT_EQ(asked, 2);
+    EXPECT_FALSE(isGranted({document, Wish::reach, "https://a/x"}));
+    askFor({nullptr, Wish::takeData, "http://a/x"});
+    askFor({nullptr, Wish::takeData, "http://a/x"});
+    EXPECT_EQ(asked, 4);
+    PDModel.closeDoc(document);
+    EXPECT_FALSE(isGranted({document, Wish::takeData, "http://a/x"}));
+}
+
+TEST_F(Net, ARequestReadsAsAFileUnlessItBreaksOff)
+{
+    const WebServer server;
+    server.write("big", std::string(300000, 'x'));
+    std::string buffer(200000, '\0');
+    const auto read
+        = [&](HostFile file) { return PeluSupport.readFile(file, buffer.data(), 200000); };
+
+    HostFile file = request(server.url("/redirect/301//file/big"));
+    EXPECT_EQ(PeluSupport.getFileSize(file), 300000);
+    EXPECT_EQ(read(file), 200000);
+    EXPECT_EQ(read(file), 100000);
+    EXPECT_EQ(InetAxes.getURLChain(file)[1], server.url("/file/big"));
+    PeluSupport.closeFile(file);
+
+    file = request(server.url("/broken/big"));
+    EXPECT_EQ(
+        catchError([&] { InetAxes.addRequestHeader(file, "A", "b\nC: d"); }), errBadParameter);
+    EXPECT_EQ(catchError([&] { read(file); }), networkAborted);
+    PeluSupport.closeFile(file);
+}
+
+TEST_F(Net, AnAbortedReadCompletesFromTheIdleLoop)
+{
+    const HostFile file = request("http://127.0.0.1:1/");
+    char buffer[8];
+    std::int32_t told = 0;
+    InetAxes.readAsync(
+        file, buffer, 0, sizeof buffer,
+        [](HostFile, char*, std::uint32_t, std::uint32_t, std::uint32_t, std::int32_t error,
+            void* told) { *static_cast<std::int32_t*>(told) = error; },
+        &told);
+    InetAxes.abortRead(file);
+    EXPECT_EQ(told, 0);
+    view::runIdle();
+    EXPECT_EQ(told, networkAborted);
+    PeluSupport.closeFile(file);
+}
+
+TEST_F(Net, CredentialsStayWithTheirOrigin)
+{
+    const WebServer server;
+    server.write("a.txt", "a");
+    for (auto [host, isKept] : {std::pair{"127.0.0.1", true}, {"localhost", false}}) {
+        HTTPRequest request{server.url("/members/302/" + server.url("/file/a.txt", host))};
+        request.addHeader("Cookie", "secret");
+        request.askForLogin = [](auto&, auto&) { return Login{"ann", "sésame"}; };
+        const auto transfer = std::make_shared<Transfer>(request);
+        transfer->waitFor(1);
+        EXPECT_EQ(transfer->take(1), "a");
+        for (const char* header : {"Authorization:", "Cookie:"})
+            EXPECT_EQ(server.lastRequest().find(header) != std::string::npos, isKept)
+                << host << header;
+    }
+}
+
+}
+}
