@@ -9,7 +9,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/content/image.h"
 
 #include <limits>
 
@@ -24,14 +24,14 @@ xqString contentTypeOf(const CAS::Path& file)
 }
 
 // The `image` element of the value, in place of any other content.
-XFANode imageOf(XFANode value)
+XFAImageImpl& imageOf(XFANode value)
 {
     XFANode image = value->getOneOfChild();
     if (GetXFATag(image) != XFATag::image) {
         image = value->requireModel().createNode(XFATag::image);
         value->setOneOfChild(image.get());
     }
-    return image;
+    return static_cast<XFAImageImpl&>(*image);
 }
 
 }
@@ -48,8 +48,9 @@ void PickImageForXFAButton(ViewDoc view, XFANode node, CPDField* field)
     if (tryHost(
             [&] { bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max()); }))
         return;
-    SetXFAImageData(imageOf(node->getElement(XFATag::value)),
-        {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));
+    imageOf(node->getElement(XFATag::value))
+        .setImageData(
+            {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));
     if (piDocumentContext* form = FindDocumentContextForAVDoc(view))
         form->applyDataChanges(true);
 }

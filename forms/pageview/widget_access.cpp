@@ -10,7 +10,7 @@
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/containers.h"
+#include "forms/xfa/template/containers/container.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 

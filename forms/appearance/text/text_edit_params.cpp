@@ -10,8 +10,8 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/template_model.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -121,7 +121,8 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
         params.insets = turned(upright, params.rotation);
     }
 
-    params.flags2 = GetXFATemplateModel(document).getVersion() >= 28;
+    XFATemplateModelImpl* design = GetXFATemplateModel(document);
+    params.flags2 = design && design->getOriginalVersion() >= 28;
     const piDocumentContext* context = FindDocumentContext(document);
     if (!context || !context->needsDynamicRender(false))
         return;

@@ -7,9 +7,9 @@
 #include "forms/ui/textedit/text_handler.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/template_model.h"
 #include "pellumo/api/errors.h"
 
 #include <charconv>
@@ -20,7 +20,6 @@ namespace {
 using Attrs = TextEditAttrs;
 
 // Older forms are laid out by the rules of their time.
-constexpr int marginElementsOverrule = 39;
 
 OwnedText ownedText(const xqString& text)
 {
@@ -188,16 +187,17 @@ void takeHorizontalAlign(const XFANode& field, const XFANode& para, bool isComb,
     }
 }
 
-void takeTemplateInfo(const XFATemplateModel& model, Attrs& attrs)
+void takeTemplateInfo(XFATemplateModelImpl* model, Attrs& attrs)
 {
     if (!model)
         return;
-    const auto version = static_cast<std::uint32_t>(model.getVersion());
+    const XFAVersion version = model->getOriginalVersion();
     attrs.hasTemplateInfo = 1;
     attrs.templateVersion = version / 10 * 100 + version % 10;
-    attrs.compatFlag1 = model.isCompatibilityFlagSet(0);
-    attrs.compatFlag2 = model.isCompatibilityFlagSet(8);
-    attrs.compatFlag3 = model.isCompatibilityFlagSet(12);
+    attrs.compatFlag1 = model->isCompatibilityFlagSet(XFACompatibilityFlag::legacyPositioning);
+    attrs.compatFlag2 = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout);
+    attrs.compatFlag3
+        = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27XHTMLVersionProcessing);
 }
 
 FixedRect insetsOf(const XFANode& margin)
@@ -210,12 +210,11 @@ FixedRect insetsOf(const XFANode& margin)
 
 void GetXFAFieldTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont)
 {
-
-    const XFATemplateModel model = GetXFATemplateModel(document);
     attrs.nativeZeroDigit = U'0';
     // Only older forms have their lines where the default appearance wants them.
-    attrs.hasLineMetrics = attrs.hasLineMetrics && model.isCompatibilityFlagSet(0);
-    takeTemplateInfo(model, attrs);
+    attrs.hasLineMetrics = attrs.hasLineMetrics
+        && HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
+    takeTemplateInfo(GetXFATemplateModel(document), attrs);
 
     const XFANode font = field && field->getChildRelation(XFATag::font)
         ? field->getElement(XFATag::font)
@@ -284,7 +283,7 @@ bool GetXFAWidgetInsets(
     PDDoc document, const XFANode& field, std::uint32_t layoutId, FixedRect& insets)
 {
     const bool elementOverrules
-        = GetXFATemplateModel(document).isCompatibilityFlagSet(marginElementsOverrule);
+        = HasTemplateFlag(document, XFACompatibilityFlag::annotsBorderAdjust);
     const auto laidOut = FindWidgetBoxModel(document, layoutId).getWidgetMargins();
     insets = laidOut.value_or(FixedRect{});
     if (laidOut && !elementOverrules)

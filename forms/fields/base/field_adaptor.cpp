@@ -16,8 +16,7 @@
 #include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/containers.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
@@ -324,7 +323,7 @@ bool FieldAdaptor::setValueText(const CAS::Text& text)
         const CAS::Text value = isPDFDate(text) ? FormatPDFDateByScript(text,
                                     CAS::Text::fromBytes("AFDate_FormatEx(\"yyyy-mm-ddTHH:MM\");"))
                                                 : text;
-        SetXFAFieldRawValue(node_, xqString{value.utf8().c_str()});
+        SetXFARawValue(*node_, xqString{value.utf8().c_str()});
         return true;
     }
     if (field_->getType() != "Tx"_atom)
@@ -343,6 +342,6 @@ bool FieldAdaptor::setTimeValue(const CAS::Text& text)
     const std::string value = time.second
         ? FormatString("%02d:%02d:%02d", time.hour, time.minute, time.second)
         : FormatString("%02d:%02d", time.hour, time.minute);
-    SetXFAFieldRawValue(node_, xqString{value.c_str()});
+    SetXFARawValue(*node_, xqString{value.c_str()});
     return true;
 }

@@ -14,7 +14,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -116,12 +116,10 @@ FormString CPDField::getValueString(FormString::Kind kind)
 {
     if (const XFANode node = getXFANode(true)) {
         xqString text;
-        if (getType() != "Tx"_atom)
-            text = GetXFAFieldRawValue(node);
-        else if (!(getFlags() & flagRichText))
-            text = GetXFAFieldTextValue(node);
+        if (getType() != "Tx"_atom || !(getFlags() & flagRichText))
+            text = GetXFARawValueText(*node);
         else if (!GetXFAFieldRichValue(node, text))
-            if (const xqString plain = GetXFAFieldTextValue(node); !plain.isEmpty())
+            if (const xqString plain = GetXFARawValueText(*node); !plain.isEmpty())
                 text = PlainTextToXHTML(plain, true);
         return convertedTo(kind, NewFormStringFromXQString(text));
     }

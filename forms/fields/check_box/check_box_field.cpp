@@ -9,10 +9,20 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pd_model.h"
 
 #include <string_view>
+
+namespace {
+
+std::optional<xqString> neutralValueOf(const XFANode& node)
+{
+    XFAFieldImpl* field = AsXFAField(node);
+    return field ? field->getNeutralValue() : std::nullopt;
+}
+
+}
 
 std::unique_ptr<CPDField> NewCheckBoxField(
     CPDFieldTree& tree, CosObj dictionary, const FormString& fullName)
@@ -37,13 +47,11 @@ void CChkBxField::createWidget(PDAnnot annotation, std::uint32_t index)
 
 CosObj CChkBxField::getEntry(Atom key)
 {
-    xqString neutral;
-    if (const XFANode node = getXFANode(true))
-        if (CChkBxBasedWidget* first = getButton(0); first
-            && first->getTriState() == CChkBxBasedWidget::TriState::neutral
-            && GetXFANeutralItemValue(node, neutral))
+    if (const auto neutral = neutralValueOf(getXFANode(true)))
+        if (CChkBxBasedWidget* first = getButton(0);
+            first && first->getTriState() == CChkBxBasedWidget::TriState::neutral)
             return NewStringObject(
-                Cos.getObjectDoc(getDict()), NewFormStringFromXQString(neutral).bytes());
+                Cos.getObjectDoc(getDict()), NewFormStringFromXQString(*neutral).bytes());
     return CChkBxBasedField::getEntry(key);
 }
 
@@ -53,10 +61,8 @@ bool CChkBxField::setState(const FormString& value, bool notify)
         if (CWidget* widget = getWidget(i))
             static_cast<CChkBxWidget*>(widget)->forgetTriState();
 
-    xqString neutral;
-    const XFANode node = getXFANode(true);
-    if (!node || !GetXFANeutralItemValue(node, neutral)
-        || CompareFormStringChars(NewFormStringFromXQString(neutral), value) != 0)
+    const auto neutral = neutralValueOf(getXFANode(true));
+    if (!neutral || CompareFormStringChars(NewFormStringFromXQString(*neutral), value) != 0)
         return CChkBxBasedField::setState(value, notify);
     if (CChkBxBasedWidget* first = getButton(0))
         first->setAppearanceState("Off"_atom);
@@ -143,9 +149,8 @@ CChkBxBasedWidget::TriState CChkBxWidget::getTriState()
     if (!node)
         return CChkBxBasedWidget::getTriState();
     if (!triState_) {
-        xqString neutral;
-        const bool isNeutral = allowsNeutral() && GetXFANeutralItemValue(node, neutral)
-            && neutral == GetXFAFieldRawValue(node);
+        const auto neutral = allowsNeutral() ? neutralValueOf(node) : std::nullopt;
+        const bool isNeutral = neutral && *neutral == AsXFAField(node)->getRawValueText();
         triState_ = isNeutral ? TriState::neutral : CChkBxBasedWidget::getTriState();
     }
     return *triState_;
@@ -172,10 +177,9 @@ void CChkBxWidget::toggleXFA(const XFANode& node)
     }
     const TriState next = present == TriState::off ? TriState::neutral : TriState::off;
     xqString value;
-    if (next == TriState::neutral)
-        GetXFANeutralItemValue(node, value);
-    else
-        GetXFAOffItemValue(node, value);
+    if (XFAFieldImpl* button = AsXFAField(node))
+        value = (next == TriState::neutral ? button->getNeutralValue() : button->getOffValue())
+                    .value_or(value);
     field_.changeValue(NewFormStringFromXQString(value), [&] {
         triState_ = next;
         setAppearanceState("Off"_atom);

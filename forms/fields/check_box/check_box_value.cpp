@@ -11,7 +11,7 @@
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -83,10 +83,11 @@ CosObj CChkBxBasedField::orXFAOffValue(CosObj value)
     const XFANode node = isOff(value) ? getXFANode(true) : XFANode{};
     if (IsXFAKindOf(node, classExclGroup))
         return Cos.getNullObject();
-    xqString off;
-    if (!IsXFAKindOf(node, classFormField) || !GetXFAOffItemValue(node, off))
+    const auto off
+        = IsXFAKindOf(node, classFormField) ? AsXFAField(node)->getOffValue() : std::nullopt;
+    if (!off)
         return value;
-    return NewStringObject(Cos.getObjectDoc(getDict()), NewFormStringFromXQString(off).bytes());
+    return NewStringObject(Cos.getObjectDoc(getDict()), NewFormStringFromXQString(*off).bytes());
 }
 
 CosObj CChkBxBasedField::getEntry(Atom)
@@ -143,10 +144,10 @@ bool CChkBxBasedField::setState(const FormString& value, bool notify)
     CosObj state = newState(stateForText(value));
     if (!IsFormStringEmpty(value) && CosObjectsEquivalent(state, present))
         return false;
-    xqString off;
-    const bool turnsOff = IsFormStringEmpty(value)
-        || (IsXFAKindOf(node, classFormField) && GetXFAOffItemValue(node, off)
-            && NewFormStringFromXQString(off) == value);
+    const auto off
+        = IsXFAKindOf(node, classFormField) ? AsXFAField(node)->getOffValue() : std::nullopt;
+    const bool turnsOff
+        = IsFormStringEmpty(value) || (off && NewFormStringFromXQString(*off) == value);
     if (turnsOff) {
         Cos.removeDictEntry(getDict(), "V"_atom);
         return !IsNull(present) && !isOff(present);

@@ -3,9 +3,11 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -13,6 +15,20 @@
 // Changing the value of choice fields. `V` and `I` change together or not at all.
 
 namespace {
+
+void setXFASelection(const XFANode& field, const std::vector<FormString>& keys)
+{
+    if (!field)
+        return;
+    XFANode content = &GetXFAValueContent(*field);
+    if (content->getTag() != XFATag::exData)
+        content = castObject<XFAValueImpl>(content->getParent())->replaceContent(XFATag::exData);
+    content->setText("text/xml"_xq, XFATag::contentType);
+    std::vector<xqString> values;
+    for (const FormString& key : keys)
+        values.push_back(XQStringFromFormString(key));
+    static_cast<XFAExDataImpl&>(*content).setValues(values);
+}
 
 CosObj newStrings(CosDoc document, const std::vector<FormString>& texts)
 {
@@ -144,7 +160,7 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
     const piDocumentContext* context = FindDocumentContext(document);
     if (context && !isSingle) {
         if (!context->getItemsChanging())
-            SetXFASelectedValues(getXFANode(true), keys);
+            setXFASelection(getXFANode(true), keys);
         return true;
     }
     record.value = announced(keys.front());

@@ -10,7 +10,7 @@
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/field_values.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pd_model.h"
 
 CTextWidget::CTextWidget(CTextField& field, PDAnnot annotation, std::uint32_t index)
@@ -119,7 +119,7 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
     } else if (IsXFAKindOf(node, classField)) {
         xqString text;
         if (!GetXFAFieldRichValue(node, text)) {
-            text = GetXFAFieldFormattedValue(node);
+            text = AsXFAField(node)->getFormattedValue();
             if (rich && !text.isEmpty())
                 text = PlainTextToXHTML(text, false);
         }

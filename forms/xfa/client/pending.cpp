@@ -2,6 +2,7 @@
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
@@ -9,6 +10,10 @@
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
 
+XFATemplateModelImpl* GetXFATemplateModel(PDDoc)
+{
+    return nullptr;
+}
 bool piDocumentContext::needsDynamicRender(bool) const
 {
     return false;

@@ -9,8 +9,8 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/dom/names/compatibility_flags.h"
-#include "forms/xfa/template/template_model.h"
 #include "pellumo/api/framework_error.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -42,8 +42,7 @@ std::int64_t storedProgramSize(CosObj font)
 
 bool TemplateUsesCompositeFonts(PDDoc document)
 {
-    return GetXFATemplateModel(document).isCompatibilityFlagSet(
-        static_cast<int>(XFACompatibilityFlag::patchW2693910));
+    return HasTemplateFlag(document, XFACompatibilityFlag::patchW2693910);
 }
 
 HostFile fileOf(CosDoc cosDoc)

@@ -155,7 +155,7 @@ XFAModelImpl* XFAAppModelImpl::ensureModel(XFAModelFactoryImpl& factory)
         return model;
     if (!getXMLNode())
         setXMLNode(NewXFARootElement(*this).get());
-    loadNode(*this, *factory.newPacketElement(*getXMLElement()), {});
+    factory.loadModel(*this, *factory.newPacketElement(*getXMLElement()), {});
     return factory.findModel(*this);
 }
 

@@ -32,6 +32,21 @@ XFAModelImpl* XFAModelFactoryImpl::findModel(XFAAppModelImpl& appModel)
     return nullptr;
 }
 
+void XFAModelFactoryImpl::loadModel(
+    XFAAppModelImpl& appModel, xqElementImpl& packet, const XFACreatorInfo& creator)
+{
+    XFAModel model = findModel(appModel);
+    if (model)
+        model->mergePacket(packet, creator);
+    else {
+        model = createModel(appModel, packet);
+        model->setXMLDocument(packet.getOwnerDocument());
+        model->scanProcessingInstructions(packet);
+        model->loadPacket(packet, creator);
+    }
+    model->postLoad();
+}
+
 void XFAModelFactoryImpl::setOptions(const xqString& name, const xqString&, bool)
 {
     ThrowXFAError(29204, {name});

@@ -18,6 +18,8 @@ public:
     // The model is the application model's child from the start.
     virtual XFAModel createModel(XFAAppModelImpl& appModel, xqElementImpl& packet);
     virtual XFAModelImpl* findModel(XFAAppModelImpl& appModel); // null when there is none yet
+    // Into its model, which is made if need be.
+    void loadModel(XFAAppModelImpl& appModel, xqElementImpl& packet, const XFACreatorInfo& creator);
     // An empty packet, at the parent's end.
     virtual xqElement newPacketElement(xqElementImpl& parent) = 0;
     // 29204 for an option that it doesn't have. A fixed value can't be set again.

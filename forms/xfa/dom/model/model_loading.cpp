@@ -165,17 +165,7 @@ void XFAModelImpl::loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreat
     }
     if (hasOnlyBlankTexts(xml) && !appModel->getForwardLoad(xml.getOwnerDocument()))
         xml.removeWhitespaceChildren(false);
-
-    XFAModel model = factory->findModel(*appModel);
-    if (model)
-        model->mergePacket(*packet, creator);
-    else {
-        model = factory->createModel(*appModel, *packet);
-        model->setXMLDocument(xml.getOwnerDocument());
-        model->scanProcessingInstructions(*packet);
-        model->loadPacket(*packet, creator);
-    }
-    model->postLoad();
+    factory->loadModel(*appModel, *packet, creator);
 }
 
 XFANodeImpl* XFAModelImpl::loadElement(

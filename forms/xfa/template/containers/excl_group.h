@@ -1,0 +1,34 @@
+#pragma once
+
+#include "forms/xfa/template/containers/container.h"
+
+class XFAFieldImpl;
+
+// "exclGroup": fields of which at most one is on. Its value is that one's.
+class XFAExclGroupImpl : public XFAContainerImpl {
+public:
+    XFA_CLASS_ID(31813, XFAContainerImpl)
+
+    using XFAContainerImpl::XFAContainerImpl;
+
+    std::vector<xqRef<XFAFieldImpl>> getMembers();
+    XFAFieldImpl* getSelectedMember(); // null when none is on
+    void setSelectedMember(const xqString& expression); // one that names no member turns all off
+
+    XFAScriptValue getRawValue();
+    xqString getRawValueText();
+    xqString getFormattedValue();
+    // Turns on who has that for his on value. Else the first member without one takes the text.
+    void setRawValue(const xqString& text);
+
+    bool canGrowWidth() override { return true; }
+    bool supportsConnect() override { return true; }
+    static const XFAScriptClass& scriptClass();
+    const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
+};
+
+using XFAExclGroup = xqRef<XFAExclGroupImpl>;
+
+// Of a field or a group. Any other node has no value, and takes none.
+xqString GetXFARawValueText(XFANodeImpl& node);
+void SetXFARawValue(XFANodeImpl& node, const xqString& text);

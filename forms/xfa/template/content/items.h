@@ -1,0 +1,36 @@
+#pragma once
+
+#include "forms/xfa/dom/protos/protoable_node.h"
+
+#include <unordered_map>
+
+// One list of a field's items: those that are shown, or those that are stored. A list that is
+// changed stops inheriting, and is saved and restored whole.
+class XFAItemsImpl final : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(29341, XFAProtoableNodeImpl)
+
+    using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
+
+    std::optional<xqString> getItemText(std::size_t index); // nothing past the end
+    std::optional<std::size_t> findItem(const xqString& text); // the first, without a walk
+    void forgetTexts() { places_.reset(); } // an item has changed
+
+    // A default may stay one, with the change: items that come from data aren't saved.
+    enum class Default : bool { ends, stays };
+    void addItem(const xqString& text, Default marks = Default::ends); // also: addText
+    void removeItem(std::size_t index, Default marks = Default::ends); // nothing past the end
+    void removeAllItems(Default marks = Default::ends);
+    bool haveItemsChanged() const { return haveItemsChanged_; } // by one of those
+
+    void makeNonDefault(XFADepth depth = XFADepth::shallow) override;
+    void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
+    void collectDeltas(XFANodeImpl& saved, XFAListImpl* deltas) override;
+
+private:
+    template <class Change> void change(Default marks, const Change& change);
+
+    enum class State { plain, staysDefault, materializing } state_ = State::plain;
+    bool haveItemsChanged_ = false;
+    std::unique_ptr<std::unordered_map<xqString, std::size_t>> places_;
+};

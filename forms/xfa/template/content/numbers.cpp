@@ -1,0 +1,251 @@
+#include "forms/xfa/template/content/numbers.h"
+
+#include "forms/engine/base/number_text.h"
+#include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/template/content/content_members.h"
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+using enum XFACompatibilityFlag;
+
+constexpr std::int32_t anyDigits = -1;
+constexpr std::int32_t floatDecimals = 8;
+
+bool isDigit(char letter)
+{
+    return letter >= '0' && letter <= '9';
+}
+
+bool fitsInteger(std::int64_t value)
+{
+    return value == static_cast<std::int32_t>(value);
+}
+
+std::optional<std::int32_t> readInteger(const xqString& text)
+{
+    std::int64_t value = 0;
+    if (!text.isEmpty() && (!text.toLong(value) || !fitsInteger(value)))
+        return std::nullopt;
+    return static_cast<std::int32_t>(value);
+}
+
+void logRefused(XFANodeImpl& node, const xqString& text)
+{
+    if (!node.hasCompatibilityFlag(v30Scripting))
+        node.requireModel().addError(
+            MakeXFAError(29505, {node.getSOMExpression(), text}, xfaWarning));
+}
+
+bool replacesBadText(const XFANodeImpl& node)
+{
+    return node.hasCompatibilityFlag(v29Scripting) && !node.hasCompatibilityFlag(patchW2447677);
+}
+
+template <class Number> double getNumber(Number& node)
+{
+    return node.getNumber();
+}
+
+template <class Number> void setNumber(Number& node, const XFAScriptValue& value)
+{
+    node.setNumber(value.getNumber(!node.hasCompatibilityFlag(v30Scripting)));
+}
+
+std::int32_t getInteger(XFAIntegerImpl& node)
+{
+    return node.getInteger();
+}
+
+void setInteger(XFAIntegerImpl& node, std::int32_t value)
+{
+    node.setInteger(value);
+}
+
+template <class Number> const XFAScriptClass& numberClass(const char* name)
+{
+    const auto value = [](const char* property) {
+        return XFAScript::ofKind(XFAScriptValue::Kind::number,
+            XFAScript::property<getNumber<Number>, setNumber<Number>>(property, {10, 9}));
+    };
+    static const XFAScriptClass made{
+        name, &XFAContentImpl::scriptClass(), {value("value"), value("")}};
+    return made;
+}
+
+}
+
+xqString XFADecimalImpl::getCanonicalText()
+{
+    xqString text = getValue();
+    const std::int32_t fracDigits = getInteger(XFATag::fracDigits);
+    const std::int32_t leadDigits = getInteger(XFATag::leadDigits);
+    if (text.isEmpty() || fracDigits < anyDigits)
+        return {};
+    const std::size_t point = text.findChar('.').value_or(text.length());
+    const std::size_t lead = point - text.view().starts_with('-');
+    if (leadDigits >= 0 && lead > static_cast<std::size_t>(leadDigits))
+        return {};
+    if (fracDigits != anyDigits)
+        return text.truncate(point + 1 + static_cast<std::size_t>(fracDigits));
+    const bool hasOnlyDigits = point + 1 >= text.length() || text.isAllDigits(point + 1);
+    return hasOnlyDigits ? text : text.truncate(point);
+}
+
+double XFADecimalImpl::getNumber(XFABadText bad)
+{
+    return ParseEngineNumber(getCanonicalText(), bad == XFABadText::notANumber);
+}
+
+bool XFADecimalImpl::exceedsDigitLimits()
+{
+    if (!std::isfinite(getNumber(XFABadText::notANumber)))
+        return true;
+    const auto exceeds = [&](std::string_view digits, XFATag tag) {
+        const std::int32_t limit = getInteger(tag);
+        const auto count = std::ranges::count_if(digits, isDigit);
+        return limit != anyDigits && count > 0 && count > limit;
+    };
+    const xqString text = getValue();
+    const std::size_t point = text.findChar('.').value_or(text.length());
+    return exceeds(text.view().substr(0, point), XFATag::leadDigits)
+        || exceeds(text.view().substr(point), XFATag::fracDigits);
+}
+
+void XFADecimalImpl::setNumber(double value, XFARaw raw, XFAStoring how)
+{
+    const std::int32_t fracDigits = getInteger(XFATag::fracDigits);
+    const xqString text = fracDigits == anyDigits ? FormatEngineNumber(floatDecimals, true, value)
+                                                  : FormatEngineNumber(fracDigits, false, value);
+    const std::int32_t leadDigits = getInteger(XFATag::leadDigits);
+    const std::size_t lead
+        = text.findChar('.').value_or(text.length()) - text.view().starts_with('-');
+    if (raw == XFARaw::no && leadDigits >= 0 && lead > static_cast<std::size_t>(leadDigits))
+        logRefused(*this, text);
+    else
+        setValue(text, how);
+}
+
+void XFADecimalImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStoring how)
+{
+    if (text.isEmpty())
+        return setNull(true, how);
+    const double value = ParseEngineNumber(text, true);
+    if (std::isfinite(value)) {
+        if (raw == XFARaw::yes || getInteger(XFATag::fracDigits) == anyDigits)
+            return setValue(text, how);
+        return setNumber(value, XFARaw::no, how);
+    }
+    if (raw == XFARaw::no)
+        logRefused(*this, text);
+    if (replacesBadText(*this))
+        setNull(true, how);
+    else if (raw == XFARaw::yes)
+        setValue(text, how);
+}
+
+bool XFADecimalImpl::hasSameValue(XFAContentImpl& other)
+{
+    return getNumber() == static_cast<XFADecimalImpl&>(other).getNumber();
+}
+
+const XFAScriptClass& XFADecimalImpl::scriptClass()
+{
+    return numberClass<XFADecimalImpl>("decimal");
+}
+
+double XFAFloatImpl::getNumber(XFABadText bad)
+{
+    const xqString text = getValue();
+    return text.isEmpty() ? 0 : ParseEngineNumber(text, bad == XFABadText::notANumber);
+}
+
+bool XFAFloatImpl::isInvalid()
+{
+    return !std::isfinite(getNumber(XFABadText::notANumber));
+}
+
+void XFAFloatImpl::setNumber(double value, XFAStoring how)
+{
+    setValue(FormatEngineNumber(floatDecimals, false, value), how);
+}
+
+void XFAFloatImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStoring how)
+{
+    if (text.isEmpty())
+        return setNull(true, how);
+    if (const double value = ParseEngineNumber(text, true); std::isfinite(value))
+        return setNumber(value, how);
+    logRefused(*this, text);
+    if (replacesBadText(*this))
+        setNumber(0, how);
+    else if (raw == XFARaw::yes)
+        setValue(text, how);
+}
+
+xqString XFAFloatImpl::getShownText()
+{
+    return FormatEngineNumber(floatDecimals, false, getNumber());
+}
+
+bool XFAFloatImpl::hasSameValue(XFAContentImpl& other)
+{
+    return getNumber() == static_cast<XFAFloatImpl&>(other).getNumber();
+}
+
+const XFAScriptClass& XFAFloatImpl::scriptClass()
+{
+    return numberClass<XFAFloatImpl>("float");
+}
+
+std::int32_t XFAIntegerImpl::getInteger()
+{
+    const xqString text = getValue();
+    const auto value = readInteger(text);
+    if (!value)
+        logUnreadable(text);
+    return value.value_or(0);
+}
+
+bool XFAIntegerImpl::isInvalid()
+{
+    return !readInteger(getValue());
+}
+
+void XFAIntegerImpl::setInteger(std::int32_t value, XFAStoring how)
+{
+    setValue(xqString().assignLong(value), how);
+}
+
+void XFAIntegerImpl::setValueText(const xqString& text, XFARaw raw, XFAStoring how)
+{
+    if (text.isEmpty())
+        return setNull(true, how);
+    if (const auto value = readInteger(text))
+        return setInteger(*value, how);
+    logRefused(*this, text);
+    std::int64_t front = 0;
+    text.toLong(front);
+    if (hasCompatibilityFlag(v29Scripting) && fitsInteger(front))
+        setInteger(static_cast<std::int32_t>(front), how);
+    else if (raw == XFARaw::yes)
+        setValue(text, how);
+}
+
+xqString XFAIntegerImpl::getShownText()
+{
+    return xqString().assignLong(getInteger());
+}
+
+bool XFAIntegerImpl::hasSameValue(XFAContentImpl& other)
+{
+    return getInteger() == static_cast<XFAIntegerImpl&>(other).getInteger();
+}
+
+const XFAScriptClass& XFAIntegerImpl::scriptClass()
+{
+    return GetContentScriptClass<::getInteger, ::setInteger>("integer");
+}

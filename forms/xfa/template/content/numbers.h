@@ -1,0 +1,70 @@
+#pragma once
+
+#include "forms/xfa/template/content/content.h"
+
+// Text that is no number is logged (29505) and not stored, unless it is raw. Older forms make null
+// or 0 of it.
+
+// What getNumber gives for such text.
+enum class XFABadText : bool { zero, notANumber };
+
+class XFADecimalImpl final : public XFAContentImpl {
+public:
+    XFA_CLASS_ID(29336, XFAContentImpl)
+
+    using XFAContentImpl::XFAContentImpl;
+
+    // Cut to "fracDigits"; null for no text, and for more digits than "leadDigits".
+    xqString getCanonicalText();
+    double getNumber(XFABadText bad = XFABadText::zero);
+    bool exceedsDigitLimits(); // or is no number at all
+    void setNumber(double value, XFARaw raw = XFARaw::no, XFAStoring how = {});
+    void setValueChecked(const xqString& text, XFARaw raw, XFAStoring how) override;
+
+    static const XFAScriptClass& scriptClass();
+    const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
+
+private:
+    xqString getShownText() override { return getCanonicalText(); }
+    bool hasSameValue(XFAContentImpl& other) override;
+};
+
+class XFAFloatImpl final : public XFAContentImpl {
+public:
+    XFA_CLASS_ID(29338, XFAContentImpl)
+
+    using XFAContentImpl::XFAContentImpl;
+
+    double getNumber(XFABadText bad = XFABadText::zero);
+    bool isInvalid();
+    void setNumber(double value, XFAStoring how = {}); // with eight decimals
+    void setValueChecked(const xqString& text, XFARaw raw, XFAStoring how) override;
+
+    static const XFAScriptClass& scriptClass();
+    const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
+
+private:
+    xqString getShownText() override;
+    bool hasSameValue(XFAContentImpl& other) override;
+};
+
+class XFAIntegerImpl final : public XFAContentImpl {
+public:
+    XFA_CLASS_ID(29340, XFAContentImpl)
+
+    using XFAContentImpl::getInteger;
+    using XFAContentImpl::XFAContentImpl;
+
+    std::int32_t getInteger(); // 0 for an invalid text, which is logged
+    bool isInvalid();
+    void setInteger(std::int32_t value, XFAStoring how = {});
+    void setValueText(const xqString& text, XFARaw raw, XFAStoring how = {});
+    void setFromText(const xqString& text) override { setValueText(text, XFARaw::no); }
+
+    static const XFAScriptClass& scriptClass();
+    const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
+
+private:
+    xqString getShownText() override;
+    bool hasSameValue(XFAContentImpl& other) override;
+};

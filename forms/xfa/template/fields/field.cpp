@@ -1,0 +1,81 @@
+#include "forms/xfa/template/fields/field.h"
+
+#include "forms/xfa/dom/names/common_texts.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+
+bool XFAFieldImpl::isProperty() const
+{
+    return getParent() && getParent()->isKindOf(XFAExclGroupImpl::classId);
+}
+
+bool XFAFieldImpl::canGrowWidth()
+{
+    XFANodeImpl* widget = PeekXFAWidget(*this);
+    switch (widget ? widget->getTag() : XFATag::none) {
+    case XFATag::barcode:
+    case XFATag::choiceList:
+        return false;
+    case XFATag::exObject:
+        return widget->getText(XFATag::classId) == xfaSWFPlayerClassId
+            && !hasCompatibilityFlag(XFACompatibilityFlag::v32Layout);
+    default:
+        const XFANodeImpl* content = PeekXFAValueContent(*this);
+        return !content
+            || (content->getTag() != XFATag::arc && content->getTag() != XFATag::rectangle);
+    }
+}
+
+void XFAFieldImpl::setNull(bool isNull, bool notifies)
+{
+    if (isNull && !PeekXFAValueContent(*this))
+        return;
+    if (auto* content = castObject<XFAContentImpl>(&GetXFAValueContent(*this)))
+        content->setNull(isNull, {.notifies = notifies});
+}
+
+std::optional<xqString> XFAFieldImpl::getCheckButtonValue(std::size_t which)
+{
+    const XFANodeImpl* widget = PeekXFAWidget(*this);
+    const XFANodeImpl* items
+        = widget && widget->getTag() == XFATag::checkButton ? peekElement(XFATag::items) : nullptr;
+    for (XFANodeImpl* item = items ? items->getFirstChild() : nullptr; item;
+         item = item->getNextSibling())
+        if ((item->getTag() == XFATag::integer || item->getTag() == XFATag::text) && which-- == 0)
+            return ConcatStrings(
+                xqString::getEmpty(), static_cast<XFAContentImpl*>(item)->getValue());
+    return std::nullopt;
+}
+
+bool XFAFieldImpl::isOn()
+{
+    const auto onValue = getOnValue();
+    if (!onValue)
+        return !isNull();
+    // Formatted, a boolean reads "True".
+    if (auto* boolean = castObject<XFABooleanImpl>(PeekXFAValueContent(*this)))
+        return boolean->getValue() == *onValue;
+    return getFormattedValue() == *onValue;
+}
+
+void XFAFieldImpl::setOn(bool isOn)
+{
+    if (const auto value = isOn ? getOnValue() : getOffValue())
+        setRawValue(*value);
+    else if (!isOn)
+        setNull(true);
+}
+
+XFANodeImpl* XFAFieldImpl::findParentSubform()
+{
+    XFANodeImpl* nearest = nullptr;
+    for (XFANodeImpl* ancestor = getParent(); ancestor; ancestor = ancestor->getParent()) {
+        if (ancestor->getTag() != XFATag::subform)
+            continue;
+        if (ancestor->getEnum<XFAScope>(XFATag::scope) == XFAScope::none)
+            return ancestor;
+        if (!nearest)
+            nearest = ancestor;
+    }
+    return nearest;
+}

@@ -1,0 +1,230 @@
+#include "forms/engine/base/number_text.h"
+#include "forms/engine/locale/picture.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/properties/picture.h"
+
+#include <cmath>
+
+namespace {
+
+// The numbers are those of the locale's styles: short and medium.
+enum class View : std::int32_t { edited = 1, shown = 2 };
+enum class Way : bool { writing, reading };
+
+// One that was only made to be read is none.
+XFAPictureImpl* peekPicture(XFANodeImpl& field, XFATag property)
+{
+    XFANodeImpl* owner = field.peekElement(property);
+    return owner && owner->isPropertySpecified(XFATag::picture)
+        ? castObject<XFAPictureImpl>(owner->peekElement(XFATag::picture))
+        : nullptr;
+}
+
+bool isNumeric(const XFANodeImpl* content)
+{
+    const XFATag tag = content ? content->getTag() : XFATag::none;
+    return tag == XFATag::decimal || tag == XFATag::float_ || tag == XFATag::integer;
+}
+
+// A picture with room for just this number.
+xqString numberPicture(XFANodeImpl& content, const xqString& text,
+    const xqLocaleFallbackList& locale, View view, Way way)
+{
+    NumberPictureOptions options{.hasGroups = view == View::shown};
+    if (content.getTag() == XFATag::integer)
+        return locale.getNumberPicture(NumberStyle::integer, options);
+    const bool reads = way == Way::reading;
+    const std::size_t decimals
+        = (reads ? locale : xqLocaleFallbackList::getDefault()).countFractionDigits(text);
+    options.padsFraction
+        = content.getTag() == XFATag::decimal && content.getInteger(XFATag::fracDigits) == -1;
+    options.keepsRadix = reads && view == View::edited && decimals == 0
+        && text.findNoCase(locale.getDecimalSymbol());
+    options.precision = static_cast<std::uint8_t>(std::min<std::size_t>(decimals, 127));
+    options.isExactPrecision = reads;
+    options.digitCount
+        = static_cast<std::uint8_t>(std::min<std::size_t>(text.countCodePoints(), 255));
+    return locale.getNumberPicture(NumberStyle::decimal, options);
+}
+
+// By the locale's own patterns. Empty when the text, which is not, doesn't fit them, and for
+// content that has none.
+xqString convertByLocale(
+    XFANodeImpl& field, XFANodeImpl* content, const xqString& text, View view, Way way)
+{
+    const XFATag tag = content ? content->getTag() : XFATag::none;
+    if (!isNumeric(content) && tag != XFATag::date && tag != XFATag::time
+        && tag != XFATag::dateTime)
+        return {};
+    const xqLocaleFallbackList locale = field.resolveLocale();
+    const auto style = static_cast<std::int32_t>(view);
+    const bool reads = way == Way::reading;
+    xqPicture::Text result;
+    if (tag == XFATag::date)
+        result = (reads ? xqPicture::parseDate : xqPicture::formatDate)(
+            text, locale.getDatePattern(style), locale);
+    else if (tag == XFATag::time)
+        result = (reads ? xqPicture::parseTime : xqPicture::formatTime)(
+            text, locale.getTimePattern(style), locale, true);
+    else if (tag == XFATag::dateTime)
+        result = (reads ? xqPicture::parse : xqPicture::format)(
+            locale, text, locale.getDateTimePattern(style, DateTimeForm::clauses))
+                     .text;
+    else
+        result = (reads ? xqPicture::parseNum : xqPicture::formatNum)(
+            text, numberPicture(*content, text, locale, view, way), locale);
+    return result.value_or(xqString());
+}
+
+xqString writeByLocale(XFAFieldImpl& field, const xqString& raw, View view)
+{
+    if (raw.isEmpty())
+        return xqString::getEmpty();
+    const xqString text
+        = convertByLocale(field, PeekXFAValueContent(field), raw, view, Way::writing);
+    return text.isEmpty() ? raw : text;
+}
+
+void readInto(XFAFieldImpl& field, const xqString& text, XFAPictureImpl* picture, View view)
+{
+    xqString raw;
+    if (picture)
+        raw = picture->parseValue(text, field.resolveLocale()).text;
+    else if (!text.isEmpty())
+        raw = convertByLocale(field, &GetXFAValueContent(field), text, view, Way::reading);
+    field.setRawValue(raw.isEmpty() ? text : raw);
+}
+
+XFAScriptValue getNumericValue(XFAContentImpl& content, bool forcesNumber)
+{
+    const xqString text = content.getValue();
+    if (text.isEmpty())
+        return nullptr;
+    if (auto* decimal = castObject<XFADecimalImpl>(&content)) {
+        const bool isText = decimal->getInteger(XFATag::fracDigits) == -1
+            || (!forcesNumber && decimal->exceedsDigitLimits());
+        return isText ? XFAScriptValue(text) : XFAScriptValue(decimal->getNumber());
+    }
+    if (auto* real = castObject<XFAFloatImpl>(&content))
+        return !forcesNumber && real->isInvalid()
+            ? XFAScriptValue(text)
+            : XFAScriptValue(real->getNumber(XFABadText::notANumber));
+    auto& integer = static_cast<XFAIntegerImpl&>(content);
+    return !forcesNumber && integer.isInvalid() ? XFAScriptValue(text)
+                                                : XFAScriptValue(integer.getInteger());
+}
+
+// The texts that a boolean is read as, too.
+bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
+{
+    const bool isTrue = text == "1" || text == "True";
+    if (text.isEmpty())
+        boolean.setNull(true);
+    else if (isTrue || text == "0" || text == "False")
+        boolean.setBoolean(isTrue);
+    else
+        return false;
+    return true;
+}
+
+}
+
+xqString GetXFAAssignedText(const XFAScriptValue& value)
+{
+    return value.isNull() ? xqString::getEmpty() : value.toString();
+}
+
+XFAScriptValue XFAFieldImpl::getRawValue()
+{
+    XFANodeImpl* node = PeekXFAValueContent(*this);
+    auto* content = castObject<XFAContentImpl>(node);
+    if (!node || node->isNull())
+        return nullptr;
+    if (!content)
+        return {};
+    const auto isOld = [&] { return hasCompatibilityFlag(XFACompatibilityFlag::v29Scripting); };
+    if (isNumeric(content))
+        return getNumericValue(*content, isOld());
+    if (auto* boolean = castObject<XFABooleanImpl>(content)) {
+        if (!boolean->isInvalid())
+            return boolean->getBoolean();
+        return isOld() ? XFAScriptValue(false) : XFAScriptValue(boolean->getValue());
+    }
+    if (auto* text = castObject<XFATextImpl>(content))
+        return text->getText();
+    if (auto* exData = castObject<XFAExDataImpl>(content))
+        return exData->getValueText(
+            {.keepsSpaces = hasCompatibilityFlag(XFACompatibilityFlag::v27XHTMLVersionProcessing)});
+    return content->toString();
+}
+
+xqString XFAFieldImpl::getRawValueText()
+{
+    const XFAScriptValue value = getRawValue();
+    return value.isNull() ? xqString() : value.toString();
+}
+
+void XFAFieldImpl::setRawValue(const xqString& text)
+{
+    const XFANode node = &GetXFAValueContent(*this);
+    auto* boolean = castObject<XFABooleanImpl>(node.get());
+    if (!node->isContentNode() || (boolean && !storeBoolean(*boolean, text)))
+        ThrowXFAError(29202, {"setRawValue", node->getClassName().view()});
+    if (!boolean)
+        static_cast<XFAContentImpl&>(*node).setFromText(text);
+}
+
+xqString XFAFieldImpl::getFormattedValue()
+{
+    const xqString raw = getRawValueText();
+    if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
+        return item;
+    if (XFAPictureImpl* picture = peekPicture(*this, XFATag::format);
+        picture && !picture->getPattern().isEmpty()) {
+        const xqLocaleFallbackList locale = resolveLocale();
+        if (const auto [text, isMatch] = picture->formatValue(raw, locale); isMatch)
+            return text;
+        if (!raw.isEmpty() && isNumeric(PeekXFAValueContent(*this))
+            && ParseEngineNumber(raw, true) == 0)
+            return xqString().appendCodePoint(locale.getZeroDigit());
+    }
+    return writeByLocale(*this, raw, View::shown);
+}
+
+void XFAFieldImpl::setFormattedValue(const xqString& text)
+{
+    readInto(*this, text, peekPicture(*this, XFATag::format), View::shown);
+}
+
+xqString XFAFieldImpl::getEditValue()
+{
+    try {
+        const xqString raw = getRawValueText();
+        if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
+            return item;
+        XFAPictureImpl* picture = peekPicture(*this, XFATag::ui);
+        if (!picture)
+            return writeByLocale(*this, raw, View::edited);
+        const auto [text, isMatch] = picture->formatValue(raw, resolveLocale());
+        return isMatch ? text : raw;
+    } catch (xqExFull& error) {
+        error.severity = xfaWarning;
+        logError(error);
+        return GetXFAObjectString(castObject<XFAContentImpl>(PeekXFAValueContent(*this)));
+    }
+}
+
+void XFAFieldImpl::setEditValue(const xqString& text)
+{
+    readInto(*this, text, peekPicture(*this, XFATag::ui), View::edited);
+}
+
+bool XFAFieldImpl::passesValidatePicture()
+{
+    XFAPictureImpl* picture = peekPicture(*this, XFATag::validate);
+    return !picture || picture->formatValue(getRawValueText(), resolveLocale()).isMatch;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "forms/xfa/dom/protos/protoable_node.h"
+
+// The subform or subform set that "#id" or an expression names; else null. 29490 for an ancestor.
+XFAProtoableNodeImpl* ResolveSubformReference(XFANodeImpl& node, const xqString& reference,
+    XFANodeImpl& context, const SOMOptions& options = {});
+
+// That of the nearest subform that has one, the node included; else null.
+XFANodeImpl* FindEnclosingPageSet(XFANodeImpl& node);
+// An expression in the attribute becomes "#id". Logs 29499 when it leads nowhere.
+void ConvertSOMReferenceToID(XFANodeImpl& node, XFATag attribute, XFANodeImpl* context);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "forms/xfa/dom/protos/protoable_node.h"
+
+// "caption": without a font of its own, it has that of its field or draw.
+class XFACaptionImpl final : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(31816, XFAProtoableNodeImpl)
+
+    using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
+
+    XFANodeImpl* readElement(
+        XFATag tag, std::size_t occurrence, XFARead read, XFACheck check) override;
+};
+
+// "keep": unless it says otherwise, fields and subforms whose content flows may be split.
+class XFAKeepImpl final : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(31879, XFAProtoableNodeImpl)
+
+    using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
+
+    XFAAttribute getDefaultAttribute(XFATag tag) override;
+};

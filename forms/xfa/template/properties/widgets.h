@@ -1,0 +1,37 @@
+#pragma once
+
+#include "forms/xfa/template/properties/plain_node.h"
+
+// "ui": without a widget, it has the one that suits the value.
+class XFAUIImpl final : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(31841, XFAProtoableNodeImpl)
+
+    using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
+
+    XFANodeImpl* getUIChild() { return getOneOfChild(); }
+    XFANodeImpl* peekUIChild() { return peekOneOfChild(); }
+    XFATag getDefaultChildTag() override;
+};
+
+// "textEdit": a field's has one line, and one whose value is an exData takes rich text.
+class XFATextEditImpl final : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(31840, XFAProtoableNodeImpl)
+
+    using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
+
+    XFAAttribute createAttributeValue(XFATag tag, const xqString& text) override;
+    XFAAttribute getDefaultAttribute(XFATag tag) override;
+};
+
+class XFAButtonImpl final : public XFAProtoableNodeImpl {
+public:
+    XFA_CLASS_ID(31835, XFAProtoableNodeImpl)
+
+    using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
+
+    XFAAttribute getDefaultAttribute(XFATag tag) override;
+};
+
+using XFADateTimeEditImpl = XFAPlainNodeImpl<31806>;
