@@ -2,13 +2,13 @@
 
 #include "forms/host/resources/ui_form_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/host/values/text.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/pageview/self_heal_offers.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <array>
-#include <cstring>
 
 namespace {
 
@@ -18,15 +18,19 @@ constexpr std::array errorTexts{IDS_ERROR_BAD_FDF, IDS_ERROR_EXPORT_FDF, IDS_ERR
     IDS_ERROR_SUBM_FROM_BROWSER, IDS_ERROR_BAD_VUVO};
 std::array<std::int32_t, errorTexts.size()> errorCodes;
 
-constexpr std::int32_t errorAlert = 1;
+void showError(ViewDoc view, const CAS::Text& message)
+{
+    CAVAlert{view}.run(CAVAlert::error, AlertRecord::ok, message.handle());
+}
 
-struct ErrorText {
-    explicit ErrorText(std::int32_t error)
-    {
-        PeluSupport.getErrorString(error, bytes, sizeof bytes);
-    }
-    char bytes[258] = {};
-};
+CAS::Text errorTextOf(std::int32_t error)
+{
+    CAS::Text text;
+    if (!PeluSupport.getErrorText(error, text.handle()))
+        PeluSupport.getErrorText(errGeneral, text.handle());
+    text.replaceCString(" \"%s\"", {}); // for a name that is not known here
+    return text;
+}
 
 }
 
@@ -51,32 +55,36 @@ void RaiseFormDataError(FormDataError error)
     raiseHostError(code ? code : errGeneral);
 }
 
-std::int32_t ShowFormsAlert(
-    std::int32_t kind, std::int32_t buttons, const char* message, bool option, ViewDoc view)
+CAVAlert::Result ShowFormsAlert(CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view)
 {
-    std::int32_t answer = 0;
-    tryHost([&] {
-        const CAS::Text text
-            = CAS::Text::fromBytes(message, CAS::TextFormat::encoded, PeluView.getAppEncoding());
-        AlertRecord alert{.owner = view, .icon = kind, .message = text.handle(), .beep = option};
-        alert.buttonSet = static_cast<AlertRecord::ButtonSet>(buttons);
-        answer = PeluView.showAlert(&alert);
-    });
-    return answer;
+    const CAS::Text text = CAS::Text::fromBytes(message, CAS::TextFormat::encoded, PeluView.getAppEncoding());
+    return CAVAlert{view}.run(icon, buttons, text.handle());
+}
+
+void ShowFormsError(ViewDoc view, std::int32_t message, const CAS::Text& inserted)
+{
+    CAVAlertEx{view}.runWithMessageId(CAVAlert::error, AlertRecord::ok, message, inserted.handle());
 }
 
 void ShowHostErrorAlert(ViewDoc view, std::int32_t error)
 {
-    ShowFormsAlert(errorAlert, AlertRecord::ok, ErrorText{error}.bytes, false, view);
+    showError(view, errorTextOf(error));
 }
 
 std::int32_t ReportFDFOpenError(ViewDoc view, std::int32_t error)
 {
     if (error != errBadHeader)
         return error;
-    ErrorText text{error};
-    if (char* header = std::strstr(text.bytes, "%PDF"))
-        header[1] = 'F';
-    ShowFormsAlert(errorAlert, AlertRecord::ok, text.bytes, false, view);
+    CAS::Text text = errorTextOf(error);
+    text.replaceCString("%PDF", CAS::Text::fromBytes("%FDF"));
+    showError(view, text);
     return 0;
+}
+
+void ReportImportError(ViewDoc view, std::int32_t error)
+{
+    if (std::int32_t language = error; error && DecodeSelfHealError(language))
+        OfferSelfHealLanguageSupport(view, language, MakeUIStringText(IDS_SELFHEAL_FORM_FILL));
+    else if (ReportFDFOpenError(view, error))
+        ShowHostErrorAlert(view, error);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "pellumo/api/types.h"
+#include "forms/host/values/text.h"
+#include "forms/ui/dialogs/alert_boxes.h"
 
 #include <cstdint>
 
@@ -25,12 +26,18 @@ std::int32_t FormDataErrorCode(FormDataError error);
 inline constexpr std::int32_t errBadHeader = 0x20020001;
 inline constexpr std::int32_t errCannotOpenFile = 0x400A0012;
 
-// The message is in the application's encoding. Kind, buttons and answer are those of
-// CAVAlert::run; 0 when the alert could not be shown.
-std::int32_t ShowFormsAlert(
-    std::int32_t kind, std::int32_t buttons, const char* message, bool option, ViewDoc view);
+// What the security of a document may forbid to do with its form.
+inline constexpr std::int32_t importFormOperation = 20;
+inline constexpr std::int32_t exportFormOperation = 21;
+
+// The message is in the application's encoding.
+CAVAlert::Result ShowFormsAlert(CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view);
+// An error alert with a user-interface string, and a text for its "%s".
+void ShowFormsError(ViewDoc view, std::int32_t message, const CAS::Text& inserted = {});
 // An error alert with the host's text for the code.
 void ShowHostErrorAlert(ViewDoc view, std::int32_t error);
 
 // Tells of errBadHeader in words that fit a data file, and answers 0. Any other code comes back.
 std::int32_t ReportFDFOpenError(ViewDoc view, std::int32_t error);
+// Tells of whatever has ended an import; a missing language is offered. Nothing happens for 0.
+void ReportImportError(ViewDoc view, std::int32_t error);

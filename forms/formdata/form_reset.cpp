@@ -4,11 +4,10 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/formdata/calculation_pause.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"
-#include "forms/scripts/field_scripts.h"
-#include "forms/scripts/objects/script_members.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/xfa_entries.h"
@@ -98,13 +97,5 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     const WaitCursor cursor;
     if (const ViewDoc view = PeluView.findViewDoc(document))
         CommitFocusedListBox(view);
-
-    const bool calculates = GetDocCalculateFlag(document);
-    SetDocCalculateFlag(document, false);
-    const std::int32_t error
-        = tryHost([&] { guardCallback([&] { resetFields(document, fields, include); }); });
-    SetDocCalculateFlag(document, calculates);
-    RunCalculations(document, nullptr);
-    if (error)
-        raiseHostError(error);
+    WithoutCalculations(document, [&] { resetFields(document, fields, include); });
 }

@@ -3,7 +3,7 @@
 #include "forms/appearance/exported_entries.h"
 #include "forms/fields/exported_entries.h"
 #include "forms/formcalc/exported_entries.h"
-#include "forms/formdata/form_reset.h"
+#include "forms/formdata/exported_entries.h"
 #include "forms/formdata/xfdf/ex_data.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"
@@ -11,6 +11,7 @@
 #include "forms/pageview/documents/field_services.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/ui/textedit/exported_entries.h"
+#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "pellumo/api/errors.h"
@@ -73,10 +74,11 @@ void exportEntries()
     ExportTextEditEntries();
     ExportFormCalcEntries();
     ExportScriptEntries();
+    ExportFormDataEntries();
 
-    exportEntry(Forms.resetForm, ResetFormFields);
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
+    exportEntry(XFA.isXFADocument, HasXFAForm);
     exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
     exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);
     exportEntry(XFA.registerExDataXFDFProc1, RegisterExDataToXFDFProc);

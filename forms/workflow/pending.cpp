@@ -8,7 +8,7 @@
 
 std::string ServiceApplicationName;
 
-// No form is distributed or tracked yet, so no document has a state here.
+// No form is distributed or tracked yet, so every document has the plain state.
 
 int DocFormState::refreshState()
 {
@@ -38,24 +38,10 @@ bool DocFormState::isHighlightRequiredOn() const
 {
     return false;
 }
-DocFormState* CFormWorkFlowMgr::getDocStateForAVDoc(ViewDoc)
-{
-    return nullptr;
-}
-DocFormState* CFormWorkFlowMgr::getDocStateForPDDoc(PDDoc)
-{
-    return nullptr;
-}
 void CFormWorkFlowMgr::noteFieldFocus(ViewDoc) { }
 void CFormWorkFlowMgr::openTracker() { }
 void CFormWorkFlowMgr::showTracker() { }
 
-CFormWorkFlowMgr* GetFormWorkFlowMgr()
-{
-    static CFormWorkFlowMgr manager;
-    return &manager;
-}
-void DestroyFormWorkFlowMgr() { }
 bool IsEditableWorkflowDocument(ViewDoc)
 {
     return false;
@@ -85,8 +71,6 @@ bool HighlightFieldsMarked(void*)
 {
     return false;
 }
-void CFormWorkFlowMgr::releaseDocStateForAVDoc(ViewDoc) { }
-void CFormWorkFlowMgr::releaseDocStateForPDDoc(PDDoc) { }
 
 // No document has a record of a workflow, nor a bar.
 

@@ -16,6 +16,12 @@ class Text;
 // What the distribution of forms knows of one document: where it comes from and what may be done.
 class DocFormState {
 public:
+    explicit DocFormState(PDDoc document)
+        : document_{document}
+    {
+    }
+
+    ViewDoc getViewDoc() const; // null when no window shows the document
     int refreshState(); // the kind of form; 3 for one made by the Cirrovane Formwright
     std::uint32_t getWorkflowState() const;
     void setWorkflowState(std::uint32_t state);
@@ -51,12 +57,18 @@ public:
     void setRequiredHighlight(bool on);
     bool isHighlightFieldsOn() const;
     bool isHighlightRequiredOn() const;
+
+    bool suppressesRequiredCheck = false; // an empty required field stops nothing
+
+private:
+    PDDoc document_;
 };
 
 // Distributed and received forms, over all documents.
 class CFormWorkFlowMgr {
 public:
-    DocFormState* getDocStateForAVDoc(ViewDoc view); // null when the document has none
+    // Made when it is first asked for. Null without a document.
+    DocFormState* getDocStateForAVDoc(ViewDoc view);
     DocFormState* getDocStateForPDDoc(PDDoc document);
     void noteFieldFocus(ViewDoc view);
     void openTracker();
@@ -74,6 +86,9 @@ public:
 
 CFormWorkFlowMgr* GetFormWorkFlowMgr();
 void DestroyFormWorkFlowMgr();
+
+// Whether its form has a field, or is an XFA form that makes its own pages.
+bool DocumentHasFormFields(PDDoc document);
 
 bool IsEditableWorkflowDocument(ViewDoc view);
 bool CanEditFormDocument(ViewDoc view);

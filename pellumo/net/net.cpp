@@ -8,6 +8,7 @@
 #include "pellumo/net/trust.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/utf8.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 
@@ -26,6 +27,11 @@ namespace {
 void openLink(ViewDoc, const char* address, std::int32_t, const WebLinkParams*)
 {
     ui::person().openURL(address);
+}
+
+bool hasBrowser()
+{
+    return findTable("EWHPrivHFT", 0) != nullptr;
 }
 
 void installWebLinkTables()
@@ -59,6 +65,10 @@ void addNetEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         [](const char* address) { return isWebAddress(address); });
     table.set(PeluViewUserInterface.openURLWithParams, openURLWithParams);
     table.set(PeluViewUserInterface.transferURL, transferURL);
+    table.set(PeluViewUserInterface.ignoresExternalViews, [] { return !hasBrowser(); });
+    table.set(PeluViewUserInterface.isBrowserIntegrated, hasBrowser);
+    table.set(PeluViewUserInterface.openWebTargetWithFile,
+        [](HostText address, FileSystem, Path) { ui::person().openURL(ui::toUTF8(address)); });
 }
 
 void addNetEntries(TableBuilder<CoreToolTable>& table)

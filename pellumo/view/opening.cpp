@@ -4,6 +4,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 
 namespace pellumo::view {
@@ -72,6 +73,7 @@ bool getFileKindText(FileSystem fileSystem, Path path, char** kind)
 
 ViewDoc openFile(Path path, FileSystem fileSystem, HostText title)
 {
+    const CallScope documentsStay; // which their scripts may close while they are being filled
     using Entry = decltype(PeluView.openDocWithParams);
     const HostTable table = findTable(PeluViewTable::name, 0);
     return reinterpret_cast<Entry::Routine>(table[Entry::number])(path, fileSystem, title, nullptr);

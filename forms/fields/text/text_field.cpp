@@ -60,7 +60,29 @@ void CTextField::fieldRegistered()
     if (!(getFlags() & flagFileSelect))
         return;
     const DocFlagsGuard openingIsNoChange{getDocument()};
+    forgetFile();
+}
+
+void CTextField::setFlags(std::uint32_t operation, std::uint32_t bits)
+{
     const FieldGuard guard{*this};
+    const bool selectedFile = getFlags() & flagFileSelect;
+    CPDField::setFlags(operation, bits);
+    if (guard && !selectedFile && (getFlags() & flagFileSelect))
+        forgetFile();
+}
+
+FormString CTextField::getChosenFile()
+{
+    return (getFlags() & flagFileSelect) && GetPlainValueText(*this, FormString::pdfText) == chosenFile_
+        ? chosenFile_
+        : FormString{};
+}
+
+void CTextField::forgetFile()
+{
+    const FieldGuard guard{*this};
+    chosenFile_ = {};
     CPDField::setValue(Cos.getNullObject(), "V"_atom);
     if (guard && !IsNull(getDVKey()))
         CPDField::setDVKey(Cos.getNullObject());

@@ -15,6 +15,8 @@ public:
     CPDField* setProperties(const CAgg& properties, PDAnnot widget) override;
     Atom getType() const override;
     FormString getScriptTypeName() const override;
+    // A field that is to select a file from now on loses its value.
+    void setFlags(std::uint32_t operation, std::uint32_t bits) override;
     // The value whatever the key: `RV` of a rich text field, `V` of any other.
     CosObj getEntry(Atom key) override;
     bool setValue(CosObj value, Atom key) override;
@@ -34,8 +36,8 @@ public:
     std::uint32_t getMaxLen();
     void setMaxLen(std::uint32_t length);
 
-    // A field that takes the path of a file has no value but one that the user chose: the path is
-    // accepted as long as such an object lives.
+    // A field that takes the path of a file has no value but one that the user chose: one path is
+    // accepted while such an object lives.
     class AcceptFile {
     public:
         explicit AcceptFile(CTextField& field)
@@ -50,6 +52,9 @@ public:
     private:
         std::shared_ptr<bool> accepts_; // the field may be deleted meanwhile
     };
+
+    // That path, as long as it is the value; null when there is none or a script has changed it.
+    FormString getChosenFile();
 
     // The formatted text as an array of spans, each a dictionary with its "text" and its style.
     // With a text given, the spans of that text; empty for fields without rich text.
@@ -74,8 +79,10 @@ private:
     bool isRichText() { return getFlags() & flagRichText; }
     void normaliseLineBreaks(FormString& text);
     void syncRichValue();
+    void forgetFile();
 
     std::shared_ptr<bool> acceptsFile_ = std::make_shared<bool>(false);
+    FormString chosenFile_;
     bool richValueInStep_ = false; // `RV` was compared with `V`
     // The spans of `RV` as long as it is this object.
     std::unique_ptr<CAgg> spans_;

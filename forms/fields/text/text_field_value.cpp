@@ -9,6 +9,8 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
+#include <utility>
+
 namespace {
 
 FormString plain(const char* text)
@@ -65,8 +67,12 @@ bool CTextField::setValue(CosObj value, Atom)
 bool CTextField::setValue(CosObj value, CosObj plainValue)
 {
     const bool isRich = isRichText();
-    if (getFlags() & flagFileSelect)
-        return CPDField::setValue(*acceptsFile_ ? value : Cos.getNullObject(), "V"_atom);
+    // The scripts that run below are not the person.
+    const bool isChosen = std::exchange(*acceptsFile_, false);
+    if (getFlags() & flagFileSelect) {
+        chosenFile_ = isChosen ? NewFormStringFromCosObj(value) : FormString{};
+        return CPDField::setValue(isChosen ? value : Cos.getNullObject(), "V"_atom);
+    }
     if (CosObjectsEquivalent(value, readEntry(isRich ? "RV"_atom : "V"_atom)))
         return false;
 

@@ -124,9 +124,7 @@ void onPagesInserted(PDDoc document, std::int32_t after, PDDoc source, std::int3
         FormNeedsAppearances(sourceObjects), true, &collision);
     if (before)
         MergeCalcOrderAfterInsert(source, document, std::move(*before));
-    if (PDNameTree scripts = PDModel.getNameTree(source, "JavaScript"_atom);
-        PDModel.isNameTreeValid(scripts))
-        PDModel.enumerateNameTree(scripts, hostCallback<CopyDocumentScriptEntry>(), document);
+    CopyDocumentScripts(source, document);
     ReleaseCalcOrder(document);
     if (ESHFT)
         ESHFT.resetDocObjects(document, nullptr);
@@ -225,4 +223,11 @@ void RegisterFieldTreeNotifications()
     listen<onPagesWillBeInserted>(15);
     listen<onPagesInserted>(16);
     listen<onPagesWillBeDeleted>(21);
+}
+
+void CopyDocumentScripts(PDDoc source, PDDoc document)
+{
+    if (PDNameTree scripts = PDModel.getNameTree(source, "JavaScript"_atom);
+        PDModel.isNameTreeValid(scripts))
+        PDModel.enumerateNameTree(scripts, hostCallback<CopyDocumentScriptEntry>(), document);
 }

@@ -14,3 +14,6 @@ void SetDocFieldLockProp(PDDoc document, std::uint16_t value);
 // that can't be from their pages. `collision` tells whether one met a field of its name.
 void MergePageWidgets(PDDoc document, std::int32_t firstPage, std::int32_t lastPage,
     bool needAppearances, bool keepCalculations, bool* collision);
+
+// Those of the source whose names the document doesn't have yet.
+void CopyDocumentScripts(PDDoc source, PDDoc document);

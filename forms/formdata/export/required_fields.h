@@ -2,7 +2,12 @@
 
 #include "pellumo/api/types.h"
 
+class CPDField;
 class DocFormState;
+
+bool NeedsValue(CPDField& field); // a check box never does: off is an answer too
+bool IsOffState(CosObj value);
+bool CountsAsMissing(CosObj value); // none, off, or the empty string
 
 // With `check`, an empty required field is reported. The view may be null.
 void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check);
@@ -10,3 +15,5 @@ void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check);
 // Shows the required fields, tells the person and raises FormDataError::requiredField, unless the
 // state, which may be null, suppresses the check.
 void ReportMissingRequiredField(DocFormState* state);
+// Once data has been written; the view may be null.
+void EndRequiredFieldHighlight(ViewDoc view);

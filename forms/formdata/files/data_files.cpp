@@ -1,6 +1,7 @@
 #include "forms/formdata/files/data_files.h"
 
 #include "forms/formdata/data_errors.h"
+#include "forms/formdata/files/data_file_names.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/temp_files.h"
@@ -63,6 +64,11 @@ DataFile ShareScratchFile(CAS::Path path)
     return share(std::move(path), RemoveScratchFile);
 }
 
+DataFile NewTempFile()
+{
+    return ShareScratchFile(MakeTempDataFilePath(formatUnknown));
+}
+
 void DeferTempFileDeletion(DataFile file)
 {
     deferredFiles().push_back(std::move(file));
@@ -75,8 +81,13 @@ void DeleteDeferredTempFiles()
 
 void WriteAllBytes(CAS::File& file, std::string_view bytes)
 {
+    WriteAllBytes(file.handle(), bytes);
+}
+
+void WriteAllBytes(HostFile file, std::string_view bytes)
+{
     if (!bytes.empty()
-        && file.write(bytes.data(), static_cast<std::uint32_t>(bytes.size())) != bytes.size())
+        && PeluSupport.writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size())) != bytes.size())
         raiseHostError(errWriteFailed);
 }
 

@@ -55,6 +55,13 @@ CAS::Text GetFDFTargetText(CosObj fdfDict)
         : GetFileSpecNameText(unicodeName, true, true);
 }
 
+CosObj GetEmbeddedStream(CosObj fileSpecification)
+{
+    const CosObj files = IsDict(fileSpecification) ? Cos.getDictEntry(fileSpecification, "EF"_atom) : nullptr;
+    const auto stream = IsDict(files) ? GetDictValueOfType(files, "F"_atom, CosKind::stream) : std::nullopt;
+    return stream.value_or(Cos.getNullObject());
+}
+
 void SetFDFVersionAtLeast(CosDoc data, std::uint32_t version)
 {
     const CosObj catalog = Cos.getDocRoot(data);

@@ -24,6 +24,8 @@ CAS::File SaveFDFToFile(CosDoc data, const CAS::Path& path);
 CosObj RequireFDFDict(CosDoc data);
 // The form that the data names, by `UF` or else by `F`; empty when it names none.
 CAS::Text GetFDFTargetText(CosObj fdfDict);
+// The data of the file that a specification holds; the null object when it holds none.
+CosObj GetEmbeddedStream(CosObj fileSpecification);
 
 // The major number stands in the high half: 0x10004.
 void SetFDFVersionAtLeast(CosDoc data, std::uint32_t version);

@@ -13,6 +13,8 @@ struct FDFImportOptions {
     bool checkOrigin = false;
     CAS::Text origin;
     CAS::Text destination;
+    // He has opened this file of his machine himself, so that only scripts need his leave.
+    bool isOwnFile = false;
 };
 
 // False when a listener or the person was against it, and also when it was applied and set more
@@ -29,9 +31,12 @@ bool ImportReceivedFDF(
 // may name another document.
 struct WillImportAnswer {
     bool mayImport;
-    bool isVetoed; // the listener has taken the data over
+    bool isVetoed; // else a listener that says no has taken the data itself
 };
 WillImportAnswer BroadcastFDFWillImport(bool haveDocument, PDDoc& document, CosDoc data);
+
+// Ends what the person is typing or choosing, which would otherwise win over what is imported.
+void EndEditBeforeImport(ViewDoc view);
 
 // An entry of the "Forms" table
 bool ImportFDF(PDDoc document, CosDoc data);

@@ -36,6 +36,8 @@ std::optional<PendingImport> TakePendingImport(PDDoc document, ApprovalRoutine r
 // The record and the approvals of a document that closes.
 void ForgetPendingImports(PDDoc document);
 
-// Approval routines for a record with FDF, and for one with a file of XFA data.
+// Approval routines for a record with FDF, with FDF that may be an envelope, and with a file of XFA
+// data. They tell the person what goes wrong.
+void ResumeFDFImportAfterTrust(PDDoc document);
 void ImportPendingFDF(PDDoc document);
 void ImportPendingXFAData(PDDoc document);

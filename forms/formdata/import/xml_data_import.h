@@ -2,8 +2,10 @@
 
 #include "forms/host/files/path.h"
 
-// XDP and XML data on its way into an open form. What fails raises a host error. Both answer
+// XFDF, XDP and XML data on its way into an open form. What fails raises a host error. Each answers
 // whether the data was taken.
+
+bool ImportXMLAsFDF(ViewDoc view, PDDoc document, const CAS::Path& path);
 
 // Into an XFA form as it is, into any other as FDF.
 bool ImportXMLDataIntoDoc(ViewDoc view, PDDoc document, const CAS::Path& path);

@@ -48,10 +48,6 @@ bool RunSelectAppearanceDialog(CosDoc, CosObj&)
 {
     raiseHostError(errNotSupported);
 }
-std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>&)
-{
-    raiseHostError(errNotSupported);
-}
 void ExportFormDataFiles(CAS::File&, const CAS::Path&, const std::vector<CAS::Path>&, bool)
 {
     raiseHostError(errNotSupported);

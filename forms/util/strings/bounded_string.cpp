@@ -34,6 +34,25 @@ std::size_t findZeroUnit(const char* s, std::size_t size)
     return size;
 }
 
+// `length` bytes and a terminator, which is a character of `width` bytes.
+int copyCut(char* destination, std::size_t size, const char* source, std::size_t length, std::size_t width, const Report& report)
+{
+    const std::size_t kept = std::min(length, size / width * width - width);
+    std::memmove(destination, source, kept);
+    std::memset(destination + kept, 0, width);
+    if (kept < length)
+        report(L"Destination too small");
+    return 0;
+}
+
+int refuseCopy(char* destination, std::size_t size, StringErrorHandler handler)
+{
+    if (destination && size > 0)
+        *destination = 0;
+    Report(handler, L"ASstrcpy_safe")(L"Bad parameter");
+    return -1;
+}
+
 bool isEmptyOrMarked(const char* s)
 {
     return unitAt(s) == 0 || IsMarkedString(s);
@@ -53,6 +72,29 @@ std::size_t miUCSStrlen_safe(const char* s, std::size_t maxSize, StringErrorHand
     if (length == maxSize)
         report(L"String greater than maxSize");
     return length;
+}
+
+int miUCSStrcpy_safe(char* destination, std::size_t size, const char* source, StringErrorHandler handler)
+{
+    if (IsMarkedString(source)) {
+        const Report report(handler, L"miUCSStrcpy_safe");
+        if (destination && size >= 2)
+            return copyCut(destination, size, source, findZeroUnit(source, size), 2, report);
+        report(L"Bad parameter");
+        return -1;
+    }
+    if (!destination || !source || size == 0)
+        return refuseCopy(destination, size, handler);
+    return copyCut(destination, size, source, strnlen(source, size), 1, {handler, L"ASstrcpy_safe"});
+}
+
+int ASstrncpy_safe(char* destination, std::size_t size, const char* source, std::size_t count, StringErrorHandler handler)
+{
+    if (count == 0 && !destination && size == 0)
+        return 0;
+    if (!destination || !source || size == 0)
+        return refuseCopy(destination, size, handler);
+    return copyCut(destination, size, source, strnlen(source, std::min(count, size)), 1, {handler, L"ASstrncpy_safe"});
 }
 
 int ASstrcat_safe(

@@ -12,6 +12,11 @@ using StringErrorHandler = void (*)(const wchar_t* message, const wchar_t* routi
 std::size_t miUCSStrlen_safe(
     const char* s, std::size_t maxSize, StringErrorHandler handler = nullptr);
 
+// Both copy and give 0, also when the end had to be cut; -1 for arguments that make no sense. The
+// first takes marked text too, the second at most `count` bytes.
+int miUCSStrcpy_safe(char* destination, std::size_t size, const char* source, StringErrorHandler handler = nullptr);
+int ASstrncpy_safe(char* destination, std::size_t size, const char* source, std::size_t count, StringErrorHandler handler = nullptr);
+
 // Both append and give 0, also when the end had to be cut; -1 for arguments that make no sense.
 int ASstrcat_safe(
     char* destination, std::size_t size, const char* source, StringErrorHandler handler = nullptr);

@@ -4,6 +4,9 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_edits.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/xfa/client/xdp_forms.h"
+#include "pellumo/api/errors.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -213,3 +216,8 @@ CPDField* GetBoundField(const XFANode&)
     return nullptr;
 }
 void SetBoundField(const XFANode&, CPDField*) { }
+
+FormOfXDP OpenXDPAsPDF(const CAS::Path&, const CAS::Path&)
+{
+    raiseHostError(errNotSupported);
+}

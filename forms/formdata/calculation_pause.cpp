@@ -1,0 +1,16 @@
+#include "forms/formdata/calculation_pause.h"
+
+#include "forms/host/tables/host_calls.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/scripts/objects/script_members.h"
+
+void WithoutCalculations(PDDoc document, const std::function<void()>& change)
+{
+    const bool calculates = GetDocCalculateFlag(document);
+    SetDocCalculateFlag(document, false);
+    const std::int32_t error = tryHost([&] { guardCallback(change); });
+    SetDocCalculateFlag(document, calculates);
+    RunCalculations(document, nullptr);
+    if (error)
+        raiseHostError(error);
+}

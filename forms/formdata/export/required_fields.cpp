@@ -1,0 +1,57 @@
+#include "forms/formdata/export/required_fields.h"
+
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/formdata/data_errors.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/workflow/workflow_manager.h"
+
+bool NeedsValue(CPDField& field)
+{
+    return (field.getFlags() & flagRequired) && field.getType() != "Button"_atom
+        && field.getType() != "CheckBox"_atom;
+}
+
+bool IsOffState(CosObj value)
+{
+    return Cos.getObjectType(value) == CosKind::name && Cos.getNameAtom(value) == "Off"_atom;
+}
+
+bool CountsAsMissing(CosObj value)
+{
+    return IsNull(value) || IsOffState(value)
+        || (Cos.getObjectType(value) == CosKind::string
+            && IsFormStringEmpty(NewFormStringFromCosObj(value)));
+}
+
+void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)
+{
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    DocFormState* state
+        = view ? manager.getDocStateForAVDoc(view) : manager.getDocStateForPDDoc(document);
+    if (!state)
+        return;
+    if (CPDFieldTree* tree = check ? GetAllFields(document, true) : nullptr)
+        for (std::uint32_t i = 0; CPDField* field = tree->getTerminalField(i); ++i)
+            if (NeedsValue(*field) && CountsAsMissing(field->getEntry("V"_atom)))
+                ReportMissingRequiredField(state);
+    state->setRequiredHighlight(false);
+}
+
+void ReportMissingRequiredField(DocFormState* state)
+{
+    if (state && state->suppressesRequiredCheck)
+        return;
+    if (state) {
+        state->setRequiredHighlight(true);
+        ShowFormsError(state->getViewDoc(), IDS_ERROR_REQD_FLD_ALERT);
+    }
+    RaiseFormDataError(FormDataError::requiredField);
+}
+
+void EndRequiredFieldHighlight(ViewDoc view)
+{
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        state->setRequiredHighlight(false);
+}

@@ -1,0 +1,23 @@
+#include "forms/formdata/exported_entries.h"
+
+#include "forms/formdata/export/fdf_export.h"
+#include "forms/formdata/export/html_body.h"
+#include "forms/formdata/form_reset.h"
+#include "forms/formdata/import/fdf_import.h"
+#include "forms/formdata/import/template_pages.h"
+#include "forms/formdata/open/data_file_opening.h"
+#include "forms/host/tables/exported_entries.h"
+
+void ExportFormDataEntries()
+{
+    exportEntry(Forms.exportFDF, ExportFDF);
+    exportEntry(Forms.exportFDFForFieldList, ExportFDFForFieldList);
+    exportEntry(Forms.exportFDFWithParams, ExportFDFWithParams);
+    exportEntry(Forms.exportHTMLFormData, ExportHTMLFormData);
+    exportEntry(Forms.exportHTMLFormDataForFieldList, ExportHTMLFormDataForFieldList);
+    exportEntry(Forms.importFDF, ImportFDF);
+    exportEntry(Forms.spawnFDFTemplatePages, SpawnFDFTemplatePagesEntry);
+    exportEntry(Forms.resetForm, ResetFormFields);
+    exportEntry(FormsPrivate.openFormDataFromURL, OpenDocWithParamsHook);
+    exportEntry(FormsPrivate.importFDFFromFile, ImportFDFFromFile);
+}

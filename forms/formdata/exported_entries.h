@@ -1,0 +1,4 @@
+#pragma once
+
+// The entries of the exported tables that export, import and reset form data.
+void ExportFormDataEntries();

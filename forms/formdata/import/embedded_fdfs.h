@@ -1,0 +1,16 @@
+#pragma once
+
+#include "forms/formdata/files/fdf_files.h"
+
+#include <optional>
+#include <vector>
+
+// FDF as the envelope of other FDF. What is wrong with it raises FormDataError::badFDF.
+
+inline constexpr std::size_t maxEmbeddedFDFs = 1000;
+
+// Their file specifications; nothing when the data is no envelope.
+std::optional<std::vector<CosObj>> ListEmbeddedFDFs(CosDoc data);
+
+// For an encrypted one the person is asked for the password, until it is right or he gives none.
+OwnedFDF OpenEmbeddedFDF(PDDoc document, CosObj fileSpecification);

@@ -1,0 +1,105 @@
+#include "forms/formdata/import/pending_imports.h"
+
+#include "forms/formdata/data_errors.h"
+#include "forms/formdata/import/fdf_import.h"
+#include "forms/formdata/import/xml_data_import.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/web/web_urls.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <map>
+#include <set>
+
+namespace {
+
+using Question = std::pair<std::string, bool>; // an origin, and whether for scripts too
+
+struct Approvals {
+    std::optional<PendingImport> waiting;
+    ApprovalRoutine routine = nullptr; // of the one that waits
+    bool waitsForScripts = false;
+    std::set<Question> unanswered;
+    std::set<Question> approved;
+};
+
+// Never destroyed: at exit the host may be gone.
+std::map<PDDoc, Approvals>& GetPendingImportMap()
+{
+    static auto& documents = *new std::map<PDDoc, Approvals>;
+    return documents;
+}
+
+void importWaitingFDF(PDDoc document, ApprovalRoutine routine, decltype(ImportFDFIntoDoc) import)
+{
+    const std::optional<PendingImport> record = TakePendingImport(document, routine);
+    if (!record || !record->data)
+        return;
+    const ViewDoc view = PeluView.findViewDoc(document);
+    ReportImportError(view, tryHost([&] {
+        import(view, document, record->data,
+            {.checkOrigin = true, .origin = record->origin, .destination = record->destination});
+    }));
+}
+
+}
+
+bool RequestImportApproval(PDDoc document, PendingImport record, bool hasScripts, ApprovalRoutine routine)
+{
+    const Question question{record.origin.utf8(), hasScripts};
+    const std::set<Question>& approved = GetPendingImportMap()[document].approved;
+    if (approved.contains(question) || approved.contains({question.first, true}))
+        return true;
+    const bool isAllowed = RequestURLAccess(document, record.origin, hasScripts, makeCallback(routine), record.destination);
+    Approvals& approvals = GetPendingImportMap()[document];
+    if (isAllowed) {
+        approvals.unanswered.erase(question);
+        return true;
+    }
+    approvals.unanswered.insert(question);
+    approvals.waiting = std::move(record);
+    approvals.routine = routine;
+    approvals.waitsForScripts = hasScripts;
+    return false;
+}
+
+std::optional<PendingImport> TakePendingImport(PDDoc document, ApprovalRoutine routine)
+{
+    const auto found = GetPendingImportMap().find(document);
+    if (found == GetPendingImportMap().end() || !found->second.waiting || found->second.routine != routine)
+        return std::nullopt;
+    Approvals& approvals = found->second;
+    PendingImport record = *std::exchange(approvals.waiting, std::nullopt);
+    if (approvals.unanswered.size() == 1) {
+        approvals.approved.merge(approvals.unanswered);
+        approvals.unanswered.clear();
+        return record;
+    }
+    // The host doesn't say which of its questions has been answered, but it remembers.
+    const Question question{record.origin.utf8(), approvals.waitsForScripts};
+    if (!RequestImportApproval(document, record, question.second, routine))
+        return std::nullopt;
+    GetPendingImportMap()[document].approved.insert(question);
+    return record;
+}
+
+void ForgetPendingImports(PDDoc document)
+{
+    GetPendingImportMap().erase(document);
+}
+
+void ResumeFDFImportAfterTrust(PDDoc document)
+{
+    importWaitingFDF(document, ResumeFDFImportAfterTrust, ImportFDFIntoDoc);
+}
+
+void ImportPendingFDF(PDDoc document)
+{
+    importWaitingFDF(document, ImportPendingFDF, ImportReceivedFDF);
+}
+
+void ImportPendingXFAData(PDDoc document)
+{
+    if (const auto record = TakePendingImport(document, ImportPendingXFAData); record && record->file)
+        ReportImportError(PeluView.findViewDoc(document),
+            tryHost([&] { ImportXDPDataIntoDoc(document, *record->file); }));
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+
+#include <memory>
+
+// The files in which FDF has its template pages and icons.
+
+struct ClosePDDoc {
+    void operator()(PDDoc document) const;
+};
+using OwnedPDDoc = std::unique_ptr<PDDocRecord, ClosePDDoc>;
+
+struct ReferencedPDF {
+    OwnedPDDoc document; // null when the specification names nothing
+    bool wasFetched = false; // over the internet
+};
+
+inline constexpr std::int32_t errNoTemplate = 0x20030038;
+
+// A relative name starts from the document, which may be null, and else from where the data came.
+// Raises FormDataError::formNotFound for an address that is refused or gives nothing, errNoTemplate
+// for a file that doesn't open.
+ReferencedPDF OpenReferencedPDF(
+    PDDoc document, CosDoc data, CosObj fileSpecification, const CAS::Path& dataFile = {});
