@@ -6,7 +6,8 @@ run_packages=(g++ cmake ninja-build ccache mold pkg-config
     libcurl4-openssl-dev
     fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-noto-core fonts-noto-cjk)
 test_packages=(libgtest-dev libgmock-dev qpdf poppler-utils poppler-data fontconfig unzip
-    libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra locales)
+    libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra locales
+    pdftk-java)
 
 install_missing()
 {

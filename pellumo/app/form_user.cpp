@@ -9,11 +9,14 @@
 #include "pellumo/support/file_errors.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
+#include "pellumo/view/opening.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
+#include <strings.h>
 #include <utility>
 
 namespace pellumo {
@@ -21,19 +24,39 @@ namespace {
 
 constexpr std::int32_t aSecond = 60; // in ticks
 
-// The host asks again after each wrong password, until there is no answer.
-struct PasswordQuestion {
-    std::optional<std::string> (*ask)() = nullptr;
-    bool asked = false;
-    bool answered = false;
-} question;
-
-bool unlock(PDDoc document)
+// While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.
+bool namesFormData(const std::string& file)
 {
-    question.asked = true;
-    const std::optional<std::string> password = question.ask();
-    question.answered |= password.has_value();
-    return password && model::unlockDoc(document, *password);
+    const std::string extension = std::filesystem::path{file}.extension();
+    return strcasecmp(extension.c_str(), ".fdf") == 0 || strcasecmp(extension.c_str(), ".xfdf") == 0
+        || strcasecmp(extension.c_str(), ".xdp") == 0;
+}
+
+ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*password)())
+{
+    const OwnPath path{file};
+    std::optional<FailureWatch> watch;
+    if (namesFormData(file))
+        watch.emplace();
+    const char* lock = nullptr;
+    view::documentPasswordQuestion() = [&] {
+        const std::optional<std::string> answer = password();
+        if (answer || !lock)
+            lock = answer ? "wrong password" : "needs a password";
+        return answer;
+    };
+    ViewDoc opened = nullptr;
+    const std::int32_t code = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });
+    view::documentPasswordQuestion() = nullptr;
+    if (!opened && lock)
+        throw Refusal{file + ": " + lock};
+    if (code)
+        throw Refusal{file + ": " + messageOf(code)};
+    if (watch)
+        watch->requireNone();
+    if (!opened)
+        throw Refusal{file + ": its form was not opened"};
+    return opened;
 }
 
 }
@@ -41,18 +64,8 @@ bool unlock(PDDoc document)
 FormUser::FormUser(
     const std::string& file, std::optional<std::string> (*password)(), std::ostream& output)
     : output_{output}
+    , document_{openOnScreen(file, password)}
 {
-    question = {password};
-    PDDoc document = nullptr;
-    const std::int32_t code = catchError([&] {
-        const OwnPath path{file};
-        document = model::openDoc(path.get(), path.fileSystem(), unlock, true);
-    });
-    if (!document && question.asked)
-        throw Refusal{file + (question.answered ? ": wrong password" : ": needs a password")};
-    if (!document)
-        throw Refusal{file + ": " + messageOf(code)};
-    document_ = view::openDocWindow(document, nullptr);
     view::runIdle(aSecond);
     if (view::isViewDocDead(document_))
         throw Refusal{file + ": it closes itself as it opens"};

@@ -111,6 +111,7 @@ void OnDocumentClosedForms(PDDoc document, void*)
         return;
     RemoveDocumentTextContext(document);
     FireDocCloseEvent(document);
+    GetFormWorkFlowMgr()->releaseDocStateForPDDoc(document);
 }
 
 template <auto routine> void* handler()

@@ -1,0 +1,49 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+export TMPDIR=$work/tmp
+mkdir "$TMPDIR"
+cp "$sample" "$work/form.pdf"
+name='Zoë Жанна 花子'
+filled=("name	text	$name" 'agree	checkbox	Yes' 'colour	radio	green' 'country	dropdown	Japan')
+
+# Every format comes back as it left, but for passwords. FDF and XFDF find their form themselves.
+expect 0 '' "$work/form.pdf" type name "$name" press agree press colour:green choose country Japan \
+    type password hunter2 export "$work/data.fdf" export "$work/data.xfdf" export "$work/data.txt"
+for format in fdf xfdf txt; do
+    expect 0 '' "$sample" import "$work/data.$format" save "$work/filled.pdf"
+    holds "$work/filled.pdf" "${filled[@]}"
+    ! grep -q hunter2 "$work/data.$format" || fail "a password is in the $format"
+done
+holds "$work/data.fdf" "${filled[@]}"
+holds "$work/data.xfdf" "${filled[@]}"
+
+# Another program reads ours, and we read its own.
+pdftk "$sample" fill_form "$work/data.fdf" output "$work/theirs.pdf" need_appearances
+holds "$work/theirs.pdf" "${filled[@]}"
+pdftk "$work/filled.pdf" generate_fdf output "$work/theirs.fdf"
+expect 0 '' "$sample" import "$work/theirs.fdf" save "$work/ours.pdf"
+holds "$work/ours.pdf" "${filled[@]}"
+
+printf 'name\tnotes\nAnn\ta\nBob\tb\n' >"$work/rows.txt"
+expect 0 '^notes	text	b' "$sample" answer Bob import "$work/rows.txt" fields
+refuse 'no answer' import "$work/rows.txt"
+
+echo '%PDF-1.4' >"$work/other.fdf"
+head -c 60 "$work/data.fdf" >"$work/cut.fdf"
+head -c 200 "$work/data.xfdf" >"$work/cut.xfdf"
+refuse "begin with '%FDF-'" import "$work/other.fdf"
+refuse '' import "$work/cut.fdf"
+refuse '' import "$work/cut.xfdf"
+refuse 'not found' import "$work/none.xfdf"
+refuse 'cannot be imported' import "$work/none.txt"
+refuse 'names no type' export "$work/form.pdf"
+refuse '' export "$work/no/folder.fdf"
+refuse 'not supported' export "$work/data.xml"
+expect 1 '' "$work/cut.fdf" fields
+qpdf --empty --pages "$sample" -- --flatten-annotations=all "$work/flat.pdf"
+expect 1 'no form' "$work/flat.pdf" export "$work/flat.fdf"
+
+[ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
+    fail 'a temporary file is left'
+
+finish
