@@ -13,6 +13,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"
 #include "forms/scripts/builtin/date_formats.h"
+#include "forms/scripts/events/script_event.h"
 #include "forms/util/files/file_names.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/forms.h"

@@ -200,11 +200,6 @@ CAS::Path GetChosenFile(CPDField& field)
     return path;
 }
 
-bool IsRichTextField(CPDField& field)
-{
-    return field.getType() == "Tx"_atom && (field.getFlags() & flagRichText);
-}
-
 bool MayExportFormData(PDDoc document)
 {
     return PDModel.checkDocPermission(document, permissionForm, exportFormOperation, nullptr) == 0;

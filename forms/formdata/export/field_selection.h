@@ -45,8 +45,6 @@ bool SelectsFile(CPDField& field);
 // No path unless it was the person who chose the field's value.
 CAS::Path GetChosenFile(CPDField& field);
 
-bool IsRichTextField(CPDField& field);
-
 // Whether the document's security lets its form data out.
 bool MayExportFormData(PDDoc document);
 
