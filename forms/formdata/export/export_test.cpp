@@ -116,7 +116,7 @@ TEST_F(Export, DatesRichTextAndLongValues)
 
     EXPECT_THAT(exported("[(rich)]"), testing::MatchesRegex(R"(.*/RV\(.*bold.*\)/V\(bold\).*)"));
     EXPECT_TRUE(bench.read("out.fdf").starts_with("%FDF-1.2\n"));
-    EXPECT_THAT(bench.read("out.fdf"), HasSubstr("/Version/1.5"));
+    EXPECT_THAT(bench.read("out.fdf"), HasSubstr("/Version /1.5"));
     EXPECT_EQ(exported("[(long)]"), "[</V{" + std::string(40000, 'x') + "}/T(long)>]");
 }
 

@@ -151,12 +151,12 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
 
 TEST_F(Import, ScriptsMayDeleteFieldsAndImportMeanwhile)
 {
-    showForm({textField("g.a", "/MaxLen 3 " + actions({{"V", "removeField('g.a')"}})),
+    showForm({textField("g.a", "/MaxLen 3 " + actions({{"V", "removeField('g.a'); removeField('g.d')"}})), textField("g.d"),
         textField("g.b", actions({{"V", "importAnFDF('" + (bench.folder / "inner.fdf").string() + "')"}})),
         textField("g.c"), textField("inner")});
     writeFDF(setting("inner", "4"), {}, "inner.fdf");
-    import("/Fields [<</T (g) /Kids [<</T (a) /V (1)>> <</T (b) /V (2)>> <</T (c) /V (3)>>]>>]");
-    expect({{"[getField('g.a'), getField('g.b').value, getField('g.c').value, getField('inner').value]", ",2,3,4"}});
+    import("/Fields [<</T (g) /Kids [<</T (a) /V (1)>> <</T (b) /V (2)>> <</T (c) /V (3)>> <</T (d) /V (5)>>]>>]");
+    expect({{"[getField('g.d'), getField('g.b').value, getField('g.c').value, getField('inner').value]", ",2,3,4"}});
 }
 
 TEST_F(Import, LeaveIsAskedForScriptsWhereverTheyStand)

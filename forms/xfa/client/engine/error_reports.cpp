@@ -7,7 +7,7 @@ void ShowEngineAlert(const xqString& message, EngineAlert kind)
 {
     const CAS::Text text = NewASTextFromXQString(message);
     AlertRecord alert;
-    alert.icon = kind == EngineAlert::warning ? 2 : kind == EngineAlert::note ? 1 : 3;
+    alert.icon = kind == EngineAlert::warning ? 2 : kind == EngineAlert::note ? 3 : 1;
     alert.message = text.handle();
     alert.buttons[0].shown = 1;
     alert.buttonSet = AlertRecord::ok;
