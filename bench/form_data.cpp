@@ -18,7 +18,8 @@ void importAndSave(benchmark::State& state)
         data += "<</T (" + nameOf(i) + ") /V (new " + std::to_string(i) + ")>>\n";
     bench.write("data.fdf", data + "]>> >> endobj trailer <</Root 1 0 R>>\n%%EOF\n");
     runProgram(state,
-        "cd " + bench.folder.string() + " && " + programPath() + " " + formPath() + " import data.fdf save out.pdf");
+        "cd " + bench.folder.string() + " && " + programPath() + " " + formPath()
+            + " import data.fdf save out.pdf");
 }
 BENCHMARK(importAndSave)->UseRealTime()->Unit(benchmark::kMillisecond);
 

@@ -1,5 +1,6 @@
-// Opens FDF, which mostly has no cross-reference table, and copies all that its catalog leads to into
-// another document, as an import does with values and actions. Seeds: what `./run FORM export` writes.
+// Opens FDF, which mostly has no cross-reference table, and copies all that its catalog leads to
+// into another document, as an import does with values and actions. Seeds: what `./run FORM export`
+// writes.
 //
 // Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/support/numbers.cpp
 
@@ -16,7 +17,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     CosDoc data = nullptr;
     const CosDoc target = newDocument();
     catchError([&] {
-        if (openBytes({reinterpret_cast<const char*>(bytes), size}, "%FDF-", data) == OpenResult::opened)
+        if (openBytes({reinterpret_cast<const char*>(bytes), size}, "%FDF-", data)
+            == OpenResult::opened)
             copyObject(getDocRoot(data), target, true);
     });
     closeDocument(data);

@@ -81,7 +81,8 @@ void ExportFormDataCommand(void*)
     const ViewDoc view = PeluView.getActiveViewDoc();
     if (!view)
         return;
-    std::uint32_t format = XFA.isXFADocument(PeluView.getPDFDocument(view)) ? xfaExports : plainExports;
+    std::uint32_t format
+        = XFA.isXFADocument(PeluView.getPDFDocument(view)) ? xfaExports : plainExports;
     const CAS::Path path = SaveFormDataDialog(view, format);
     if (!path.hasPath())
         return;
@@ -100,7 +101,8 @@ bool CanExportFormData(void*)
 void ImportFormDataCommand(void*)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
-    if (view && !PeluViewUserInterface.requestDocPermission(view, permissionForm, importFormOperation))
+    if (view
+        && !PeluViewUserInterface.requestDocPermission(view, permissionForm, importFormOperation))
         return;
     const PDDoc document = view ? PeluView.getPDFDocument(view) : nullptr;
     std::uint32_t format = formatFDF;
@@ -158,7 +160,8 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     if (!view)
         return;
     const std::optional<TabTextRows> rows = ReadTabTextFile(path);
-    if (!rows || rows->size() < 2 || (rows->front().size() == 1 && IsFormStringEmpty(rows->front()[0])))
+    if (!rows || rows->size() < 2
+        || (rows->front().size() == 1 && IsFormStringEmpty(rows->front()[0])))
         return ShowFormsError(view, IDS_IMPTXT_COULDNOTLOADDATA);
     EndEditBeforeImport(view);
     const std::optional<std::size_t> row = rows->size() == 2 ? 1 : RunImportTextDialog(*rows);
@@ -166,7 +169,8 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
         return;
     const std::size_t cells = std::min(rows->front().size(), rows->at(*row).size());
     if (ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row) != cells)
-        CAVAlertEx{view}.runWithMessageId(CAVAlert::note, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
+        CAVAlertEx{view}.runWithMessageId(
+            CAVAlert::note, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
 }
 
 void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path)

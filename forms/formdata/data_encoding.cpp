@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr std::pair<const char*, ScriptCode> encodings[] = {{"Shift-JIS", japaneseScript},
-    {"BigFive", traditionalChineseScript}, {"UHC", koreanScript}, {"GBK", simplifiedChineseScript},
-    {"PDFDocEncoding", unconvertedScript}, {"utf-8", unconvertedScript},
-    {"utf-16", unconvertedScript}};
+constexpr std::pair<const char*, ScriptCode> encodings[]
+    = {{"Shift-JIS", japaneseScript}, {"BigFive", traditionalChineseScript}, {"UHC", koreanScript},
+        {"GBK", simplifiedChineseScript}, {"PDFDocEncoding", unconvertedScript},
+        {"utf-8", unconvertedScript}, {"utf-16", unconvertedScript}};
 
 }
 

@@ -1,8 +1,8 @@
 #include "forms/formdata/data_errors.h"
 
 #include "forms/host/resources/ui_form_strings.h"
-#include "forms/host/tables/host_calls.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/pageview/self_heal_offers.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -55,9 +55,11 @@ void RaiseFormDataError(FormDataError error)
     raiseHostError(code ? code : errGeneral);
 }
 
-CAVAlert::Result ShowFormsAlert(CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view)
+CAVAlert::Result ShowFormsAlert(
+    CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view)
 {
-    const CAS::Text text = CAS::Text::fromBytes(message, CAS::TextFormat::encoded, PeluView.getAppEncoding());
+    const CAS::Text text
+        = CAS::Text::fromBytes(message, CAS::TextFormat::encoded, PeluView.getAppEncoding());
     return CAVAlert{view}.run(icon, buttons, text.handle());
 }
 

@@ -31,7 +31,8 @@ inline constexpr std::int32_t importFormOperation = 20;
 inline constexpr std::int32_t exportFormOperation = 21;
 
 // The message is in the application's encoding.
-CAVAlert::Result ShowFormsAlert(CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view);
+CAVAlert::Result ShowFormsAlert(
+    CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view);
 // An error alert with a user-interface string, and a text for its "%s".
 void ShowFormsError(ViewDoc view, std::int32_t message, const CAS::Text& inserted = {});
 // An error alert with the host's text for the code.

@@ -41,19 +41,23 @@ protected:
 
 TEST(DataKinds, AreToldByTheFirstBytes)
 {
-    for (const auto& [bytes, kind] : std::vector<std::pair<std::string, DataFormat>>{{"junk %FDF-1.2", formatFDF},
-             {"% %FDF-1.2", formatUnknown}, {"%PDF-1.7", formatPDF}, {"PK\3\4", formatPackage},
-             {"<?xml ?><xfdf >", formatXFDF}, {"<?xml ?><xfdf ><xdp:x", formatXDP}, {"<?xml ?><?xfa ?>", formatXDP},
-             {"<?xml ?><a/>\0<xfdf "s, formatXML}, {"<!-- --><?xml ?>", formatUnknown},
-             {"\xFE\xFF\0<\0?\0x\0m\0l\0 "s, formatXML}, {"\0<\0?\0x\0m\0l\0 "s, formatUnknown}, {"", formatUnknown}})
+    for (const auto& [bytes, kind] :
+        std::vector<std::pair<std::string, DataFormat>>{{"junk %FDF-1.2", formatFDF},
+            {"% %FDF-1.2", formatUnknown}, {"%PDF-1.7", formatPDF}, {"PK\3\4", formatPackage},
+            {"<?xml ?><xfdf >", formatXFDF}, {"<?xml ?><xfdf ><xdp:x", formatXDP},
+            {"<?xml ?><?xfa ?>", formatXDP}, {"<?xml ?><a/>\0<xfdf "s, formatXML},
+            {"<!-- --><?xml ?>", formatUnknown}, {"\xFE\xFF\0<\0?\0x\0m\0l\0 "s, formatXML},
+            {"\0<\0?\0x\0m\0l\0 "s, formatUnknown}, {"", formatUnknown}})
         EXPECT_EQ(SniffDataKind(bytes), kind) << bytes;
 }
 
 TEST_F(DataFiles, AreNamedAfterTheirDocument)
 {
-    for (const auto& [name, formats, expected] : std::vector<std::tuple<std::string, std::uint32_t, std::string>>{
-             {"Order Form.pdf", formatFDF | formatXFDF, "Order Form_data.fdf"}, {"a.b.pdf", formatPDF, "a.b.pdf"},
-             {"plain", 0, "plain_data.tmp"}, {std::string(300, 'x'), formatXFDF, std::string(250, 'x') + ".xfdf"}}) {
+    for (const auto& [name, formats, expected] :
+        std::vector<std::tuple<std::string, std::uint32_t, std::string>>{
+            {"Order Form.pdf", formatFDF | formatXFDF, "Order Form_data.fdf"},
+            {"a.b.pdf", formatPDF, "a.b.pdf"}, {"plain", 0, "plain_data.tmp"},
+            {std::string(300, 'x'), formatXFDF, std::string(250, 'x') + ".xfdf"}}) {
         CAS::Text text = CAS::Text::fromBytes(name.c_str());
         SetDataFileNameAndExtension(text, formats, nullptr, true);
         EXPECT_EQ(text.utf8(), expected);
@@ -79,7 +83,8 @@ TEST_F(DataFiles, DialogsOfferTypesAndTellWhichWasChosen)
     for (const auto& [offered, file, chosen, proposal] :
         std::vector<std::tuple<std::uint32_t, std::string, DataFormat, std::string>>{
             {formatXDP | formatXML, "data.bin", formatUnknown, "Order_data.xdp"},
-            {plain, "a.XFDF", formatXFDF, "Order.fdf"}, {plain, "data.bin", formatFDF, "Order.fdf"}}) {
+            {plain, "a.XFDF", formatXFDF, "Order.fdf"},
+            {plain, "data.bin", formatFDF, "Order.fdf"}}) {
         choose(file);
         std::uint32_t formats = offered;
         EXPECT_TRUE(SaveFormDataDialog(view, formats).hasPath());
@@ -91,9 +96,13 @@ TEST_F(DataFiles, DialogsOfferTypesAndTellWhichWasChosen)
 
 TEST_F(DataFiles, TabTextIsReadCellByCell)
 {
-    for (const auto& [bytes, cells] : Cases{{"a\tb\r\n1\t\n\r\t2", "a|b|/1||/|2|/"}, {"a\r\rb\n", "a|/|/b|/"},
-             {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"}, {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|open|/"},
-             {"\xEF\xBB\xBF" "Жé", "Жé|/"}, {"\x8E", "é|/"}}) {
+    for (const auto& [bytes, cells] :
+        Cases{{"a\tb\r\n1\t\n\r\t2", "a|b|/1||/|2|/"}, {"a\r\rb\n", "a|/|/b|/"},
+            {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"}, {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|open|/"},
+            {"\xEF\xBB\xBF"
+             "Жé",
+                "Жé|/"},
+            {"\x8E", "é|/"}}) {
         bench.write("a.txt", bytes);
         std::string read;
         for (const TabTextRows rows = *ReadTabTextFile(pathOf("a.txt")); const auto& row : rows) {
@@ -111,17 +120,22 @@ TEST_F(DataFiles, ScriptsExportAndImportEveryFormat)
 {
     showScriptedForm({textField("a", "/V (x\\ty, \"z\")"), textField("b", "/Ff 4096 /V (1\\r2)"),
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(\"A) (B)] /V [(\"A) (B)]"),
-        widget("box", "/FT /Btn /V /Yes /AP <</N <</Yes <<>> >> >>"), textField("secret", "/Ff 8192 /V (s)"), textField("z")});
-    run("var folder = '" + bench.folder.string() + "/'; function values() { return JSON.stringify("
-        "['a', 'b', 'list', 'box', 'z'].map(n => getField(n).value)) }");
+        widget("box", "/FT /Btn /V /Yes /AP <</N <</Yes <<>> >> >>"),
+        textField("secret", "/Ff 8192 /V (s)"), textField("z")});
+    run("var folder = '" + bench.folder.string()
+        + "/'; function values() { return JSON.stringify("
+          "['a', 'b', 'list', 'box', 'z'].map(n => getField(n).value)) }");
     expect({{"exportAsText({cPath: folder + 'a.txt'}); 1", "1"}});
-    EXPECT_EQ(bench.read("a.txt"), "a\tb\tbox\tlist\tz\r\"x\ty, \"\"z\"\"\"\t\"1\r2\"\tYes\t\"\"\"A\rB\"\t\r");
+    EXPECT_EQ(bench.read("a.txt"),
+        "a\tb\tbox\tlist\tz\r\"x\ty, \"\"z\"\"\"\t\"1\r2\"\tYes\t\"\"\"A\rB\"\t\r");
 
     const std::string before = run("getField('z').value = 'Жあ'; values()");
-    for (const auto& [out, in] : Cases{{"exportAsText({cPath: folder + 'a.txt'})", "importTextData(folder + 'a.txt', 0)"},
-             {"exportAsFDF({cPath: folder + 'a.fdf'})", "importAnFDF(folder + 'a.fdf')"},
-             {"exportAsFDF({cPath: folder + 'a.fdf', bFlags: true})", "importAnFDF(folder + 'a.fdf')"},
-             {"exportAsXFDF({cPath: folder + 'a.xfdf'})", "importAnXFDF(folder + 'a.xfdf')"}})
+    for (const auto& [out, in] :
+        Cases{{"exportAsText({cPath: folder + 'a.txt'})", "importTextData(folder + 'a.txt', 0)"},
+            {"exportAsFDF({cPath: folder + 'a.fdf'})", "importAnFDF(folder + 'a.fdf')"},
+            {"exportAsFDF({cPath: folder + 'a.fdf', bFlags: true})",
+                "importAnFDF(folder + 'a.fdf')"},
+            {"exportAsXFDF({cPath: folder + 'a.xfdf'})", "importAnXFDF(folder + 'a.xfdf')"}})
         expect({{out + "; resetForm(); " + in + "; values()", before}});
     EXPECT_TRUE(bench.read("a.txt").starts_with("\xEF\xBB\xBF"));
     EXPECT_THAT(outcomeOf("importAnFDF(folder + 'a.txt')"), HasSubstr("error"));
@@ -130,9 +144,10 @@ TEST_F(DataFiles, ScriptsExportAndImportEveryFormat)
 TEST_F(DataFiles, OpeningDataOpensAndFillsItsForm)
 {
     copySample("förm.pdf");
-    for (const auto& [entries, objects] : std::vector<std::pair<std::string, std::vector<std::string>>>{
-             {"/F (förm.pdf)", {}}, {"/F (other.pdf) /UF (f\\366rm.pdf)", {}}, {"/F <</F (förm.pdf)>>", {}},
-             {"/F <</F (../inside.pdf) /EF <</F 2 0 R>> >>", {stream(bench.read("förm.pdf"))}}}) {
+    for (const auto& [entries, objects] :
+        std::vector<std::pair<std::string, std::vector<std::string>>>{{"/F (förm.pdf)", {}},
+            {"/F (other.pdf) /UF (f\\366rm.pdf)", {}}, {"/F <</F (förm.pdf)>>", {}},
+            {"/F <</F (../inside.pdf) /EF <</F 2 0 R>> >>", {stream(bench.read("förm.pdf"))}}}) {
         ASSERT_TRUE(openFile(writeFDF(entries + ann, objects))) << entries;
         EXPECT_EQ(valueOf("name"), "Ann");
         pellumo::view::closeDoc(view);
@@ -160,8 +175,9 @@ TEST_F(DataFiles, DataThatCannotBeOpenedGivesOneAlertAndClosesNoWork)
     bench.write("damaged.pdf", "%PDF-1.4");
     const ViewDoc work = openFile(pathOf("form.pdf"));
     button = 2;
-    for (const std::string entries : {"/F (data.fdf)", "/F (damaged.pdf)", "/F (gone.pdf)", "/F (form.pdf) /Fields [5]",
-             "/F (second.pdf) /Fields [5]", "/Pages [5]", "/F (http://a.test/form.pdf)"}) {
+    for (const std::string entries :
+        {"/F (data.fdf)", "/F (damaged.pdf)", "/F (gone.pdf)", "/F (form.pdf) /Fields [5]",
+            "/F (second.pdf) /Fields [5]", "/Pages [5]", "/F (http://a.test/form.pdf)"}) {
         alerts.clear();
         EXPECT_FALSE(openFile(writeFDF(entries))) << entries;
         EXPECT_EQ(alerts.size(), 1u) << entries;

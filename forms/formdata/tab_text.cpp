@@ -38,7 +38,8 @@ std::u16string quoted(std::u16string_view text)
 std::u16string nameCell(const FormString& name)
 {
     const std::u16string text = GetFormStringUnits(name);
-    return text.starts_with(u'"') || text.find_first_of(u"\t\r\n") != text.npos ? quoted(text) : text;
+    return text.starts_with(u'"') || text.find_first_of(u"\t\r\n") != text.npos ? quoted(text)
+                                                                                : text;
 }
 
 std::u16string valueCell(CPDField& field)
@@ -90,7 +91,8 @@ void setFromCell(CPDField& field, const FormString& cell, piDocumentContext* for
 {
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
-    const bool isButton = field.getType() == "RadioButton"_atom || field.getType() == "CheckBox"_atom;
+    const bool isButton
+        = field.getType() == "RadioButton"_atom || field.getType() == "CheckBox"_atom;
     if (form && (isDynamic || isButton))
         if (const XFANode node = field.getXFANode(true))
             SetXFAFieldValueFromField(*form, field, node, XQStringFromFormString(cell));
@@ -103,14 +105,17 @@ void setFromCell(CPDField& field, const FormString& cell, piDocumentContext* for
 
 }
 
-void ExportFieldsAsTabText(ViewDoc view, PDDoc document, CAS::File& file, CosObj fields, bool skipPasswords)
+void ExportFieldsAsTabText(
+    ViewDoc view, PDDoc document, CAS::File& file, CosObj fields, bool skipPasswords)
 {
     const WaitCursor cursor;
     if (view)
         CommitFocusedListBox(view);
     std::u16string names, values;
     for (const FDFExportRecord& record : SelectFieldsForExport(document,
-             {.mode = FieldSelectionContext::tabText, .fields = fields, .skipPasswords = skipPasswords}))
+             {.mode = FieldSelectionContext::tabText,
+             .fields = fields,
+             .skipPasswords = skipPasswords}))
         if (CPDField* field = FindExportedField(document, record)) {
             names += u'\t' + nameCell(record.name);
             values += u'\t' + valueCell(*field);
@@ -144,7 +149,8 @@ std::size_t ImportTabTextRow(PDDoc document, const TabTextRows& rows, std::size_
     piDocumentContext* form = FindDocumentContext(document);
     std::size_t count = 0;
     tryHost([&] {
-        for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size()); ++column) {
+        for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
+             ++column) {
             CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
             if (!field || !field->hasWidgets())
                 continue;

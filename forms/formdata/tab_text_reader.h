@@ -7,7 +7,7 @@
 // Of all rows together.
 inline constexpr std::size_t maxTabTextCells = 8'000'000;
 
-// Calls the routine for each cell, without its quotes. Inside quotes tabs are kept, and each line end
-// becomes a carriage return. False when there are too many cells.
+// Calls the routine for each cell, without its quotes. Inside quotes tabs are kept, and each line
+// end becomes a carriage return. False when there are too many cells.
 bool ParseTabText(
     std::string_view text, const std::function<void(std::string_view cell, bool startsRow)>& take);

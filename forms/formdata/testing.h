@@ -12,8 +12,9 @@ class FormDataTest : public ScriptObjectsTest {
 protected:
     CAS::Path pathOf(const std::string& name) const
     {
-        return CAS::Path::own(
-            PeluSupport.createPath(nullptr, "POSIXPath"_atom, (bench.folder / name).c_str(), nullptr), nullptr);
+        return CAS::Path::own(PeluSupport.createPath(nullptr, "POSIXPath"_atom,
+                                  (bench.folder / name).c_str(), nullptr),
+            nullptr);
     }
 
     // With these entries in its FDF dictionary, and these objects from number 2 on.
@@ -27,7 +28,8 @@ protected:
     {
         return OpenFDFFile(writeFDF(entries, objects));
     }
-    static std::string fdfText(const std::string& entries, const std::vector<std::string>& objects = {})
+    static std::string fdfText(
+        const std::string& entries, const std::vector<std::string>& objects = {})
     {
         std::string text = "%FDF-1.2\n1 0 obj <</FDF <<" + entries + ">> >> endobj\n";
         for (std::size_t i = 0; i < objects.size(); ++i)
@@ -36,7 +38,8 @@ protected:
     }
     static std::string stream(const std::string& data, const std::string& entries = "")
     {
-        return "<<" + entries + " /Length " + std::to_string(data.size()) + ">> stream\n" + data + "\nendstream";
+        return "<<" + entries + " /Length " + std::to_string(data.size()) + ">> stream\n" + data
+            + "\nendstream";
     }
 
     // As a file would have it, with the bytes of strings as they are and the data of streams.

@@ -46,7 +46,8 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
         return answer;
     };
     ViewDoc opened = nullptr;
-    const std::int32_t code = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });
+    const std::int32_t code
+        = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });
     view::documentPasswordQuestion() = nullptr;
     if (!opened && lock)
         throw Refusal{file + ": " + lock};

@@ -74,7 +74,8 @@ void CTextField::setFlags(std::uint32_t operation, std::uint32_t bits)
 
 FormString CTextField::getChosenFile()
 {
-    return (getFlags() & flagFileSelect) && GetPlainValueText(*this, FormString::pdfText) == chosenFile_
+    return (getFlags() & flagFileSelect)
+            && GetPlainValueText(*this, FormString::pdfText) == chosenFile_
         ? chosenFile_
         : FormString{};
 }

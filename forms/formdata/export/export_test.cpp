@@ -18,13 +18,18 @@ using testing::Not;
 
 class Export : public FormDataTest {
 protected:
-    CosObj list(const std::string& text) { return text.empty() ? Cos.getNullObject() : parse(text); }
+    CosObj list(const std::string& text)
+    {
+        return text.empty() ? Cos.getNullObject() : parse(text);
+    }
 
     // An entry of the FDF dictionary, after the way through a file.
-    std::string exported(const std::string& fields, const FDFOptions& options = {}, Atom key = "Fields"_atom)
+    std::string exported(
+        const std::string& fields, const FDFOptions& options = {}, Atom key = "Fields"_atom)
     {
         SaveFDFToFile(BuildFDF(view, document, list(fields), options).get(), pathOf("out.fdf"));
-        return describe(Cos.getDictEntry(RequireFDFDict(OpenFDFFile(pathOf("out.fdf")).get()), key));
+        return describe(
+            Cos.getDictEntry(RequireFDFDict(OpenFDFFile(pathOf("out.fdf")).get()), key));
     }
 
     std::string body(const HTMLBodyOptions& options = {}, const std::string& fields = "")
@@ -56,23 +61,26 @@ TEST_F(Export, ListsAndOptionsChooseTheFields)
         textField("ab.c", "/V (3)"), textField("none"), textField("blank", "/V ()"),
         textField("secret", "/Ff 8192 /V (s)"), textField("private", "/Ff 4 /V (p)"),
         checkBox("off", "/V /Off"), widget("go", "/FT /Btn /Ff 65536")});
-    const std::string a = "</T(a)/Kids[</V(1)/T(b)></V(2)/T(c)>]>", ab = "</T(ab)/Kids[</V(3)/T(c)>]>";
+    const std::string a = "</T(a)/Kids[</V(1)/T(b)></V(2)/T(c)>]>",
+                      ab = "</T(ab)/Kids[</V(3)/T(c)>]>";
     struct Case {
         std::string fields;
         FDFOptions options;
         std::string expected;
     };
-    for (const Case& each : std::vector<Case>{
-             {"", {.skipPasswords = true}, "[" + a + ab + "</T(blank)></V(4)/T(d)></V/Off/T(off)>]"},
-             {"[(secret) (none) (private) (a) (gone) ()]", {}, "[" + a + "</V(s)/T(secret)>]"},
-             {"[(none)]", {.includeEmpty = true}, "[</V()/T(none)>]"},
-             {"[(a) (blank) (d) (off) (secret)]", {.include = false}, "[" + ab + "</AP<>/T(go)>]"},
-             {"[(d)]", {.extraFieldName = "go"}, "[</V(4)/T(d)></T(go)>]"},
-             {"[[(a.c) /Ff /Q 7 /TU]]", {}, "[</T(a)/Kids[</Ff 0/Q 1/T(c)>]>]"},
-             {"[]", {}, ""},
-         })
+    for (const Case& each :
+        std::vector<Case>{
+            {"", {.skipPasswords = true}, "[" + a + ab + "</T(blank)></V(4)/T(d)></V/Off/T(off)>]"},
+            {"[(secret) (none) (private) (a) (gone) ()]", {}, "[" + a + "</V(s)/T(secret)>]"},
+            {"[(none)]", {.includeEmpty = true}, "[</V()/T(none)>]"},
+            {"[(a) (blank) (d) (off) (secret)]", {.include = false}, "[" + ab + "</AP<>/T(go)>]"},
+            {"[(d)]", {.extraFieldName = "go"}, "[</V(4)/T(d)></T(go)>]"},
+            {"[[(a.c) /Ff /Q 7 /TU]]", {}, "[</T(a)/Kids[</Ff 0/Q 1/T(c)>]>]"},
+            {"[]", {}, ""},
+        })
         EXPECT_EQ(exported(each.fields, each.options), each.expected) << each.fields;
-    EXPECT_THAT(exported("[[null /V /F /Ff]]"), HasSubstr("</F 4/Ff 65536/T(go)></V()/F 4/Ff 0/T(none)>"));
+    EXPECT_THAT(
+        exported("[[null /V /F /Ff]]"), HasSubstr("</F 4/Ff 65536/T(go)></V()/F 4/Ff 0/T(none)>"));
 }
 
 TEST_F(Export, AnEncodingIsPickedOnlyWhenItHoldsEverything)
@@ -94,7 +102,8 @@ TEST_F(Export, AnEncodingIsPickedOnlyWhenItHoldsEverything)
         find("a")->setValueText(text(each.a));
         find("b")->setValueText(text(each.b));
         EXPECT_EQ(body({.encoding = each.asked}), each.body);
-        EXPECT_EQ(exported("", {.encoding = each.asked}, "Encoding"_atom), each.encoding) << each.body;
+        EXPECT_EQ(exported("", {.encoding = each.asked}, "Encoding"_atom), each.encoding)
+            << each.body;
         EXPECT_THAT(exported("", {.encoding = each.asked}), HasSubstr("/V(" + each.value + ")"));
         run("resetForm()");
         ImportFDFIntoDoc(view, document, OpenFDFFile(pathOf("out.fdf")));
@@ -106,8 +115,10 @@ TEST_F(Export, DatesRichTextAndLongValues)
 {
     showForm({textField("date",
                   "/V (31.12.2024)"
-                      + actions({{"K", "AFDate_KeystrokeEx(\"dd.mm.yyyy\")"}, {"F", "AFDate_FormatEx(\"dd.mm.yyyy\")"}})),
-        textField("rich", "/Ff 33554432 /V (bold)"), textField("long", "/V (" + std::string(40000, 'x') + ")")});
+                      + actions({{"K", "AFDate_KeystrokeEx(\"dd.mm.yyyy\")"},
+                          {"F", "AFDate_FormatEx(\"dd.mm.yyyy\")"}})),
+        textField("rich", "/Ff 33554432 /V (bold)"),
+        textField("long", "/V (" + std::string(40000, 'x') + ")")});
     EXPECT_EQ(exported("[(date)]", {.canonicalFormat = true}), "[</V(D:20241231)/T(date)>]");
     run("getField('date').value = ''");
     ImportFDFIntoDoc(view, document, OpenFDFFile(pathOf("out.fdf")));
@@ -128,7 +139,8 @@ TEST_F(Export, AnEmptyRequiredFieldStopsWhatIsSubmitted)
         alerts.clear();
         EXPECT_EQ(tryHost([&] { exported("", {.checkRequired = true}); }), required);
         EXPECT_EQ(tryHost([&] { body(); }), required);
-        EXPECT_EQ(tryHost([&] { CheckRequiredFieldsBeforeSubmit(nullptr, document, true); }), required);
+        EXPECT_EQ(
+            tryHost([&] { CheckRequiredFieldsBeforeSubmit(nullptr, document, true); }), required);
         EXPECT_EQ(alerts.size(), 3u);
         EXPECT_EQ(tryHost([&] { exported("[(box)]", {.checkRequired = true}); }), 0);
         GetFormWorkFlowMgr()->getDocStateForAVDoc(view)->suppressesRequiredCheck = true;
@@ -138,13 +150,15 @@ TEST_F(Export, AnEmptyRequiredFieldStopsWhatIsSubmitted)
 
 TEST_F(Export, URLEncodedBodies)
 {
-    showForm({textField("a", "/V (x y~*1&2) /TM (E mail)"), textField("b", "/Ff 4096 /V (1\\r\\n2\\n3\\r4)"),
+    showForm({textField("a", "/V (x y~*1&2) /TM (E mail)"),
+        textField("b", "/Ff 4096 /V (1\\r\\n2\\n3\\r4)"),
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(A) (B)] /V [(A) (B)]"),
-        widget("combo", "/FT /Ch /Ff 131072 /V ( )"), checkBox("on", "/V /Yes"), checkBox("off", "/V /Off"),
-        textField("none")});
+        widget("combo", "/FT /Ch /Ff 131072 /V ( )"), checkBox("on", "/V /Yes"),
+        checkBox("off", "/V /Off"), textField("none")});
     EXPECT_EQ(body(), "E+mail=x+y%7e*1%262&b=1%0d%0a2%0d%0a3%0d%0a4&combo=&list=A&list=B&on=Yes");
     EXPECT_EQ(contentType, "application/x-www-form-urlencoded");
-    EXPECT_EQ(body({.includeEmpty = true, .extraPairs = "go.x=10&go.y=20"}, "[(none) (off)]"), "none=&go.x=10&go.y=20");
+    EXPECT_EQ(body({.includeEmpty = true, .extraPairs = "go.x=10&go.y=20"}, "[(none) (off)]"),
+        "none=&go.x=10&go.y=20");
     EXPECT_EQ(body({.extraPairs = "go"}, "[]"), "go=");
 }
 
@@ -157,9 +171,12 @@ TEST_F(Export, AChosenFileMakesTheBodyMultipart)
     const std::string boundary = contentType.substr(contentType.find('=') + 1);
     EXPECT_THAT(contentType, testing::MatchesRegex("multipart/form-data; boundary=-{27}[0-9]{15}"));
     EXPECT_EQ(sent,
-        "--" + boundary + "\r\nContent-Disposition: form-data; name=\"a%22%0D%0AX: y\"\r\n\r\ntext\r\n--" + boundary
-            + "\r\nContent-Disposition: form-data; name=\"upload\"; filename=\"" + bench.folder.string()
-            + "/re%22port.PDF\"\r\nContent-Type: application/pdf\r\n\r\ncon\0tent\r\n--"s + boundary + "--\r\n");
+        "--" + boundary
+            + "\r\nContent-Disposition: form-data; name=\"a%22%0D%0AX: y\"\r\n\r\ntext\r\n--"
+            + boundary + "\r\nContent-Disposition: form-data; name=\"upload\"; filename=\""
+            + bench.folder.string()
+            + "/re%22port.PDF\"\r\nContent-Type: application/pdf\r\n\r\ncon\0tent\r\n--"s + boundary
+            + "--\r\n");
     EXPECT_THAT(body(), Not(HasSubstr(boundary)));
     EXPECT_THAT(exported("[(upload)]"), HasSubstr("/EF</F{con\0tent}>"s));
 }
@@ -172,11 +189,13 @@ TEST_F(Export, NoFileLeavesThatThePersonDidNotChoose)
     showForm({textField("later"), widget("choice", "/FT /Ch /Ff 1179648 /V (" + secret + ")"),
         textField("stored", "/Ff 1048576 /V (" + secret + ")"),
         textField("checked", "/Ff 1048576 " + actions({{"V", "event.value = '" + secret + "'"}})),
-        textField("guarded", actions({{"V", "event.rc = event.value != ''"}})), textField("calculated", "/Ff 1048576"),
+        textField("guarded", actions({{"V", "event.rc = event.value != ''"}})),
+        textField("calculated", "/Ff 1048576"),
         textField("sum", actions({{"C", "getField('calculated').value = '" + secret + "'"}}))});
     for (const std::string name : {"later", "guarded"})
         ImportFDFIntoDoc(view, document,
-            fdf("/Fields [<</T (" + name + ") /V (" + secret + ")>> <</T (" + name + ") /SetFf 1048576>>]"));
+            fdf("/Fields [<</T (" + name + ") /V (" + secret + ")>> <</T (" + name
+                + ") /SetFf 1048576>>]"));
     EXPECT_EQ(valueOf("later"), "");
     chooseFile("checked", "chosen");
     chooseFile("calculated", "chosen");
@@ -186,11 +205,13 @@ TEST_F(Export, NoFileLeavesThatThePersonDidNotChoose)
 
 TEST_F(Export, OtherPluginsNameFieldsByTheirDictionaries)
 {
-    showForm({textField("a", "/V (1)"), textField("b", "/V (2)"), textField("secret", "/Ff 8192 /V (s)")});
+    showForm({textField("a", "/V (1)"), textField("b", "/V (2)"),
+        textField("secret", "/Ff 8192 /V (s)")});
     const CosObj fields = parse("[(secret)]");
     AppendArrayItem(fields, find("b")->getDict());
     const OwnedFDF data{Forms.exportFDF(document, fields, true, false, true, nullptr, nullptr)};
-    EXPECT_EQ(describe(Cos.getDictEntry(RequireFDFDict(data.get()), "Fields"_atom)), "[</V(2)/T(b)>]");
+    EXPECT_EQ(
+        describe(Cos.getDictEntry(RequireFDFDict(data.get()), "Fields"_atom)), "[</V(2)/T(b)>]");
     const FDFExportParams wrongSize{.size = 64, .document = document};
     EXPECT_EQ(tryHost([&] { Forms.exportFDFWithParams(&wrongSize); }), errBadParameter);
 }

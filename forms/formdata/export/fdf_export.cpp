@@ -30,7 +30,8 @@ constexpr std::uint32_t versionWithEncodings = 0x10003, versionWithRichText = 0x
 // Makes `Fields` of records that come in the order of their names.
 class FieldsWriter {
 public:
-    FieldsWriter(PDDoc document, CosDoc data, const DataEncoding& encoding, const FDFOptions& options)
+    FieldsWriter(
+        PDDoc document, CosDoc data, const DataEncoding& encoding, const FDFOptions& options)
         : document_{document}
         , data_{data}
         , encoding_{encoding}
@@ -124,7 +125,8 @@ private:
         if (items.empty())
             return Cos.getNullObject();
         // An array inside it, which may be the same one, is no selection.
-        const CosObj converted = Cos.newArray(data_, false, static_cast<std::int32_t>(items.size()));
+        const CosObj converted
+            = Cos.newArray(data_, false, static_cast<std::int32_t>(items.size()));
         for (const CosObj item : items)
             if (guard && !IsArray(item)) {
                 const CosObj each = convertItem(field, item);
@@ -141,7 +143,8 @@ private:
         case CosKind::name:
             if (options_.encoding == "PDFDocEncoding"_atom && IsHostScriptJapanese())
                 return NewStringObject(data_,
-                    CloneFormStringAs(StateText(Cos.getNameAtom(value)), FormString::pdfText).bytes());
+                    CloneFormStringAs(StateText(Cos.getNameAtom(value)), FormString::pdfText)
+                        .bytes());
             return Cos.newName(data_, false, Cos.getNameAtom(value));
         case CosKind::string:
         case CosKind::stream:
@@ -208,10 +211,12 @@ private:
     std::vector<Node> path_; // to the last record
 };
 
-void writeFields(PDDoc document, std::vector<FDFExportRecord> records, const FDFOptions& options, CosObj fdf)
+void writeFields(
+    PDDoc document, std::vector<FDFExportRecord> records, const FDFOptions& options, CosObj fdf)
 {
     const CosDoc data = Cos.getObjectDoc(fdf);
-    const DataEncoding encoding = ChooseDataEncoding(options.encoding, document, records, Atom::none);
+    const DataEncoding encoding
+        = ChooseDataEncoding(options.encoding, document, records, Atom::none);
     std::reverse(records.begin(), records.end()); // of equal names the newest comes first
     std::stable_sort(records.begin(), records.end(),
         [](const auto& a, const auto& b) { return CompareFormStrings(a.name, b.name) < 0; });
@@ -251,7 +256,8 @@ void writeIdentifiers(PDDoc document, CosObj fdf)
 
 }
 
-OwnedFDF BuildFDF(ViewDoc view, PDDoc document, CosObj fields, const FDFOptions& options, OwnedFDF into)
+OwnedFDF BuildFDF(
+    ViewDoc view, PDDoc document, CosObj fields, const FDFOptions& options, OwnedFDF into)
 {
     SetAutoFillKeepEntries(view, true);
     const WaitCursor cursor;
@@ -288,7 +294,8 @@ CosObj MakeAllFieldsKeyList(CosDoc document)
     return list;
 }
 
-CosDoc ExportFDF(PDDoc document, CosObj fields, bool include, bool includeEmpty, bool toFile, void*, Path location)
+CosDoc ExportFDF(PDDoc document, CosObj fields, bool include, bool includeEmpty, bool toFile, void*,
+    Path location)
 {
     if (!MayExportFormData(document))
         return nullptr;

@@ -145,7 +145,8 @@ private:
 
 }
 
-std::vector<FDFExportRecord> SelectFieldsForExport(PDDoc document, const FieldSelectionContext& context)
+std::vector<FDFExportRecord> SelectFieldsForExport(
+    PDDoc document, const FieldSelectionContext& context)
 {
     CPDFieldTree* tree = GetAllFields(document, true);
     return tree ? FieldSelector{*tree, context}.select() : std::vector<FDFExportRecord>{};
@@ -156,8 +157,8 @@ CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record)
     return FindFieldByName(GetAllFields(document, true), record.name);
 }
 
-DataEncoding ChooseDataEncoding(Atom name, PDDoc document, const std::vector<FDFExportRecord>& records,
-    Atom fallback, const FormString& extraText)
+DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
+    const std::vector<FDFExportRecord>& records, Atom fallback, const FormString& extraText)
 {
     if (const DataEncoding named{name}; named.isNamed())
         return named;
@@ -206,7 +207,8 @@ bool MayExportFormData(PDDoc document)
 }
 
 FieldListAsNames::FieldListAsNames(PDDoc document, CosObj fields)
-    : names_{IsArray(fields) ? ConvertFieldListToNames(document, fields, true) : Cos.getNullObject()}
+    : names_{
+        IsArray(fields) ? ConvertFieldListToNames(document, fields, true) : Cos.getNullObject()}
 {
 }
 

@@ -30,15 +30,16 @@ struct FDFExportRecord {
 };
 
 // In the order of an include list, or else of the names. An empty required field raises its error.
-std::vector<FDFExportRecord> SelectFieldsForExport(PDDoc document, const FieldSelectionContext& context);
+std::vector<FDFExportRecord> SelectFieldsForExport(
+    PDDoc document, const FieldSelectionContext& context);
 
 // Null when the field has gone.
 CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record);
 
 // The encoding of that name. Without a name, one that suits the records and the extra text, when a
 // value needs more than PDFDocEncoding; the fallback when none holds them all.
-DataEncoding ChooseDataEncoding(Atom name, PDDoc document, const std::vector<FDFExportRecord>& records,
-    Atom fallback, const FormString& extraText = {});
+DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
+    const std::vector<FDFExportRecord>& records, Atom fallback, const FormString& extraText = {});
 
 // Only text fields select files, whatever the flags of others say.
 bool SelectsFile(CPDField& field);

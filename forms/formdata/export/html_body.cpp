@@ -78,7 +78,8 @@ FormString withCRLF(FormString text)
 
 class BodyWriter {
 public:
-    BodyWriter(HostFile output, const DataEncoding& encoding, bool isMultipart, bool canonicalFormat)
+    BodyWriter(
+        HostFile output, const DataEncoding& encoding, bool isMultipart, bool canonicalFormat)
         : output_{output}
         , encoding_{encoding}
         , boundary_{isMultipart ? newBoundary() : ""}
@@ -93,12 +94,14 @@ public:
         FormString exportName = field.getMappingName(FormString::pdfText);
         if (IsFormStringEmpty(exportName))
             exportName = field.getFullName();
-        const std::string name = encoding_.encode(boundary_.empty() ? withCRLF(exportName) : exportName);
+        const std::string name
+            = encoding_.encode(boundary_.empty() ? withCRLF(exportName) : exportName);
         if (SelectsFile(field))
             return writeFilePart(name, GetChosenFile(field));
 
         const FieldGuard guard{field};
-        const bool isChoice = field.getType() == "ComboBox"_atom || field.getType() == "ListBox"_atom;
+        const bool isChoice
+            = field.getType() == "ComboBox"_atom || field.getType() == "ListBox"_atom;
         CosObj value = field.getEntry("V"_atom);
         if (isChoice && Cos.getObjectType(value) == CosKind::string
             && NewFormStringFromCosObj(value).bytes() == " ")
@@ -146,7 +149,8 @@ private:
         if (kind != CosKind::string && kind != CosKind::stream)
             return std::nullopt;
         const FormString text = NewFormStringFromCosObj(value);
-        if (const FormString canonical = canonicalFormat_ ? ParseFieldDateToPDFDate(field, text) : FormString{})
+        if (const FormString canonical
+            = canonicalFormat_ ? ParseFieldDateToPDFDate(field, text) : FormString{})
             return encoding_.encode(canonical);
         return encoding_.encode(CloneFormStringAs(withCRLF(text), FormString::pdfText));
     }
@@ -168,7 +172,8 @@ private:
         AppendURLEncoded(unwritten_, value);
     }
 
-    void WriteMultipartPart(std::string_view name, std::string_view moreOfHeader, const auto& writeData)
+    void WriteMultipartPart(
+        std::string_view name, std::string_view moreOfHeader, const auto& writeData)
     {
         unwritten_ += "\r\nContent-Disposition: form-data; name=" + quotedForHeader(name);
         unwritten_.append(moreOfHeader).append("\r\n\r\n");
@@ -178,10 +183,12 @@ private:
 
     void writeFilePart(std::string_view name, const CAS::Path& path)
     {
-        const std::string fileName = path.hasPath() ? path.getNameAsText(CAS::PathName::text).utf8() : "";
+        const std::string fileName
+            = path.hasPath() ? path.getNameAsText(CAS::PathName::text).utf8() : "";
         std::string header = "; filename=" + quotedForHeader(fileName);
         const ContentTypeEntry* known = FindContentTypeByFileName(fileName);
-        if (const std::string type = known ? std::string{known->mimeType} : LookUpMIMETypeForFileName(fileName);
+        if (const std::string type
+            = known ? std::string{known->mimeType} : LookUpMIMETypeForFileName(fileName);
             !type.empty())
             header += "\r\nContent-Type: " + type;
         WriteMultipartPart(name, header, [&] { copyFile(path); });
@@ -214,7 +221,8 @@ private:
 
 }
 
-std::string WriteHTMLFormData(PDDoc document, CosObj fields, HostFile output, const HTMLBodyOptions& options)
+std::string WriteHTMLFormData(
+    PDDoc document, CosObj fields, HostFile output, const HTMLBodyOptions& options)
 {
     const WaitCursor cursor;
     const ViewDoc view = PeluView.findViewDoc(document);
@@ -237,7 +245,8 @@ std::string WriteHTMLFormData(PDDoc document, CosObj fields, HostFile output, co
     PeluSupport.setFileSize(output, 0);
     BodyWriter body{output, encoding, isMultipart, options.canonicalFormat};
     for (const FDFExportRecord& record : records)
-        if (CPDField* field = FindExportedField(document, record); field && (isMultipart || !SelectsFile(*field)))
+        if (CPDField* field = FindExportedField(document, record);
+            field && (isMultipart || !SelectsFile(*field)))
             body.writeField(*field);
     if (options.extraPairs)
         body.writeExtraPairs(extraPairs);
@@ -246,7 +255,8 @@ std::string WriteHTMLFormData(PDDoc document, CosObj fields, HostFile output, co
     return contentType;
 }
 
-void ExportHTMLFormData(PDDoc document, CosObj fields, bool include, bool includeEmpty, HostFile output)
+void ExportHTMLFormData(
+    PDDoc document, CosObj fields, bool include, bool includeEmpty, HostFile output)
 {
     const FieldListAsNames names{document, fields};
     ExportHTMLFormDataForFieldList(document, names.get(), include, includeEmpty, output, nullptr);

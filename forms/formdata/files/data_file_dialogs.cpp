@@ -44,8 +44,8 @@ struct TypeList {
         for (const OfferedType& offered : fileTypes)
             if (wanted & offered.format) {
                 formats.push_back(offered.format);
-                filters.push_back(
-                    {labels.emplace_back(MakeUIStringText(offered.label)).handle(), &offered.type, 1});
+                filters.push_back({labels.emplace_back(MakeUIStringText(offered.label)).handle(),
+                    &offered.type, 1});
             }
     }
 
@@ -125,7 +125,8 @@ CAS::Path RunFormDataFileDialog(const FormDataDialog& dialog, std::uint32_t& for
     const CAS::Path path
         = dialog.toSave ? askToSave(record, dialog, formats, type) : askToOpen(record, type);
     if (path.hasPath() && formats)
-        formats &= type >= 0 && type < std::ssize(types.formats) ? types.formats[type] : SniffDataFile(path);
+        formats &= type >= 0 && type < std::ssize(types.formats) ? types.formats[type]
+                                                                 : SniffDataFile(path);
     return path;
 }
 
@@ -161,7 +162,8 @@ bool ChooseDocumentFile(const CAS::Path& start, CAS::Path& chosen, PDDoc& conver
     TypeList types{formatPDF};
     for (const ConversionHandler* handler : handlers)
         types.filters.push_back(handler->filter);
-    FileDialogRecord record = makeRecord(FileDialogRecord::showFilters | (flag ? flagOfCaller : 0), types);
+    FileDialogRecord record
+        = makeRecord(FileDialogRecord::showFilters | (flag ? flagOfCaller : 0), types);
     record.initialFileSystem = start.fileSystem();
     record.initialFolder = start.handle();
 

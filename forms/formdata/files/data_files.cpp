@@ -87,7 +87,8 @@ void WriteAllBytes(CAS::File& file, std::string_view bytes)
 void WriteAllBytes(HostFile file, std::string_view bytes)
 {
     if (!bytes.empty()
-        && PeluSupport.writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size())) != bytes.size())
+        && PeluSupport.writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size()))
+            != bytes.size())
         raiseHostError(errWriteFailed);
 }
 

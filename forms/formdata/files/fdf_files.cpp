@@ -57,8 +57,10 @@ CAS::Text GetFDFTargetText(CosObj fdfDict)
 
 CosObj GetEmbeddedStream(CosObj fileSpecification)
 {
-    const CosObj files = IsDict(fileSpecification) ? Cos.getDictEntry(fileSpecification, "EF"_atom) : nullptr;
-    const auto stream = IsDict(files) ? GetDictValueOfType(files, "F"_atom, CosKind::stream) : std::nullopt;
+    const CosObj files
+        = IsDict(fileSpecification) ? Cos.getDictEntry(fileSpecification, "EF"_atom) : nullptr;
+    const auto stream
+        = IsDict(files) ? GetDictValueOfType(files, "F"_atom, CosKind::stream) : std::nullopt;
     return stream.value_or(Cos.getNullObject());
 }
 

@@ -29,7 +29,8 @@ enum class Outcome { valuesAndFlags, more, declined };
 class FDFImport {
 public:
     // `whole` is what is imported again after a later approval: the data, or its envelope.
-    FDFImport(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, const FDFImportOptions& options)
+    FDFImport(
+        ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, const FDFImportOptions& options)
         : view_{view}
         , document_{document}
         , data_{data}
@@ -49,7 +50,8 @@ public:
         if (trust_ == undecided && FDFAnnotsHaveScripts(data_) && !isTrusted(true))
             return Outcome::declined;
         PDDoc named = document_;
-        if (const WillImportAnswer answer = BroadcastFDFWillImport(true, named, data_); !answer.mayImport)
+        if (const WillImportAnswer answer = BroadcastFDFWillImport(true, named, data_);
+            !answer.mayImport)
             return answer.isVetoed ? Outcome::declined : Outcome::valuesAndFlags;
 
         const CosObj fdf = RequireFDFDict(data_);
@@ -61,7 +63,8 @@ public:
         }
         FieldMerge merge{document_, document_, data_};
         merge.removesAskForm = options_.keptFile != nullptr;
-        if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom); IsArray(fields) && trust_ != refused)
+        if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
+            IsArray(fields) && trust_ != refused)
             WithoutCalculations(document_, [&] {
                 const std::vector<FDFFieldEntry> entries = merge.listEntries(fields);
                 if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
@@ -103,7 +106,8 @@ private:
         const auto status = GetDictValueOfType(fdf, "Status"_atom, CosKind::string);
         if (!status)
             return false;
-        CAVAlert{view_}.run(CAVAlert::note, AlertRecord::ok, CAS::Text::fromCosObject(*status).handle());
+        CAVAlert{view_}.run(
+            CAVAlert::note, AlertRecord::ok, CAS::Text::fromCosObject(*status).handle());
         if (options_.keptFile)
             Cos.removeDictEntry(fdf, "Status"_atom);
         return true;
@@ -150,7 +154,8 @@ private:
     Trust trust_;
 };
 
-Outcome importData(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, const FDFImportOptions& options)
+Outcome importData(
+    ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, const FDFImportOptions& options)
 {
     if (!document || !data)
         raiseHostError(errBadParameter);
@@ -161,12 +166,14 @@ Outcome importData(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, c
 
 }
 
-bool ImportFDFIntoDoc(ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
+bool ImportFDFIntoDoc(
+    ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
 {
     return importData(view, document, data.get(), data, options) == Outcome::valuesAndFlags;
 }
 
-bool ImportReceivedFDF(ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
+bool ImportReceivedFDF(
+    ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
 {
     const auto import = [&](CosDoc each) {
         return importData(view, document, each, data, options) != Outcome::declined;
@@ -188,7 +195,8 @@ WillImportAnswer BroadcastFDFWillImport(bool haveDocument, PDDoc& document, CosD
     record.dataDocument = data;
     record.result = goOn;
     BroadcastFormsNotification(
-        haveDocument ? FormsNotification::FDFWillImportHaveDoc : FormsNotification::FDFWillImport, record);
+        haveDocument ? FormsNotification::FDFWillImportHaveDoc : FormsNotification::FDFWillImport,
+        record);
     document = record.document;
     return {record.result != veto && (record.result & goOn), record.result == veto};
 }

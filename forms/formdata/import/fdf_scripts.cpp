@@ -26,8 +26,9 @@ public:
         waiting_.push_back(Cos.getDictEntry(owner, "A"_atom));
         if (const CosObj triggers = Cos.getDictEntry(owner, "AA"_atom); hasEntries(triggers)) {
             waiting_.push_back(triggers);
-            for (const Atom trigger : {"E"_atom, "X"_atom, "D"_atom, "U"_atom, "Fo"_atom, "Bl"_atom, "PO"_atom,
-                     "PC"_atom, "PV"_atom, "PI"_atom, "K"_atom, "F"_atom, "V"_atom, "C"_atom})
+            for (const Atom trigger :
+                {"E"_atom, "X"_atom, "D"_atom, "U"_atom, "Fo"_atom, "Bl"_atom, "PO"_atom, "PC"_atom,
+                    "PV"_atom, "PI"_atom, "K"_atom, "F"_atom, "V"_atom, "C"_atom})
                 waiting_.push_back(Cos.getDictEntry(triggers, trigger));
         }
         while (!waiting_.empty()) {
@@ -51,7 +52,8 @@ private:
     {
         const CosObj type = Cos.getDictEntry(action, "S"_atom);
         return Cos.getObjectType(type) == CosKind::name
-            && (Cos.getNameAtom(type) == "JavaScript"_atom || Cos.getNameAtom(type) == "Rendition"_atom);
+            && (Cos.getNameAtom(type) == "JavaScript"_atom
+                || Cos.getNameAtom(type) == "Rendition"_atom);
     }
 
     std::vector<CosObj> waiting_;
@@ -95,7 +97,8 @@ void InstallFDFDocScripts(PDDoc document, CosObj pairs)
         const PDAction action = NewJavaScriptAction(objects, CAS::Text::fromCosObject(items[i]));
         PDModel.removeNameTreeEntry(tree, name.data(), static_cast<std::int32_t>(name.size()));
         if (PDModel.isActionValid(action))
-            PDModel.putNameTreeEntry(tree, NewStringObject(objects, name), PDModel.getActionCosObj(action));
+            PDModel.putNameTreeEntry(
+                tree, NewStringObject(objects, name), PDModel.getActionCosObj(action));
     }
     ReleaseCalcOrder(document);
     if (ESHFT)
@@ -104,7 +107,8 @@ void InstallFDFDocScripts(PDDoc document, CosObj pairs)
 
 void RunFDFScript(PDDoc document, CosObj script)
 {
-    if (const CosKind kind = Cos.getObjectType(script); kind != CosKind::string && kind != CosKind::stream)
+    if (const CosKind kind = Cos.getObjectType(script);
+        kind != CosKind::string && kind != CosKind::stream)
         return;
     const FormString text = CloneFormStringAs(NewFormStringFromCosObj(script), FormString::utf16);
     if (!IsFormStringEmpty(text))

@@ -8,7 +8,8 @@
 bool FDFAnnotsHaveScripts(CosDoc data);
 bool CheckFDFFieldScripts(const std::vector<FDFFieldEntry>& entries);
 
-// [name script name script ...] become scripts of the document, in the place of those of their names.
+// [name script name script ...] become scripts of the document, in the place of those of their
+// names.
 void InstallFDFDocScripts(PDDoc document, CosObj pairs);
 
 // A string or a stream; nothing happens for anything else.

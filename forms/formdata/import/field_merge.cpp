@@ -79,7 +79,8 @@ IconFit readIconFit(CosObj fit)
         return (kind == CosKind::integer || kind == CosKind::fixed) && Cos.getFixed(number) >= 0
             && Cos.getFixed(number) <= fixedOne;
     };
-    if (!when || !how || alignment.size() != 2 || !isFraction(alignment[0]) || !isFraction(alignment[1])
+    if (!when || !how || alignment.size() != 2 || !isFraction(alignment[0])
+        || !isFraction(alignment[1])
         || (!IsNull(ignoresBorder) && Cos.getObjectType(ignoresBorder) != CosKind::boolean))
         return nothing;
     return {.scaleWhen = Cos.getNameAtom(*when),
@@ -118,7 +119,8 @@ std::vector<FDFFieldEntry> FieldMerge::listEntries(CosObj fields)
 }
 
 // `parent` ends with its period.
-void FieldMerge::listKids(CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries)
+void FieldMerge::listKids(
+    CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries)
 {
     for (std::int32_t i = 0; IsArray(kids) && i < Cos.getArrayLength(kids); ++i) {
         const CosObj entry = Cos.getArrayItem(kids, i);
@@ -127,22 +129,26 @@ void FieldMerge::listKids(CosObj kids, const FormString& parent, int level, std:
         FormString name = parent;
         name.append(encoding_.decode(NewFormStringFromCosObj(Cos.getDictEntry(entry, "T"_atom))));
         nameBytes_ += name.bytes().size();
-        if (level == maxFieldLevels || ++visits_ > maxFDFFieldVisits || nameBytes_ > maxFDFNameBytes)
+        if (level == maxFieldLevels || ++visits_ > maxFDFFieldVisits
+            || nameBytes_ > maxFDFNameBytes)
             raiseHostError(errBadForm);
 
         const bool hasKids = Cos.dictHasKey(entry, "Kids"_atom);
-        const CPDField* field = hasKids && !Cos.dictHasKey(entry, "V"_atom) ? findField(name) : nullptr;
+        const CPDField* field
+            = hasKids && !Cos.dictHasKey(entry, "V"_atom) ? findField(name) : nullptr;
         if (!hasKids || (field && field->getType() == "ListBox"_atom))
             entries.push_back({std::move(name), entry, hasKids});
         else
-            listKids(Cos.getDictEntry(entry, "Kids"_atom), name.append(GetNameSeparator(name)), level + 1, entries);
+            listKids(Cos.getDictEntry(entry, "Kids"_atom), name.append(GetNameSeparator(name)),
+                level + 1, entries);
     }
 }
 
 // What has no name would find the form itself.
 CPDField* FieldMerge::findField(const FormString& fullName) const
 {
-    return IsFormStringEmpty(fullName) ? nullptr : FindFieldByName(GetAllFields(document_, true), fullName);
+    return IsFormStringEmpty(fullName) ? nullptr
+                                       : FindFieldByName(GetAllFields(document_, true), fullName);
 }
 
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
@@ -165,7 +171,8 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
     if (!guard || field.getType() == "Sig"_atom)
         return;
 
-    const bool takesRichValue = (field.getFlags() & flagRichText) && Cos.dictHasKey(entry.dictionary, "RV"_atom);
+    const bool takesRichValue
+        = (field.getFlags() & flagRichText) && Cos.dictHasKey(entry.dictionary, "RV"_atom);
     const Atom key = takesRichValue ? "RV"_atom : entry.kidsAreValue ? "Kids"_atom : "V"_atom;
     if (const CosObj value = Cos.getDictEntry(entry.dictionary, key); !IsNull(value))
         setValue(field, value);
@@ -182,9 +189,12 @@ void FieldMerge::setValue(CPDField& field, CosObj given)
         field.setValue(value, "V"_atom);
         return;
     }
-    if (field.getType() == "Tx"_atom && GetFormStringUnits(NewFormStringFromCosObj(value)).starts_with(u"D:"))
-        if (const FieldScripts scripts = LoadFieldScripts(&field); scripts.category == "Date"_atom) {
-            const CAS::Text shown = FormatPDFDateByScript(CAS::Text::fromCosObject(value), scripts.format);
+    if (field.getType() == "Tx"_atom
+        && GetFormStringUnits(NewFormStringFromCosObj(value)).starts_with(u"D:"))
+        if (const FieldScripts scripts = LoadFieldScripts(&field);
+            scripts.category == "Date"_atom) {
+            const CAS::Text shown
+                = FormatPDFDateByScript(CAS::Text::fromCosObject(value), scripts.format);
             value = NewTextObject(objects_, FormStringFromText(shown.handle()));
         }
     if (!guard)
@@ -237,11 +247,12 @@ void FieldMerge::ApplyFDFFieldAttributes(CPDField& field, CosObj entry, Atom key
 {
     if (key == "Ff"_atom || key == "SetFf"_atom || key == "ClrFf"_atom)
         return applyFlags(field, entry, key,
-            {"Ff"_atom, "SetFf"_atom, "ClrFf"_atom, CPDField::replaceFlags, CPDField::addFlags, CPDField::clearFlags});
+            {"Ff"_atom, "SetFf"_atom, "ClrFf"_atom, CPDField::replaceFlags, CPDField::addFlags,
+                CPDField::clearFlags});
     if (key == "F"_atom || key == "SetF"_atom || key == "ClrF"_atom)
         return applyFlags(field, entry, key,
-            {"F"_atom, "SetF"_atom, "ClrF"_atom, CPDField::replaceAnnotFlags, CPDField::addAnnotFlags,
-                CPDField::clearAnnotFlags});
+            {"F"_atom, "SetF"_atom, "ClrF"_atom, CPDField::replaceAnnotFlags,
+                CPDField::addAnnotFlags, CPDField::clearAnnotFlags});
     if (key == "AskForm"_atom)
         return noteAskForm(field, value);
 
@@ -268,7 +279,8 @@ void FieldMerge::applyActions(CPDField& field, CosObj triggers)
         return;
     const auto scriptOf = [&](Atom trigger) {
         const CosObj action = Cos.getDictEntry(triggers, trigger);
-        return IsDict(action) ? GetJavaScriptText(PDModel.actionFromCosObj(action)) : CAS::Text::fromTextHandle(nullptr);
+        return IsDict(action) ? GetJavaScriptText(PDModel.actionFromCosObj(action))
+                              : CAS::Text::fromTextHandle(nullptr);
     };
     StoreFieldScripts(&field,
         {.format = scriptOf("F"_atom),
@@ -282,7 +294,8 @@ void FieldMerge::applyActions(CPDField& field, CosObj triggers)
 void FieldMerge::setAction(CPDField& field, Atom trigger, CosObj action, bool isIndirect)
 {
     if (IsDict(action))
-        field.setTriggerAction(trigger, PDModel.actionFromCosObj(CopyCosObject(objects_, action, false, isIndirect)));
+        field.setTriggerAction(
+            trigger, PDModel.actionFromCosObj(CopyCosObject(objects_, action, false, isIndirect)));
 }
 
 void FieldMerge::noteAskForm(CPDField& field, CosObj keys)
@@ -301,7 +314,8 @@ void FieldMerge::ImportButtonIcons(CPDField& field, CosObj icons, bool areRefere
     if (!IsDict(icons) || field.getType() != "Button"_atom)
         return;
     const FieldGuard guard{field};
-    for (const auto& keys : {std::pair{"N"_atom, "I"_atom}, {"D"_atom, "IX"_atom}, {"R"_atom, "RI"_atom}}) {
+    for (const auto& keys :
+        {std::pair{"N"_atom, "I"_atom}, {"D"_atom, "IX"_atom}, {"R"_atom, "RI"_atom}}) {
         const CosObj given = Cos.getDictEntry(icons, keys.first);
         const CosObj source = areReferences ? ResolveFDFPageReference(given) : given;
         if (!guard || Cos.getObjectType(source) != CosKind::stream)
@@ -318,7 +332,8 @@ CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
     if (!IsDict(reference) || !isString(Cos.getDictEntry(reference, "Name"_atom)))
         return form;
     const CosObj file = Cos.getDictEntry(reference, "F"_atom);
-    const ReferencedPDF opened = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(reference_, data_, file);
+    const ReferencedPDF opened
+        = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(reference_, data_, file);
     const PDDoc source = IsNull(file) ? document_ : opened.document.get();
     if (!source)
         return form;

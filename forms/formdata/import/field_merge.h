@@ -21,12 +21,12 @@ struct FDFFieldEntry {
 
 class FieldMerge {
 public:
-    // Files that the data names start from the reference document, which may be null. The prefix goes
-    // before every name.
+    // Files that the data names start from the reference document, which may be null. The prefix
+    // goes before every name.
     FieldMerge(PDDoc document, PDDoc reference, CosDoc data, FormString prefix = {});
 
-    // Those without kids, in their order. Raises FormDataError::badFDF for one that is no dictionary
-    // with a name, errBadForm for a loop or when a limit is passed.
+    // Those without kids, in their order. Raises FormDataError::badFDF for one that is no
+    // dictionary with a name, errBadForm for a loop or when a limit is passed.
     std::vector<FDFFieldEntry> listEntries(CosObj fields);
     // Entries for fields that the document doesn't have are skipped.
     void apply(const std::vector<FDFFieldEntry>& entries);
@@ -38,7 +38,8 @@ public:
     CosObj askFormList() const { return askFormList_; }
 
 private:
-    void listKids(CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
+    void listKids(
+        CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
     CPDField* findField(const FormString& fullName) const;
     void MergeFDFField(CPDField& field, const FDFFieldEntry& entry);
     void ApplyFDFFieldAttributes(CPDField& field, CosObj entry, Atom key, CosObj value);

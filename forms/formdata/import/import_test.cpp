@@ -22,10 +22,11 @@ protected:
     {
         return ImportFDFIntoDoc(view, document, fdf(entries, objects));
     }
-    bool receive(const char* origin, const std::string& entries, const std::vector<std::string>& objects = {})
+    bool receive(const char* origin, const std::string& entries,
+        const std::vector<std::string>& objects = {})
     {
-        return ImportReceivedFDF(
-            view, document, fdf(entries, objects), {.checkOrigin = true, .origin = CAS::Text::fromBytes(origin)});
+        return ImportReceivedFDF(view, document, fdf(entries, objects),
+            {.checkOrigin = true, .origin = CAS::Text::fromBytes(origin)});
     }
     static std::string setting(const std::string& name, const std::string& value)
     {
@@ -36,9 +37,12 @@ protected:
     void writeTemplates()
     {
         bench.write("templates.pdf",
-            "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> /Names <</Pages "
-            "<</Names [(order) 3 0 R]>> /JavaScript <</Names [(s) <</S /JavaScript /JS (var brought = 7)>>]>> >> >> "
-            "endobj 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj 3 0 obj <</Type /Page /Parent 2 0 R "
+            "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> /Names "
+            "<</Pages "
+            "<</Names [(order) 3 0 R]>> /JavaScript <</Names [(s) <</S /JavaScript /JS (var "
+            "brought = 7)>>]>> >> >> "
+            "endobj 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj 3 0 obj <</Type /Page "
+            "/Parent 2 0 R "
             "/MediaBox [0 0 600 600] /Annots [4 0 R] /Contents 5 0 R>> endobj 4 0 obj "
                 + textField("qty", "/P 3 0 R") + " endobj 5 0 obj " + stream("0 0 9 9 re f")
                 + " endobj trailer <</Root 1 0 R>>");
@@ -56,11 +60,14 @@ TEST_F(Import, ValuesFindTheirFields)
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(A) (B) (C)]"),
         widget("box", "/FT /Btn /AP <</N <</Yes <<>> >> >>"), widget("signature", "/FT /Sig")});
     const std::string both = "/V (plain) /RV (<body><p>rich</p></body>)";
-    EXPECT_TRUE(import("/Fields [<</T (a) /Kids [<</T (b) /V (see 1 0 obj <<>> trailer)>>]>> <</T (short) /V (12345678)>> "
-                       "<</T (kept) /SetF 2>> <</T (emptied) /V ()>> <</T (gone) /V (1)>> <</T () /V (1)>> <</T (rich) "
+    EXPECT_TRUE(import("/Fields [<</T (a) /Kids [<</T (b) /V (see 1 0 obj <<>> trailer)>>]>> <</T "
+                       "(short) /V (12345678)>> "
+                       "<</T (kept) /SetF 2>> <</T (emptied) /V ()>> <</T (gone) /V (1)>> <</T () "
+                       "/V (1)>> <</T (rich) "
         + both + ">> <</T (plain) " + both
         + ">> <</T (list) /Kids [(A) (C)]>> <</T (box) /V /Yes>> <</T (signature) /V (x)>>]"));
-    expect({{"['a.b', 'short', 'kept', 'emptied', 'rich', 'plain', 'list', 'box'].map(n => getField(n).value).join('|')",
+    expect({{"['a.b', 'short', 'kept', 'emptied', 'rich', 'plain', 'list', 'box'].map(n => "
+             "getField(n).value).join('|')",
                 "see 1 0 obj <<>> trailer|12345|old||rich|plain|A,C|Yes"},
         {"getField('short').charLimit", "5"}});
     EXPECT_EQ(entryOf("signature", "V"), "");
@@ -71,10 +78,13 @@ TEST_F(Import, NamesValuesAndOptionsAreDecoded)
 {
     showScriptedForm({textField("p.z"), widget("list", "/FT /Ch /Opt [(A)]")});
     run("add('p.あ', 'text'); add('q.あ', 'text')");
-    EXPECT_FALSE(import("/Encoding /utf-8 /Fields [<</T (p) /Kids [2 0 R <</T (z) /V (é)>>]>> <</T (q) /Kids [2 0 R]>> "
+    EXPECT_FALSE(import("/Encoding /utf-8 /Fields [<</T (p) /Kids [2 0 R <</T (z) /V (é)>>]>> <</T "
+                        "(q) /Kids [2 0 R]>> "
                         "<</T (list) /Opt [(Ж) [(e) (ö)]] /V (Ж)>>]",
         {"<</T (あ) /V (ü)>>"}));
-    expect({{"['p.あ', 'p.z', 'q.あ', 'list'].map(n => getField(n).value) + getField('list').getItemAt(1, false)", "ü,é,ü,Жö"}});
+    expect({{"['p.あ', 'p.z', 'q.あ', 'list'].map(n => getField(n).value) + "
+             "getField('list').getItemAt(1, false)",
+        "ü,é,ü,Жö"}});
     import("/Encoding /Shift-JIS /Fields [<</T <702E82A0> /V <82A2>>>]");
     EXPECT_EQ(valueOf("p.あ"), "い");
 }
@@ -82,8 +92,9 @@ TEST_F(Import, NamesValuesAndOptionsAreDecoded)
 TEST_F(Import, FlagsAreSetBeforeTheyAreCleared)
 {
     showForm({textField("a", "/Ff 4")});
-    for (const auto& [entries, flags] : Cases{{"/ClrFf 2 /SetFf 3", "5 4"}, {"/SetFf 8 /Ff 2", "2 4"},
-             {"/ClrFf 2 /ClrF 4 /SetF 6", " 2"}, {"/ClrF 4 /F 36 /SetFf (x)", " 36"}}) {
+    for (const auto& [entries, flags] :
+        Cases{{"/ClrFf 2 /SetFf 3", "5 4"}, {"/SetFf 8 /Ff 2", "2 4"},
+            {"/ClrFf 2 /ClrF 4 /SetF 6", " 2"}, {"/ClrF 4 /F 36 /SetFf (x)", " 36"}}) {
         EXPECT_TRUE(import("/Fields [<</T (a) " + entries + ">>]"));
         EXPECT_EQ(entryOf("a", "Ff") + ' ' + entryOf("a", "F"), flags) << entries;
     }
@@ -95,7 +106,8 @@ TEST_F(Import, ButtonsGetActionsIconsAndTheirFit)
     writeTemplates();
     auto& button = dynamic_cast<CButtonWidget&>(*find("go")->getWidget(0));
     const std::string fit = "/Fields [<</T (go) /IF <</SW /N /S /A /A ";
-    EXPECT_FALSE(import(fit + "[0.5 1.5]>> /A <</S /ResetForm>> /AA <</Fo <</S /Hide>> >> /AP <</N 2 0 R>> >>]",
+    EXPECT_FALSE(import(
+        fit + "[0.5 1.5]>> /A <</S /ResetForm>> /AA <</Fo <</S /Hide>> >> /AP <</N 2 0 R>> >>]",
         {stream("icon", "/Subtype /Form /BBox [0 0 9 9]")}));
     EXPECT_EQ(button.getIconFit(), IconFit{});
     EXPECT_EQ(describe(button.getIcon("I"_atom)), "{icon}");
@@ -110,9 +122,12 @@ TEST_F(Import, ButtonsGetActionsIconsAndTheirFit)
 TEST_F(Import, ScriptsRunAroundTheValuesAndOneCalculation)
 {
     showForm({textField("a"), textField("b"),
-        textField("sum", actions({{"C", "console.println('sum ' + getField('a').value + getField('b').value)"}}))});
+        textField("sum",
+            actions(
+                {{"C", "console.println('sum ' + getField('a').value + getField('b').value)"}}))});
     console.clear();
-    import("/Status (Thanks) /JavaScript <</Doc [(lib) (function say(t) { console.println(t + getField('a').value) }) (odd)] "
+    import("/Status (Thanks) /JavaScript <</Doc [(lib) (function say(t) { console.println(t + "
+           "getField('a').value) }) (odd)] "
            "/Before (say('before')) /After (say('after ')) /AfterPermsReady 2 0 R>> "
            "/Fields [<</T (a) /V (x)>> <</T (b) /V (y)>>]",
         {stream("say('ready ')")});
@@ -120,7 +135,8 @@ TEST_F(Import, ScriptsRunAroundTheValuesAndOneCalculation)
     EXPECT_THAT(alerts, ElementsAre("Thanks"));
 
     DataFile kept;
-    ImportFDFIntoDoc(view, document, fdf("/Status (Thanks) " + setting("a", "1")), {.keptFile = &kept});
+    ImportFDFIntoDoc(
+        view, document, fdf("/Status (Thanks) " + setting("a", "1")), {.keptFile = &kept});
     EXPECT_EQ(describe(RequireFDFDict(OpenFDFFile(*kept).get())), "</Fields[</T(a)/V(1)>]>");
 }
 
@@ -129,7 +145,8 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
     showForm({textField("a"), widget("list", "/FT /Ch /Opt [(A)]")});
     std::vector<std::string> doubling;
     for (int i = 3; i < 60; ++i)
-        doubling.push_back("<</T (k) /Kids [" + std::to_string(i) + " 0 R " + std::to_string(i) + " 0 R]>>");
+        doubling.push_back(
+            "<</T (k) /Kids [" + std::to_string(i) + " 0 R " + std::to_string(i) + " 0 R]>>");
     doubling.push_back("<</T (k)>>");
     const std::int32_t bad = FormDataErrorCode(FormDataError::badFDF);
     const Cursor cursor = PeluView.getCursor();
@@ -143,7 +160,8 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
             {"/EmbeddedFDFs [(name)]", {}, bad},
             {"/EmbeddedFDFs [<</EF <</F 2 0 R>> >>]", {stream("%PDF-1.4")}, bad},
         }) {
-        EXPECT_EQ(tryHost([&] { ImportReceivedFDF(view, document, fdf(entries, objects)); }), error) << entries;
+        EXPECT_EQ(tryHost([&] { ImportReceivedFDF(view, document, fdf(entries, objects)); }), error)
+            << entries;
         EXPECT_EQ(run("calculate"), "true");
         EXPECT_EQ(PeluView.getCursor(), cursor);
     }
@@ -151,12 +169,17 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
 
 TEST_F(Import, ScriptsMayDeleteFieldsAndImportMeanwhile)
 {
-    showForm({textField("g.a", "/MaxLen 3 " + actions({{"V", "removeField('g.a'); removeField('g.d')"}})), textField("g.d"),
-        textField("g.b", actions({{"V", "importAnFDF('" + (bench.folder / "inner.fdf").string() + "')"}})),
-        textField("g.c"), textField("inner")});
+    showForm(
+        {textField("g.a", "/MaxLen 3 " + actions({{"V", "removeField('g.d')"}})), textField("g.d"),
+            textField("g.b",
+                actions({{"V", "importAnFDF('" + (bench.folder / "inner.fdf").string() + "')"}})),
+            textField("g.c"), textField("inner")});
     writeFDF(setting("inner", "4"), {}, "inner.fdf");
-    import("/Fields [<</T (g) /Kids [<</T (a) /V (1)>> <</T (b) /V (2)>> <</T (c) /V (3)>> <</T (d) /V (5)>>]>>]");
-    expect({{"[getField('g.d'), getField('g.b').value, getField('g.c').value, getField('inner').value]", ",2,3,4"}});
+    import("/Fields [<</T (g) /Kids [<</T (a) /V (1)>> <</T (b) /V (2)>> <</T (c) /V (3)>> <</T "
+           "(d) /V (5)>>]>>]");
+    expect({{"[getField('g.d'), getField('g.b').value, getField('g.c').value, "
+             "getField('inner').value]",
+        ",2,3,4"}});
 }
 
 TEST_F(Import, LeaveIsAskedForScriptsWhereverTheyStand)
@@ -189,7 +212,8 @@ TEST_F(Import, ALaterApprovalHoldsForItsOriginAndKindAlone)
     questions.askNow();
     EXPECT_EQ(valueOf("a"), "waited");
     EXPECT_TRUE(receive("http://a.test/", setting("a", "at once")));
-    EXPECT_FALSE(receive("http://a.test/", "/JavaScript <</Before (getField('a').value = 'script')>>"));
+    EXPECT_FALSE(
+        receive("http://a.test/", "/JavaScript <</Before (getField('a').value = 'script')>>"));
     EXPECT_FALSE(receive("http://b.test/", setting("a", "other")));
 
     // The older question is allowed; the data that waits belongs to the newer one.
@@ -204,8 +228,11 @@ TEST_F(Import, ListenersMayTakeTheDataOrVetoIt)
 {
     showForm({textField("a")});
     for (std::uint32_t answer : {0, 3}) {
-        const std::uint32_t listener = AddFormsNotificationListener(FormsNotification::FDFWillImportHaveDoc,
-            [](FormsNotificationRecord* record, void* result) { record->result = *static_cast<std::uint32_t*>(result); },
+        const std::uint32_t listener = AddFormsNotificationListener(
+            FormsNotification::FDFWillImportHaveDoc,
+            [](FormsNotificationRecord* record, void* result) {
+                record->result = *static_cast<std::uint32_t*>(result);
+            },
             nullptr, &answer);
         EXPECT_EQ(import(setting("a", "1")), answer == 0);
         RemoveFormsNotificationListener(FormsNotification::FDFWillImportHaveDoc, listener);
@@ -222,10 +249,12 @@ TEST_F(Import, AllOfAnEnvelopeIsImportedAlsoAfterALaterApproval)
     EncryptFileInPlace(file, DeriveEnvelopeKey());
     const std::string envelope = "/EmbeddedFDFs [<</EF <</F 2 0 R>> >> <</EF <</F 3 0 R>> >>]";
     const std::vector<std::string> files{
-        stream(fdfText("/Fields [<</T (list) /Opt [(B)] /V (B)>>]")), stream(bench.read("data.fdf"), "/EncryptionRevision 1")};
+        stream(fdfText("/Fields [<</T (list) /Opt [(B)] /V (B)>>]")),
+        stream(bench.read("data.fdf"), "/EncryptionRevision 1")};
 
     RememberEnvelopePassword("wrong");
-    EXPECT_EQ(tryHost([&] { receive("", envelope, files); }), FormDataErrorCode(FormDataError::badFDF));
+    EXPECT_EQ(
+        tryHost([&] { receive("", envelope, files); }), FormDataErrorCode(FormDataError::badFDF));
     std::vector<std::string> passwords{"right", "wrong again"};
     pellumo::ui::person().answerQuestion = [&](const auto&) {
         const std::string next = passwords.back();
@@ -246,8 +275,8 @@ TEST_F(Import, TheAskFormAnswerIsNeverWrittenToTheDisk)
     for (const std::int32_t answer : {2, 1}) {
         button = answer;
         alerts.clear();
-        import("/AskFormURL (" + (bench.folder / (answer == 1 ? "victim" : "other")).string() + ") /Fields [<</T (" + name
-            + ") /AskForm [/V]>>]");
+        import("/AskFormURL (" + (bench.folder / (answer == 1 ? "victim" : "other")).string()
+            + ") /Fields [<</T (" + name + ") /AskForm [/V]>>]");
         EXPECT_EQ(alerts.size(), answer == 1 ? 2u : 1u); // the question, and that it can't be sent
     }
     EXPECT_EQ(bench.read("victim"), "as it was");
@@ -260,9 +289,10 @@ TEST_F(Import, TemplatesBecomePagesWithFieldsOfTheirOwn)
     const auto entry = [&](const std::string& value, const std::string& more = "") {
         return "<</TRef " + templateReference() + setting("qty", value) + more + ">>";
     };
-    const SharedFDF data = fdf("/Pages [<</Templates [" + entry("1") + entry("2") + "]>> <</Templates ["
-        + entry("3", "/Rename false") + "]>>]");
-    const std::string values = "[numPages].concat(['P0.order_0.qty', 'P0.order_1.qty', 'qty'].map(n => getField(n).value))";
+    const SharedFDF data = fdf("/Pages [<</Templates [" + entry("1") + entry("2")
+        + "]>> <</Templates [" + entry("3", "/Rename false") + "]>>]");
+    const std::string values = "[numPages].concat(['P0.order_0.qty', 'P0.order_1.qty', "
+                               "'qty'].map(n => getField(n).value))";
     EXPECT_EQ(Forms.spawnFDFTemplatePages(document, data.get(), true), document);
     EXPECT_EQ(run(values), "3,1,2,3");
 
@@ -276,7 +306,11 @@ TEST_F(Import, TemplatesBecomePagesWithFieldsOfTheirOwn)
              {"<</Templates [<</TRef <</Name (order)>> /Fields 5>>]>>", bad},
              {"<</Templates [<</TRef <</Name (order)>> >>]>>", errNoTemplate},
              {"<</Templates [<</TRef <</Name (order) /F (/no/such.pdf)>> >>]>>", errNoTemplate}})
-        EXPECT_EQ(tryHost([&] { SpawnFDFTemplatePages(nullptr, fdf("/Pages [" + page + "]").get(), false); }), error) << page;
+        EXPECT_EQ(tryHost([&] {
+            SpawnFDFTemplatePages(nullptr, fdf("/Pages [" + page + "]").get(), false);
+        }),
+            error)
+            << page;
     EXPECT_EQ(run("1 + 1"), "2"); // scripts run again
 }
 

@@ -43,13 +43,15 @@ void importWaitingFDF(PDDoc document, ApprovalRoutine routine, decltype(ImportFD
 
 }
 
-bool RequestImportApproval(PDDoc document, PendingImport record, bool hasScripts, ApprovalRoutine routine)
+bool RequestImportApproval(
+    PDDoc document, PendingImport record, bool hasScripts, ApprovalRoutine routine)
 {
     const Question question{record.origin.utf8(), hasScripts};
     const std::set<Question>& approved = GetPendingImportMap()[document].approved;
     if (approved.contains(question) || approved.contains({question.first, true}))
         return true;
-    const bool isAllowed = RequestURLAccess(document, record.origin, hasScripts, makeCallback(routine), record.destination);
+    const bool isAllowed = RequestURLAccess(
+        document, record.origin, hasScripts, makeCallback(routine), record.destination);
     Approvals& approvals = GetPendingImportMap()[document];
     if (isAllowed) {
         approvals.unanswered.erase(question);
@@ -65,7 +67,8 @@ bool RequestImportApproval(PDDoc document, PendingImport record, bool hasScripts
 std::optional<PendingImport> TakePendingImport(PDDoc document, ApprovalRoutine routine)
 {
     const auto found = GetPendingImportMap().find(document);
-    if (found == GetPendingImportMap().end() || !found->second.waiting || found->second.routine != routine)
+    if (found == GetPendingImportMap().end() || !found->second.waiting
+        || found->second.routine != routine)
         return std::nullopt;
     Approvals& approvals = found->second;
     PendingImport record = *std::exchange(approvals.waiting, std::nullopt);
@@ -99,7 +102,8 @@ void ImportPendingFDF(PDDoc document)
 
 void ImportPendingXFAData(PDDoc document)
 {
-    if (const auto record = TakePendingImport(document, ImportPendingXFAData); record && record->file)
+    if (const auto record = TakePendingImport(document, ImportPendingXFAData);
+        record && record->file)
         ReportImportError(PeluView.findViewDoc(document),
             tryHost([&] { ImportXDPDataIntoDoc(document, *record->file); }));
 }

@@ -28,9 +28,11 @@ std::string webBaseOf(PDDoc document)
     return IsFetchableURL(base) ? base : "";
 }
 
-CAS::Path findLocalFile(PDDoc document, CosObj fileSpecification, const CAS::Text& name, CAS::Path base)
+CAS::Path findLocalFile(
+    PDDoc document, CosObj fileSpecification, const CAS::Text& name, CAS::Path base)
 {
-    const FileSystem fileSystem = PDModel.getFileSpecFileSystem(PDModel.fileSpecFromCosObj(fileSpecification));
+    const FileSystem fileSystem
+        = PDModel.getFileSpecFileSystem(PDModel.fileSpecFromCosObj(fileSpecification));
     if (const HostFile file = document ? PDModel.getDocFile(document) : nullptr)
         base.fromFile(file);
     return MakeDIPath(name, base.fileSystem() == fileSystem ? base : CAS::Path{}, fileSystem);
@@ -55,9 +57,10 @@ std::string allowedAddress(PDDoc document, std::string address, const std::strin
 DataFile download(const std::string& address, const ConversionRecord* conversion)
 {
     const FileSystem internet = InetAxes.getFileSystem();
-    const CAS::Path place = CAS::Path::own(
-        PeluSupport.createPath(internet, "Cstring"_atom, address.substr(0, address.find('#')).c_str(), nullptr),
-        internet);
+    const CAS::Path place
+        = CAS::Path::own(PeluSupport.createPath(internet, "Cstring"_atom,
+                             address.substr(0, address.find('#')).c_str(), nullptr),
+            internet);
     CAS::File request;
     if (!place.hasPath() || tryHost([&] { request.open(place, fileOpenRead); }))
         RaiseFormDataError(FormDataError::formNotFound);
@@ -78,7 +81,8 @@ DataFile download(const std::string& address, const ConversionRecord* conversion
         CaptureStatus::hasAddress | CaptureStatus::hasTransferKind);
     const std::int32_t error = tryHost([&] {
         char piece[pieceSize];
-        for (std::uint32_t count = pieceSize; count == pieceSize && !(conversion && conversion->isAborted());) {
+        for (std::uint32_t count = pieceSize;
+             count == pieceSize && !(conversion && conversion->isAborted());) {
             count = request.read(piece, pieceSize);
             WriteAllBytes(file, {piece, count});
             const std::uint32_t size = request.size();
@@ -97,8 +101,9 @@ DataFile download(const std::string& address, const ConversionRecord* conversion
 OwnedPDDoc openFile(const CAS::Path& path)
 {
     OwnedPDDoc document;
-    if (!path.hasPath()
-        || tryHost([&] { document.reset(PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)); }))
+    if (!path.hasPath() || tryHost([&] {
+            document.reset(PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true));
+        }))
         raiseHostError(errNoTemplate);
     return document;
 }
@@ -110,7 +115,8 @@ void ClosePDDoc::operator()(PDDoc document) const
     PDModel.closeDoc(document);
 }
 
-ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecification, const CAS::Path& dataFile)
+ReferencedPDF OpenReferencedPDF(
+    PDDoc document, CosDoc data, CosObj fileSpecification, const CAS::Path& dataFile)
 {
     const CAS::Text name = GetFileSpecNameText(fileSpecification, true, false);
     if (name.isEmpty())

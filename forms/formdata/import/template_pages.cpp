@@ -23,7 +23,8 @@ constexpr int maxSpawnedTemplates = 10'000;
 
 CosObj requireEntry(CosObj dictionary, Atom key, CosKind kind)
 {
-    const auto entry = IsDict(dictionary) ? GetDictValueOfType(dictionary, key, kind) : std::nullopt;
+    const auto entry
+        = IsDict(dictionary) ? GetDictValueOfType(dictionary, key, kind) : std::nullopt;
     if (!entry)
         RaiseFormDataError(FormDataError::badFDF);
     return *entry;
@@ -32,8 +33,12 @@ CosObj requireEntry(CosObj dictionary, Atom key, CosKind kind)
 // "P0.order_0."
 FormString renamePrefix(std::int32_t page, const FormString& name, std::int32_t index)
 {
-    const auto plain = [](const std::string& text) { return FormString{text, FormString::pdfDocEncoding}; };
-    return plain('P' + std::to_string(page) + '.').append(name).append(plain('_' + std::to_string(index) + '.'));
+    const auto plain = [](const std::string& text) {
+        return FormString{text, FormString::pdfDocEncoding};
+    };
+    return plain('P' + std::to_string(page) + '.')
+        .append(name)
+        .append(plain('_' + std::to_string(index) + '.'));
 }
 
 struct Spawning {
@@ -44,7 +49,8 @@ struct Spawning {
         std::int32_t page = 0;
         for (const CosObj entry : GetArrayItems(pages)) {
             std::int32_t index = 0;
-            for (const CosObj each : GetArrayItems(requireEntry(entry, "Templates"_atom, CosKind::array)))
+            for (const CosObj each :
+                GetArrayItems(requireEntry(entry, "Templates"_atom, CosKind::array)))
                 if (!spawn(each, firstPage, page, index++))
                     return false;
             ++page;
@@ -55,15 +61,18 @@ struct Spawning {
     bool spawn(CosObj entry, std::int32_t firstPage, std::int32_t page, std::int32_t index)
     {
         const CosObj reference = requireEntry(entry, "TRef"_atom, CosKind::dictionary);
-        const FormString name = NewFormStringFromCosObj(requireEntry(reference, "Name"_atom, CosKind::string));
+        const FormString name
+            = NewFormStringFromCosObj(requireEntry(reference, "Name"_atom, CosKind::string));
         const CosObj fields = Cos.getDictEntry(entry, "Fields"_atom);
         if ((!IsNull(fields) && !IsArray(fields)) || ++count > maxSpawnedTemplates)
             RaiseFormDataError(FormDataError::badFDF);
         const auto renames = GetDictValueOfType(entry, "Rename"_atom, CosKind::boolean);
-        const FormString prefix = !renames || Cos.getBoolean(*renames) ? renamePrefix(page, name, index) : FormString{};
+        const FormString prefix
+            = !renames || Cos.getBoolean(*renames) ? renamePrefix(page, name, index) : FormString{};
 
         const CosObj file = Cos.getDictEntry(reference, "F"_atom);
-        const ReferencedPDF opened = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(document, data, file, dataFile);
+        const ReferencedPDF opened
+            = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(document, data, file, dataFile);
         wasFetched |= opened.wasFetched;
         const PDDoc source = IsNull(file) ? document : opened.document.get();
         if (!source)
@@ -102,7 +111,8 @@ bool HasTemplatePages(CosObj fdfDict)
     return IsArray(Cos.getDictEntry(fdfDict, "Pages"_atom));
 }
 
-SpawnedPages SpawnFDFTemplatePages(PDDoc document, CosDoc data, bool intoDocument, const CAS::Path& dataFile)
+SpawnedPages SpawnFDFTemplatePages(
+    PDDoc document, CosDoc data, bool intoDocument, const CAS::Path& dataFile)
 {
     const CosObj pages = Cos.getDictEntry(RequireFDFDict(data), "Pages"_atom);
     OwnedPDDoc made{intoDocument && document ? nullptr : PDModel.createDoc()};
@@ -122,7 +132,8 @@ OwnedFDF TakeValuesOut(PDDoc document)
 {
     if (!IsDict(GetFormDict(PDModel.getCosDoc(document))))
         return nullptr;
-    OwnedFDF values = BuildFDF(nullptr, document, Cos.getNullObject(), {.encoding = "PDFDocEncoding"_atom});
+    OwnedFDF values
+        = BuildFDF(nullptr, document, Cos.getNullObject(), {.encoding = "PDFDocEncoding"_atom});
     ResetFormFields(document, Cos.getNullObject(), true);
     return values;
 }

@@ -13,8 +13,8 @@ struct SpawnedPages {
     bool wasFetched = false; // a template came over the internet
 };
 
-// The document, which may be null, has the templates that name no file. Names start from it, or else
-// from the data's own file. With `intoDocument` it also gets the pages; else a new one does.
+// The document, which may be null, has the templates that name no file. Names start from it, or
+// else from the data's own file. With `intoDocument` it also gets the pages; else a new one does.
 SpawnedPages SpawnFDFTemplatePages(
     PDDoc document, CosDoc data, bool intoDocument, const CAS::Path& dataFile = {});
 

@@ -14,14 +14,16 @@ bool ImportXMLAsFDF(ViewDoc view, PDDoc document, const CAS::Path& path)
 
 bool ImportXMLDataIntoDoc(ViewDoc view, PDDoc document, const CAS::Path& path)
 {
-    return XFA.isXFADocument(document) ? XFA.importFormData(path.fileSystem(), path.handle(), document)
-                                       : ImportXMLAsFDF(view, document, path);
+    return XFA.isXFADocument(document)
+        ? XFA.importFormData(path.fileSystem(), path.handle(), document)
+        : ImportXMLAsFDF(view, document, path);
 }
 
 bool ImportXDPDataIntoDoc(PDDoc document, const CAS::Path& path)
 {
     const bool isTaken = XFA.importFormData(path.fileSystem(), path.handle(), document);
-    if (const SharedFDF rest = OwnedFDF{ConvertXMLFileToPDFTreeForSubmit(path.fileSystem(), path.handle())})
+    if (const SharedFDF rest
+        = OwnedFDF{ConvertXMLFileToPDFTreeForSubmit(path.fileSystem(), path.handle())})
         ImportFDFIntoDoc(nullptr, document, rest);
     return isTaken;
 }

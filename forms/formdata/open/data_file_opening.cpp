@@ -41,8 +41,8 @@ std::string addressOf(const CAS::Path& path)
 CAS::Text sourceAddressOf(const CAS::Path& path)
 {
     if (EWHPrivHFT) {
-        const CAS::Text source
-            = CAS::Text::own(EWHPrivHFT.getFileSourceURL(path.getNameAsText(CAS::PathName::posix).handle()));
+        const CAS::Text source = CAS::Text::own(
+            EWHPrivHFT.getFileSourceURL(path.getNameAsText(CAS::PathName::posix).handle()));
         if (!source.isEmpty() && !source.units().starts_with(u"file://"))
             return source;
     }
@@ -65,7 +65,8 @@ bool noteView(ViewDoc view, void* views)
 DataFile extractDesign(const CAS::Path& path)
 {
     const auto package = OpenHostPackage(path);
-    CAS::Path design = package ? ExtractPackageEntryToTempFile(*package, "Designs/Pellumo.xdp") : CAS::Path{};
+    CAS::Path design
+        = package ? ExtractPackageEntryToTempFile(*package, "Designs/Pellumo.xdp") : CAS::Path{};
     if (!design.hasPath())
         RaiseFormDataError(FormDataError::badPackage);
     return ShareTempFile(std::move(design));
@@ -77,8 +78,10 @@ DataFile extractForm(CosObj fileSpecification)
     const CosObj stream = GetEmbeddedStream(fileSpecification);
     if (IsNull(stream))
         return nullptr;
-    const CAS::Path named = MakeScratchFile(CAS::Text::fromCosObject(CoreTool.getFileSpecName(fileSpecification)));
-    const DataFile file = ShareScratchFile(named.hasPath() ? named : MakeTempDataFilePath(formatPDF));
+    const CAS::Path named
+        = MakeScratchFile(CAS::Text::fromCosObject(CoreTool.getFileSpecName(fileSpecification)));
+    const DataFile file
+        = ShareScratchFile(named.hasPath() ? named : MakeTempDataFilePath(formatPDF));
     WriteWholeFile(*file, ReadStreamData(stream));
     return file;
 }
@@ -100,14 +103,17 @@ bool registersReview(CosObj fdf)
     const CosObj scripts = Cos.getDictEntry(fdf, "JavaScript"_atom);
     if (!IsDict(scripts))
         return false;
-    const std::string after = CAS::Text::fromCosObject(Cos.getDictEntry(scripts, "After"_atom)).utf8();
-    return after.find("Collab.createAnnotStore") != after.npos || after.find("Collab.registerReview") != after.npos;
+    const std::string after
+        = CAS::Text::fromCosObject(Cos.getDictEntry(scripts, "After"_atom)).utf8();
+    return after.find("Collab.createAnnotStore") != after.npos
+        || after.find("Collab.registerReview") != after.npos;
 }
 
 bool hasBrowserPlugin()
 {
     CAS::Path bundle;
-    bundle.fromString("/Library/Internet Plug-ins/ZorvikPDFViewer.plugin", CAS::PathSyntax::platform);
+    bundle.fromString(
+        "/Library/Internet Plug-ins/ZorvikPDFViewer.plugin", CAS::PathSyntax::platform);
     return bundle.isFolder();
 }
 
@@ -143,10 +149,12 @@ private:
     void open(DataFormat kind)
     {
         if (kind == formatXDP || kind == formatFormDesign)
-            return OpenXDPData(view_, kind == formatXDP ? ShareLastingFile(path_) : extractDesign(path_),
-                isExternal_, source_, {});
-        data_ = kind == formatFDF ? OpenFDFFile(path_)
-                                  : OwnedFDF{XFA.convertXMLFileToPDFTree(path_.fileSystem(), path_.handle())};
+            return OpenXDPData(view_,
+                kind == formatXDP ? ShareLastingFile(path_) : extractDesign(path_), isExternal_,
+                source_, {});
+        data_ = kind == formatFDF
+            ? OpenFDFFile(path_)
+            : OwnedFDF{XFA.convertXMLFileToPDFTree(path_.fileSystem(), path_.handle())};
         if (!data_)
             return;
 
@@ -198,9 +206,10 @@ private:
             view_ = OpenExtractedForm(std::move(extracted));
             return importIntoView();
         }
-        const auto system = IsDict(file) ? GetDictValueOfType(file, "FS"_atom, CosKind::name) : std::nullopt;
-        CAS::Path form = FindNamedForm(
-            target, path_, system ? PeluSupport.getFileSystemByName(Cos.getNameAtom(*system)) : nullptr);
+        const auto system
+            = IsDict(file) ? GetDictValueOfType(file, "FS"_atom, CosKind::name) : std::nullopt;
+        CAS::Path form = FindNamedForm(target, path_,
+            system ? PeluSupport.getFileSystemByName(Cos.getNameAtom(*system)) : nullptr);
         if (!form.hasPath())
             form = findOpenFormById(fdf);
         if (!form.hasPath())
@@ -215,8 +224,8 @@ private:
     {
         const auto mayOpen = [&] {
             return isExternal_
-                || MayOpenNamedAddress(
-                    target, source_, registersReview(fdf) ? MakeUIStringText(IDS_REVIEW_PHONEHOME) : CAS::Text{});
+                || MayOpenNamedAddress(target, source_,
+                    registersReview(fdf) ? MakeUIStringText(IDS_REVIEW_PHONEHOME) : CAS::Text{});
         };
         if (!PeluViewUserInterface.isBrowserIntegrated()) {
             if (!mayOpen())
@@ -224,7 +233,8 @@ private:
             if (hasBrowserPlugin())
                 WebLink.openURLWithParams(nullptr, addressOf(path_).c_str(), 0, nullptr);
             else if (PeluView.getIntPref("Hotfix", "2799528", 0))
-                PeluViewUserInterface.openWebTargetWithFile(target.handle(), path_.fileSystem(), path_.handle());
+                PeluViewUserInterface.openWebTargetWithFile(
+                    target.handle(), path_.fileSystem(), path_.handle());
             return;
         }
 
@@ -235,7 +245,8 @@ private:
             address = MapShareURLToLocalPath(address);
         if (address.empty())
             return;
-        const std::string frame = CAS::Text::fromCosObject(Cos.getDictEntry(fdf, "Target"_atom)).utf8();
+        const std::string frame
+            = CAS::Text::fromCosObject(Cos.getDictEntry(fdf, "Target"_atom)).utf8();
         const WebLinkParams params{.frame = frame.empty() ? nullptr : frame.c_str()};
         AddExpectedForm(nullptr, address, copy, {}, source_);
         if (mayOpen())
@@ -262,7 +273,8 @@ private:
 void InstallOpenDocHook()
 {
     installedHook = reinterpret_cast<TableRoutine>(hostCallback<OpenDocWithParamsHook>());
-    PeluSupport.replaceTableEntry(PeluViewTable::routines, OpenEntry::number, installedHook, extensionID, 1);
+    PeluSupport.replaceTableEntry(
+        PeluViewTable::routines, OpenEntry::number, installedHook, extensionID, 1);
 }
 
 ViewDoc OpenDocWithParamsHook(Path path, FileSystem fileSystem, HostText title, void* openParams)
@@ -272,7 +284,8 @@ ViewDoc OpenDocWithParamsHook(Path path, FileSystem fileSystem, HostText title, 
     if (path && !IsFileOfKind(file, "pdf"))
         if (const DataFormat kind = SniffDataFile(file); kind & openedDataFormats)
             return DataFileOpening{file, params}.run(kind);
-    const TableRoutine ofHost = PeluSupport.getReplacedEntry(PeluViewTable::routines, OpenEntry::number, installedHook);
+    const TableRoutine ofHost
+        = PeluSupport.getReplacedEntry(PeluViewTable::routines, OpenEntry::number, installedHook);
     return reinterpret_cast<OpenEntry::Routine>(ofHost)(path, fileSystem, title, params);
 }
 

@@ -31,11 +31,10 @@ CAS::Path FindNamedForm(const CAS::Text& name, const CAS::Path& dataFile, FileSy
 
 CAS::Path AskForNamedForm(const CAS::Text& name)
 {
-    const CAVAlert::Result answer = CAVAlertEx{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
-        IDS_ERROR_FDF_FORM_NF_BROWSE, GetURLLastComponent(name.utf8()).handle());
-    return answer == CAVAlert::yes
-        ? ChoosePDFFile()
-        : CAS::Path{};
+    const CAVAlert::Result answer
+        = CAVAlertEx{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
+            IDS_ERROR_FDF_FORM_NF_BROWSE, GetURLLastComponent(name.utf8()).handle());
+    return answer == CAVAlert::yes ? ChoosePDFFile() : CAS::Path{};
 }
 
 ViewDoc OpenNamedForm(const CAS::Path& path)
@@ -57,7 +56,8 @@ ViewDoc OpenExtractedForm(DataFile file)
     return view;
 }
 
-bool MayOpenNamedAddress(const CAS::Text& address, const CAS::Text& source, const CAS::Text& message)
+bool MayOpenNamedAddress(
+    const CAS::Text& address, const CAS::Text& source, const CAS::Text& message)
 {
     CAS::Cab question = CAS::Cab::create();
     question.putText("URL", address);

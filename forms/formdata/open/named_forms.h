@@ -5,10 +5,12 @@
 
 // Finding and opening the form that a data file names.
 
-inline constexpr std::uint32_t openedDataFormats = formatFDF | formatXFDF | formatXDP | formatFormDesign;
+inline constexpr std::uint32_t openedDataFormats
+    = formatFDF | formatXFDF | formatXDP | formatFormDesign;
 
 // The path that the name leads to, from the data file on; none when no file is there.
-CAS::Path FindNamedForm(const CAS::Text& name, const CAS::Path& dataFile, FileSystem fileSystem = nullptr);
+CAS::Path FindNamedForm(
+    const CAS::Text& name, const CAS::Path& dataFile, FileSystem fileSystem = nullptr);
 // Tells the person that the form was not found, and lets him look for it. No path when he doesn't.
 CAS::Path AskForNamedForm(const CAS::Text& name);
 
@@ -18,4 +20,5 @@ ViewDoc OpenNamedForm(const CAS::Path& path);
 ViewDoc OpenExtractedForm(DataFile file);
 
 // Whether the person lets data from `source` have that address opened. The message may be empty.
-bool MayOpenNamedAddress(const CAS::Text& address, const CAS::Text& source, const CAS::Text& message = {});
+bool MayOpenNamedAddress(
+    const CAS::Text& address, const CAS::Text& source, const CAS::Text& message = {});

@@ -57,7 +57,8 @@ struct XDPOpening {
             ImportXDPDataIntoDoc(PeluView.getPDFDocument(view), *file);
             return;
         }
-        const OwnedPDDoc unseen{PDModel.openDoc(carried->handle(), carried->fileSystem(), nullptr, true)};
+        const OwnedPDDoc unseen{
+            PDModel.openDoc(carried->handle(), carried->fileSystem(), nullptr, true)};
         DeferTempFileDeletion(carried);
         waitForForm(addressOf(*carried), GetDocIdBytes(unseen.get(), DocIdPart::permanent));
     }
@@ -91,7 +92,8 @@ struct XDPOpening {
     {
         view = OpenNamedForm(path);
         const PDDoc opened = PeluView.getPDFDocument(view);
-        if (RequestImportApproval(opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
+        if (RequestImportApproval(
+                opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
             ImportXDPDataIntoDoc(opened, *file);
     }
 
@@ -130,5 +132,7 @@ struct XDPOpening {
 void OpenXDPData(ViewDoc& view, const DataFile& file, bool isFromBrowser, const CAS::Text& source,
     const CAS::Text& secondAddress)
 {
-    XDPOpening{view, view ? PeluView.getPDFDocument(view) : nullptr, file, isFromBrowser, source, secondAddress}.run();
+    XDPOpening{view, view ? PeluView.getPDFDocument(view) : nullptr, file, isFromBrowser, source,
+        secondAddress}
+        .run();
 }

@@ -25,13 +25,16 @@ public:
         const std::vector<FormString>& names = rows_.front();
         const KWTRect bounds = UITCORE.getItemBounds(list);
         const auto columns = static_cast<std::int32_t>(std::max<std::size_t>(names.size(), 1));
-        const std::int32_t width = std::clamp((bounds.right - bounds.left - scrollBar) / columns, narrowest, widest);
+        const std::int32_t width
+            = std::clamp((bounds.right - bounds.left - scrollBar) / columns, narrowest, widest);
         for (const FormString& name : names)
             UITCORE.addListColumn(list, shown(name).c_str(), width);
         for (std::size_t row = 1; row < rows_.size(); ++row) {
             const ListEntry entry = UITCORE.newEntry(list);
-            for (std::size_t column = 0; column < std::min(names.size(), rows_[row].size()); ++column)
-                UITCORE.setListCellText(entry, static_cast<std::int32_t>(column), shown(rows_[row][column]).c_str());
+            for (std::size_t column = 0; column < std::min(names.size(), rows_[row].size());
+                 ++column)
+                UITCORE.setListCellText(
+                    entry, static_cast<std::int32_t>(column), shown(rows_[row][column]).c_str());
         }
         UITCORE.setItemOption(list, 1);
         bounds_ = UITCORE.getDialogBounds(dialog());

@@ -63,5 +63,6 @@ TEST_F(FormsMenusTest, TheToolbarHasItsButtons)
         "[Button] Button\n"
         "[Sig] Digital Signature\n"
         "[Barcode] Barcode\n"
+        "[PeluForm:PreviewLayout] Preview\n"
         "([PeluForm:Distribute] Distribute)\n");
 }

@@ -35,7 +35,8 @@ std::size_t findZeroUnit(const char* s, std::size_t size)
 }
 
 // `length` bytes and a terminator, which is a character of `width` bytes.
-int copyCut(char* destination, std::size_t size, const char* source, std::size_t length, std::size_t width, const Report& report)
+int copyCut(char* destination, std::size_t size, const char* source, std::size_t length,
+    std::size_t width, const Report& report)
 {
     const std::size_t kept = std::min(length, size / width * width - width);
     std::memmove(destination, source, kept);
@@ -74,7 +75,8 @@ std::size_t miUCSStrlen_safe(const char* s, std::size_t maxSize, StringErrorHand
     return length;
 }
 
-int miUCSStrcpy_safe(char* destination, std::size_t size, const char* source, StringErrorHandler handler)
+int miUCSStrcpy_safe(
+    char* destination, std::size_t size, const char* source, StringErrorHandler handler)
 {
     if (IsMarkedString(source)) {
         const Report report(handler, L"miUCSStrcpy_safe");
@@ -85,16 +87,19 @@ int miUCSStrcpy_safe(char* destination, std::size_t size, const char* source, St
     }
     if (!destination || !source || size == 0)
         return refuseCopy(destination, size, handler);
-    return copyCut(destination, size, source, strnlen(source, size), 1, {handler, L"ASstrcpy_safe"});
+    return copyCut(
+        destination, size, source, strnlen(source, size), 1, {handler, L"ASstrcpy_safe"});
 }
 
-int ASstrncpy_safe(char* destination, std::size_t size, const char* source, std::size_t count, StringErrorHandler handler)
+int ASstrncpy_safe(char* destination, std::size_t size, const char* source, std::size_t count,
+    StringErrorHandler handler)
 {
     if (count == 0 && !destination && size == 0)
         return 0;
     if (!destination || !source || size == 0)
         return refuseCopy(destination, size, handler);
-    return copyCut(destination, size, source, strnlen(source, std::min(count, size)), 1, {handler, L"ASstrncpy_safe"});
+    return copyCut(destination, size, source, strnlen(source, std::min(count, size)), 1,
+        {handler, L"ASstrncpy_safe"});
 }
 
 int ASstrcat_safe(

@@ -14,8 +14,10 @@ std::size_t miUCSStrlen_safe(
 
 // Both copy and give 0, also when the end had to be cut; -1 for arguments that make no sense. The
 // first takes marked text too, the second at most `count` bytes.
-int miUCSStrcpy_safe(char* destination, std::size_t size, const char* source, StringErrorHandler handler = nullptr);
-int ASstrncpy_safe(char* destination, std::size_t size, const char* source, std::size_t count, StringErrorHandler handler = nullptr);
+int miUCSStrcpy_safe(
+    char* destination, std::size_t size, const char* source, StringErrorHandler handler = nullptr);
+int ASstrncpy_safe(char* destination, std::size_t size, const char* source, std::size_t count,
+    StringErrorHandler handler = nullptr);
 
 // Both append and give 0, also when the end had to be cut; -1 for arguments that make no sense.
 int ASstrcat_safe(

@@ -1,15 +1,15 @@
+#include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_edits.h"
-#include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/xdp_forms.h"
-#include "pellumo/api/errors.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/errors.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
 

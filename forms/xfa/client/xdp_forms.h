@@ -7,7 +7,8 @@
 struct FormOfXDP {
     CAS::Text reference; // a path or an address; empty when it names none
     CAS::Text frame; // of the browser
-    // For an XDP of the online forms service: a temporary file with the form that was built from it.
+    // For an XDP of the online forms service: a temporary file with the form that was built from
+    // it.
     CAS::Path builtFile;
 };
 

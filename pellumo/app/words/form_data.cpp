@@ -24,7 +24,9 @@ void chooseWithFile(const std::string& item, const std::string& file)
     std::optional<std::string> refusal;
     ui::person().chooseFiles = [&](const ui::FileDialog& dialog) {
         const std::string own = std::filesystem::path{file}.extension();
-        const auto isOwn = [&](const std::string& each) { return strcasecmp(('.' + each).c_str(), own.c_str()) == 0; };
+        const auto isOwn = [&](const std::string& each) {
+            return strcasecmp(('.' + each).c_str(), own.c_str()) == 0;
+        };
         if (!dialog.toSave || std::ranges::any_of(dialog.extensions, isOwn))
             return std::vector{file};
         refusal = "the extension of " + inQuotes(file) + " names no type of form data";
@@ -49,9 +51,13 @@ void chooseWithFile(const std::string& item, const std::string& file)
 
 constexpr Word words[] = {
     {"export", "FILE", "writes the values now, as .fdf, .xfdf or tab-delimited .txt",
-        [](FormUser&, Arguments arguments) { chooseWithFile("PeluForm:FormData_ExportData", arguments[0]); }},
+        [](FormUser&, Arguments arguments) {
+            chooseWithFile("PeluForm:FormData_ExportData", arguments[0]);
+        }},
     {"import", "FILE", "fills the form from such a file",
-        [](FormUser&, Arguments arguments) { chooseWithFile("PeluForm:Forms_ImportData", arguments[0]); }},
+        [](FormUser&, Arguments arguments) {
+            chooseWithFile("PeluForm:Forms_ImportData", arguments[0]);
+        }},
 };
 
 }

@@ -179,21 +179,20 @@ TEST_F(DocMembers, AnExportReplacesItsFileWholeOrNotAtAll)
             return format == 1;
         }};
     const pellumo::Workbench bench;
-    for (const char* name : {"a.xdp", "a.xml", "a.txt", "a.csv"})
+    for (const char* name : {"a.xdp", "a.xml", "a.csv"})
         bench.write(name, "old");
     showScriptedForm();
     run("var a = '" + bench.folder.string() + "/a'");
     expect({
         {"exportXFAData(a + '.xdp'); exportXFAData(a + '.xdp', true, ['form']); 1", "1"},
         {"exportXFAData(a + '.xml', false)", "error 14"},
-        {"exportAsText({cPath: a + '.txt'})", "error 14"},
         {"app.exportFiles(a + '.csv', [])", "error 14"},
     });
     EXPECT_EQ(asked, "1 datasets xfdf|1 form|2|");
     EXPECT_EQ(bench.read("a.xdp"), "new");
-    for (const char* name : {"a.xml", "a.txt", "a.csv"})
+    for (const char* name : {"a.xml", "a.csv"})
         EXPECT_EQ(bench.read(name), "old") << name;
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator{bench.folder}, {}), 4);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator{bench.folder}, {}), 3);
 }
 
 }
