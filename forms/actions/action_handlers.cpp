@@ -155,8 +155,7 @@ void ImportDataPerform(void*, PDAction action, ViewDoc view)
         if (path.hasPath())
             ImportFDFFile(view, document, path);
     });
-    if (error)
-        ShowHostErrorAlert(view, error);
+    ReportImportError(view, error);
 }
 
 bool ImportDataProperties(ViewDoc view, Actions actions)

@@ -9,6 +9,9 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/input.h"
 
+#include <netinet/in.h>
+#include <unistd.h>
+
 namespace pellumo::net {
 namespace {
 
@@ -105,6 +108,21 @@ TEST_F(Net, AnAbortedReadCompletesFromTheIdleLoop)
     view::runIdle();
     EXPECT_EQ(told, networkAborted);
     PeluSupport.closeFile(file);
+}
+
+TEST_F(Net, AServerThatSaysNothingTimesOut)
+{
+    const int listener = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(listen(listener, 1), 0);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    const auto transfer = std::make_shared<Transfer>(HTTPRequest{
+        .address = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)), .timeout = 1000});
+    transfer->waitFor(1);
+    EXPECT_EQ(transfer->error(), networkTimeout);
+    close(listener);
 }
 
 TEST_F(Net, CredentialsStayWithTheirOrigin)

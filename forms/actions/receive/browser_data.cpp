@@ -64,7 +64,7 @@ bool takeFDF(ViewDoc view, const Delivery& delivery)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
     const SharedFDF data = OpenReceivedFDF(*delivery.file, delivery.kind);
-    if (!AnnounceReceivedFDF(data.get()))
+    if (!data || !AnnounceReceivedFDF(data.get()))
         return true;
     const CosObj dictionary = RequireFDFDict(data.get());
     if (IsArray(Cos.getDictEntry(dictionary, "Pages"_atom))) {
@@ -88,7 +88,7 @@ void ImportReceivedData(ViewDoc view, const Delivery& delivery)
 {
     if (!view)
         return;
-    ReportReceivedDataError(view, tryHost([&] {
+    ReportImportError(view, tryHost([&] {
         if (!takeFDF(view, delivery))
             ReportDataNotHandled(view);
     }));
@@ -110,7 +110,7 @@ void OpenPendingXDPResponse(PDDoc document)
 {
     const ViewDoc view = PeluView.findViewDoc(document);
     if (const auto delivery = TakePendingImport(document, OpenPendingXDPResponse))
-        ReportReceivedDataError(view, tryHost([&] { openXDP(view, *delivery); }));
+        ReportImportError(view, tryHost([&] { openXDP(view, *delivery); }));
 }
 
 // Data from the host of the shown document needs no leave to be looked at.
@@ -156,7 +156,7 @@ bool FDFDataHandler(void*, const char* bytes, std::uint32_t length, ViewDoc view
     if (!EWHPrivHFT || !PeluView.getPDFDocument(view))
         return false;
     const std::int32_t error = tryHost([&] { takeDelivery(view, {bytes, length}); });
-    ReportReceivedDataError(view, error);
+    ReportImportError(view, error);
     return !error;
 }
 

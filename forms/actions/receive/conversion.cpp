@@ -50,7 +50,9 @@ bool mayAnswer(const ConversionRecord& record)
 bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
 {
     const SharedFDF data = OpenReceivedFDF(*record.received, format);
-    if (!AnnounceReceivedFDF(data.get()))
+    if (!data)
+        record.state = ConversionState::CONVSTATE_FAILED;
+    if (!data || !AnnounceReceivedFDF(data.get()))
         return true;
     const CosObj dictionary = RequireFDFDict(data.get());
     record.data = data;
@@ -111,8 +113,10 @@ bool importKeptData(const ConversionRecord& record, ViewDoc view)
     constexpr std::uint32_t isTemporaryFile = 0x2 | 0x8;
     const PDDoc document = PeluView.getPDFDocument(view);
     PDModel.setDocFlags(document, isTemporaryFile);
-    const auto& [origin, destination] = record.addresses;
-    const PendingImport pending{origin, destination, record.data, record.kept};
+    const auto& [origin, last] = record.addresses;
+    // A question with a destination is asked each time.
+    const CAS::Text destination = last.compare(origin) == 0 ? CAS::Text{} : last;
+    const PendingImport pending{.origin = origin, .data = record.data, .file = record.kept};
     if (record.data) {
         if (RequestImportApproval(document, pending, false, ImportPendingFDF))
             ImportReceivedFDF(view, document, record.data,
@@ -195,7 +199,7 @@ void FDFIsHereProc(ConversionRecord& record)
         CAVAlertEx{}.runWithMessageId(
             CAVAlert::error, AlertRecord::ok, IDS_ERROR_FDF_FORM_NF, form.handle());
     else if (error)
-        ReportReceivedDataError(nullptr, error);
+        ReportImportError(nullptr, error);
     else if (!isHandled)
         ReportDataNotHandled(nullptr);
 }
@@ -211,7 +215,7 @@ void PDFforFDFIsHereProc(ConversionRecord& record)
     });
     letGoOfData(record, isHandled);
     if (error)
-        ReportReceivedDataError(nullptr, error);
+        ReportImportError(nullptr, error);
     else if (!isHandled)
         ReportDataNotHandled(nullptr);
 }

@@ -3,7 +3,7 @@
 #include "forms/actions/form_actions.h"
 #include "forms/actions/receive/document_ids.h"
 #include "forms/actions/receive/portfolio_routes.h"
-#include "forms/actions/receive/received_data.h"
+#include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/fdf_import.h"
 #include "forms/formdata/import/pending_imports.h"
@@ -152,7 +152,7 @@ void WF_FormDidOpen(ViewDoc view)
     ESHFT.checkURLAccess(document, URLAccess::file, addressText.handle(), false, false);
     form->document = document;
     for (WaitingFile& waiting : std::exchange(form->files, {}))
-        ReportReceivedDataError(view, tryHost([&] {
+        ReportImportError(view, tryHost([&] {
             if (SniffDataFile(*waiting.file) == formatXDP ? importXDP(document, waiting)
                                                           : importFDF(view, document, waiting))
                 AddExpectedForm(document, address, waiting.file, {}, waiting.source);

@@ -161,10 +161,15 @@ void SubmitToFileAddress(
     if (wanted.referrer.starts_with("file:") && wanted.targetAddress.starts_with("file:")
         && WebLinkPriv)
         return WebLinkPriv.openAddress(nullptr, wanted.targetAddress.c_str(), 0, nullptr);
-    // In the file system of a local document, any address is a path on the disk.
+    // In the file system of a local document, any address would be a path on the disk.
+    if (!PeluViewUserInterface.canSubmitToURL(wanted.targetAddress.c_str())) {
+        if (!PeluViewUserInterface.canSubmitToURL(address.c_str())
+            || !SubmitThroughInetAxes(document, address, body, contentType, false, false))
+            RaiseFormDataError(FormDataError::submitFailed);
+        return;
+    }
     CAS::File target;
-    if (!PeluViewUserInterface.canSubmitToURL(wanted.targetAddress.c_str())
-        || tryHost([&] { target.open(wanted.target, fileOpenWrite); }))
+    if (tryHost([&] { target.open(wanted.target, fileOpenWrite); }))
         RaiseFormDataError(FormDataError::submitFailed);
     WriteAllBytes(target,
         ComposeSubmitHeaderBlock(body.size(), wanted.referrer, contentType) + readBody(body));

@@ -29,8 +29,8 @@ struct CapturedPage {
 bool SubmitThroughPeluSpider(ViewDoc view, const std::string& address, CAS::File& body,
     const std::string& contentType, const std::optional<CapturedPage>& page, bool byGet);
 
-// For documents that a browser shows; it makes the request. For others the first does nothing and
-// the second fails.
+// For documents that a browser shows; it makes the request. For others the first does nothing, and
+// the second posts through InetAxes when the address is one of the web.
 void PostThroughEWH(PDDoc document, const std::string& address, CAS::File& body,
     const std::string& contentType, AFEWHRequestClient& client);
 void SubmitToFileAddress(
