@@ -68,16 +68,6 @@ void XDCModelImpl::keepOptions()
         deviceInfo_->clearChildrenChanged();
 }
 
-xqAtom XDCModelImpl::getDeviceOption(xqAtom name)
-{
-    // A device without options may still get some, but isn't searched for each object of a page.
-    if (options_.empty()
-        && (haveChildrenChanged() || (deviceInfo_ && deviceInfo_->haveChildrenChanged())))
-        keepOptions();
-    const auto found = options_.find(name);
-    return found != options_.end() ? found->second : ""_xa;
-}
-
 xqString XDCModelImpl::getDeviceOptionText(std::string_view name)
 {
     return getDeviceOption(FindAtom(name));

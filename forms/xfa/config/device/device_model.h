@@ -21,7 +21,17 @@ public:
 
     // "1" is true and "0" false. Empty where the device says nothing, and the asker's default
     // holds. The options stay as they were at the first question. also: getDeviceProperty
-    xqAtom getDeviceOption(xqAtom name);
+    xqAtom getDeviceOption(xqAtom name)
+    {
+        // A device without options may get some, but isn't searched for each object of a page.
+        if (options_.empty()) {
+            if (!haveChildrenChanged() && !(deviceInfo_ && deviceInfo_->haveChildrenChanged()))
+                return noValue_;
+            keepOptions();
+        }
+        const auto found = options_.find(name);
+        return found != options_.end() ? found->second : noValue_;
+    }
     xqString getDeviceOptionText(std::string_view name);
     std::vector<XFANode> collectBarcodeDefinitions();
     // Ranges of characters, by typeface. also: getTypefaceRanges
@@ -57,6 +67,7 @@ private:
     void checkAttributes(XFANodeImpl& node, xqElementImpl& element);
 
     Options options_;
+    const xqAtom noValue_ = ""_xa;
     XFANode deviceInfo_; // in which no option was found
     std::unique_ptr<xqCharConverter> outputConverter_;
     std::unordered_map<xqAtom, XDCVar> variables_;

@@ -1,4 +1,5 @@
 #include "forms/xfa/config/testing.h"
+#include "pellumo/model/testing.h"
 
 #include <gmock/gmock.h>
 
@@ -176,4 +177,24 @@ TEST(Configuration, OnlyStylesheetsAreMapped)
     document.xfa->checkVersionCompliance(mapper);
     EXPECT_THAT(mapper.asked, ElementsAre("s"));
     EXPECT_EQ(setting(document, "present.common.data.outputXSL.uri"), "new/s");
+}
+
+using ConfigurationUri = pellumo::ModelTest;
+
+TEST_F(ConfigurationUri, ANewNameIsLookedForBesideTheOldOneUnlessAScriptSetsIt)
+{
+    const std::string folder = os::mainBundle().resources;
+    const Packets document(configOf(
+        "<present><output><uri>" + folder + "/missing.pdf</uri></output></present>"));
+    auto& uri = document.at<XFAConfigurationUriImpl>("present.output.uri");
+    const auto file = [&] { return xqFileId(uri.getScriptProperty("file")->getString()); };
+
+    uri.setValue(XFAStringImpl::fromText("sample.pdf"));
+    EXPECT_TRUE(file().fileExists());
+    EXPECT_EQ(dynamic_cast<XFAConfigurationUriImpl&>(*uri.clone(XFADepth::deep)).getBasePath(),
+        uri.getBasePath());
+    for (const char* name : {"sample.pdf", "http://127.0.0.1:9/a"}) {
+        uri.setScriptProperty("", xqString(name));
+        EXPECT_EQ(file().getName(), name);
+    }
 }
