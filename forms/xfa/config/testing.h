@@ -8,7 +8,7 @@
 #include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/dom/som/resolver.h"
-#include "forms/xfa/dom/testing.h"
+#include "forms/xfa/template/testing.h"
 #include "system/bundle.h"
 
 namespace XFATesting {
@@ -23,20 +23,20 @@ template <class Model> std::string packetOf(const std::string& content, const ch
         + (version ? version : Model::kind.currentVersion) + "/'>" + content + "</" + name + ">";
 }
 
-inline std::string xdpOfPackets(const std::string& packets)
-{
-    return std::string("<xdp:xdp xmlns:xdp='") + XFANamespace::xdp + "'>" + packets + "</xdp:xdp>";
-}
-
 inline const std::string& shippedDevice()
 {
     return *os::findResource(os::mainBundle(), "zorvikpdf.xdc");
 }
 
+inline const std::string& everyElement()
+{
+    return *os::findResource(os::mainBundle(), "test-packages/small_packets.xdp");
+}
+
 // A document that knows the five small packets, and what the further factory knows.
 struct Packets : Document {
     explicit Packets(const std::string& packets = {}, const XFAModelFactory& factory = {})
-        : Document(xdpOfPackets(""))
+        : Document(xdpWith(""))
     {
         for (const XFAModelFactory& known :
             std::initializer_list<XFAModelFactory>{NewXFAConfigurationModelFactory(),
@@ -46,7 +46,7 @@ struct Packets : Document {
                 xfa->addFactory(known);
         xfa->setXMLNode(nullptr); // so that the next file is the document
         if (!packets.empty())
-            load(xdpOfPackets(packets));
+            load(xdpWith(packets));
     }
 
     template <class Node> Node& at(const std::string& expression) const

@@ -31,7 +31,7 @@ std::string symbolsOf(const std::string& decimal, const std::string& grouping)
 TEST(LocaleSet, EachElementFillsItsOwnTexts)
 {
     const Packets document;
-    document.load(*os::findResource(os::mainBundle(), "test-packages/small_packets.xdp"));
+    document.load(everyElement());
     const xqLocaleFallbackList locale = localeIn(document, "xx-YY");
     EXPECT_THAT(
         (std::vector{locale.getMonthName(1), locale.getMonthAbbr(0), locale.getDayName(0),
@@ -63,10 +63,52 @@ TEST(LocaleSet, WhatIsWrongCostsItsElementOrItsLocale)
     EXPECT_EQ(german.getDatePattern(4), xqLocaleFallbackList("de_DE").getDatePattern(4));
 }
 
+TEST(LocaleSet, AFieldSpeaksALanguageThatOnlyItsFormKnows)
+{
+    ASSERT_FALSE(FindBuiltinLocaleRecord("fur_IT"));
+    const std::string folder = testing::TempDir() + "locales" + std::to_string(getpid());
+    outputOf("mkdir " + folder + " && localedef -i fur_IT -f UTF-8 " + folder + "/fur_IT.UTF-8");
+    const auto inFriulian = [&](const std::string& command) {
+        std::string text = outputOf("LOCPATH=" + folder + " LC_ALL=fur_IT.UTF-8 " + command);
+        return text.erase(text.size() - 1);
+    };
+    const auto keyword = [&](const std::string& name) {
+        return inFriulian("locale -k " + name + " | cut -d'\"' -f2");
+    };
+    const auto names = [&](const std::string& tag, const std::string& name) {
+        std::string list = "<" + tag + "Names abbr='" + (name.starts_with("ab") ? "1'>" : "0'>");
+        std::istringstream items(keyword(name));
+        for (std::string item; std::getline(items, item, ';');)
+            list += "<" + tag + ">" + item + "</" + tag + ">";
+        return list + "</" + tag + "Names>";
+    };
+
+    const Design design(Design::Packets{
+        xdpWith(templateOf("<subform locale='fur_IT'><field name='f'><value><date/></value><format>"
+                           "<picture>date{EEEE, EEE, MMMM, MMM}</picture></format></field>"
+                           "<field name='n'><value><decimal>1234.5</decimal></value><format>"
+                           "<picture>num{z,zz9.99}</picture></format></field></subform>")
+            + localeSetOf("fur_IT",
+                "<calendarSymbols>" + names("month", "mon") + names("month", "abmon")
+                    + names("day", "day") + names("day", "abday") + "</calendarSymbols>"
+                    + symbolsOf(keyword("decimal_point"), keyword("thousands_sep"))))});
+    for (int month = 1; month <= 12; ++month) {
+        const std::string date = "2024-" + std::to_string(100 + month).substr(1) + "-05";
+        design.field().setRawValue(xqString(date));
+        EXPECT_EQ(design.field().getFormattedValue().view(),
+            inFriulian("date -d " + date + " '+%A, %a, %B, %b'"));
+    }
+    EXPECT_EQ(
+        design.field("n").getFormattedValue().view(), inFriulian("env printf \"%'.2f\\n\" 1234,5"));
+    std::filesystem::remove_all(folder);
+}
+
 TEST(LocaleSet, AnotherDocumentDoesNotSeeIt)
 {
-    const Packets first(localeSetOf("de_DE", symbolsOf("/", "_")));
-    const Packets second(localeSetOf("xx_YY", ""));
-    EXPECT_EQ(localeIn(first, "de_DE").getDecimalSymbol(), "/");
-    EXPECT_EQ(localeIn(second, "de_DE").getDecimalSymbol(), ",");
+    const std::string field
+        = "<field name='f' locale='de_DE'><value><decimal>1234.56</decimal></value></field>";
+    const Design first(field, "3.6", localeSetOf("de_DE", symbolsOf("/", "_")));
+    const Design second(field, "3.6", localeSetOf("xx_YY", ""));
+    EXPECT_EQ(first.field().getFormattedValue(), "1_234/56");
+    EXPECT_EQ(second.field().getFormattedValue(), "1.234,56");
 }

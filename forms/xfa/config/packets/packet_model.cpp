@@ -3,7 +3,6 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/names/errors.h"
-#include "forms/xfa/dom/storage/packet.h"
 
 namespace {
 
@@ -104,15 +103,4 @@ void XFAPacketModelImpl::mapReferences(
 {
     ReferenceMappings mappings(mapper);
     mapReferencesIn(*this, mappings, isReference);
-}
-
-void AddEmptyXFAPacket(XFAAppModelImpl& appModel, XFAModelFactoryImpl& factory)
-{
-    if (!appModel.getXMLNode())
-        appModel.setXMLNode(NewXFARootElement(appModel).get());
-    const xqElement packet = factory.newPacketElement(*appModel.getXMLElement());
-    const XFAModel model = factory.createModel(appModel, *packet);
-    model->setXMLDocument(appModel.getXMLDocument());
-    model->loadPacket(*packet, {});
-    appModel.notifyPeers(XFANotification::childAdded, factory.getPacketName(), model.get());
 }

@@ -66,9 +66,6 @@ public:
 enum class XFACreate : bool { no, yes };
 enum class XFAAmongSeveral : bool { first, last };
 
-// An empty packet at the document's end, whether the factory is registered or not.
-void AddEmptyXFAPacket(XFAAppModelImpl& appModel, XFAModelFactoryImpl& factory);
-
 // Null when the document has no such model, and none is to be made.
 template <class Factory>
 typename Factory::Model* GetXFAPacketModel(
@@ -81,6 +78,7 @@ typename Factory::Model* GetXFAPacketModel(
             found = model;
     if (found || create == XFACreate::no)
         return found;
-    AddEmptyXFAPacket(appModel, *makeRef<Factory>());
+    const XFAModel made = appModel.ensureModel(*makeRef<Factory>());
+    appModel.notifyPeers(XFANotification::childAdded, made->getClassName(), made.get());
     return GetXFAPacketModel<Factory>(appModel, XFACreate::no, which);
 }

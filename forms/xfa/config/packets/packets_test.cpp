@@ -8,11 +8,6 @@ using namespace XFATesting;
 
 namespace {
 
-const std::string& everyElement()
-{
-    return *os::findResource(os::mainBundle(), "test-packages/small_packets.xdp");
-}
-
 std::string canonical(const std::string& xml)
 {
     const std::string file = testing::TempDir() + "packets" + std::to_string(getpid());

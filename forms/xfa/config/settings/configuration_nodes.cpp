@@ -191,8 +191,10 @@ void XFAConfigurationUriImpl::copyBasePath(const XFAConfigurationUriImpl& other)
 xqString XFAConfigurationUriImpl::getFileName()
 {
     const xqString name = getValueString();
+    if (!xqFileId(name).isLocal())
+        return name;
     const xqString base = getBasePath();
-    if (!xqFileId(name).isLocal() || !xqFileId(base).isLocal())
+    if (!xqFileId(base).isLocal())
         return xqFileId::inFolder(name, base).getName();
     const auto file = XFAUriPath{.firstPath = base}.resolve(name);
     return file ? file->getName() : name;

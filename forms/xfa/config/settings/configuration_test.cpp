@@ -184,8 +184,8 @@ using ConfigurationUri = pellumo::ModelTest;
 TEST_F(ConfigurationUri, ANewNameIsLookedForBesideTheOldOneUnlessAScriptSetsIt)
 {
     const std::string folder = os::mainBundle().resources;
-    const Packets document(configOf(
-        "<present><output><uri>" + folder + "/missing.pdf</uri></output></present>"));
+    const Packets document(
+        configOf("<present><output><uri>" + folder + "/missing.pdf</uri></output></present>"));
     auto& uri = document.at<XFAConfigurationUriImpl>("present.output.uri");
     const auto file = [&] { return xqFileId(uri.getScriptProperty("file")->getString()); };
 

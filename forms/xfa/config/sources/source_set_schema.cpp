@@ -1,6 +1,7 @@
 #include "forms/xfa/config/packets/packet_schema.h"
 #include "forms/xfa/config/sources/source.h"
 #include "forms/xfa/config/sources/source_set.h"
+#include "forms/xfa/template/content/numbers.h"
 
 const XFASchema& GetXFASourceSetSchema()
 {
@@ -65,9 +66,9 @@ const XFASchema& GetXFASourceSetSchema()
             child(integer, zeroOrMore, always),
             child(text, zeroOrMore, always),
             child(extras, zeroOrMore, always),
-        genericText(boolean, 29333, nameIdUse), ownText,
-        genericText(integer, 29340, nameIdUse), ownText,
-        genericText(text, 29346, nameIdUse), ownText,
+        element<XFABooleanImpl>(boolean, nameIdUse), ownText,
+        element<XFAIntegerImpl>(integer, nameIdUse), ownText,
+        element<XFATextImpl>(text, nameIdUse), ownText,
         genericNode(param, 32265, nameIdUse),
         element<XFAProtoImpl>(proto),
         // clang-format on

@@ -46,3 +46,18 @@ TEST(Source, DataThatIsClosedToScriptsStopsWhatWouldChangeIt)
                     .at<XFASourceImpl>("s")
                     .checkBoundDataModifiable());
 }
+
+TEST(Source, ExtrasAreTypedValues)
+{
+    const Packets document;
+    document.load(everyElement());
+    XFANodeImpl& extras = document["$sourceSet.orders.connect.#extras"];
+    const auto valueOf = [&](const char* name) {
+        return extras.resolveNode(name)->getScriptProperty("value").value();
+    };
+    EXPECT_TRUE(valueOf("b").getBoolean());
+    EXPECT_EQ(valueOf("i").getInteger(), 2);
+    EXPECT_EQ(valueOf("t").getString(), "3");
+    extras.setScriptProperty("t", "longer"_xq);
+    EXPECT_EQ(valueOf("t").getString(), "longer");
+}

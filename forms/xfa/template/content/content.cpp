@@ -188,7 +188,9 @@ const XFAScriptClass& XFAContentImpl::scriptClass()
 
 xqString XFATextImpl::getText()
 {
-    return LimitXFAText(getValue(), getInteger(XFATag::maxChars));
+    // The texts of a source set have no limit.
+    return LimitXFAText(
+        getValue(), isValidAttribute(XFATag::maxChars) ? getInteger(XFATag::maxChars) : 0);
 }
 
 bool XFATextImpl::hasSameValue(XFAContentImpl& other)
