@@ -3,6 +3,7 @@
 #include "forms/host/values/cab.h"
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/respondents.h"
+#include "forms/workflow/workflow_cabinet.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/errors.h"
 
@@ -42,6 +43,10 @@ void CFormWorkFlowMgr::noteFieldFocus(ViewDoc) { }
 void CFormWorkFlowMgr::openTracker() { }
 void CFormWorkFlowMgr::showTracker() { }
 
+CAS::Text GetWorkflowCabinetText(PDDoc, const char*)
+{
+    return {};
+}
 bool IsEditableWorkflowDocument(ViewDoc)
 {
     return false;

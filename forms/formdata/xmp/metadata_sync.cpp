@@ -3,8 +3,8 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/formdata/xmp/template_descriptions.h"
-#include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/template/content/content.h"
 
 namespace {
 
@@ -27,8 +27,8 @@ xqString attributeOf(XFAAppModelImpl& appModel, XFATag tag)
 // Empty for an item of another kind.
 xqString textItemOf(XFANodeImpl& desc, const xqString& name)
 {
-    XFANodeImpl* item = FindDescItem(desc, name);
-    return item && item->getTag() == XFATag::text ? GetXFANodeText(*item) : xqString{};
+    auto* item = castObject<XFATextImpl>(FindDescItem(desc, name));
+    return item ? item->getText() : xqString{};
 }
 
 void setUnlessEmpty(XMPWrapper& xmp, const xqString& ns, const xqString& name, const xqString& text)

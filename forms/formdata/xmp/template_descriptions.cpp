@@ -2,15 +2,14 @@
 
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/io/memory_stream.h"
-#include "forms/engine/base/number_text.h"
 #include "forms/engine/locale/char_classes.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/engine/xml/query/xpath.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/model.h"
-
-#include <algorithm>
-#include <limits>
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/image.h"
+#include "forms/xfa/template/content/numbers.h"
 
 namespace {
 
@@ -18,14 +17,6 @@ bool travelsInDublinCore(const xqString& name)
 {
     return name == "created" || name == "issued" || name == "description" || name == "creator"
         || name == "title";
-}
-
-std::int32_t integerOf(XFANodeImpl& item)
-{
-    using Limits = std::numeric_limits<std::int32_t>;
-    std::int64_t value = 0;
-    GetXFANodeText(item).toLong(value);
-    return static_cast<std::int32_t>(std::clamp<std::int64_t>(value, Limits::min(), Limits::max()));
 }
 
 xqString dataURIOf(XFANodeImpl& exData)
@@ -46,38 +37,35 @@ bool writeValue(XMPWrapper& xmp, const xqString& name, XFANodeImpl& item)
         xmp.SetProperty(ns, name, kind, value);
         return true;
     };
-    switch (item.getTag()) {
-    case XFATag::text:
-        return set(XMPValueKind::text, GetXFANodeText(item));
-    case XFATag::exData:
+    if (auto* text = castObject<XFATextImpl>(&item))
+        return set(XMPValueKind::text, text->getText());
+    if (item.isKindOf(XFAExDataImpl::classId)) {
         if (item.isSpecified(XFATag::href))
             return set(XMPValueKind::uri, item.getText(XFATag::href));
         set(XMPValueKind::uri, dataURIOf(item));
         xmp.SetQualifier(ns, name, ns, "contentType", item.getText(XFATag::contentType));
         return true;
-    case XFATag::image:
-        if (item.isSpecified(XFATag::href)) {
-            const xqString reference = item.getText(XFATag::href);
-            return set(XMPValueKind::uri, reference.isEmpty() ? GetXFANodeText(item) : reference);
-        }
+    }
+    if (auto* image = castObject<XFAImageImpl>(&item)) {
+        if (item.isSpecified(XFATag::href))
+            return set(XMPValueKind::uri, image->getHrefOrData());
         xmp.AddThumbnail(item.getText(XFATag::contentType), item.getText(XFATag::transferEncoding),
-            GetXFANodeText(item));
-        return false;
-    case XFATag::decimal:
-    case XFATag::float_:
-        return set(XMPValueKind::real, ParseEngineNumber(GetXFANodeText(item)));
-    case XFATag::integer:
-        return set(XMPValueKind::integer, integerOf(item));
-    case XFATag::date:
-    case XFATag::dateTime:
-        return set(XMPValueKind::dateTime, GetXFANodeText(item).trimBlank());
-    case XFATag::time:
-        return set(XMPValueKind::timeOfDay, GetXFANodeText(item));
-    case XFATag::boolean:
-        return set(XMPValueKind::boolean, integerOf(item));
-    default:
+            image->getHrefOrData());
         return false;
     }
+    if (auto* decimal = castObject<XFADecimalImpl>(&item))
+        return set(XMPValueKind::real, decimal->getNumber());
+    if (auto* real = castObject<XFAFloatImpl>(&item))
+        return set(XMPValueKind::real, real->getNumber());
+    if (auto* integer = castObject<XFAIntegerImpl>(&item))
+        return set(XMPValueKind::integer, integer->getInteger());
+    if (item.isKindOf(XFADateImpl::classId) || item.isKindOf(XFADateTimeImpl::classId))
+        return set(XMPValueKind::dateTime, GetXFANodeText(item).trimBlank());
+    if (item.isKindOf(XFATimeImpl::classId))
+        return set(XMPValueKind::timeOfDay, GetXFANodeText(item));
+    if (auto* boolean = castObject<XFABooleanImpl>(&item))
+        return set(XMPValueKind::boolean, std::int32_t{boolean->getBoolean()});
+    return false;
 }
 
 }

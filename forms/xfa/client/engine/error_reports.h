@@ -3,7 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 
 // The codes of the alert's icons.
-enum class EngineAlert : std::uint32_t { error = 0x380000, warning = 0x380001, note = 0x380002 };
+enum class EngineAlert : std::uint32_t { note = 0x380000, warning = 0x380001, error = 0x380002 };
 void ShowEngineAlert(const xqString& message, EngineAlert kind);
 
 // Shows the person what an error of the engine has to say.

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+
+// Of the workflow settings that a document keeps; empty when there is no such key.
+CAS::Text GetWorkflowCabinetText(PDDoc document, const char* key);
