@@ -59,12 +59,13 @@ class Submitting(unittest.TestCase):
         (self.folder / name).write_bytes(content)
         return self.folder / name
 
-    def press(self, action, *words, replies=("Allow",), status=0, says="", **entries):
+    def press(self, action, *words, replies=("Allow",), status=0, says="", disk="unlimited", **entries):
         """What the program prints: the words, then the press, then the fields."""
         answers = [word for reply in replies for word in ("answer", reply)]
         file = self.put("form.pdf", form(action, **entries))
-        done = subprocess.run([PROGRAM, file, *words, *answers, "press", "send", "fields"],
-                              capture_output=True, text=True, env=self.environment, timeout=200)
+        done = subprocess.run(["prlimit", f"--fsize={disk}", PROGRAM, file, *words, *answers, "press", "send", "fields"],
+                              capture_output=True, text=True, env=self.environment, timeout=200,
+                              restore_signals=False)  # so that a write beyond the limit fails, and does not kill
         self.assertEqual(done.returncode, status, done.stderr)
         self.assertIn(says, done.stderr)
         self.assertEqual(list((self.folder / "tmp").iterdir()), [])
@@ -213,6 +214,13 @@ class Submitting(unittest.TestCase):
         with socket.socket() as deaf:
             deaf.bind(("127.0.0.1", 0))
             self.press(submit_to(f"http://127.0.0.1:{deaf.getsockname()[1]}/"), status=1, says="cannot be reached")
+
+    def test_what_a_full_disk_has_cut_is_neither_sent_nor_imported(self):
+        for flags in 0, HTML, XFDF, PDF:
+            self.send("/file/thanks.txt", flags, name=f"/V ({'x' * 9000})", disk=4096, status=1)
+        self.assertEqual(self.server.requests, [])
+        self.put("long.fdf", fdf("/Fields [<</T (city) /V (Lima)>>]").ljust(9000))
+        self.send("/file/long.fdf", disk=4096, status=1, says="cannot be written")
 
     def test_redirections(self):
         for status, method in (303, "GET"), (307, "POST"):
