@@ -224,6 +224,22 @@ TEST_F(Import, ALaterApprovalHoldsForItsOriginAndKindAlone)
     EXPECT_EQ(valueOf("a"), "at once");
 }
 
+TEST_F(Import, ASecondApprovalOfOneOriginIsNoneOfAnother)
+{
+    showForm({textField("a", actions({{"V", "app.alert('set')"}}))});
+    pellumo::net::PostponedQuestions questions;
+    receive("http://a.test/", setting("a", "first"));
+    receive("http://a.test/", setting("a", "second"));
+    // Other data comes between the two calls of the host.
+    pellumo::ui::person().answerAlert = [&](const pellumo::ui::Alert& alert) {
+        if (alert.message == "set")
+            receive("http://b.test/", setting("a", "other"));
+        return pellumo::ui::AlertAnswer{};
+    };
+    questions.askNow();
+    EXPECT_EQ(valueOf("a"), "second");
+}
+
 TEST_F(Import, ListenersMayTakeTheDataOrVetoIt)
 {
     showForm({textField("a")});

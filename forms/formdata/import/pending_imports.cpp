@@ -18,7 +18,8 @@ struct Approvals {
     std::optional<PendingImport> waiting;
     ApprovalRoutine routine = nullptr; // of the one that waits
     bool waitsForScripts = false;
-    std::set<Question> unanswered;
+    // The host may yet call back for any of these, more than once, and doesn't say for which.
+    std::set<Question> notAllowedAtOnce;
     std::set<Question> approved;
 };
 
@@ -47,17 +48,13 @@ bool RequestImportApproval(
     PDDoc document, PendingImport record, bool hasScripts, ApprovalRoutine routine)
 {
     const Question question{record.origin.utf8(), hasScripts};
-    const std::set<Question>& approved = GetPendingImportMap()[document].approved;
-    if (approved.contains(question) || approved.contains({question.first, true}))
+    Approvals& before = GetPendingImportMap()[document];
+    before.waiting.reset();
+    if (before.approved.contains(question) || before.approved.contains({question.first, true})
+        || RequestURLAccess(document, record.origin, hasScripts, makeCallback(routine), record.destination))
         return true;
-    const bool isAllowed = RequestURLAccess(
-        document, record.origin, hasScripts, makeCallback(routine), record.destination);
-    Approvals& approvals = GetPendingImportMap()[document];
-    if (isAllowed) {
-        approvals.unanswered.erase(question);
-        return true;
-    }
-    approvals.unanswered.insert(question);
+    Approvals& approvals = GetPendingImportMap()[document]; // anything may happen during a question
+    approvals.notAllowedAtOnce.insert(question);
     approvals.waiting = std::move(record);
     approvals.routine = routine;
     approvals.waitsForScripts = hasScripts;
@@ -67,19 +64,13 @@ bool RequestImportApproval(
 std::optional<PendingImport> TakePendingImport(PDDoc document, ApprovalRoutine routine)
 {
     const auto found = GetPendingImportMap().find(document);
-    if (found == GetPendingImportMap().end() || !found->second.waiting
-        || found->second.routine != routine)
+    if (found == GetPendingImportMap().end() || !found->second.waiting || found->second.routine != routine)
         return std::nullopt;
     Approvals& approvals = found->second;
     PendingImport record = *std::exchange(approvals.waiting, std::nullopt);
-    if (approvals.unanswered.size() == 1) {
-        approvals.approved.merge(approvals.unanswered);
-        approvals.unanswered.clear();
-        return record;
-    }
-    // The host doesn't say which of its questions has been answered, but it remembers.
     const Question question{record.origin.utf8(), approvals.waitsForScripts};
-    if (!RequestImportApproval(document, record, question.second, routine))
+    // In doubt the host is asked again: it remembers what the person has said.
+    if (approvals.notAllowedAtOnce.size() > 1 && !RequestImportApproval(document, record, question.second, routine))
         return std::nullopt;
     GetPendingImportMap()[document].approved.insert(question);
     return record;

@@ -25,7 +25,7 @@ struct PendingImport {
 using ApprovalRoutine = void (*)(PDDoc document);
 
 // Whether the document may take the data now: the origin is empty, was approved for this kind of
-// data before, or the host says so. Otherwise the record waits, in the place of an older one.
+// data before, or the host says so. Otherwise the record waits. An older one is dropped.
 bool RequestImportApproval(
     PDDoc document, PendingImport record, bool hasScripts, ApprovalRoutine routine);
 
