@@ -7,6 +7,22 @@
 #include "forms/scripts/objects/testing.h"
 #include "pellumo/testing/workbench.h"
 
+// A file with the template "order", which has this field, and with a script of its own.
+inline std::string templatesPDF(const std::string& field)
+{
+    return R"(%PDF-1.4
+        1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> /Names <<
+            /Pages <</Names [(order) 3 0 R]>>
+            /JavaScript <</Names [(s) <</S /JavaScript /JS (var brought = 7)>>]>> >> >> endobj
+        2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+        3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 600 600] /Annots [4 0 R]
+            /Contents 5 0 R>> endobj
+        4 0 obj )"
+        + field
+        + " endobj 5 0 obj <</Length 12>> stream\n0 0 9 9 re f\nendstream endobj trailer <</Root 1 "
+          "0 R>>";
+}
+
 // A scripted form, and a folder for its data.
 class FormDataTest : public ScriptObjectsTest {
 protected:

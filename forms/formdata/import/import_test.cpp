@@ -33,20 +33,7 @@ protected:
         return "/Fields [<</T (" + name + ") /V (" + value + ")>>]";
     }
 
-    // A file with the template "order", whose field is "qty", and a script of its own.
-    void writeTemplates()
-    {
-        bench.write("templates.pdf",
-            "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> /Names "
-            "<</Pages "
-            "<</Names [(order) 3 0 R]>> /JavaScript <</Names [(s) <</S /JavaScript /JS (var "
-            "brought = 7)>>]>> >> >> "
-            "endobj 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj 3 0 obj <</Type /Page "
-            "/Parent 2 0 R "
-            "/MediaBox [0 0 600 600] /Annots [4 0 R] /Contents 5 0 R>> endobj 4 0 obj "
-                + textField("qty", "/P 3 0 R") + " endobj 5 0 obj " + stream("0 0 9 9 re f")
-                + " endobj trailer <</Root 1 0 R>>");
-    }
+    void writeTemplates() { bench.write("templates.pdf", templatesPDF(textField("qty"))); }
     std::string templateReference() const
     {
         return "<</Name (order) /F (" + (bench.folder / "templates.pdf").string() + ")>>";

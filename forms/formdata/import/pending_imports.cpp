@@ -51,7 +51,8 @@ bool RequestImportApproval(
     Approvals& before = GetPendingImportMap()[document];
     before.waiting.reset();
     if (before.approved.contains(question) || before.approved.contains({question.first, true})
-        || RequestURLAccess(document, record.origin, hasScripts, makeCallback(routine), record.destination))
+        || RequestURLAccess(
+            document, record.origin, hasScripts, makeCallback(routine), record.destination))
         return true;
     Approvals& approvals = GetPendingImportMap()[document]; // anything may happen during a question
     approvals.notAllowedAtOnce.insert(question);
@@ -64,13 +65,15 @@ bool RequestImportApproval(
 std::optional<PendingImport> TakePendingImport(PDDoc document, ApprovalRoutine routine)
 {
     const auto found = GetPendingImportMap().find(document);
-    if (found == GetPendingImportMap().end() || !found->second.waiting || found->second.routine != routine)
+    if (found == GetPendingImportMap().end() || !found->second.waiting
+        || found->second.routine != routine)
         return std::nullopt;
     Approvals& approvals = found->second;
     PendingImport record = *std::exchange(approvals.waiting, std::nullopt);
     const Question question{record.origin.utf8(), approvals.waitsForScripts};
     // In doubt the host is asked again: it remembers what the person has said.
-    if (approvals.notAllowedAtOnce.size() > 1 && !RequestImportApproval(document, record, question.second, routine))
+    if (approvals.notAllowedAtOnce.size() > 1
+        && !RequestImportApproval(document, record, question.second, routine))
         return std::nullopt;
     GetPendingImportMap()[document].approved.insert(question);
     return record;

@@ -111,6 +111,26 @@ TEST_F(StringsTest, BoundedRoutinesNeverLeaveTheirBuffer)
             L"ASstrnlen_safe: String greater than maxSize", L"miUCSStrcat_safe: Bad parameter"));
 }
 
+TEST_F(StringsTest, BoundedCopiesAreCutAndTerminated)
+{
+    reports.clear();
+    char text[5];
+    EXPECT_EQ(miUCSStrcpy_safe(text, 4, "abc", report), 0);
+    EXPECT_EQ(miUCSStrcpy_safe(text, 3, "abc", report), 0);
+    EXPECT_STREQ(text, "ab");
+    EXPECT_EQ(miUCSStrcpy_safe(text, 5, markedAB, report), 0);
+    EXPECT_EQ(fromBigEndian({text, 4}), u"\uFEFF"s + u'\0');
+    EXPECT_EQ(ASstrncpy_safe(text, 5, "abc", 2, report), 0);
+    EXPECT_STREQ(text, "ab");
+    EXPECT_EQ(ASstrncpy_safe(text, 2, "abc", 2, report), 0);
+    EXPECT_STREQ(text, "a");
+    EXPECT_EQ(ASstrncpy_safe(text, 5, nullptr, 2, report), -1);
+    EXPECT_THAT(reports,
+        ::testing::ElementsAre(L"ASstrcpy_safe: Destination too small",
+            L"miUCSStrcpy_safe: Destination too small", L"ASstrncpy_safe: Destination too small",
+            L"ASstrcpy_safe: Bad parameter"));
+}
+
 TEST_F(StringsTest, NumbersAreWrittenInAnyRadix)
 {
     const auto write = [](std::int64_t value, int radix, std::size_t size) {
