@@ -134,7 +134,7 @@ void XFANodeImpl::keepEarlierOccurrences()
     for (XFANodeImpl* sibling = getPreviousSibling(); sibling;
          sibling = sibling->getPreviousSibling())
         if (sibling->getTag() == getTag() && sibling->isDefault())
-            sibling->xml_->setExcluded(false, false);
+            sibling->makeNonDefault();
 }
 
 void XFANodeImpl::makeNonDefault(XFADepth depth)
