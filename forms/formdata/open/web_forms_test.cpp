@@ -1,4 +1,5 @@
 #include "forms/actions/testing.h"
+#include "forms/formdata/import/fdf_import.h"
 #include "forms/formdata/testing.h"
 #include "pellumo/view/opening.h"
 
@@ -43,6 +44,17 @@ TEST_F(WebForms, DownloadedDataNeedsLeaveAndNamesNoLocalAddress)
     document = PeluView.getPDFDocument(openData("/F (form.pdf)"s + setsName));
     EXPECT_THAT(questions, ElementsAre(HasSubstr("a.test")));
     EXPECT_EQ(valueOf("name"), "");
+}
+
+TEST_F(WebForms, WhatTheDataAsksBackGoesToAnAllowedAddress)
+{
+    openSample(server.url("/file/form.pdf"));
+    server.write("data.fdf",
+        fdfWith("/AskFormURL (answer.fdf) /Fields [<</T (notes) /V (asked) /AskForm [/V /Ff]>>]"));
+    ImportFDFIntoDoc(view, document, OpenFDFFile(pathOf("data.fdf")));
+    pellumo::net::finishTransfers();
+    EXPECT_THAT(server.lastRequest(), StartsWith("POST /file/answer.fdf\n"));
+    EXPECT_THAT(server.lastBody(), HasSubstr("/Fields [<</V (asked)/Ff 4096/T (notes)>>]"));
 }
 
 TEST_F(WebForms, PagesOfFetchedTemplatesGoToTheBrowser)
