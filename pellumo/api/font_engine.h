@@ -47,6 +47,7 @@ enum class TpxPredefinedEncoding : std::int32_t {
     builtIn = 1, // the font's own codes, a byte each
     ucs2 = 8,
     utf16 = 12, // big-endian
+    utf16LittleEndian = 13,
 };
 
 // A character set that a font has the letters of.
@@ -96,13 +97,14 @@ struct TpxBaseInterface {
     void (*Release)(TpxObject object);
 };
 
-// Names, style and technology are known without opening the font's file.
+// Style, technology and the names but that of the style are known without opening the font's file.
 struct TpxFontDictInterface {
     static constexpr char name[] = "TpxFontDictInterface";
 
     const char* (*GetFontName)(TpxFont font); // PostScript
     const char* (*GetFamilyName)(TpxFont font, std::int32_t platform);
     const char* (*GetFullName)(TpxFont font, std::int32_t platform);
+    const char* (*GetStyleName)(TpxFont font); // such as "Bold Italic"
     // Of the family of at most four styles that the font belongs to.
     const char* (*GetPlatformMenuName)(TpxFont font, std::int32_t platform, std::int32_t script);
     const char* (*GetCopyrightString)(TpxFont font);
@@ -110,6 +112,7 @@ struct TpxFontDictInterface {
     const char* (*GetLicenseDescription)(TpxFont font);
     std::uint32_t (*GetStyle)(TpxFont font); // of TpxStyle
     std::uint32_t (*GetSyntheticStyle)(TpxFont font); // what the engine adds to it
+    std::int32_t (*GetWeight)(TpxFont font); // 100 to 900
     TpxTechnology (*GetFontTechnology)(TpxFont font);
     TpxFontType (*GetFontType)(TpxFont font);
     bool (*IsCFF)(TpxFont font);
@@ -137,6 +140,7 @@ struct TpxEncodingInterface {
 
     TpxEncoding (*NewFromPreDefEncoding)(TpxPredefinedEncoding which);
     TpxEncoding (*NewFromCodePage)(std::int32_t codePage);
+    TpxEncoding (*NewFromCMapNumber)(std::int32_t number); // 13 is Unicode, 3 single bytes
     TpxEncoding (*NewFromTpxCMap)(TpxCMap cmap);
     // The codes of one subtable of a font's cmap, a byte each. -1 is any format or language.
     TpxEncoding (*NewFromcmap)(
@@ -167,6 +171,8 @@ struct TpxFontInstanceInterface {
         std::size_t count, OpenTypeTag language);
 };
 
+enum class TpxConversion { done, noRoom, impossible };
+
 struct TpxTranslatorInterface {
     static constexpr char name[] = "TpxTranslatorInterface";
 
@@ -176,6 +182,10 @@ struct TpxTranslatorInterface {
     // room becomes the number of bytes written.
     bool (*TranslateEncoding)(TpxTranslator translator, TpxEncoding target, const char* bytes,
         std::size_t size, char* output, std::size_t* room, std::uint32_t flags);
+    // Likewise, but what comes before the trouble is kept. The size becomes the number of bytes
+    // read.
+    TpxConversion (*ConvertText)(TpxEncoding source, const char* bytes, std::size_t* size,
+        TpxEncoding target, char* output, std::size_t* room);
 };
 
 // The installed fonts and the standard fonts of PDF. A look-up finds that very font or none.
@@ -188,6 +198,8 @@ struct TpxFontSetInterface {
     // By menu name, in any letter case. The weight is 400, 700, or 0 for either.
     TpxFont (*FindFamilyFont)(TpxFontSet set, const char* family, std::int32_t weight, bool italic);
     TpxFont (*FindScriptFont)(TpxFontSet set, std::int32_t script); // also for tpxNone
+    std::size_t (*GetNumFonts)(TpxFontSet set);
+    TpxFont (*GetNthFont)(TpxFontSet set, std::size_t index); // null beyond the last
 };
 
 // Glyphs at their places, ready to be drawn.

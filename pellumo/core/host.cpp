@@ -6,6 +6,7 @@
 #include "pellumo/net/net.h"
 #include "pellumo/script/script.h"
 #include "pellumo/security/security.h"
+#include "pellumo/speller/speller_tables.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
@@ -21,6 +22,7 @@ void startHost()
         installTextTables();
         installCosTable();
         model::installTables();
+        speller::installTables();
         ui::installInterfaceTables();
         view::installPeluViewTable();
         installScriptTable();

@@ -6,10 +6,15 @@ namespace {
 
 template <class Interface> const Interface* findInterface()
 {
-    const FrameworkLookup lookUp = CoreTool ? CoreTool.getFrameworkProc() : nullptr;
-    return lookUp ? static_cast<const Interface*>(lookUp(Interface::name)) : nullptr;
+    return static_cast<const Interface*>(FindHostInterface(Interface::name));
 }
 
+}
+
+const void* FindHostInterface(const char* name)
+{
+    const FrameworkLookup lookUp = CoreTool ? CoreTool.getFrameworkProc() : nullptr;
+    return lookUp ? lookUp(name) : nullptr;
 }
 
 bool HasFontEngine()
@@ -22,6 +27,7 @@ const TpxInterfaces& Tpx()
     static const TpxInterfaces interfaces{*findInterface<TpxBaseInterface>(),
         *findInterface<TpxFontDictInterface>(), *findInterface<TpxEncodingInterface>(),
         *findInterface<TpxFontInstanceInterface>(), *findInterface<TpxTranslatorInterface>(),
-        *findInterface<TpxFontSetInterface>(), *findInterface<TpxNewTextInterface>()};
+        *findInterface<TpxFontSetInterface>(), *findInterface<TpxNewTextInterface>(),
+        *findInterface<TpxLayoutInterface>()};
     return interfaces;
 }

@@ -13,7 +13,11 @@ struct TpxInterfaces {
     const TpxTranslatorInterface& translator;
     const TpxFontSetInterface& fontSet;
     const TpxNewTextInterface& newText;
+    const TpxLayoutInterface& layout;
 };
+
+// Null when the host hasn't it.
+const void* FindHostInterface(const char* name);
 
 bool HasFontEngine();
 // For whoever has a handle of the engine, or has asked HasFontEngine.

@@ -15,12 +15,18 @@ constexpr std::pair<std::int32_t, const char*> characterSets[]
         {-9997, "ibm-1363_P11B-1998"}, {-9996, "ibm-1373"}, {-9994, "windows-1250"},
         {-9991, "windows-1251"}, {-9989, "windows-1253"}, {-9988, "windows-1254"},
         {-9987, "windows-1255"}, {-9986, "windows-1256"}, {-9985, "windows-1258"},
-        {-9984, "windows-874"}, {-9982, "ibm-943_P15A-2003"}, {100000, "Big5-HKSCS"}};
+        {-9984, "windows-874"}, {-9982, "ibm-943_P15A-2003"}, {100000, "Big5-HKSCS"},
+        {932, "ibm-943_P15A-2003"}, {936, "GBK"}, {949, "ibm-1363_P11B-1998"}, {950, "ibm-1373"},
+        {10000, "macintosh"}, {10001, "ibm-943_P15A-2003"}, {10002, "Big5"}, {10003, "EUC-KR"},
+        {10025, "GB2312"}};
 
-EngineEncoding::Code readUTF16(std::string_view bytes, bool hasPairs)
+EngineEncoding::Code readUTF16(std::string_view bytes, TpxPredefinedEncoding form)
 {
+    const bool hasPairs = form != TpxPredefinedEncoding::ucs2;
+    const std::size_t high = form == TpxPredefinedEncoding::utf16LittleEndian;
     const auto unit = [&](std::size_t at) -> char32_t {
-        return static_cast<std::uint8_t>(bytes[at]) << 8 | static_cast<std::uint8_t>(bytes[at + 1]);
+        return static_cast<std::uint8_t>(bytes[at + high]) << 8
+            | static_cast<std::uint8_t>(bytes[at + 1 - high]);
     };
     if (bytes.size() < 2)
         return {std::nullopt, bytes.size()};
@@ -64,7 +70,7 @@ EngineEncoding::Code EngineEncoding::read(std::string_view bytes)
     if (!hasCharacters())
         return {static_cast<std::uint8_t>(bytes.front()), 1};
     if (!characterSet_)
-        return readUTF16(bytes, predefined == TpxPredefinedEncoding::utf16);
+        return readUTF16(bytes, predefined);
     UErrorCode status = U_ZERO_ERROR;
     const char* next = bytes.data();
     ucnv_resetToUnicode(converter());
@@ -85,9 +91,11 @@ bool EngineEncoding::write(char32_t character, std::string& bytes)
     std::int32_t count = 0;
     U16_APPEND_UNSAFE(units, count, character);
     if (!characterSet_) {
+        const int shift = predefined == TpxPredefinedEncoding::utf16LittleEndian ? 0 : 8;
         for (std::int32_t i = 0; i < count; ++i)
-            bytes += {static_cast<char>(units[i] >> 8), static_cast<char>(units[i])};
-        return count == 1 || predefined == TpxPredefinedEncoding::utf16;
+            bytes += {
+                static_cast<char>(units[i] >> shift), static_cast<char>(units[i] >> (8 - shift))};
+        return count == 1 || predefined != TpxPredefinedEncoding::ucs2;
     }
     char code[8];
     UErrorCode status = U_ZERO_ERROR;

@@ -100,6 +100,11 @@ std::uint32_t EngineFont::permissions()
                                                        : tpxMayPrint | tpxMayEdit;
 }
 
+const char* EngineFont::styleName()
+{
+    return face()->style_name ? face()->style_name : "";
+}
+
 const std::string& EngineFont::nameRecord(std::uint16_t id)
 {
     auto known = nameRecords_.find(id);

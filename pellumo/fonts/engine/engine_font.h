@@ -29,6 +29,7 @@ public:
 
     InstalledFont& source() const { return *source_; }
     const char* name() const;
+    const char* styleName();
     TpxTechnology technology() const;
     TpxFontType type();
     std::uint32_t permissions();

@@ -12,6 +12,7 @@ class FontSet final : public TpxFontSetRecord {
 public:
     static FontSet& shared();
 
+    const std::vector<Counted<EngineFont>>& fonts() const { return fonts_; }
     EngineFont* findByName(std::string_view name);
     EngineFont* findByFamily(std::string_view family, std::int32_t weight, bool italic);
     EngineFont* findForScript(std::int32_t script);

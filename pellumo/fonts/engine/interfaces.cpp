@@ -7,8 +7,10 @@
 #include "pellumo/fonts/engine/errors.h"
 #include "pellumo/fonts/engine/font_names.h"
 #include "pellumo/fonts/engine/font_set.h"
+#include "pellumo/fonts/engine/glyph_outlines.h"
 
 #include <algorithm>
+#include <utility>
 
 #define PELU_TABLE_TYPE PDFEditPrivateTable
 #define PELU_ENTRIES "pellumo/api/entries/PDFEditPrivate.def"
@@ -69,6 +71,7 @@ TpxFontDictInterface fontDict{
     .GetFontName = [](TpxFont font) { return EngineFont::of(font).name(); },
     .GetFamilyName = [](TpxFont font, std::int32_t) { return sourceOf(font).family.c_str(); },
     .GetFullName = [](TpxFont font, std::int32_t) { return sourceOf(font).fullName.c_str(); },
+    .GetStyleName = [](TpxFont font) { return EngineFont::of(font).styleName(); },
     .GetPlatformMenuName
     = [](TpxFont font, std::int32_t, std::int32_t) { return sourceOf(font).menuFamily.c_str(); },
     .GetCopyrightString = getNameRecord<copyrightName>,
@@ -78,6 +81,7 @@ TpxFontDictInterface fontDict{
         return sourceOf(font).isMenuBold * tpxBold | sourceOf(font).italic * tpxItalic;
     },
     .GetSyntheticStyle = [](TpxFont) { return 0U; }, // no font is slanted or thickened here
+    .GetWeight = [](TpxFont font) { return sourceOf(font).weight; },
     .GetFontTechnology = [](TpxFont font) { return EngineFont::of(font).technology(); },
     .GetFontType = [](TpxFont font) { return EngineFont::of(font).type(); },
     .IsCFF =
@@ -112,8 +116,9 @@ TpxFontDictInterface fontDict{
 TpxEncoding newFromPreDefEncoding(TpxPredefinedEncoding which)
 {
     using enum TpxPredefinedEncoding;
-    return which == builtIn || which == ucs2 || which == utf16 ? new EngineEncoding{which}
-                                                               : nullptr;
+    return which == builtIn || which == ucs2 || which == utf16 || which == utf16LittleEndian
+        ? new EngineEncoding{which}
+        : nullptr;
 }
 
 // The host's CMaps are code spaces only: it takes a Unicode one to know what a code means.
@@ -132,6 +137,13 @@ TpxEncodingInterface encodings{
     .NewFromCodePage = [](std::int32_t codePage) -> TpxEncoding {
         return hold(EngineEncoding::ofCodePage(codePage)).release();
     },
+    .NewFromCMapNumber =
+        [](std::int32_t number) {
+            using enum TpxPredefinedEncoding;
+            return newFromPreDefEncoding(number == 13 ? utf16LittleEndian
+                    : number == 3                     ? builtIn
+                                                      : none);
+        },
     .NewFromTpxCMap = newFromCMap,
     .NewFromcmap
     = [](std::int32_t platform, std::int32_t encoding, std::int32_t, std::int32_t) -> TpxEncoding {
@@ -230,9 +242,27 @@ bool translateEncoding(TpxTranslator handle, TpxEncoding target, const char* byt
     return true;
 }
 
+TpxConversion convertText(TpxEncoding source, const char* bytes, std::size_t* size,
+    TpxEncoding target, char* output, std::size_t* room)
+{
+    const std::string_view text{bytes, std::exchange(*size, 0)};
+    const std::size_t capacity = std::exchange(*room, 0);
+    for (std::string code; *size < text.size(); code.clear()) {
+        const auto [character, length] = EngineEncoding::of(source).read(text.substr(*size));
+        if (!character || !EngineEncoding::of(target).write(*character, code))
+            return TpxConversion::impossible;
+        if (code.size() > capacity - *room)
+            return TpxConversion::noRoom;
+        *room += code.copy(output + *room, code.size());
+        *size += length;
+    }
+    return TpxConversion::done;
+}
+
 TpxTranslatorInterface translators{
     .NewTranslator = newTranslator,
     .TranslateEncoding = translateEncoding,
+    .ConvertText = convertText,
 };
 
 FontSet& setOf(TpxFontSet set)
@@ -265,6 +295,11 @@ TpxFontSetInterface fontSets{
     },
     .FindScriptFont = [](TpxFontSet set, std::int32_t script) -> TpxFont {
         return hold(setOf(set).findForScript(script)).release();
+    },
+    .GetNumFonts = [](TpxFontSet set) { return setOf(set).fonts().size(); },
+    .GetNthFont = [](TpxFontSet set, std::size_t index) -> TpxFont {
+        const auto& fonts = setOf(set).fonts();
+        return index < fonts.size() ? fonts[index].get() : nullptr;
     },
 };
 
@@ -307,14 +342,24 @@ TpxLayoutInterface layouts{
         },
 };
 
+TpxGlyphPathInterface paths{
+    .GetGlyphPath =
+        [](TpxFont font, TpxGlyphID glyph, const TpxMatrix* matrix, TpxPathStep* steps,
+            std::size_t room) {
+            const auto all = readGlyphOutline(EngineFont::of(font), glyph, *matrix);
+            std::copy_n(all.begin(), std::min(all.size(), room), steps);
+            return all.size();
+        },
+};
+
 }
 
 void* findFontEngineInterface(std::string_view name)
 {
-    const std::pair<std::string_view, void*> interfaces[]
-        = {{base.name, &base}, {fontDict.name, &fontDict}, {encodings.name, &encodings},
-            {instances.name, &instances}, {translators.name, &translators},
-            {fontSets.name, &fontSets}, {texts.name, &texts}, {layouts.name, &layouts}};
+    const std::pair<std::string_view, void*> interfaces[] = {{base.name, &base},
+        {fontDict.name, &fontDict}, {encodings.name, &encodings}, {instances.name, &instances},
+        {translators.name, &translators}, {fontSets.name, &fontSets}, {texts.name, &texts},
+        {layouts.name, &layouts}, {paths.name, &paths}};
     for (const auto& [itsName, routines] : interfaces)
         if (itsName == name)
             return routines;

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace pellumo::speller {
+
+void installTables();
+
+}

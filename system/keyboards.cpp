@@ -1,0 +1,48 @@
+#include "system/keyboards.h"
+
+#include "system/locale.h"
+
+#include <algorithm>
+
+namespace os {
+namespace {
+
+struct Keyboards {
+    std::vector<KeyboardSource> sources{{userLocale(), {userLocale()}}};
+    std::size_t current = 0;
+};
+
+Keyboards& keyboards()
+{
+    static Keyboards all;
+    return all;
+}
+
+}
+
+const std::vector<KeyboardSource>& keyboardSources()
+{
+    return keyboards().sources;
+}
+
+void setKeyboardSources(std::vector<KeyboardSource> sources)
+{
+    keyboards() = {std::move(sources)};
+}
+
+std::optional<KeyboardSource> currentKeyboardSource()
+{
+    const auto& [sources, current] = keyboards();
+    return sources.empty() ? std::nullopt : std::optional{sources[current]};
+}
+
+bool selectKeyboardSource(const KeyboardSource& source)
+{
+    auto& [sources, current] = keyboards();
+    const auto found = std::ranges::find(sources, source);
+    if (found != sources.end())
+        current = found - sources.begin();
+    return found != sources.end();
+}
+
+}

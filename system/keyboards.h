@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace os {
+
+struct KeyboardSource {
+    std::string id;
+    std::vector<std::string> languages; // such as "he" or "en_US"; the first is its own
+
+    bool operator==(const KeyboardSource&) const = default;
+};
+
+// Those that the user has enabled. Until others are set there is one, for his locale.
+const std::vector<KeyboardSource>& keyboardSources();
+// The first becomes the current one.
+void setKeyboardSources(std::vector<KeyboardSource> sources);
+
+std::optional<KeyboardSource> currentKeyboardSource(); // nothing when there is none at all
+bool selectKeyboardSource(const KeyboardSource& source); // false for one that isn't enabled
+
+}
