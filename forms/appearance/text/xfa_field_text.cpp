@@ -303,8 +303,7 @@ bool GetXFAWidgetInsets(
 void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
     FormString& text, bool rich, PDDoc document)
 {
-    using Item = xqTextPosn::Item;
-    const bool hasText = start.getItemKindAt() != Item::end;
+    const bool hasText = start.peekNext() != TextItemKind::end;
     if (!rich) {
         if (hasText && attrs.textIndent < 0)
             attrs.marginLeft -= attrs.textIndent;
@@ -316,20 +315,30 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
     PeluTextHandler handler{document};
     handler.applyStyle(attrs, true);
     handler.setText(XQStringFromFormString(text));
-    if (hasText && start.getItemKindAt() != Item::paragraphBreak) {
+    if (hasText && start.peekNext() != TextItemKind::paragraph) {
         // Its beginning is further up, in another box.
         const xqTextAttr present = handler.getAttributes(PeluTextHandler::firstParagraph);
-        xqTextAttr going{.textIndent = 0, .spaceBefore = 0};
-        if (const Fixed indent = present.textIndent.value_or(0); indent < 0)
-            going.marginLeft = present.marginLeft.value_or(0) - indent;
+        const auto lengthOf = [&](xqTextAttr::MeasureId id) {
+            return present.hasMeasure(id) ? present.resolveMeasure(present.getMeasure(id))
+                                          : xqMeasurement();
+        };
+        xqTextAttr going;
+        going.setMeasure(xqTextAttr::TextIndent, {});
+        going.setMeasure(xqTextAttr::SpaceBefore, {});
+        if (const xqMeasurement indent = lengthOf(xqTextAttr::TextIndent); indent.getValue() < 0)
+            going.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
         handler.applyAttributes(PeluTextHandler::firstParagraph, going);
     }
-    const bool goesOn
-        = end.getItemKindAt() != Item::end && end.getItemKindAt() != Item::paragraphBreak;
-    if (goesOn && end.getAttrAt().horizontalAlign == xqTextAttr::HorizontalAlign::justify)
-        handler.applyAttributes(PeluTextHandler::lastParagraph,
-            {.horizontalAlign = xqTextAttr::HorizontalAlign::justifyAll});
-    handler.applyAttributes(
-        PeluTextHandler::wholeText, {.verticalAlign = xqTextAttr::VerticalAlign::top});
+    const TextItemKind following = end.peekNext();
+    const bool goesOn = following != TextItemKind::end && following != TextItemKind::paragraph;
+    if (goesOn
+        && end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify) {
+        xqTextAttr spread;
+        spread.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
+        handler.applyAttributes(PeluTextHandler::lastParagraph, spread);
+    }
+    xqTextAttr atTop;
+    atTop.setVerticalAlign(xqTextAttr::VerticalAlign::top);
+    handler.applyAttributes(PeluTextHandler::wholeText, atTop);
     text = NewFormStringFromXQString(handler.getXHTML());
 }

@@ -4,8 +4,8 @@
 
 #include <cstddef>
 
-// A text object that lives as long as an xqRef points at it. It starts without any, so one that
-// stands on the stack must never get into one.
+// What an xqRef can point at among the text objects; it is no xqObj, as streams are one already.
+// It starts without references, and may live on the stack if nobody takes one.
 class xqTextRefCounted {
 public:
     xqTextRefCounted() = default;
@@ -14,12 +14,16 @@ public:
     virtual ~xqTextRefCounted() = default;
 
     void addRef() const noexcept { ++references_; }
-    void removeRef() const noexcept
-    {
-        if (--references_ == 0)
-            delete this;
-    }
+    void release() const noexcept;
+    void removeRef() const noexcept { release(); }
+    std::size_t getReferenceCount() const noexcept { return references_; }
 
 private:
     mutable std::size_t references_ = 0;
 };
+
+template <std::derived_from<xqTextRefCounted> Object, class... Arguments>
+xqRef<Object> makeRef(Arguments&&... arguments)
+{
+    return new Object(std::forward<Arguments>(arguments)...);
+}

@@ -2,7 +2,7 @@
 
 #include "forms/appearance/text/text_edit_attrs.h"
 #include "forms/engine/base/xq_string.h"
-#include "forms/engine/text/text_attr.h"
+#include "forms/engine/text/attr/text_attr.h"
 
 // A rich text of the engine on its own, in the fonts of a document.
 class PeluTextHandler {

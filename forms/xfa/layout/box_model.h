@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/xq_string.h"
-#include "forms/engine/text/text_posn.h"
+#include "forms/engine/text/model/position.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "forms/engine/text/model/position.h"
+
+#include <vector>
+
+// The positions that follow the edits of one stream. Those that have rested since before the last
+// edit are filed by their distances from each other, so that one change of a distance moves all
+// behind it.
+class TextPosnRegistry {
+public:
+    void add(xqTextPosn& position);
+    void remove(xqTextPosn& position);
+    void loosen(xqTextPosn& position); // before its index is changed
+    static std::size_t indexOf(const xqTextPosn& filed);
+
+    void noteInsertion(std::size_t index, std::size_t count);
+    void noteDeletion(std::size_t index, std::size_t count);
+    void detachAll();
+
+private:
+    void fileAll();
+    xqTextPosn* findFirstFrom(std::size_t index) const;
+    // Loosens those from the one index to the other, and answers the first behind them.
+    xqTextPosn* loosenBetween(std::size_t from, std::size_t to);
+
+    std::vector<xqTextPosn*> loose_;
+    SpanTree filed_; // each is the span that ends at it
+};
