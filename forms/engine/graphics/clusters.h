@@ -19,6 +19,8 @@ public:
     void add(std::size_t index);
     void clear() { *this = {}; }
     bool isEmpty() const { return count_ == 0 && list_.empty(); }
+    std::size_t size() const { return count_ + list_.size(); }
+    std::size_t operator[](std::size_t i) const { return list_.empty() ? start_ + i : list_[i]; }
     std::size_t first() const; // the smallest; the set isn't empty
     std::size_t last() const;
     template <class Visit> void forEach(Visit&& visit) const

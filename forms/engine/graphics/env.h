@@ -133,4 +133,6 @@ public:
     {
         invalidateTarget(target, rect, flag);
     }
+    // What is shown was edited. The arguments are between the editor and its view.
+    virtual void notifyChanged(bool, std::uint32_t) { }
 };

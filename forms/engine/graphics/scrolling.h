@@ -71,6 +71,7 @@ public:
     virtual void refreshBars(
         xqGfxEnv& env, const xqMeasureRect& changed, const xqMeasureRect& dirty);
     virtual void onAttach(xqGfxEnv&) { }
+    virtual void changed(bool, std::uint32_t) { } // as xqGfxConnect::notifyChanged
     // One step from the position in the direction of the delta.
     virtual std::int64_t stepHorizontal(std::int64_t position, std::int64_t delta) const;
     virtual std::int64_t stepVertical(std::int64_t position, std::int64_t delta) const;
@@ -87,6 +88,8 @@ public:
 
     const xqMeasureRect& getViewRect() const { return viewRect_; }
     void setViewRect(const xqMeasureRect& rect); // its size counts alone
+    std::int64_t getHorizontalMaximum() const { return horizontal_.maximum; }
+    std::int64_t getVerticalMaximum() const { return vertical_.maximum; }
     void setHorizontalRange(std::int64_t minimum, std::int64_t maximum);
     void setVerticalRange(std::int64_t minimum, std::int64_t maximum);
     bool isExcluded(xqGfxEnv& env) const;
