@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/engine/text/disp_font_wrapper.h"
+#include "forms/engine/text/display/wrappers/font_wrapper.h"
 
 #include <map>
 #include <tuple>
@@ -13,7 +13,7 @@ public:
 
     // Lives as long as the cache.
     xqTextDispFontWrapper& getWrapper(
-        const xqFontItem* font, double horizontalScale = 1, double verticalScale = 1)
+        xqFontItem* font, double horizontalScale = 1, double verticalScale = 1)
     {
         const Key key(font, horizontalScale, verticalScale);
         // Text asks for the same one again and again.
@@ -23,7 +23,7 @@ public:
     }
 
 private:
-    using Key = std::tuple<const xqFontItem*, double, double>;
+    using Key = std::tuple<xqFontItem*, double, double>;
 
     std::map<Key, xqTextDispFontWrapper> wrappers_;
     std::map<Key, xqTextDispFontWrapper>::iterator last_ = wrappers_.end();

@@ -5,8 +5,8 @@
 TEST(DispFontCache, KeepsOneWrapperForEachFontAndItsScales)
 {
     int fonts[2];
-    const auto* a = reinterpret_cast<const xqFontItem*>(&fonts[0]);
-    const auto* b = reinterpret_cast<const xqFontItem*>(&fonts[1]);
+    auto* a = reinterpret_cast<xqFontItem*>(&fonts[0]);
+    auto* b = reinterpret_cast<xqFontItem*>(&fonts[1]);
     xqTextDispFontCache cache;
     const xqTextDispFontWrapper* first = &cache.getWrapper(a, 1, 2);
     EXPECT_EQ(&cache.getWrapper(a, 1, 2), first);
