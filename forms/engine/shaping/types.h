@@ -18,6 +18,8 @@ using FontID = const struct FontRecord*;
 using FontInstance = const struct FontInstanceRecord*;
 using CMap = const struct CMapRecord*;
 using Encoding = const struct EncodingRecord*;
+using FontList = const struct FontListRecord*;
+using FontListItem = const struct FontListItemRecord*;
 
 // The writing systems that are named in the code. Other numbers below 90 occur too.
 enum class ScriptCode : std::int16_t {

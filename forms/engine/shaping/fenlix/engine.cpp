@@ -1,5 +1,9 @@
 #include "forms/engine/shaping/fenlix/engine.h"
 
+#include "forms/engine/shaping/fonts/font_cache.h"
+#include "forms/engine/shaping/fonts/font_info.h"
+#include "forms/engine/shaping/fonts/library.h"
+
 namespace shaping {
 
 namespace {

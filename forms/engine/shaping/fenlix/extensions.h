@@ -81,6 +81,30 @@ struct FontMadeMessage {
     FenlixFont* font;
 };
 
+struct InvalidatedMessage {
+    static constexpr Tag selector = "invl"_tag;
+    std::uint16_t version = 1;
+};
+
+// About a font that the database doesn't know.
+struct FontTraitsMessage {
+    static constexpr Tag selector = "ttfg"_tag;
+    std::uint16_t version = 1;
+    FontID font;
+    ScriptCode script = ScriptCode::unknown;
+    bool flag1 = false, flag2 = false;
+};
+
+template <class Font, Tag tag> struct ScriptSupportMessage {
+    static constexpr Tag selector = tag;
+    std::uint16_t version = 1;
+    Font font;
+    ScriptCode script;
+    bool isAnswered = false, isSupported = false;
+};
+using IDSupportMessage = ScriptSupportMessage<FontID, "pssd"_tag>;
+using FontSupportMessage = ScriptSupportMessage<FenlixFont*, "pssf"_tag>;
+
 struct ClassifyMessage {
     static constexpr Tag selector = "clsf"_tag;
     std::uint16_t version = 1;

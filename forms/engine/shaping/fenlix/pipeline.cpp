@@ -1,5 +1,6 @@
 #include "forms/engine/shaping/fenlix/engine.h"
 #include "forms/engine/shaping/fonts/font_access.h"
+#include "forms/engine/shaping/fonts/font_cache.h"
 #include "forms/engine/shaping/unicode/languages.h"
 
 namespace shaping {

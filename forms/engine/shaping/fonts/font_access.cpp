@@ -31,6 +31,18 @@ std::optional<float> IWRFontAccess::getPairKerning(FontInstance font, GlyphID le
     return second.x != 0 || second.y != 0 ? std::optional(second.x) : std::nullopt;
 }
 
+FontListItem IWRFontAccess::findFontByName(FontList list, std::string_view family)
+{
+    for (int index = 0, count = getItemCount(list); index < count; ++index) {
+        const FontListItem item = getItem(list, index);
+        const FontID font = item && isItemUsable(item) ? getFontForItem(item, 0) : nullptr;
+        if (font && getFontName(font) == family)
+            return item;
+        releaseItem(item);
+    }
+    return nullptr;
+}
+
 bool isSymbolFontName(std::string_view family)
 {
     return family == "Symbol" || family == "Zapf Dingbats" || family == "ZapfDingbats"

@@ -5,6 +5,7 @@
 #include "forms/engine/shaping/fonts/font_context.h"
 
 #include <array>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -44,8 +45,17 @@ struct LayoutRequest {
 
 inline constexpr int singleByteCMapID = 3;
 inline constexpr int unicodeCMapID = 13;
+inline constexpr int trueTypeTechnology = 1;
+inline constexpr int fontInFile = 1;
 
-// All that shaping knows of fonts. No operation throws, and what is made or got is released.
+enum class MatchQuality;
+
+// With y upwards, in ems. A curve is cubic and has three points, the others one.
+enum class OutlineStep { moveTo = 0, lineTo = 1, curveTo = 3 };
+using OutlineCallback = std::function<void(OutlineStep, std::span<const Offset>)>;
+
+// All that shaping knows of fonts. What is made or got is released, and null may be released too.
+// No operation that shapes text throws.
 class IWRFontAccess : public WRFontContextComponent {
 public:
     // Null when it can't be made. At size 1 its measures are in ems.
@@ -63,6 +73,32 @@ public:
     virtual GlyphID getFontMissingGlyph(FontID) = 0;
     virtual std::string getFontName(FontID) = 0; // of its family
     virtual std::string getFontKeyName(FontID) = 0; // its own
+    virtual std::string getFontFullName(FontID) = 0;
+    virtual std::string getFontStyleName(FontID) = 0;
+    virtual std::string getFontNameAnsi(FontID) = 0; // in code page 1252
+    virtual std::optional<ScriptCode> getFontNameCode(FontID) = 0;
+    virtual ScriptCode getFontScriptCode(FontID) = 0;
+    virtual int getFontTechnology(FontID) = 0;
+    virtual int getFontCodePageCount(FontID) = 0;
+    virtual int getFontCodePage(FontID, int index) = 0;
+    virtual std::uint32_t getFontGlyphCount(FontID) = 0;
+    virtual int getFontFileKind(FontID) { return 0; }
+    virtual std::u32string getFontFilePath(FontID) { return {}; }
+    virtual bool getGlyphOutline(FontID, GlyphID, const OutlineCallback&) = 0;
+
+    // The installed fonts; null without.
+    virtual FontList getFontList() = 0;
+    virtual void releaseFontList(FontList) = 0;
+    virtual int getItemCount(FontList) = 0;
+    virtual FontListItem getItem(FontList, int index) = 0;
+    virtual void releaseItem(FontListItem) = 0;
+    virtual int isItemUsable(FontListItem) = 0; // the number of its fonts
+    virtual FontID getFontForItem(FontListItem, int index) = 0;
+    virtual FontListItem findFontByName(FontList, std::string_view family);
+    // Quicker ways to a font, for who has them.
+    virtual FontID findFontByKey(std::string_view) { return nullptr; }
+    virtual FontID findFontByNames(std::string_view /*family*/, std::string_view /*style*/, MatchQuality&) { return nullptr; }
+    virtual void fontsChanged() { }
 
     // These fill `glyphs` from the front, and say how many there are.
     virtual Result mapChars16(
@@ -95,6 +131,7 @@ public:
     virtual CMap getUnicodeCMap(FontID) { return getCMap(unicodeCMapID); }
     virtual CMap getCMapForEncoding(FontID, Encoding) = 0;
     virtual void releaseCMap(CMap) = 0;
+    virtual Encoding getDefaultEncoding() = 0;
     virtual Encoding getEncoding(int codePage) = 0;
     virtual void releaseEncoding(Encoding) = 0;
     virtual std::uint32_t mapCodes(CMap, std::uint32_t code) = 0; // 0 when it fails

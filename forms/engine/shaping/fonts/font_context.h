@@ -3,15 +3,17 @@
 #include "forms/engine/shaping/types.h"
 
 #include <cstddef>
+#include <memory>
 
 namespace shaping {
 
 class FenlixFont;
 class IWRFontAccess;
-class IWRFontCache;
-class IWRFontInfo;
 class IWRLockProvider;
 class WRExtensions;
+using IWRFontInfo = class WRDefaultFontInfoImpl;
+using IWRFontCache = class WRFontCacheImpl;
+using IWRFenlixPool = class WRFenlixPoolImpl;
 
 // Whoever a font context works for, asked for settings and extensions.
 class IWRClient {
@@ -24,28 +26,66 @@ protected:
 };
 
 // The hub through which shaping reaches fonts. Lock provider and client may be null.
-class IWRFontContext {
+class WRFontContextImpl {
 public:
-    virtual ~IWRFontContext() = default;
+    WRFontContextImpl();
+    WRFontContextImpl(const WRFontContextImpl&) = delete;
+    ~WRFontContextImpl();
 
-    virtual IWRFontAccess* getFontAccess() = 0;
-    virtual IWRFontInfo* getFontInfo() = 0;
-    virtual IWRFontCache* getFontCache() = 0;
-    virtual IWRLockProvider* getLockProvider() = 0;
-    virtual IWRClient* getClient() = 0;
-    virtual WRExtensions& getExtensions() = 0;
+    // What is given stays the caller's. For null it takes the library's font access and lock
+    // provider, and makes the other three.
+    void init(IWRFontAccess* fontAccess, IWRFontInfo* fontInfo = nullptr, IWRFontCache* fontCache = nullptr,
+        IWRFenlixPool* fenlixPool = nullptr, IWRLockProvider* lockProvider = nullptr);
+    // Forgets all fonts and idle engines. With a rescan it learns of every font anew at once.
+    void reset(bool rescanFonts);
+    // Forgets one font, so that its id may mean another. The font access is asked nothing about it.
+    void dropFont(FontID font);
+    void terminate();
+
+    IWRFontAccess* getFontAccess() const { return fontAccess_; }
+    IWRFontInfo* getFontInfo() const { return fontInfo_; }
+    IWRFontCache* getFontCache() const { return fontCache_; }
+    IWRFenlixPool* getFenlixPool() const { return fenlixPool_; }
+    IWRLockProvider* getLockProvider() const { return lockProvider_; }
+    WRExtensions& getExtensions() const { return *extensions_; }
+    IWRClient* getClient() const { return client_; }
+    void setClient(IWRClient* client);
+
+private:
+    IWRFontAccess* fontAccess_ = nullptr;
+    IWRFontInfo* fontInfo_ = nullptr;
+    IWRFontCache* fontCache_ = nullptr;
+    IWRFenlixPool* fenlixPool_ = nullptr;
+    IWRLockProvider* lockProvider_ = nullptr;
+    IWRClient* client_ = nullptr;
+    std::unique_ptr<WRExtensions> extensions_;
+    std::unique_ptr<IWRFontInfo> ownFontInfo_;
+    std::unique_ptr<IWRFontCache> ownFontCache_;
+    std::unique_ptr<IWRFenlixPool> ownFenlixPool_;
 };
 
-// Null until the library is started.
-IWRFontContext* WRGetFontContext();
+using IWRFontContext = WRFontContextImpl;
 
+inline std::unique_ptr<IWRFontContext> WRCreateFontContext()
+{
+    return std::make_unique<WRFontContextImpl>();
+}
+
+// It reaches its siblings through its context, and may be asked for them once it has one.
 class WRFontContextComponent {
 public:
     virtual ~WRFontContextComponent() = default;
 
     IWRFontContext* getFontContext() const { return context_; }
     void setFontContext(IWRFontContext* context) { context_ = context; }
-    IWRClient* getClient() const { return context_ ? context_->getClient() : nullptr; }
+
+    IWRLockProvider* getLockProvider() const { return context_->getLockProvider(); }
+    IWRFontAccess* getFontAccess() const { return context_->getFontAccess(); }
+    IWRFontInfo* getFontInfo() const { return context_->getFontInfo(); }
+    IWRFontCache* getFontCache() const { return context_->getFontCache(); }
+    IWRFenlixPool* getFenlixPool() const { return context_->getFenlixPool(); }
+    IWRClient* getClient() const { return context_->getClient(); }
+    WRExtensions& getExtensions() const { return context_->getExtensions(); }
 
 private:
     IWRFontContext* context_ = nullptr;
@@ -66,41 +106,6 @@ public:
     virtual void unlockShared(Handle) = 0;
     virtual void lockExclusive(Handle, const char* label) = 0;
     virtual void unlockExclusive(Handle) = 0;
-};
-
-// What is known of a font beyond its glyphs. What finds a font gives null for none.
-class IWRFontInfo : public WRFontContextComponent {
-public:
-    virtual ScriptCode getScript(FontID) = 0;
-    virtual int getCodePage(FontID) = 0;
-    virtual FontID findFontForScript(ScriptCode) = 0;
-    virtual FontID findFontForCodePage(int codePage) = 0;
-    virtual FontID getDefaultFontForScript(ScriptCode) = 0;
-    // Such a font gets its word spaces like any other character.
-    virtual bool getExtensionFlag2(FontID) { return false; }
-    virtual bool fontSupportsScript(FenlixFont&, ScriptCode) = 0;
-};
-
-class IWRFontCache : public WRFontContextComponent {
-public:
-    // Null for a font that isn't known. The font lives at least until `unlockFonts`.
-    virtual FenlixFont* GetFont(FontID) = 0;
-    virtual void lockFonts() = 0;
-    virtual void unlockFonts() = 0;
-};
-
-class FontsInUse {
-public:
-    explicit FontsInUse(IWRFontCache& cache)
-        : cache_(cache)
-    {
-        cache_.lockFonts();
-    }
-    FontsInUse(const FontsInUse&) = delete;
-    ~FontsInUse() { cache_.unlockFonts(); }
-
-private:
-    IWRFontCache& cache_;
 };
 
 }

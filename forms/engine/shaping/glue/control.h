@@ -4,8 +4,8 @@
 #include "forms/engine/shaping/glue/driver.h"
 
 namespace shaping {
-class IWRFontContext;
 class OMRAFontAccess;
+using IWRFontContext = class WRFontContextImpl;
 }
 
 // Starts and stops the shaping library, and makes the drivers.

@@ -9,6 +9,7 @@ namespace languages {
 inline constexpr LanguageCode arabic = 1, chinese = 8, english = 13, farsi = 16, hebrew = 21,
                               italian = 25, norwegian = 30, portuguese = 32, turkish = 41,
                               sorbian = 70;
+inline constexpr LanguageCode byDefault = 0x100 | english;
 }
 
 constexpr LanguageCode BaseLanguage(LanguageCode code)
