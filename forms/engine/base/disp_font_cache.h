@@ -22,9 +22,14 @@ public:
         return last_->second;
     }
 
+    // Where shaping gets the fonts that it finds by itself; null unless one is set.
+    xqFontService* getFontService() const { return fontService_; }
+    void setFontService(xqFontService* service) { fontService_ = service; }
+
 private:
     using Key = std::tuple<xqFontItem*, double, double>;
 
     std::map<Key, xqTextDispFontWrapper> wrappers_;
     std::map<Key, xqTextDispFontWrapper>::iterator last_ = wrappers_.end();
+    xqFontService* fontService_ = nullptr;
 };

@@ -2,6 +2,7 @@
 
 #include "forms/engine/shaping/fenlix/engine.h"
 #include "forms/engine/shaping/fenlix/fonts/opentype_font.h"
+#include "forms/engine/shaping/fonts/font_cache.h"
 #include "forms/engine/shaping/glue/layout_context.h"
 #include "pellumo/fonts/layout/testing.h"
 
@@ -17,6 +18,8 @@ struct FontRecord : TpxFontRecord {
 
     // A name is one of an installed Noto or DejaVu font.
     explicit FontRecord(const std::string& name)
+        : family(name)
+        , keyName(name + "-Regular")
     {
         const std::string folder = name.starts_with("Noto") ? "noto/" : "dejavu/";
         const std::string path = "/usr/share/fonts/truetype/" + folder + name
@@ -45,6 +48,9 @@ struct FontRecord : TpxFontRecord {
             : 0;
     }
 
+    std::string family, keyName, styleName = "Regular";
+    ScriptCode script = ScriptCode::roman;
+    int codePage = 1252;
     hb_font_t* font;
     float unitsPerEm;
     std::u32string lacks;
@@ -71,31 +77,17 @@ struct StyleRecord {
     std::map<Tag, float> attributes;
 };
 
-class TestFonts : public IWRFontContext, public IWRFontAccess, IWRFontInfo, IWRFontCache {
+class TestFonts : public IWRFontAccess {
 public:
-    TestFonts() { extensions.setFontContext(this); }
-    ~TestFonts() override { cache.clear(); }
-
-    IWRFontAccess* getFontAccess() override { return this; }
-    IWRFontInfo* getFontInfo() override { return this; }
-    IWRFontCache* getFontCache() override { return this; }
-    IWRLockProvider* getLockProvider() override { return nullptr; }
-    IWRClient* getClient() override { return client; }
-    WRExtensions& getExtensions() override { return extensions; }
-
-    FenlixFont* GetFont(FontID id) override
+    explicit TestFonts(IWRLockProvider* locks = nullptr)
     {
-        if (id && !cache[id]) {
-            cache[id] = std::make_unique<FenlixFontOT>(*this);
-            cache[id]->readMetrics(id);
-        }
-        return id ? cache[id].get() : nullptr;
+        context.init(this, nullptr, nullptr, nullptr, locks);
     }
+    ~TestFonts() override { context.terminate(); }
 
-    IWRClient* client = nullptr;
-    FontID defaultFont = nullptr;
-    WRExtensions extensions;
-    std::map<FontID, std::unique_ptr<FenlixFont>> cache;
+    WRFontContextImpl context;
+    std::vector<FontID> installed; // null is an item that can't be used
+    int unreleased = 0; // lists and items
 
 private:
     static pellumo::fonts::OpenTypeLayout& layoutOf(TpxFont font)
@@ -118,14 +110,16 @@ private:
         return Result::success;
     }
 
-    void lockFonts() override { }
-    void unlockFonts() override { }
-    ScriptCode getScript(FontID) override { return ScriptCode::roman; }
-    int getCodePage(FontID) override { return 1252; }
-    FontID findFontForScript(ScriptCode) override { return nullptr; }
-    FontID findFontForCodePage(int) override { return nullptr; }
-    FontID getDefaultFontForScript(ScriptCode) override { return defaultFont; }
-    bool fontSupportsScript(FenlixFont&, ScriptCode) override { return false; }
+    FontList getFontList() override { return ++unreleased, reinterpret_cast<FontList>(this); }
+    void releaseFontList(FontList) override { --unreleased; }
+    int getItemCount(FontList) override { return static_cast<int>(installed.size()); }
+    FontListItem getItem(FontList, int index) override
+    {
+        return ++unreleased, reinterpret_cast<FontListItem>(&installed[index]);
+    }
+    void releaseItem(FontListItem item) override { unreleased -= item != nullptr; }
+    int isItemUsable(FontListItem item) override { return getFontForItem(item, 0) != nullptr; }
+    FontID getFontForItem(FontListItem item, int) override { return *reinterpret_cast<const FontID*>(item); }
 
     FontInstance createFontInstance(FontID font, PointSize size, CMap) override
     {
@@ -147,8 +141,18 @@ private:
     FontMetrics getFontMetrics(FontID) override { return {-0.9f, 0.3f, 0.1f}; }
     std::array<float, 4> getFontMetricsRecord(FontID) override { return {0, 1}; }
     GlyphID getFontMissingGlyph(FontID) override { return 0; }
-    std::string getFontName(FontID) override { return "Test"; }
-    std::string getFontKeyName(FontID) override { return "Test"; }
+    std::string getFontName(FontID font) override { return font->family; }
+    std::string getFontKeyName(FontID font) override { return font->keyName; }
+    std::string getFontFullName(FontID font) override { return font->family + " " + font->styleName; }
+    std::string getFontStyleName(FontID font) override { return font->styleName; }
+    std::string getFontNameAnsi(FontID font) override { return font->family; }
+    std::optional<ScriptCode> getFontNameCode(FontID) override { return std::nullopt; }
+    ScriptCode getFontScriptCode(FontID font) override { return font->script; }
+    int getFontTechnology(FontID) override { return trueTypeTechnology; }
+    int getFontCodePageCount(FontID) override { return 1; }
+    int getFontCodePage(FontID font, int) override { return font->codePage; }
+    std::uint32_t getFontGlyphCount(FontID font) override { return hb_face_get_glyph_count(hb_font_get_face(font->font)); }
+    bool getGlyphOutline(FontID, GlyphID, const OutlineCallback&) override { return false; }
     Result mapChars16(
         FontID font, std::string_view bytes, CMap, std::span<GlyphID> glyphs, int& count) override
     {
@@ -182,6 +186,7 @@ private:
     CMap getCMap(int) override { return nullptr; }
     CMap getCMapForEncoding(FontID, Encoding) override { return nullptr; }
     void releaseCMap(CMap) override { }
+    Encoding getDefaultEncoding() override { return nullptr; }
     Encoding getEncoding(int) override { return nullptr; }
     void releaseEncoding(Encoding) override { }
     std::uint32_t mapCodes(CMap, std::uint32_t) override { return 0; }
@@ -271,7 +276,7 @@ struct TestShaper {
     explicit TestShaper(const std::string& fontName)
         : font(fontName)
     {
-        engine.setFontContext(&fonts);
+        engine.setFontContext(&fonts.context);
         engine.setClientControl(&client);
     }
 

@@ -54,15 +54,14 @@ TEST(Extensions, ShapeWhatTheyBidMostFor)
 {
     Client client;
     TestShaper shaper("DejaVuSans");
-    shaper.fonts.client = &client;
-    shaper.fonts.extensions.loadExtensions();
+    shaper.fonts.context.setClient(&client);
     FenlixImpl& engine = shaper.shape(U"a#b c");
     EXPECT_EQ(engine.getStrike(1).glyph, 7u);
     EXPECT_NEAR(engine.getAdvance(1), 40, 0.001);
     shaper.shape(U"a#b c", 0xE005, 100);
     EXPECT_NEAR(engine.getAdvance(1), 45, 0.001) << "it is asked again when the line is justified";
     EXPECT_NEAR(engine.getWidth(), 100, 0.01);
-    shaper.fonts.extensions.unloadExtensions();
+    shaper.fonts.context.setClient(nullptr);
     EXPECT_EQ(client.released, (std::vector<std::uint64_t>{20, 40}));
 }
 

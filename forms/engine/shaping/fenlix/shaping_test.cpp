@@ -136,7 +136,7 @@ TEST(Shaping, UsesTheCmapOfAFontWithoutLayoutTables)
         shaper.shape(std::u32string{0x0637, vowel}).buildSpans(true);
         const auto box = [&](int i) {
             const GlyphBox own
-                = shaper.fonts.GetFont(&shaper.font)->getGlyphBox(shaper.glyphs()[i]);
+                = shaper.engine.getFontCache().GetFont(&shaper.font)->getGlyphBox(shaper.glyphs()[i]);
             const Offset at = shaper.drawnAt(i);
             return GlyphBox{at.x + 10 * own.xMin, at.y + 10 * own.yMin, at.x + 10 * own.xMax,
                 at.y + 10 * own.yMax};
@@ -200,11 +200,11 @@ TEST(Shaping, TakesTheScriptsDefaultFontWhereTheContextAllowsIt)
     } allowing;
     TestShaper shaper("NotoSans");
     FontRecord hebrew("NotoSansHebrew");
-    shaper.fonts.defaultFont = &hebrew;
+    shaper.fonts.installed = {&hebrew};
     shaper.shape(U"aא");
     EXPECT_EQ(shaper.glyphs(), shaper.glyphsOf(U"aא"));
-    shaper.fonts.client = &allowing;
-    shaper.engine.setFontContext(&shaper.fonts);
+    shaper.fonts.context.setClient(&allowing);
+    shaper.engine.setFontContext(&shaper.fonts.context);
     EXPECT_LT(shaper.shape(U"aאb").getStrike(1).runInfo.fontChoice, 0);
     EXPECT_EQ(shaper.glyphs(),
         (std::vector{shaper.font.glyphOf('a'), hebrew.glyphOf(U'א'), shaper.font.glyphOf('b')}));
@@ -357,7 +357,7 @@ TEST(Shaping, KeepsTheLogTrueForAnyTextAndDamagedTables)
                     for (int hits = 0; hits < 20; ++hits)
                         (*table)[random() % table->size()] = static_cast<char>(random());
                 }
-                shaper.fonts.cache.clear();
+                shaper.fonts.context.reset(false);
                 shaper.font.setTables(round == 80 ? FontRecord::Tables() : tables);
             }
             std::u32string text;

@@ -61,5 +61,5 @@ private:
 
     OMRAWRSControl& control_;
     xqTextDispFontCache& fontTable_;
-    std::unique_ptr<State> state_; // made when a line is first shaped
+    std::shared_ptr<State> state_; // made when a line is first shaped
 };

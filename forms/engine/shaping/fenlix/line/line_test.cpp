@@ -77,7 +77,7 @@ TEST(Justification, BoundsItsKashidas)
     TestShaper shaper("DejaVuSans");
     EXPECT_EQ(kashidasOf(shaper.shape(U"بب بب", justified | 2, 1e6)), 2000);
     EXPECT_NEAR(shaper.engine.getWidth(), 1e6, 1);
-    shaper.fonts.cache.clear();
+    shaper.fonts.context.reset(false);
     shaper.font.lacks = {tatweel};
     EXPECT_EQ(shaper.shape(U"بب بب", justified | 2, 100).getStrikeCount(), 5);
     EXPECT_NEAR(shaper.engine.getWidth(), 100, 0.01);
