@@ -20,8 +20,15 @@ std::string userLocale()
 
 std::optional<int> languageNumber(std::string_view locale)
 {
-    static constexpr std::string_view fromZero[] = {"en", "fr", "de", "it", "nl", "sv", "es", "da", "pt", "nb", "he", "ja", "ar", "fi", "el", "is", "mt", "tr", "hr", "zh_TW", "ur", "hi", "th", "ko", "lt", "pl", "hu", "et", "lv", "se", "fo", "fa", "ru", "zh", "nl_BE", "ga", "sq", "ro", "cs", "sk", "sl", "yi", "sr", "mk", "bg", "uk", "be", "uz", "kk", "az", "az_IR", "hy", "ka", "mo", "ky", "tg", "tk", "mn_CN", "mn", "ps", "ku", "ks", "sd", "bo", "ne", "sa", "mr", "bn", "as", "gu", "pa", "or", "ml", "kn", "ta", "te", "si", "my", "km", "lo", "vi", "id", "tl", "ms", "ms_BN", "am"};
-    static constexpr std::pair<std::string_view, int> others[] = {{"no", 9}, {"nn", 9}, {"zh_HK", 19}, {"zh_Hant", 19}, {"eu", 98}, {"ca", 99}, {"ug", 105}, {"af", 110}};
+    static constexpr std::string_view fromZero[] = {"en", "fr", "de", "it", "nl", "sv", "es", "da",
+        "pt", "nb", "he", "ja", "ar", "fi", "el", "is", "mt", "tr", "hr", "zh_TW", "ur", "hi", "th",
+        "ko", "lt", "pl", "hu", "et", "lv", "se", "fo", "fa", "ru", "zh", "nl_BE", "ga", "sq", "ro",
+        "cs", "sk", "sl", "yi", "sr", "mk", "bg", "uk", "be", "uz", "kk", "az", "az_IR", "hy", "ka",
+        "mo", "ky", "tg", "tk", "mn_CN", "mn", "ps", "ku", "ks", "sd", "bo", "ne", "sa", "mr", "bn",
+        "as", "gu", "pa", "or", "ml", "kn", "ta", "te", "si", "my", "km", "lo", "vi", "id", "tl",
+        "ms", "ms_BN", "am"};
+    static constexpr std::pair<std::string_view, int> others[] = {{"no", 9}, {"nn", 9},
+        {"zh_HK", 19}, {"zh_Hant", 19}, {"eu", 98}, {"ca", 99}, {"ug", 105}, {"af", 110}};
     std::string whole{locale};
     std::ranges::replace(whole, '-', '_');
     for (const std::string& name : {whole, whole.substr(0, whole.find('_'))}) {

@@ -119,7 +119,10 @@ private:
     }
     void releaseItem(FontListItem item) override { unreleased -= item != nullptr; }
     int isItemUsable(FontListItem item) override { return getFontForItem(item, 0) != nullptr; }
-    FontID getFontForItem(FontListItem item, int) override { return *reinterpret_cast<const FontID*>(item); }
+    FontID getFontForItem(FontListItem item, int) override
+    {
+        return *reinterpret_cast<const FontID*>(item);
+    }
 
     FontInstance createFontInstance(FontID font, PointSize size, CMap) override
     {
@@ -143,7 +146,10 @@ private:
     GlyphID getFontMissingGlyph(FontID) override { return 0; }
     std::string getFontName(FontID font) override { return font->family; }
     std::string getFontKeyName(FontID font) override { return font->keyName; }
-    std::string getFontFullName(FontID font) override { return font->family + " " + font->styleName; }
+    std::string getFontFullName(FontID font) override
+    {
+        return font->family + " " + font->styleName;
+    }
     std::string getFontStyleName(FontID font) override { return font->styleName; }
     std::string getFontNameAnsi(FontID font) override { return font->family; }
     std::optional<ScriptCode> getFontNameCode(FontID) override { return std::nullopt; }
@@ -151,7 +157,10 @@ private:
     int getFontTechnology(FontID) override { return trueTypeTechnology; }
     int getFontCodePageCount(FontID) override { return 1; }
     int getFontCodePage(FontID font, int) override { return font->codePage; }
-    std::uint32_t getFontGlyphCount(FontID font) override { return hb_face_get_glyph_count(hb_font_get_face(font->font)); }
+    std::uint32_t getFontGlyphCount(FontID font) override
+    {
+        return hb_face_get_glyph_count(hb_font_get_face(font->font));
+    }
     bool getGlyphOutline(FontID, GlyphID, const OutlineCallback&) override { return false; }
     Result mapChars16(
         FontID font, std::string_view bytes, CMap, std::span<GlyphID> glyphs, int& count) override

@@ -1,7 +1,7 @@
 #include "forms/engine/shaping/fenlix/engine.h"
-#include "forms/engine/shaping/scripts/cursive_scripts.h"
 #include "forms/engine/shaping/fonts/font_cache.h"
 #include "forms/engine/shaping/fonts/font_info.h"
+#include "forms/engine/shaping/scripts/cursive_scripts.h"
 #include "forms/engine/shaping/unicode/languages.h"
 
 namespace shaping {

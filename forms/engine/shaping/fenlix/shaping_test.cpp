@@ -135,8 +135,9 @@ TEST(Shaping, UsesTheCmapOfAFontWithoutLayoutTables)
     for (const char32_t vowel : {0x064E, 0x0650}) {
         shaper.shape(std::u32string{0x0637, vowel}).buildSpans(true);
         const auto box = [&](int i) {
-            const GlyphBox own
-                = shaper.engine.getFontCache().GetFont(&shaper.font)->getGlyphBox(shaper.glyphs()[i]);
+            const GlyphBox own = shaper.engine.getFontCache()
+                                     .GetFont(&shaper.font)
+                                     ->getGlyphBox(shaper.glyphs()[i]);
             const Offset at = shaper.drawnAt(i);
             return GlyphBox{at.x + 10 * own.xMin, at.y + 10 * own.yMin, at.x + 10 * own.xMax,
                 at.y + 10 * own.yMax};

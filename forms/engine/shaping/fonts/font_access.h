@@ -97,7 +97,11 @@ public:
     virtual FontListItem findFontByName(FontList, std::string_view family);
     // Quicker ways to a font, for who has them.
     virtual FontID findFontByKey(std::string_view) { return nullptr; }
-    virtual FontID findFontByNames(std::string_view /*family*/, std::string_view /*style*/, MatchQuality&) { return nullptr; }
+    virtual FontID findFontByNames(
+        std::string_view /*family*/, std::string_view /*style*/, MatchQuality&)
+    {
+        return nullptr;
+    }
     virtual void fontsChanged() { }
 
     // These fill `glyphs` from the front, and say how many there are.

@@ -16,7 +16,8 @@ namespace {
 
 bool isWindowsTrueType(IWRFontAccess& access, FontID id)
 {
-    if (access.getFontTechnology(id) != trueTypeTechnology || access.getFontFileKind(id) != fontInFile)
+    if (access.getFontTechnology(id) != trueTypeTechnology
+        || access.getFontFileKind(id) != fontInFile)
         return false;
     const WRWideString path(access.getFontFilePath(id));
     return path.endsWith(U".TTF") || path.endsWith(U".ttf");

@@ -24,10 +24,11 @@ void WRFontContextImpl::init(IWRFontAccess* fontAccess, IWRFontInfo* fontInfo,
 {
     fontAccess_ = fontAccess ? fontAccess : WRGetFontAccess();
     lockProvider_ = lockProvider ? lockProvider : WRGetLockProvider();
-    const auto givenOrMade = [&]<class Component>(Component* given, std::unique_ptr<Component>& own) {
-        own = given ? nullptr : std::make_unique<Component>(lockProvider_);
-        return given ? given : own.get();
-    };
+    const auto givenOrMade
+        = [&]<class Component>(Component* given, std::unique_ptr<Component>& own) {
+              own = given ? nullptr : std::make_unique<Component>(lockProvider_);
+              return given ? given : own.get();
+          };
     fontInfo_ = givenOrMade(fontInfo, ownFontInfo_);
     fontCache_ = givenOrMade(fontCache, ownFontCache_);
     fenlixPool_ = givenOrMade(fenlixPool, ownFenlixPool_);

@@ -34,8 +34,9 @@ public:
 
     // What is given stays the caller's. For null it takes the library's font access and lock
     // provider, and makes the other three.
-    void init(IWRFontAccess* fontAccess, IWRFontInfo* fontInfo = nullptr, IWRFontCache* fontCache = nullptr,
-        IWRFenlixPool* fenlixPool = nullptr, IWRLockProvider* lockProvider = nullptr);
+    void init(IWRFontAccess* fontAccess, IWRFontInfo* fontInfo = nullptr,
+        IWRFontCache* fontCache = nullptr, IWRFenlixPool* fenlixPool = nullptr,
+        IWRLockProvider* lockProvider = nullptr);
     // Forgets all fonts and idle engines. With a rescan it learns of every font anew at once.
     void reset(bool rescanFonts);
     // Forgets one font, so that its id may mean another. The font access is asked nothing about it.

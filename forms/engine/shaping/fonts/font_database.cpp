@@ -15,7 +15,8 @@ constexpr std::string_view builtInText =
     ;
 
 constexpr std::string_view blanks = " \t";
-constexpr std::size_t maxLineLength = 255, maxNameLength = 63, maxTypeLength = 15, maxSwitchLength = 6;
+constexpr std::size_t maxLineLength = 255, maxNameLength = 63, maxTypeLength = 15,
+                      maxSwitchLength = 6;
 
 struct EncodingType {
     std::string_view name;
@@ -198,7 +199,8 @@ void WRFontDatabaseImpl::setDefaultFontNames(const DefaultFontNames& names)
 const std::string& WRFontDatabaseImpl::getDefaultFontName(ScriptCode script) const
 {
     constexpr std::pair<int, int> entries[] = {{4, 1}, {5, 2}, {29, 3}, {7, 4}, {6, 5}, {85, 7}};
-    const auto entry = std::ranges::find(entries, static_cast<int>(script), &std::pair<int, int>::first);
+    const auto entry
+        = std::ranges::find(entries, static_cast<int>(script), &std::pair<int, int>::first);
     return defaultFontNames_[entry == std::end(entries) ? 0 : entry->second];
 }
 
@@ -210,7 +212,9 @@ void WRFontDatabaseImpl::setLockProvider(IWRLockProvider* provider)
 
 void WRFontDatabaseImpl::setDatabasePaths(const WRWideString* main, const WRWideString* second)
 {
-    mainPath_ = !main ? WRWideString() : main->length() == 0 ? WRWideString(builtInFontDatabase) : *main;
+    mainPath_ = !main         ? WRWideString()
+        : main->length() == 0 ? WRWideString(builtInFontDatabase)
+                              : *main;
     secondPath_ = second ? *second : WRWideString();
 }
 

@@ -60,8 +60,9 @@ WRRuntimeFontRec describeName(std::string_view name)
 
 ScriptCode scriptOfNameEnding(std::string_view name)
 {
-    constexpr ScriptSuffix endings[] = {{"CE", 29}, {"EE", 29}, {"Cyr", 7}, {"CY", 7}, {"Cyrillic", 7},
-        {"Greek", 6}, {"Tur", 81}, {"(Hebrew)", 5}, {"(Arabic)", 4}, {"Baltic", 85}};
+    constexpr ScriptSuffix endings[]
+        = {{"CE", 29}, {"EE", 29}, {"Cyr", 7}, {"CY", 7}, {"Cyrillic", 7}, {"Greek", 6},
+            {"Tur", 81}, {"(Hebrew)", 5}, {"(Arabic)", 4}, {"Baltic", 85}};
     for (const ScriptSuffix& ending : endings) {
         if (name.ends_with(ending.text) && name != ending.text)
             return ScriptCode(ending.script);
@@ -72,8 +73,8 @@ ScriptCode scriptOfNameEnding(std::string_view name)
 
 std::string_view withoutScriptSuffix(std::string_view name, ScriptCode script)
 {
-    constexpr ScriptSuffix suffixes[] = {{" (Arabic)", 4}, {" (Hebrew)", 5}, {" Greek", 6}, {" Cyr", 7},
-        {" CE", 29}, {" Tur", 81}, {" Baltic", 85}};
+    constexpr ScriptSuffix suffixes[] = {{" (Arabic)", 4}, {" (Hebrew)", 5}, {" Greek", 6},
+        {" Cyr", 7}, {" CE", 29}, {" Tur", 81}, {" Baltic", 85}};
     for (const ScriptSuffix& suffix : suffixes) {
         if (ScriptCode(suffix.script) == script && name.ends_with(suffix.text))
             name.remove_suffix(suffix.text.size());
@@ -90,7 +91,8 @@ bool isListed(IWRFontAccess& access, std::string_view name)
     return item;
 }
 
-template <class Message> std::optional<bool> askExtensions(WRExtensions& extensions, const Message& question)
+template <class Message>
+std::optional<bool> askExtensions(WRExtensions& extensions, const Message& question)
 {
     for (const WRExtension& extension : extensions) {
         Message answer = question;
@@ -168,7 +170,8 @@ WRRuntimeFontRec WRDefaultFontInfoImpl::describeFont(FontID font)
         FontTraitsMessage traits{.font = font};
         for (const WRExtension& extension : getExtensions())
             extension.send(traits);
-        record.script = traits.script != ScriptCode::unknown ? traits.script : access.getFontScriptCode(font);
+        record.script
+            = traits.script != ScriptCode::unknown ? traits.script : access.getFontScriptCode(font);
         record.extensionFlag1 = describeCursiveFont(record, name) || traits.flag1;
         record.extensionFlag2 = traits.flag2;
     }
@@ -205,9 +208,11 @@ std::string WRDefaultFontInfoImpl::findComplementaryFamily(FontID font)
 {
     constexpr int completedByRoman[] = {4, 5, 6, 7, 20, 21, 22, 29, 30, 81, 85};
     const WRRuntimeFontRec* record = findRecord(font);
-    if (record && !record->complementaryFont.empty() && getFontIdByFamily(record->complementaryFont))
+    if (record && !record->complementaryFont.empty()
+        && getFontIdByFamily(record->complementaryFont))
         return record->complementaryFont;
-    const ScriptCode script = record && std::ranges::count(completedByRoman, static_cast<int>(record->script))
+    const ScriptCode script
+        = record && std::ranges::count(completedByRoman, static_cast<int>(record->script))
         ? ScriptCode::roman
         : GetRightToLeftKeyboardScript();
     const std::string& named = WRGetFontDatabase().getDefaultFontName(script);
@@ -221,7 +226,8 @@ ScriptCode WRDefaultFontInfoImpl::scriptFromFontName(
     if (script == ScriptCode::unknown) {
         using enum EncodingVariant;
         const WRFontRec record = getRecordByName(name, windowsPlatform);
-        const bool isPlain = record.variant == none || record.variant == unicode || record.variant == codePage;
+        const bool isPlain
+            = record.variant == none || record.variant == unicode || record.variant == codePage;
         script = isPlain ? record.script : scriptOfNameEnding(name);
     }
     if (!baseName)
@@ -242,13 +248,15 @@ ScriptCode WRDefaultFontInfoImpl::scriptFromFontName(
 
 bool WRDefaultFontInfoImpl::supportsScript(FontID font, ScriptCode script)
 {
-    const auto answer = askExtensions(getExtensions(), IDSupportMessage{.font = font, .script = script});
+    const auto answer
+        = askExtensions(getExtensions(), IDSupportMessage{.font = font, .script = script});
     return answer ? *answer : passesScriptTest(font, script);
 }
 
 bool WRDefaultFontInfoImpl::fontSupportsScript(FenlixFont& font, ScriptCode script)
 {
-    const auto answer = askExtensions(getExtensions(), FontSupportMessage{.font = &font, .script = script});
+    const auto answer
+        = askExtensions(getExtensions(), FontSupportMessage{.font = &font, .script = script});
     return answer ? *answer : font.getFontID() && passesScriptTest(font.getFontID(), script);
 }
 
@@ -261,8 +269,9 @@ bool WRDefaultFontInfoImpl::passesScriptTest(FontID font, ScriptCode script)
     if (record.variant == codePage || record.variant == windows31)
         return ScriptOfCodePage(record.codePage) == script;
     const std::u32string_view letters = GetScriptTestCharacters(script);
-    return !letters.empty()
-        && std::ranges::all_of(letters, [&](char32_t letter) { return getFontAccess()->hasGlyphForChar(font, letter); });
+    return !letters.empty() && std::ranges::all_of(letters, [&](char32_t letter) {
+        return getFontAccess()->hasGlyphForChar(font, letter);
+    });
 }
 
 bool WRDefaultFontInfoImpl::hasCodePage(FontID font, int codePage)
@@ -297,7 +306,9 @@ FontID WRDefaultFontInfoImpl::findFontForCodePage(int codePage)
 {
     if (codePage >= 10000 && codePage <= 10099)
         return findFontForScript(ScriptCode(codePage - 10000));
-    return WRFontEnumerator(*getFontAccess()).findFont([&](FontID font) { return hasCodePage(font, codePage); });
+    return WRFontEnumerator(*getFontAccess()).findFont([&](FontID font) {
+        return hasCodePage(font, codePage);
+    });
 }
 
 FontID WRDefaultFontInfoImpl::getDefaultFontForScript(ScriptCode script)
@@ -314,7 +325,8 @@ FontID WRDefaultFontInfoImpl::getDefaultFontForScript(ScriptCode script)
         const std::shared_lock reading(lock_);
         return fonts_.findByName(name, macPlatform);
     };
-    for (const std::string_view name : GetDefaultFontCandidates(script, WRGetStartParameters().textFace == 1)) {
+    for (const std::string_view name :
+        GetDefaultFontCandidates(script, WRGetStartParameters().textFace == 1)) {
         if (!findNamed(name))
             getFontIdByName(name);
         if ((font = fontOf(findNamed(name))))

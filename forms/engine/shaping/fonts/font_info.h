@@ -23,7 +23,10 @@ public:
     EncodingVariant getEncodingVariant(FontID font) { return getRecordById(font).variant; }
     int getCodePage(FontID font) { return getRecordById(font).codePage; }
     std::uint64_t getClientValue(FontID font) { return getRecordById(font).clientValue; }
-    void setClientValue(FontID font, std::uint64_t value) { getRecordById(font).clientValue = value; }
+    void setClientValue(FontID font, std::uint64_t value)
+    {
+        getRecordById(font).clientValue = value;
+    }
     std::string getComplementaryFont(FontID font) { return getRecordById(font).complementaryFont; }
     std::string getSubstituteFont(FontID font) { return getRecordById(font).substituteFont; }
     bool getExtensionFlag1(FontID font) { return getRecordById(font).extensionFlag1; }
@@ -32,14 +35,30 @@ public:
     // The family for the text of the other direction.
     std::string findComplementaryFamily(FontID font);
 
-    ScriptCode getScriptByName(std::string_view name, FontPlatform platform) { return getRecordByName(name, platform).script; }
-    EncodingVariant getEncodingVariantByName(std::string_view name, FontPlatform platform) { return getRecordByName(name, platform).variant; }
-    int getCodePageByName(std::string_view name, FontPlatform platform) { return getRecordByName(name, platform).codePage; }
-    std::string getComplementaryFontByName(std::string_view name, FontPlatform platform) { return getRecordByName(name, platform).complementaryFont; }
-    std::string getSubstituteFontByName(std::string_view name, FontPlatform platform) { return getRecordByName(name, platform).substituteFont; }
+    ScriptCode getScriptByName(std::string_view name, FontPlatform platform)
+    {
+        return getRecordByName(name, platform).script;
+    }
+    EncodingVariant getEncodingVariantByName(std::string_view name, FontPlatform platform)
+    {
+        return getRecordByName(name, platform).variant;
+    }
+    int getCodePageByName(std::string_view name, FontPlatform platform)
+    {
+        return getRecordByName(name, platform).codePage;
+    }
+    std::string getComplementaryFontByName(std::string_view name, FontPlatform platform)
+    {
+        return getRecordByName(name, platform).complementaryFont;
+    }
+    std::string getSubstituteFontByName(std::string_view name, FontPlatform platform)
+    {
+        return getRecordByName(name, platform).substituteFont;
+    }
     // An unknown script is told from the name. The base name is the name without the script's
     // suffix, such as " Cyr"; with `verify`, only if a font of that family supports the script.
-    ScriptCode scriptFromFontName(ScriptCode script, std::string_view name, std::string* baseName, bool verify);
+    ScriptCode scriptFromFontName(
+        ScriptCode script, std::string_view name, std::string* baseName, bool verify);
 
     bool supportsScript(FontID font, ScriptCode script);
     bool fontSupportsScript(FenlixFont& font, ScriptCode script);
@@ -50,7 +69,8 @@ public:
     FontID findFontForCodePage(int codePage);
     FontID getDefaultFontForScript(ScriptCode script); // an unknown one is the system's
     FontID getFontIdByName(std::string_view name);
-    FontID getFontIdByFamilyAndStyle(std::string_view family, std::string_view style, MatchQuality& quality);
+    FontID getFontIdByFamilyAndStyle(
+        std::string_view family, std::string_view style, MatchQuality& quality);
     FontID getFontIdByFamily(std::string_view family);
 
 private:

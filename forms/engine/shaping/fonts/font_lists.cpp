@@ -8,13 +8,15 @@ namespace {
 
 bool equalsInAnyCase(std::string_view a, std::string_view b)
 {
-    const auto lower = [](char letter) { return letter >= 'A' && letter <= 'Z' ? letter + 'a' - 'A' : letter; };
+    const auto lower
+        = [](char letter) { return letter >= 'A' && letter <= 'Z' ? letter + 'a' - 'A' : letter; };
     return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 bool isRegularStyle(std::string_view style)
 {
-    return std::ranges::any_of(std::initializer_list<std::string_view>{"", "Regular", "Plain", "Roman"},
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"", "Regular", "Plain", "Roman"},
         [&](std::string_view regular) { return equalsInAnyCase(style, regular); });
 }
 
@@ -61,7 +63,8 @@ WRRuntimeFontRec* WRRuntimeFontList::findLiveByName(std::string_view name) const
 {
     if (WRRuntimeFontRec* named = findByName(name, macPlatform); named && named->font)
         return named;
-    return records_.findIf([&](const WRRuntimeFontRec& record) { return record.font && record.fullName == name; });
+    return records_.findIf(
+        [&](const WRRuntimeFontRec& record) { return record.font && record.fullName == name; });
 }
 
 WRRuntimeFontRec* WRRuntimeFontList::findByFamilyAndStyle(
@@ -92,7 +95,8 @@ WRRuntimeFontRec* WRRuntimeFontList::findByFamilyAndStyle(
 
 WRRuntimeFontRec* WRRuntimeFontList::findByFamily(std::string_view family) const
 {
-    return records_.findIf([&](const WRRuntimeFontRec& record) { return record.font && record.familyName == family; });
+    return records_.findIf(
+        [&](const WRRuntimeFontRec& record) { return record.font && record.familyName == family; });
 }
 
 }

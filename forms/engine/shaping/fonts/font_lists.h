@@ -54,7 +54,8 @@ private:
 
 enum class MatchQuality { exact, regularStyle, anyStyle, otherFamily, none };
 
-// Its searches give null for none. Those by family and by live name pass over records without a font.
+// Its searches give null for none. Those by family and by live name pass over records without a
+// font.
 class WRRuntimeFontList {
 public:
     // `findById` finds nothing from then on until the index is rebuilt.
@@ -70,7 +71,8 @@ public:
     }
     WRRuntimeFontRec* findLiveByName(std::string_view name) const; // also by its full name
     // In any letter case.
-    WRRuntimeFontRec* findByFamilyAndStyle(std::string_view family, std::string_view style, MatchQuality& quality) const;
+    WRRuntimeFontRec* findByFamilyAndStyle(
+        std::string_view family, std::string_view style, MatchQuality& quality) const;
     WRRuntimeFontRec* findByFamily(std::string_view family) const;
 
 private:

@@ -16,7 +16,8 @@ std::unique_ptr<WRKeyboardMgr> theManager;
 
 LanguageCode languageOf(const os::KeyboardSource& source)
 {
-    const auto code = source.languages.empty() ? std::nullopt : os::languageNumber(source.languages[0]);
+    const auto code
+        = source.languages.empty() ? std::nullopt : os::languageNumber(source.languages[0]);
     return code ? LanguageOfMacLanguage(*code) : languages::byDefault;
 }
 
@@ -95,12 +96,14 @@ LanguageCode WRKeyboardMgr::getLanguageForCurrentSource()
     const Keyboard* current = findCurrent();
     if (!current)
         return 0;
-    return BaseLanguage(current->language) == languages::arabic ? languages::arabic : current->language;
+    return BaseLanguage(current->language) == languages::arabic ? languages::arabic
+                                                                : current->language;
 }
 
 std::optional<char32_t> WRKeyboardMgr::charFromKey(char byte, FontID font)
 {
-    const auto decoded = WRGetToUnicodeTranslator().toUTF32Full(0, getCurrentCodePage(), font, {&byte, 1}, 1);
+    const auto decoded
+        = WRGetToUnicodeTranslator().toUTF32Full(0, getCurrentCodePage(), font, {&byte, 1}, 1);
     return decoded.result == CodecResult::noCodec ? std::nullopt : std::optional(decoded.output[0]);
 }
 
@@ -109,7 +112,8 @@ LanguageCode WRKeyboardMgr::resolveLanguage(LanguageCode language, bool remember
     Keyboard* current = findCurrent();
     if (!current)
         return language;
-    if (ScriptOfLanguage(language) != current->script && ScriptOfLanguage(current->language) == current->script)
+    if (ScriptOfLanguage(language) != current->script
+        && ScriptOfLanguage(current->language) == current->script)
         language = current->language;
     if (remember)
         current->language = language;
@@ -135,13 +139,15 @@ WRKeyboardMgr::Source WRKeyboardMgr::sourceForDirection(bool rightToLeft)
 
 WRKeyboardMgr::Source WRKeyboardMgr::getSourceForFont(FontID font)
 {
-    const Keyboard* found = findLastUsed([&](const Keyboard& keyboard) { return keyboard.font == font; });
+    const Keyboard* found
+        = findLastUsed([&](const Keyboard& keyboard) { return keyboard.font == font; });
     return found ? Source(found->source) : std::nullopt;
 }
 
 WRKeyboardMgr::Source WRKeyboardMgr::getSourceForLanguage(LanguageCode language)
 {
-    const Keyboard* found = findLastUsed([&](const Keyboard& keyboard) { return keyboard.language == language; });
+    const Keyboard* found
+        = findLastUsed([&](const Keyboard& keyboard) { return keyboard.language == language; });
     return found ? Source(found->source) : std::nullopt;
 }
 
@@ -206,7 +212,9 @@ FontID WRKeyboardMgr::getDefaultFontForScript(ScriptCode script)
 
 bool WRKeyboardMgr::supportsExactlyOneKeyboard(FontID font)
 {
-    const auto isSupported = [&](const Keyboard& keyboard) { return WRGetFontInfo()->supportsScript(font, keyboard.script); };
+    const auto isSupported = [&](const Keyboard& keyboard) {
+        return WRGetFontInfo()->supportsScript(font, keyboard.script);
+    };
     return std::ranges::count_if(keyboards(), isSupported) == 1;
 }
 
@@ -224,7 +232,8 @@ void WRKeyboardMgr::markAllEvents()
 int WRKeyboardMgr::lastEvent()
 {
     const auto last = std::ranges::max_element(events_);
-    return std::ranges::count(events_, *last) == 1 ? static_cast<int>(last - events_.begin()) + 1 : 0;
+    return std::ranges::count(events_, *last) == 1 ? static_cast<int>(last - events_.begin()) + 1
+                                                   : 0;
 }
 
 WRKeyboardMgr& WRGetKeyboardMgr()

@@ -58,7 +58,8 @@ void* WRRealloc(void* block, std::size_t newSize, std::size_t oldSize)
     return moved;
 }
 
-LibraryResult WRStartUp(const WRWideString* mainPath, const WRWideString* secondPath, WRStartParameters parameters)
+LibraryResult WRStartUp(
+    const WRWideString* mainPath, const WRWideString* secondPath, WRStartParameters parameters)
 {
     if (!library.hasAllocator)
         return LibraryResult::noAllocator;

@@ -42,7 +42,8 @@ struct WRStartParameters {
 };
 
 // Calls nest. The paths are those of the font database, and may be null.
-LibraryResult WRStartUp(const WRWideString* mainPath, const WRWideString* secondPath, WRStartParameters parameters);
+LibraryResult WRStartUp(
+    const WRWideString* mainPath, const WRWideString* secondPath, WRStartParameters parameters);
 LibraryResult WRShutDown();
 WRStartParameters WRGetStartParameters();
 

@@ -29,15 +29,19 @@ bool wantsJustification(const xqTextDispLineBase& line, const xqTextAttr& attr)
 {
     using enum xqTextAttr::HorizontalAlign;
     const auto align = attr.getHorizontalAlign();
-    if (align != justifyAll && (align != justify || line.flags.paragraphEnd == xqTextParagraphEnd::paragraph))
+    if (align != justifyAll
+        && (align != justify || line.flags.paragraphEnd == xqTextParagraphEnd::paragraph))
         return false;
-    return line.getDisplay().isThai(&attr) || std::ranges::any_of(line.getContent().runs, &xqTextDispRun::isRightToLeft);
+    return line.getDisplay().isThai(&attr)
+        || std::ranges::any_of(line.getContent().runs, &xqTextDispRun::isRightToLeft);
 }
 
-float widthBetweenIndents(const xqTextDispLineBase& line, const xqTextAttr& attr, const xqMeasurement& column)
+float widthBetweenIndents(
+    const xqTextDispLineBase& line, const xqTextAttr& attr, const xqMeasurement& column)
 {
     const auto points = [&](xqTextAttr::MeasureId id) {
-        return attr.hasMeasure(id) ? MeasurementToPoints(attr.resolveMeasure(attr.getMeasure(id))) : 0;
+        return attr.hasMeasure(id) ? MeasurementToPoints(attr.resolveMeasure(attr.getMeasure(id)))
+                                   : 0;
     };
     // A negative indent of the first line is one of all the others.
     const float first = points(xqTextAttr::TextIndent);
@@ -57,7 +61,8 @@ std::optional<float> settleJustification(xqTextDispLineBase& line, const xqMeasu
     if (wantsJustification(line, *attr)) {
         if (!line.getLegacy().has(legacyJustifiesToFrame)) {
             line.flags.isJustifiedByShaping = true;
-        } else if (const xqMeasurement width = line.getFrame()->getMinWidth(); width.getValue() >= 0) {
+        } else if (const xqMeasurement width = line.getFrame()->getMinWidth();
+                   width.getValue() >= 0) {
             line.flags.isJustifiedByShaping = true;
             column = width;
         }
@@ -74,7 +79,8 @@ struct OMRAWRS::State final : xqTextDispWrapper::Watcher {
     State(OMRAWRSControl& control, xqTextDispFontCache& fontTable)
         : fontAccess(control, fontTable)
     {
-        fontContext.init(&fontAccess, nullptr, nullptr, nullptr, control.getFontContext()->getLockProvider());
+        fontContext.init(
+            &fontAccess, nullptr, nullptr, nullptr, control.getFontContext()->getLockProvider());
         engine = fontContext.getFenlixPool()->acquireEngine();
         engine->setFontContext(&fontContext);
         engine->setClientControl(&OMRAClientControl::shared());
@@ -113,11 +119,12 @@ xqTextDispWrapper* OMRAWRS::getRunFont(const xqTextDispRun& run) const
     return run.getWrapper();
 }
 
-void OMRAWRS::shapeLine(xqTextDispLineBase& line, std::span<std::uint8_t> levels, bool isOfParagraph,
-    const xqMeasurement* justificationWidth)
+void OMRAWRS::shapeLine(xqTextDispLineBase& line, std::span<std::uint8_t> levels,
+    bool isOfParagraph, const xqMeasurement* justificationWidth)
 {
     FenlixImpl& engine = *getState().engine;
-    const std::optional<float> measure = isOfParagraph ? settleJustification(line, justificationWidth) : std::nullopt;
+    const std::optional<float> measure
+        = isOfParagraph ? settleJustification(line, justificationWidth) : std::nullopt;
     engine.setParagraphFormat(measure ? justifiedFormat : plainFormat, {}, measure.value_or(0));
     if (engine.setText32(line.getContent().characters) != Result::success)
         throw xqExMemory();

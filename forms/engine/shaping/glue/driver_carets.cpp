@@ -20,7 +20,8 @@ bool standsForNothing(const xqTextDispLine& line, std::size_t character)
     return item < items.size() && items[item].objectMark;
 }
 
-std::optional<CaretStop> stepByLog(const xqTextDispLine& line, std::size_t index, bool isTrailing, bool forward)
+std::optional<CaretStop> stepByLog(
+    const xqTextDispLine& line, std::size_t index, bool isTrailing, bool forward)
 {
     const EditLog& log = *line.getLayoutId();
     LogPosition position{static_cast<int>(index), 0};
@@ -29,16 +30,19 @@ std::optional<CaretStop> stepByLog(const xqTextDispLine& line, std::size_t index
     // Only a caret that came by such a step knows its direction, so the character is asked.
     bool reversed = log.MapCharToGlyph(position).reversed;
     do {
-        if (!FindCaretStop(log, forward ? CaretMove::next : CaretMove::previous, position, reversed))
+        if (!FindCaretStop(
+                log, forward ? CaretMove::next : CaretMove::previous, position, reversed))
             return std::nullopt;
     } while (standsForNothing(line, position.index));
     isTrailing = position.percentage == 100;
     return CaretStop{static_cast<std::size_t>(position.index) + isTrailing, isTrailing, reversed};
 }
 
-std::optional<CaretStop> stepByClusters(const xqTextDispLine& line, const xqTextLinePlace& place, bool isTrailing, bool forward)
+std::optional<CaretStop> stepByClusters(
+    const xqTextDispLine& line, const xqTextLinePlace& place, bool isTrailing, bool forward)
 {
-    auto [glyph, percentage] = line.findCaretGlyph(place.displayIndex, place.subPosition, isTrailing);
+    auto [glyph, percentage]
+        = line.findCaretGlyph(place.displayIndex, place.subPosition, isTrailing);
     const bool leavesGlyph = percentage == (forward ? 100 : 0);
     if (leavesGlyph && (forward ? ++glyph == line.getGlyphCount() : glyph-- == 0))
         return std::nullopt;
@@ -56,7 +60,8 @@ std::optional<CaretStop> stepByClusters(const xqTextDispLine& line, const xqText
 
 }
 
-int OMRAWRS::moveCaret(const xqTextDispLine& line, const xqTextPosnBase& caret, bool forward, xqTextPosnBase& moved) const
+int OMRAWRS::moveCaret(const xqTextDispLine& line, const xqTextPosnBase& caret, bool forward,
+    xqTextPosnBase& moved) const
 {
     const xqTextLinePlace place = line.findPosition(caret);
     if (place.status == xqTextLineStatus::outside || line.getGlyphCount() == 0)
@@ -67,19 +72,21 @@ int OMRAWRS::moveCaret(const xqTextDispLine& line, const xqTextPosnBase& caret, 
     const xqTextDispPosnItem* item = stop ? line.getMapItemAt(stop->index) : nullptr;
     if (!item)
         return 0;
-    moved.attachAt(item->getStream(), line.getStreamIndex(*item, std::max(stop->index, item->start)), caret.hasAffinity());
+    moved.attachAt(item->getStream(),
+        line.getStreamIndex(*item, std::max(stop->index, item->start)), caret.hasAffinity());
     moved.setLineEndSide(stop->isTrailing);
     moved.setReversed(stop->isRightToLeft);
     return stop->index == line.getCharCount() ? 1 : static_cast<int>(place.status);
 }
 
-OMRAWRS::GlyphPart OMRAWRS::characterToGlyph(const xqTextDispLine& line, std::size_t character, unsigned percentage) const
+OMRAWRS::GlyphPart OMRAWRS::characterToGlyph(
+    const xqTextDispLine& line, std::size_t character, unsigned percentage) const
 {
     if (line.getGlyphCount() == 0)
         return {};
     if (const EditLog* log = line.getLayoutId()) {
-        const LogPosition glyph
-            = log->MapCharToGlyph(log->ClusterPosition({static_cast<int>(character), static_cast<int>(percentage)}));
+        const LogPosition glyph = log->MapCharToGlyph(
+            log->ClusterPosition({static_cast<int>(character), static_cast<int>(percentage)}));
         if (static_cast<std::size_t>(glyph.index) >= line.getGlyphCount())
             return {line.getGlyphCount() - 1, 100};
         return {static_cast<std::size_t>(glyph.index), static_cast<unsigned>(glyph.percentage)};
@@ -88,5 +95,7 @@ OMRAWRS::GlyphPart OMRAWRS::characterToGlyph(const xqTextDispLine& line, std::si
     const std::size_t glyph = cluster.glyphs.first(), first = cluster.chars.first();
     const std::size_t count = cluster.chars.last() - first + 1;
     const std::size_t read = (character - first) * 100 + percentage;
-    return {glyph, static_cast<unsigned>((line.getGlyph(glyph).isRightToLeft ? count * 100 - read : read) / count)};
+    return {glyph,
+        static_cast<unsigned>(
+            (line.getGlyph(glyph).isRightToLeft ? count * 100 - read : read) / count)};
 }

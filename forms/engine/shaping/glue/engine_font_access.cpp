@@ -53,7 +53,7 @@ Result resultOf(Status status)
 std::string readName(FontID font, bool (xqTextDispWrapper::*getName)(std::span<char>) const)
 {
     char buffer[256] = "";
-    return (wrapperOf(font).*getName)(buffer) ? buffer : "";
+    return (wrapperOf(font).*getName)(std::span(buffer)) ? buffer : "";
 }
 
 // `map` fills a run, and leaves the number of its glyphs.
@@ -62,17 +62,20 @@ template <class Map> Result mapInto(std::span<GlyphID> glyphs, int& count, Map m
     GlyphRun run(std::ssize(glyphs));
     std::size_t mapped = 0;
     const Status status = map(run, mapped);
-    std::ranges::transform(run.first(std::min(mapped, run.size())), glyphs.begin(), &TpxRunGlyph::glyph);
+    std::ranges::transform(
+        run.first(std::min(mapped, run.size())), glyphs.begin(), &TpxRunGlyph::glyph);
     count = static_cast<int>(mapped);
     return resultOf(status);
 }
 
-Status mapFontCodes(TpxFont font, TpxEncoding encoding, std::string_view bytes, GlyphRun& run, std::size_t& count)
+Status mapFontCodes(
+    TpxFont font, TpxEncoding encoding, std::string_view bytes, GlyphRun& run, std::size_t& count)
 try {
     const TpxMatrix matrix;
     if (!font || !encoding)
         return Status::noFont;
-    const auto instance = AdoptTpx(Tpx().instance.NewFontInstance(font, &matrix, TpxDirection::horizontal, encoding));
+    const auto instance = AdoptTpx(
+        Tpx().instance.NewFontInstance(font, &matrix, TpxDirection::horizontal, encoding));
     count = Tpx().instance.GetNumGlyphIDs(instance, bytes.data(), bytes.size());
     if (count > run.size())
         return Status::outputTooSmall;
@@ -86,7 +89,8 @@ try {
 
 FontInstance OMRAFontAccess::createFontInstance(FontID font, PointSize size, CMap)
 {
-    return reinterpret_cast<FontInstance>(wrapperOf(font).createInstance({.a = size.x, .d = size.y}));
+    return reinterpret_cast<FontInstance>(
+        wrapperOf(font).createInstance({.a = size.x, .d = size.y}));
 }
 
 void OMRAFontAccess::releaseFontInstance(FontInstance instance)
@@ -109,7 +113,8 @@ GlyphBox OMRAFontAccess::getGlyphBounds(FontInstance instance, GlyphID glyph)
 FontMetrics OMRAFontAccess::getFontMetrics(FontID font)
 {
     const auto [ascender, descender, lineGap] = wrapperOf(font).getHorizontalMetrics();
-    return {static_cast<float>(ascender), static_cast<float>(descender), static_cast<float>(lineGap)};
+    return {
+        static_cast<float>(ascender), static_cast<float>(descender), static_cast<float>(lineGap)};
 }
 
 GlyphID OMRAFontAccess::getFontMissingGlyph(FontID font)
@@ -140,7 +145,8 @@ std::string OMRAFontAccess::getFontStyleName(FontID font)
 std::string OMRAFontAccess::getFontNameAnsi(FontID font)
 {
     constexpr int utf8CodePage = 65001;
-    const std::u16string name = WRGetToUnicodeTranslator().toUTF16(getFontName(font), 0, utf8CodePage);
+    const std::u16string name
+        = WRGetToUnicodeTranslator().toUTF16(getFontName(font), 0, utf8CodePage);
     return WRGetFromUnicodeTranslator().fromUTF16(name, 0, ansiCodePage);
 }
 
@@ -179,7 +185,8 @@ std::uint32_t OMRAFontAccess::getFontGlyphCount(FontID font)
 bool OMRAFontAccess::getGlyphOutline(FontID font, GlyphID glyph, const OutlineCallback& callback)
 {
     constexpr float em = 2048;
-    const auto* paths = static_cast<const TpxGlyphPathInterface*>(FindHostInterface(TpxGlyphPathInterface::name));
+    const auto* paths
+        = static_cast<const TpxGlyphPathInterface*>(FindHostInterface(TpxGlyphPathInterface::name));
     if (!paths)
         throw ZUDException("couldn't construct shared bezier path interface");
     const TpxFont engineFont = wrapperOf(font).getEngineFont();
@@ -190,11 +197,14 @@ bool OMRAFontAccess::getGlyphOutline(FontID font, GlyphID glyph, const OutlineCa
     paths->GetGlyphPath(engineFont, glyph, &matrix, steps.data(), steps.size());
     for (const TpxPathStep& step : steps) {
         Offset points[3];
-        std::ranges::transform(step.points, points, [](TpxLayoutPoint point) { return Offset{point.x / em, point.y / em}; });
+        std::ranges::transform(step.points, points, [](TpxLayoutPoint point) {
+            return Offset{point.x / em, point.y / em};
+        });
         if (step.what == TpxPathStep::curveTo)
             callback(OutlineStep::curveTo, points);
         else if (step.what == TpxPathStep::moveTo || step.what == TpxPathStep::lineTo)
-            callback(step.what == TpxPathStep::moveTo ? OutlineStep::moveTo : OutlineStep::lineTo, {points, 1});
+            callback(step.what == TpxPathStep::moveTo ? OutlineStep::moveTo : OutlineStep::lineTo,
+                {points, 1});
     }
     return true;
 }
@@ -207,7 +217,8 @@ bool OMRAFontAccess::isOfControl() const
 // The list is the host's font set, and its items are the host's fonts. Both are only lent.
 FontList OMRAFontAccess::getFontList()
 {
-    return HasFontEngine() ? reinterpret_cast<FontList>(Tpx().fontSet.GetDefaultFontSet()) : nullptr;
+    return HasFontEngine() ? reinterpret_cast<FontList>(Tpx().fontSet.GetDefaultFontSet())
+                           : nullptr;
 }
 
 void OMRAFontAccess::releaseFontList(FontList) { }
@@ -219,7 +230,8 @@ int OMRAFontAccess::getItemCount(FontList list)
 
 FontListItem OMRAFontAccess::getItem(FontList list, int index)
 {
-    return reinterpret_cast<FontListItem>(Tpx().fontSet.GetNthFont(behind<TpxFontSet>(list), index));
+    return reinterpret_cast<FontListItem>(
+        Tpx().fontSet.GetNthFont(behind<TpxFontSet>(list), index));
 }
 
 void OMRAFontAccess::releaseItem(FontListItem) { }
@@ -237,36 +249,42 @@ FontID OMRAFontAccess::getFontForItem(FontListItem item, int index)
             font = static_cast<xqTextDispFontWrapper&>(wrapperOf(shared)).getFont();
     } else if (xqFontService* service = fontTable_.getFontService()) {
         const TpxFont listed = behind<TpxFont>(item);
-        const xqFontInfo request(GetEngineFamilyName(listed), Tpx().fontDict.GetWeight(listed) >= 700,
-            Tpx().fontDict.GetStyle(listed) & tpxItalic);
+        const xqFontInfo request(GetEngineFamilyName(listed),
+            Tpx().fontDict.GetWeight(listed) >= 700, Tpx().fontDict.GetStyle(listed) & tpxItalic);
         font = service->resolveFont(request, nullptr, xqString::getEmpty());
     }
     return font ? FontIDOf(&fontTable_.getWrapper(font)) : nullptr;
 }
 
-Result OMRAFontAccess::mapChars16(FontID font, std::string_view bytes, CMap cmap, std::span<GlyphID> glyphs, int& count)
+Result OMRAFontAccess::mapChars16(
+    FontID font, std::string_view bytes, CMap cmap, std::span<GlyphID> glyphs, int& count)
 {
     return mapInto(glyphs, count, [&](GlyphRun& run, std::size_t& mapped) {
         if (cmap != getCMap(unicodeCMapID))
-            return mapFontCodes(wrapperOf(font).getEngineFont(), behind<TpxEncoding>(cmap), bytes, run, mapped);
+            return mapFontCodes(
+                wrapperOf(font).getEngineFont(), behind<TpxEncoding>(cmap), bytes, run, mapped);
         const std::u16string text = Decode<char16_t>(0, utf16CodePage, bytes).output;
         return wrapperOf(font).mapTextUnscaled(text, run, mapped);
     });
 }
 
-Result OMRAFontAccess::mapChars32(FontID font, std::u32string_view text, CMap, std::span<GlyphID> glyphs, int& count)
+Result OMRAFontAccess::mapChars32(
+    FontID font, std::u32string_view text, CMap, std::span<GlyphID> glyphs, int& count)
 {
-    const Result result = mapInto(glyphs, count,
-        [&](GlyphRun& run, std::size_t& mapped) { return wrapperOf(font).mapChars(text, run, mapped); });
+    const Result result = mapInto(glyphs, count, [&](GlyphRun& run, std::size_t& mapped) {
+        return wrapperOf(font).mapChars(text, run, mapped);
+    });
     if (result != Result::noSuchData)
         return result;
-    return mapChars16(font, Encode(0, utf16CodePage, text).output, getCMap(unicodeCMapID), glyphs, count);
+    return mapChars16(
+        font, Encode(0, utf16CodePage, text).output, getCMap(unicodeCMapID), glyphs, count);
 }
 
-Result OMRAFontAccess::applyLayout(
-    FontInstance instance, StrikeBuffer& strikes, int first, int& count, const LayoutRequest& request)
+Result OMRAFontAccess::applyLayout(FontInstance instance, StrikeBuffer& strikes, int first,
+    int& count, const LayoutRequest& request)
 {
-    const auto* sized = dynamic_cast<const xqTextDispInstWrapper*>(behind<xqTextDispWrapper*>(instance));
+    const auto* sized
+        = dynamic_cast<const xqTextDispInstWrapper*>(behind<xqTextDispWrapper*>(instance));
     const TpxFont font = sized ? sized->getEngineFont() : nullptr;
     if (!font)
         return Result::failure;
@@ -275,7 +293,8 @@ Result OMRAFontAccess::applyLayout(
     return layoutContext_->applyLayout(font, strikes, first, count, request);
 }
 
-Result OMRAFontAccess::getGlyphClasses(FontID font, std::span<const GlyphID> glyphs, std::span<TpxGlyphClassValue> classes)
+Result OMRAFontAccess::getGlyphClasses(
+    FontID font, std::span<const GlyphID> glyphs, std::span<TpxGlyphClassValue> classes)
 {
     // An object's two glyphs are none of the font around it, which would answer for them.
     if (wrapperOf(font).isObjectWrapper())
@@ -319,7 +338,8 @@ CMap OMRAFontAccess::getCMapForEncoding(FontID font, Encoding encoding)
 
 void OMRAFontAccess::releaseCMap(CMap cmap)
 {
-    if (const auto encoding = behind<TpxEncoding>(cmap); encoding != unicodeCMap_ && encoding != singleByteCMap_)
+    if (const auto encoding = behind<TpxEncoding>(cmap);
+        encoding != unicodeCMap_ && encoding != singleByteCMap_)
         release(encoding);
 }
 
@@ -330,7 +350,8 @@ Encoding OMRAFontAccess::getDefaultEncoding()
 
 Encoding OMRAFontAccess::getEncoding(int codePage)
 {
-    return HasFontEngine() ? reinterpret_cast<Encoding>(Tpx().encoding.NewFromCodePage(codePage)) : nullptr;
+    return HasFontEngine() ? reinterpret_cast<Encoding>(Tpx().encoding.NewFromCodePage(codePage))
+                           : nullptr;
 }
 
 void OMRAFontAccess::releaseEncoding(Encoding encoding)
@@ -344,23 +365,24 @@ std::uint32_t OMRAFontAccess::mapCodes(CMap cmap, std::uint32_t code)
     char unit[2];
     std::size_t read = 0, written = 0;
     if (code > 0xFFFF
-        || convertText(cmap, std::string_view(bytes, 2).substr(code <= 0xFF), read, getCMap(unicodeCMapID), unit, written)
+        || convertText(cmap, std::string_view(bytes, 2).substr(code <= 0xFF), read,
+               getCMap(unicodeCMapID), unit, written)
             != Result::success)
         return 0;
     return static_cast<std::uint8_t>(unit[0]) | static_cast<std::uint8_t>(unit[1]) << 8;
 }
 
-Result OMRAFontAccess::convertText(
-    CMap from, std::string_view text, std::size_t& read, CMap to, std::span<char> output, std::size_t& written)
+Result OMRAFontAccess::convertText(CMap from, std::string_view text, std::size_t& read, CMap to,
+    std::span<char> output, std::size_t& written)
 {
     read = written = 0;
     if (!from || !to)
         return Result::notDone;
     read = text.size();
     written = output.size();
-    const TpxConversion outcome = Tpx().translator.ConvertText(
-        behind<TpxEncoding>(from), text.data(), &read, behind<TpxEncoding>(to), output.data(), &written);
-    return outcome == TpxConversion::done ? Result::success
+    const TpxConversion outcome = Tpx().translator.ConvertText(behind<TpxEncoding>(from),
+        text.data(), &read, behind<TpxEncoding>(to), output.data(), &written);
+    return outcome == TpxConversion::done  ? Result::success
         : outcome == TpxConversion::noRoom ? Result::outputTooSmall
                                            : Result::notDone;
 }

@@ -60,10 +60,14 @@ public:
     int isItemUsable(FontListItem) override;
     FontID getFontForItem(FontListItem, int index) override;
 
-    Result mapChars16(FontID, std::string_view bytes, CMap, std::span<GlyphID>, int& count) override;
-    Result mapChars32(FontID, std::u32string_view text, CMap, std::span<GlyphID>, int& count) override;
-    Result applyLayout(FontInstance, StrikeBuffer&, int first, int& count, const LayoutRequest&) override;
-    Result getGlyphClasses(FontID, std::span<const GlyphID>, std::span<TpxGlyphClassValue>) override;
+    Result mapChars16(
+        FontID, std::string_view bytes, CMap, std::span<GlyphID>, int& count) override;
+    Result mapChars32(
+        FontID, std::u32string_view text, CMap, std::span<GlyphID>, int& count) override;
+    Result applyLayout(
+        FontInstance, StrikeBuffer&, int first, int& count, const LayoutRequest&) override;
+    Result getGlyphClasses(
+        FontID, std::span<const GlyphID>, std::span<TpxGlyphClassValue>) override;
     bool hasFeature(FontID, Tag feature, Tag script, Tag language) override;
     std::vector<Tag> getFeatureTags(FontID, Tag script, Tag language) override;
 

@@ -25,7 +25,8 @@ public:
     void placeSpan(int first, int count, bool rightToLeft, float end, float shift)
     {
         for (int index = first; index < first + count; ++index)
-            placeGlyph(index, rightToLeft, index + 1 < first + count ? strikes_.xAt(index + 1) : end, shift);
+            placeGlyph(index, rightToLeft,
+                index + 1 < first + count ? strikes_.xAt(index + 1) : end, shift);
     }
 
     float getTabWidths() const { return tabWidths_; }
@@ -68,13 +69,15 @@ void GlyphPlacer::placeGlyph(int index, bool rightToLeft, float end, float shift
     xqTextDispGlyph glyph{
         .id = strike.glyph,
         .x0 = strike.x + tabWidths_,
-        .extraSpacing = strike.isMark() ? 0 : extraSpacingAt(character), // or it would leave its base
+        .extraSpacing
+        = strike.isMark() ? 0 : extraSpacingAt(character), // or it would leave its base
         .isRightToLeft = rightToLeft,
         .isOneOfSeveral = source.isOneOfSeveral,
         .standsForSeveral = standsForSeveral(source.characters),
     };
     const xqTextDispFiller* filler = line_.getTabOrAlignAt(character);
-    const bool isTrailingTab = filler && filler->isKindOf(xqTextDispTab::classId) && filler->isAtLineEnd();
+    const bool isTrailingTab
+        = filler && filler->isKindOf(xqTextDispTab::classId) && filler->isAtLineEnd();
     if (isTrailingTab)
         tabWidths_ += MeasurementToPoints(filler->getWidth()) - (end - strike.x);
     glyph.x1 = end + tabWidths_;
@@ -87,7 +90,8 @@ void GlyphPlacer::placeGlyph(int index, bool rightToLeft, float end, float shift
         .naturalWidth = rightToLeft ? strike.advanceAdjust : 0,
         .groupId = source.group,
     };
-    if (placement.xOffset != 0 || placement.yOffset != 0 || placement.naturalWidth != 0 || placement.groupId != 0)
+    if (placement.xOffset != 0 || placement.yOffset != 0 || placement.naturalWidth != 0
+        || placement.groupId != 0)
         line_.ensurePlacement(index) = placement;
     if (makesClusters_)
         line_.addCluster({source.characters, {static_cast<std::size_t>(index), 1}});
@@ -103,7 +107,8 @@ float GlyphPlacer::applyExtraSpacing()
         float room = 0;
         if (index + 1 < glyphs.size()) {
             const xqTextDispGlyph& next = glyphs[index + 1];
-            room = (glyph.isRightToLeft ? glyph.extraSpacing : 0) + (next.isRightToLeft ? 0 : next.extraSpacing);
+            room = (glyph.isRightToLeft ? glyph.extraSpacing : 0)
+                + (next.isRightToLeft ? 0 : next.extraSpacing);
         }
         glyph.x0 += shift;
         glyph.x1 += shift += room;
@@ -116,11 +121,14 @@ float GlyphPlacer::applyExtraSpacing()
     return shift;
 }
 
-// A right-to-left line that is too long sticks out on the left. Its trailing white space does so anyway.
+// A right-to-left line that is too long sticks out on the left. Its trailing white space does so
+// anyway.
 float findVisualStart(const xqTextDispLineBase& line)
 {
     const float room = line.getWrapperValue(), width = line.getWidth() - line.getTrailingWidth();
-    return line.flags.isRightToLeft && line.displayOptions == 0 && room != 0 && width > room ? room - width : 0;
+    return line.flags.isRightToLeft && line.displayOptions == 0 && room != 0 && width > room
+        ? room - width
+        : 0;
 }
 
 }
@@ -137,9 +145,11 @@ void PlaceInVisualOrder(FenlixImpl& engine, xqTextDispLineBase& line)
     engine.buildSpans(true);
     GlyphPlacer placer(engine, line);
     // The spans lie side by side by now.
-    const float shift = findVisualStart(line) - (engine.getStrikeCount() > 0 ? engine.strikes.xAt(0) : 0);
+    const float shift
+        = findVisualStart(line) - (engine.getStrikeCount() > 0 ? engine.strikes.xAt(0) : 0);
     for (const FenlixGlyphRun& span : engine.getSpans())
-        placer.placeSpan(span.first, span.count, span.runInfo.isRightToLeft(), engine.strikes.xAt(span.end()), shift);
+        placer.placeSpan(span.first, span.count, span.runInfo.isRightToLeft(),
+            engine.strikes.xAt(span.end()), shift);
     line.setWidth(engine.getWidth() + placer.getTabWidths() + placer.applyExtraSpacing());
     line.setTrailingWidth(engine.getTrailing() + placer.getTabWidths());
 }

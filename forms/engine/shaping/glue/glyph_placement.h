@@ -8,6 +8,7 @@ namespace shaping {
 class FenlixImpl;
 
 void PlaceInLogicalOrder(FenlixImpl& engine, xqTextDispLineBase& line);
-void PlaceInVisualOrder(FenlixImpl& engine, xqTextDispLineBase& line); // adds to the engine's edit log
+void PlaceInVisualOrder(
+    FenlixImpl& engine, xqTextDispLineBase& line); // adds to the engine's edit log
 
 }

@@ -31,13 +31,15 @@ private:
     std::vector<std::size_t> all_;
 };
 
-void traceReplacement(Sources& sources, const EditRecord& edit, std::u32string_view text, std::uint64_t group)
+void traceReplacement(
+    Sources& sources, const EditRecord& edit, std::u32string_view text, std::uint64_t group)
 {
     const int last = edit.index + edit.oldCount - 1;
     int grouped = edit.newCount;
     if (edit.newCount > edit.oldCount) {
         // The second half of this vowel stands by itself.
-        if (edit.newCount == edit.oldCount + 1 && text[sources.at(last).characters.first()] == thaiSaraAm) {
+        if (edit.newCount == edit.oldCount + 1
+            && text[sources.at(last).characters.first()] == thaiSaraAm) {
             sources.at(last).isOneOfSeveral = true;
             --grouped;
         }
@@ -60,9 +62,11 @@ void adoptOrphans(Sources& sources, std::size_t length)
     constexpr int none = -1;
     std::vector<int> glyphs(length, none);
     for (int glyph = 0; glyph < sources.getCount(); ++glyph)
-        sources.at(glyph).characters.forEach([&](std::size_t character) { glyphs[character] = glyph; });
+        sources.at(glyph).characters.forEach(
+            [&](std::size_t character) { glyphs[character] = glyph; });
     CharacterUnion characters;
-    for (std::size_t start = 0, end = 0; start < length && sources.getCount() > 0; start = end + 1) {
+    for (std::size_t start = 0, end = 0; start < length && sources.getCount() > 0;
+         start = end + 1) {
         for (end = start; end < length && glyphs[end] == none;)
             ++end;
         if (end == start)

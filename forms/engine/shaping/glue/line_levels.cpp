@@ -10,8 +10,10 @@ namespace {
 // Neutral unless the run's direction is against that of the line.
 std::uint32_t overrideOf(const xqTextDispRun& run, bool isLineRightToLeft)
 {
-    const std::uint32_t direction = run.getAttr() ? run.getAttr()->getEnum(xqTextAttr::RunDirection) : 0;
-    const bool isOfLine = direction == (isLineRightToLeft ? xqTextAttr::rightToLeft : xqTextAttr::leftToRight);
+    const std::uint32_t direction
+        = run.getAttr() ? run.getAttr()->getEnum(xqTextAttr::RunDirection) : 0;
+    const bool isOfLine
+        = direction == (isLineRightToLeft ? xqTextAttr::rightToLeft : xqTextAttr::leftToRight);
     return isOfLine ? xqTextAttr::neutral : direction;
 }
 
@@ -26,12 +28,14 @@ void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> l
 {
     const std::size_t count = levels.size();
     std::vector<BidiClass> ownClasses(count), resolved(count);
-    std::ranges::transform(line.getContent().characters, ownClasses.begin(), [](char32_t code) { return GetBidiClass(code); });
+    std::ranges::transform(line.getContent().characters, ownClasses.begin(),
+        [](char32_t code) { return GetBidiClass(code); });
     std::vector<BidiClass> classes = ownClasses;
     std::vector<LanguageCode> languages(count);
     std::vector<OverrideSpan> spans;
     for (const auto& run : line.getContent().runs) {
-        std::fill_n(languages.begin() + run.start, run.count, OMRAClientControl::shared().getLanguageCode(StyleOf(run)));
+        std::fill_n(languages.begin() + run.start, run.count,
+            OMRAClientControl::shared().getLanguageCode(StyleOf(run)));
         const std::uint32_t direction = overrideOf(run, line.flags.isRightToLeft);
         if (direction == xqTextAttr::neutral)
             continue;
@@ -41,13 +45,16 @@ void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> l
         spans.back().end = run.end();
     }
 
-    const auto resolve = [&](std::span<const BidiClass> all, std::size_t start, std::size_t length, bool rightToLeft) {
+    const auto resolve = [&](std::span<const BidiClass> all, std::size_t start, std::size_t length,
+                             bool rightToLeft) {
         ResolveBidiLevels(rightToLeft, all.subspan(start, length), levels.subspan(start, length),
-            std::span(resolved).subspan(start, length), std::span(languages).subspan(start, length), standardBidiVariant);
+            std::span(resolved).subspan(start, length), std::span(languages).subspan(start, length),
+            standardBidiVariant);
     };
     resolve(classes, 0, count, line.flags.isRightToLeft);
     for (const OverrideSpan& span : spans) {
-        resolve(ownClasses, span.start, span.end - span.start, span.direction != xqTextAttr::leftToRight);
+        resolve(ownClasses, span.start, span.end - span.start,
+            span.direction != xqTextAttr::leftToRight);
         for (std::size_t i = span.start; i < span.end; ++i)
             levels[i] += 2;
     }
@@ -63,7 +70,8 @@ void MarkParagraphLevels(const xqTextDispLineBase& line, std::span<std::uint8_t>
     const std::uint8_t base = line.flags.isRightToLeft;
     bool leadsToTab = false;
     for (std::size_t i = levels.size(); i-- > 0;) {
-        leadsToTab = line.getTabOrAlignAt(i) || (leadsToTab && BidiClassOf(line.getClassWord(i)) == xqBidiClass::WS);
+        leadsToTab = line.getTabOrAlignAt(i)
+            || (leadsToTab && BidiClassOf(line.getClassWord(i)) == xqBidiClass::WS);
         if (leadsToTab || i >= line.getVisibleEnd())
             levels[i] = base;
     }

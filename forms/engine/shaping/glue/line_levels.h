@@ -7,7 +7,8 @@ class xqTextDispLineBase;
 // The bidirectional levels of a line, one for each of its characters.
 namespace shaping {
 
-// Of a line that stands alone. Runs against its direction are resolved by themselves, two levels deeper.
+// Of a line that stands alone. Runs against its direction are resolved by themselves, two levels
+// deeper.
 void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> levels);
 
 // Of a line cut from a resolved paragraph: tabs, and white space before them and at the end, get

@@ -31,8 +31,8 @@ PointSize sizeOf(const xqTextDispRun& run)
 LanguageCode languageOfLocale(std::string_view locale)
 {
     // In the order of their variants, from 2 on.
-    constexpr std::string_view arabicLocales[] = {"ar_IQ", "ar_EG", "ar_LY", "ar_DZ", "ar_MA", "ar_TN", "ar_OM",
-        "ar_YE", "ar_SY", "ar_JO", "ar_LB", "ar_KW", "ar_AE", "ar_BH", "ar_QA"};
+    constexpr std::string_view arabicLocales[] = {"ar_IQ", "ar_EG", "ar_LY", "ar_DZ", "ar_MA",
+        "ar_TN", "ar_OM", "ar_YE", "ar_SY", "ar_JO", "ar_LB", "ar_KW", "ar_AE", "ar_BH", "ar_QA"};
     if (locale.starts_with("he"))
         return 0x100 | languages::hebrew;
     if (!locale.starts_with("ar"))
@@ -62,7 +62,8 @@ bool OMRAClientControl::isSameStyle(Style first, Style second)
 
 bool OMRAClientControl::needsBreak(std::uint32_t stage, Style a, Style b)
 {
-    constexpr std::uint32_t lastWithLanguage = 0x605, lastWithDigits = 0xFF, lastWithTracking = 0x603;
+    constexpr std::uint32_t lastWithLanguage = 0x605, lastWithDigits = 0xFF,
+                            lastWithTracking = 0x603;
     if (a == b)
         return false;
     return !a || !b || !isSameStyle(a, b)
@@ -86,7 +87,8 @@ LanguageCode OMRAClientControl::getLanguageCode(Style style)
     const xqTextDispRun& run = runOf(style);
     if (run.getShapingData() != 0)
         return static_cast<LanguageCode>(run.getShapingData());
-    const LanguageCode language = run.getAttr() ? languageOfLocale(run.getAttr()->getLocale()) : languages::byDefault;
+    const LanguageCode language
+        = run.getAttr() ? languageOfLocale(run.getAttr()->getLocale()) : languages::byDefault;
     if (language != languages::byDefault)
         run.setShapingData(language);
     return language;
@@ -100,10 +102,14 @@ StyleFeature OMRAClientControl::getFeature(Style, int index)
 float OMRAClientControl::getTracking(Style style)
 {
     const xqTextAttr* attr = runOf(style).getAttr();
-    if (runOf(style).isObjectRun() || !attr || !attr->hasSize() || !attr->hasMeasure(xqTextAttr::LetterSpacing))
+    if (runOf(style).isObjectRun() || !attr || !attr->hasSize()
+        || !attr->hasMeasure(xqTextAttr::LetterSpacing))
         return 0;
     const float size = sizeOf(runOf(style)).x;
-    return size > 0 ? MeasurementToPoints(attr->resolveMeasure(attr->getMeasure(xqTextAttr::LetterSpacing))) / size : 0;
+    return size > 0
+        ? MeasurementToPoints(attr->resolveMeasure(attr->getMeasure(xqTextAttr::LetterSpacing)))
+            / size
+        : 0;
 }
 
 bool OMRAClientControl::getKerningSwitch(Style style, FontID)
@@ -159,7 +165,8 @@ float OMRAClientControl::getGlyphWidth(Style style, int)
     return font ? font->getObjectWidth(objectGlyph) : 0;
 }
 
-int OMRAClientControl::queryAttribute(Tag domain, Tag key, Style style, void* value, std::size_t size)
+int OMRAClientControl::queryAttribute(
+    Tag domain, Tag key, Style style, void* value, std::size_t size)
 {
     if (domain != "CORE"_tag || key != "kern"_tag)
         return 0;

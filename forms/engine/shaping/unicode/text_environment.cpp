@@ -24,7 +24,8 @@ ScriptCode findSystemScript()
 
 bool isForHebrew(const os::KeyboardSource& source)
 {
-    return !source.languages.empty() && os::languageNumber(source.languages[0]) == os::languageNumber("he");
+    return !source.languages.empty()
+        && os::languageNumber(source.languages[0]) == os::languageNumber("he");
 }
 
 struct TextEnvironment {

@@ -28,12 +28,14 @@ FontID findFontWith(int codePage)
     IWRFontInfo& fonts = *WRGetFontInfo();
     const bool isOfMac = codePage >= 10000 && codePage <= 19999;
     return WRFontEnumerator(*WRGetFontAccess()).findFont([&](FontID font) {
-        return isOfMac ? fonts.getScript(font) == ScriptCode(codePage - 10000) : fonts.hasCodePage(font, codePage);
+        return isOfMac ? fonts.getScript(font) == ScriptCode(codePage - 10000)
+                       : fonts.hasCodePage(font, codePage);
     });
 }
 
 // Unicode is UTF-16, little-endian.
-Converted<char> convertByPlatform(bool toUnicode, int codePage, FontID font, std::string_view bytes, std::size_t capacity)
+Converted<char> convertByPlatform(
+    bool toUnicode, int codePage, FontID font, std::string_view bytes, std::size_t capacity)
 {
     Converted<char> converted{CodecResult::platformFailure};
     IWRFontAccess* access = WRGetFontAccess();
@@ -46,7 +48,8 @@ Converted<char> convertByPlatform(bool toUnicode, int codePage, FontID font, std
         const CMap unicode = access->getUnicodeCMap(font);
         std::string output(capacity > 0 ? capacity : 4 * bytes.size(), 0);
         std::size_t read = 0, written = 0;
-        if (access->convertText(toUnicode ? own : unicode, bytes, read, toUnicode ? unicode : own, output, written)
+        if (access->convertText(
+                toUnicode ? own : unicode, bytes, read, toUnicode ? unicode : own, output, written)
             == Result::success)
             converted = {CodecResult::done, output.substr(0, written), read};
         access->releaseCMap(own);
@@ -57,18 +60,22 @@ Converted<char> convertByPlatform(bool toUnicode, int codePage, FontID font, std
 
 template <class Unit> std::basic_string<Unit> wholeOrNothing(Converted<Unit> converted)
 {
-    return converted.result == CodecResult::done ? std::move(converted.output) : std::basic_string<Unit>();
+    return converted.result == CodecResult::done ? std::move(converted.output)
+                                                 : std::basic_string<Unit>();
 }
 
 template <class Text>
-Converted<char> encodeWithFallback(unsigned flags, int codePage, FontID font, Text text, std::size_t capacity)
+Converted<char> encodeWithFallback(
+    unsigned flags, int codePage, FontID font, Text text, std::size_t capacity)
 {
     if (hasCodec(codePage, font))
         return Encode(flags, codePage, text, capacity);
-    return convertByPlatform(false, codePage, font, Encode(0, utf16CodePage, text).output, capacity);
+    return convertByPlatform(
+        false, codePage, font, Encode(0, utf16CodePage, text).output, capacity);
 }
 
-template <class Text> std::optional<std::size_t> measureEncoded(unsigned flags, int codePage, FontID font, Text text)
+template <class Text>
+std::optional<std::size_t> measureEncoded(unsigned flags, int codePage, FontID font, Text text)
 {
     if (!WRUnicodeTranslatorImpl::isCodePageSupported(codePage))
         return std::nullopt;
@@ -76,7 +83,8 @@ template <class Text> std::optional<std::size_t> measureEncoded(unsigned flags, 
 }
 
 template <class Text>
-Converted<char> encodeSome(unsigned flags, int codePage, FontID font, Text& text, std::size_t capacity)
+Converted<char> encodeSome(
+    unsigned flags, int codePage, FontID font, Text& text, std::size_t capacity)
 {
     if (!hasCodec(codePage, font))
         return {CodecResult::platformFailure};
@@ -97,18 +105,21 @@ template <class Unit> Unit decodeFontCode(std::uint32_t code, FontID font)
     const std::uint32_t value = access.mapCodes(cmap, code);
     access.releaseCMap(cmap);
     const char bytes[] = {static_cast<char>(value >> 8), static_cast<char>(value)};
-    return wholeOrNothing(Decode<Unit>(0, codePage, std::string_view(bytes, 2).substr(value <= 0xFF), 1))[0];
+    return wholeOrNothing(
+        Decode<Unit>(0, codePage, std::string_view(bytes, 2).substr(value <= 0xFF), 1))[0];
 }
 
 template <class Unit>
-Converted<Unit> decodeSome(unsigned flags, int codePage, FontID font, std::string_view& bytes, std::size_t capacity)
+Converted<Unit> decodeSome(
+    unsigned flags, int codePage, FontID font, std::string_view& bytes, std::size_t capacity)
 {
     Converted<Unit> converted;
     if (hasCodec(codePage, font)) {
         converted = Decode<Unit>(flags | keepCharactersWhole, codePage, bytes, capacity);
     } else {
         const auto units = convertByPlatform(true, codePage, font, bytes, 2 * capacity);
-        converted = {units.result, Decode<Unit>(0, utf16CodePage, units.output).output, units.consumed};
+        converted
+            = {units.result, Decode<Unit>(0, utf16CodePage, units.output).output, units.consumed};
     }
     if (converted.result != CodecResult::done && converted.result != CodecResult::outputTooSmall) {
         bytes.remove_prefix(bytes.size());
@@ -120,9 +131,11 @@ Converted<Unit> decodeSome(unsigned flags, int codePage, FontID font, std::strin
 }
 
 template <class Unit>
-Converted<Unit> decodeAll(unsigned flags, int codePage, FontID font, std::string_view bytes, std::size_t capacity)
+Converted<Unit> decodeAll(
+    unsigned flags, int codePage, FontID font, std::string_view bytes, std::size_t capacity)
 {
-    return hasCodec(codePage, font) ? Decode<Unit>(flags, codePage, bytes, capacity) : Converted<Unit>{CodecResult::noCodec};
+    return hasCodec(codePage, font) ? Decode<Unit>(flags, codePage, bytes, capacity)
+                                    : Converted<Unit>{CodecResult::noCodec};
 }
 
 }
@@ -137,47 +150,56 @@ int WRUnicodeTranslatorImpl::codePageOf(FontID font, ScriptCode script)
 {
     if (script == ScriptCode::unknown)
         script = GetSystemScript(true);
-    if (script <= ScriptCode::korean || script == ScriptCode::simplifiedChinese || isSymbolFont(font))
+    if (script <= ScriptCode::korean || script == ScriptCode::simplifiedChinese
+        || isSymbolFont(font))
         return 0;
     return MacCodePageOfScript(script);
 }
 
-std::string WRFromUnicodeTranslator::fromUTF16(Text16 text, std::size_t capacity, int codePage) const
+std::string WRFromUnicodeTranslator::fromUTF16(
+    Text16 text, std::size_t capacity, int codePage) const
 {
     return wholeOrNothing(Encode(0, codePage, text, capacity));
 }
 
-std::string WRFromUnicodeTranslator::fromUTF32(Text32 text, std::size_t capacity, int codePage) const
+std::string WRFromUnicodeTranslator::fromUTF32(
+    Text32 text, std::size_t capacity, int codePage) const
 {
     return wholeOrNothing(Encode(0, codePage, text, capacity));
 }
 
-std::optional<std::size_t> WRFromUnicodeTranslator::measureUTF16(unsigned flags, int codePage, FontID font, Text16 text) const
+std::optional<std::size_t> WRFromUnicodeTranslator::measureUTF16(
+    unsigned flags, int codePage, FontID font, Text16 text) const
 {
     return measureEncoded(flags, codePage, font, text);
 }
 
-std::optional<std::size_t> WRFromUnicodeTranslator::measureUTF32(unsigned flags, int codePage, FontID font, Text32 text) const
+std::optional<std::size_t> WRFromUnicodeTranslator::measureUTF32(
+    unsigned flags, int codePage, FontID font, Text32 text) const
 {
     return measureEncoded(flags, codePage, font, text);
 }
 
-Converted<char> WRFromUnicodeTranslator::fromUTF16Incremental(unsigned flags, int codePage, FontID font, Text16& text, std::size_t capacity) const
+Converted<char> WRFromUnicodeTranslator::fromUTF16Incremental(
+    unsigned flags, int codePage, FontID font, Text16& text, std::size_t capacity) const
 {
     return encodeSome(flags, codePage, font, text, capacity);
 }
 
-Converted<char> WRFromUnicodeTranslator::fromUTF32Incremental(unsigned flags, int codePage, FontID font, Text32& text, std::size_t capacity) const
+Converted<char> WRFromUnicodeTranslator::fromUTF32Incremental(
+    unsigned flags, int codePage, FontID font, Text32& text, std::size_t capacity) const
 {
     return encodeSome(flags, codePage, font, text, capacity);
 }
 
-Converted<char> WRFromUnicodeTranslator::fromUTF16WithFallback(unsigned flags, int codePage, FontID font, Text16 text, std::size_t capacity) const
+Converted<char> WRFromUnicodeTranslator::fromUTF16WithFallback(
+    unsigned flags, int codePage, FontID font, Text16 text, std::size_t capacity) const
 {
     return encodeWithFallback(flags, codePage, font, text, capacity);
 }
 
-Converted<char> WRFromUnicodeTranslator::fromUTF32WithFallback(unsigned flags, int codePage, FontID font, Text32 text, std::size_t capacity) const
+Converted<char> WRFromUnicodeTranslator::fromUTF32WithFallback(
+    unsigned flags, int codePage, FontID font, Text32 text, std::size_t capacity) const
 {
     return encodeWithFallback(flags, codePage, font, text, capacity);
 }
@@ -202,29 +224,34 @@ char32_t WRToUnicodeTranslator::fontCodeToUTF32(std::uint32_t code, FontID font)
     return decodeFontCode<char32_t>(code, font);
 }
 
-std::optional<std::size_t> WRToUnicodeTranslator::measureToUnicode(unsigned flags, int codePage, FontID font, Bytes bytes) const
+std::optional<std::size_t> WRToUnicodeTranslator::measureToUnicode(
+    unsigned flags, int codePage, FontID font, Bytes bytes) const
 {
     if (!isCodePageSupported(codePage))
         return std::nullopt;
     return toUTF32Incremental(flags, codePage, font, bytes, 0).output.size();
 }
 
-Converted<char16_t> WRToUnicodeTranslator::toUTF16Incremental(unsigned flags, int codePage, FontID font, Bytes& bytes, std::size_t capacity) const
+Converted<char16_t> WRToUnicodeTranslator::toUTF16Incremental(
+    unsigned flags, int codePage, FontID font, Bytes& bytes, std::size_t capacity) const
 {
     return decodeSome<char16_t>(flags, codePage, font, bytes, capacity);
 }
 
-Converted<char32_t> WRToUnicodeTranslator::toUTF32Incremental(unsigned flags, int codePage, FontID font, Bytes& bytes, std::size_t capacity) const
+Converted<char32_t> WRToUnicodeTranslator::toUTF32Incremental(
+    unsigned flags, int codePage, FontID font, Bytes& bytes, std::size_t capacity) const
 {
     return decodeSome<char32_t>(flags, codePage, font, bytes, capacity);
 }
 
-Converted<char16_t> WRToUnicodeTranslator::toUTF16Full(unsigned flags, int codePage, FontID font, Bytes bytes, std::size_t capacity) const
+Converted<char16_t> WRToUnicodeTranslator::toUTF16Full(
+    unsigned flags, int codePage, FontID font, Bytes bytes, std::size_t capacity) const
 {
     return decodeAll<char16_t>(flags, codePage, font, bytes, capacity);
 }
 
-Converted<char32_t> WRToUnicodeTranslator::toUTF32Full(unsigned flags, int codePage, FontID font, Bytes bytes, std::size_t capacity) const
+Converted<char32_t> WRToUnicodeTranslator::toUTF32Full(
+    unsigned flags, int codePage, FontID font, Bytes bytes, std::size_t capacity) const
 {
     return decodeAll<char32_t>(flags, codePage, font, bytes, capacity);
 }

@@ -1,7 +1,7 @@
 #include "forms/engine/shaping/fenlix/fonts/font.h"
 
-#include "forms/engine/shaping/fonts/font_info.h"
 #include "forms/engine/shaping/fonts/font_access.h"
+#include "forms/engine/shaping/fonts/font_info.h"
 #include "forms/engine/shaping/unicode/char_properties.h"
 
 #include <cmath>

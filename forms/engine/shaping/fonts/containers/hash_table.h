@@ -66,8 +66,14 @@ public:
     std::size_t getCount() const { return count_; }
     std::size_t getBucketCount() const { return bucketCount_; }
     // Only before the first record.
-    void setBucketCount(std::size_t count) { bucketCount_ = buckets_.empty() ? count : bucketCount_; }
-    Entry* getBucket(std::size_t index) const { return buckets_.empty() ? nullptr : buckets_[index]; }
+    void setBucketCount(std::size_t count)
+    {
+        bucketCount_ = buckets_.empty() ? count : bucketCount_;
+    }
+    Entry* getBucket(std::size_t index) const
+    {
+        return buckets_.empty() ? nullptr : buckets_[index];
+    }
 
 private:
     // FNV-1.

@@ -11,7 +11,8 @@ public:
     explicit WRHybridVector(std::ptrdiff_t count)
         : heap_(count > N ? new T[count] : nullptr)
     {
-        std::span<T>::operator=({heap_ ? heap_.get() : inline_, std::size_t(count > 0 ? count : 0)});
+        std::span<T>::operator=(
+            {heap_ ? heap_.get() : inline_, std::size_t(count > 0 ? count : 0)});
     }
     WRHybridVector(const WRHybridVector&) = delete;
 

@@ -8,7 +8,8 @@
 
 namespace shaping {
 
-WRAllocPool::WRAllocPool(std::size_t elementSize, std::size_t elementsPerBlock, IWRLockProvider* locks)
+WRAllocPool::WRAllocPool(
+    std::size_t elementSize, std::size_t elementsPerBlock, IWRLockProvider* locks)
     : lock_(locks ? locks : WRGetLockProvider(), nullptr)
     , elementSize_((elementSize + sizeof(void*) - 1) / sizeof(void*) * sizeof(void*))
     , elementsPerBlock_(elementsPerBlock)

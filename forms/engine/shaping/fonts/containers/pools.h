@@ -12,7 +12,8 @@ namespace shaping {
 class WRAllocPool {
 public:
     // Without a lock provider, that of the library.
-    WRAllocPool(std::size_t elementSize, std::size_t elementsPerBlock, IWRLockProvider* locks = nullptr);
+    WRAllocPool(
+        std::size_t elementSize, std::size_t elementsPerBlock, IWRLockProvider* locks = nullptr);
     ~WRAllocPool();
 
     void* allocate(); // the one freed last, if any; throws std::bad_alloc

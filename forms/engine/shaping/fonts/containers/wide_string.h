@@ -21,7 +21,10 @@ public:
     std::size_t length() const { return codePoints_.size(); }
     auto operator<=>(const WRWideString&) const = default;
     // Nothing ends with an empty text.
-    bool endsWith(std::u32string_view suffix) const { return !suffix.empty() && codePoints_.ends_with(suffix); }
+    bool endsWith(std::u32string_view suffix) const
+    {
+        return !suffix.empty() && codePoints_.ends_with(suffix);
+    }
     std::string toUTF8() const; // empty when that fails
     File open(const char* mode) const; // null when that fails
 
