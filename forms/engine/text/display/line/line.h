@@ -119,6 +119,8 @@ public:
     // Of the glyphs from first to last, and at least as high as the line.
     TpxBox getGlyphRangeBounds(std::size_t first, std::size_t last) const;
     xqMeasureRect getLineBounds() const;
+    // Where the object's top is, when the line's baseline is at that y.
+    xqMeasurement getObjectTop(const xqTextEmbed& object, const xqMeasurement& baseline) const;
     // What must be drawn again when this line takes the place of the old one, which may be null,
     // among the frame's lines. False, and `rect` stays, when nothing must.
     bool getLineDamage(const xqTextDispLine* old, bool accumulate, xqMeasureRect& rect) const;
@@ -135,23 +137,26 @@ public:
 
 private:
     xqTextDispLineExtras& ensureExtras() const;
-    void clearExtras();
     float& getCaretCacheSlot(std::size_t index, std::size_t subPosition, bool lineEndSide) const;
     void clearCaretCache();
 
-    bool copyCharacters(const xqTextDispLineBase& scratch, std::size_t start, std::size_t count);
-    void findRadix(const xqTextDispLineBase& scratch, std::size_t start);
+    void copyCharacters(const xqTextDispLineBase& scratch, std::size_t start, std::size_t count);
+    void copyMap(const xqTextDispLineBase& scratch, std::size_t start, std::size_t count);
+    void findRadix(std::size_t scratchStart);
     void collectMetrics();
     void addParagraphSpacing();
     void settleObjects();
     void attachObjects() const;
+    void measureInk();
+
+    TpxBox getGlyphBounds(std::size_t glyph, const xqTextDispRun& run, bool withShift) const;
 
     void restoreGlyphs();
     void keepUnplacedGlyphs();
     void justifyByShaping(const xqMeasurement& columnWidth);
     bool locateTrailingSpace();
     bool isSpread() const;
-    void spreadSpaces(float extra);
+    void spreadSpaces(float free);
     void placeInCells(std::size_t cells, float available);
     void alignOnRadix(float available);
 
@@ -175,3 +180,6 @@ private:
     mutable std::vector<std::array<float, 2>> carets_;
     mutable std::map<std::pair<std::size_t, std::size_t>, std::array<float, 2>> innerCarets_;
 };
+
+// Whether it draws a line under, over or through its text. It may be null.
+bool HasTextDecoration(const xqTextAttr* attr);

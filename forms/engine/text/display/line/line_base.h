@@ -8,6 +8,7 @@
 class xqTextContext;
 class xqTextDispFiller;
 class xqTextDisplay;
+class xqTextDispTab;
 
 enum class xqTextParagraphEnd : std::uint8_t { none, forcedByTab, lineFeed, paragraph };
 enum class xqTextBreakKind : std::uint8_t { normal, beforeLastWord, hyphenated, forced };
@@ -162,6 +163,7 @@ public:
     xqTextEmbed* getObjectAt(std::size_t index) const;
     xqTextDispFiller* getFillerAt(std::size_t index) const;
     xqTextDispFiller* getTabOrAlignAt(std::size_t index) const;
+    xqTextDispTab* getTabAt(std::size_t index) const;
 
     xqTextLineFlags flags;
     std::uint32_t displayOptions = 0;
@@ -185,7 +187,7 @@ private:
     xqTextDisplay* display_ = nullptr;
     xqTextFrame* frame_ = nullptr;
     xqRef<xqTextContext> context_; // which has the wrappers of the runs
-    xqTextDispLineData* content_;
+    xqTextDispLineData* content_ = nullptr;
     bool isContentPooled_ = false;
     bool isSimple_ = true;
     bool hasComplexRuns_ = false;

@@ -60,7 +60,8 @@ private:
     xqTextDispLineSpan<xqTextDispPosn> position_;
     xqTextDispLineSpan<xqTextDispRun> run_;
     xqTextAttrRef fallbackAttr_; // to return to after a font that was substituted
-    xqTextAttrRef substituteAttr_; // the last one that was made of it
+    xqTextAttrRef substitutedAttr_; // the last time,
+    xqTextAttrRef substituteAttr_; // and what was made of it
     xqTextAttrRef currentAttr_;
     std::u32string cluster_; // a letter and its marks, which wait for their font
     xqCharProps clusterWord_ = 0;

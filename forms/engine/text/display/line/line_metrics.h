@@ -16,7 +16,6 @@ public:
         std::int64_t gap = 0;
     };
 
-    xqTextLineMetrics();
     void clear(); // but for the legacy word and the total height
 
     void mergeAttr(const xqTextAttr* attr, xqTextOrientation orientation, bool firstLine);
@@ -52,6 +51,7 @@ private:
     void mergeLineHeight(const xqTextAttr& attr, const FontMetrics& font, bool firstLine);
 
     const xqTextAttr* lastAttr_ = nullptr;
+    xqTextOrientation lastOrientation_ = xqTextOrientation::none;
     bool isMergingShifts_ = false;
 };
 

@@ -6,10 +6,17 @@
 
 // A value for `count` characters of a line, which may be none.
 template <class Value> struct xqTextDispMapItem : Value {
-    std::size_t start = 0;
-    std::size_t count = 0;
+    xqTextDispMapItem(const Value& value, std::size_t start, std::size_t count)
+        : Value(value)
+        , start(start)
+        , count(count)
+    {
+    }
 
     std::size_t end() const { return start + count; }
+
+    std::size_t start;
+    std::size_t count;
 };
 
 // Items in the order of their characters. They don't overlap, and may leave gaps.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/text/attr/text_attr.h"
+#include "forms/engine/text/display/line/points.h"
 #include "forms/engine/text/display/wrappers/object_wrapper.h"
 
 class xqTextFrame;
@@ -58,3 +59,10 @@ private:
     mutable xqTextDispWrapper* writingSystem_ = nullptr;
     mutable std::uint64_t shapingData_ = 0;
 };
+
+// 0 when it is absent, or there is no attribute set.
+xqMeasurement GetLength(const xqTextAttr* attr, xqTextAttr::MeasureId id);
+inline float GetLengthInPoints(const xqTextAttr* attr, xqTextAttr::MeasureId id)
+{
+    return attr && !attr->getMeasure(id).isZero() ? MeasurementToPoints(GetLength(attr, id)) : 0;
+}
