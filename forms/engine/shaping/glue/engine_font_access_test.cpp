@@ -38,7 +38,7 @@ TEST_F(EngineFontAccess, ListsFontsOnceTheControlHasAService)
     EXPECT_EQ(access.getFontNameAnsi(font), "DejaVu Sans Mono");
     EXPECT_EQ(access.getFontTechnology(font), trueTypeTechnology);
     EXPECT_TRUE(WRGetFontInfo()->hasCodePage(font, 1252));
-    EXPECT_TRUE(WRGetFontInfo()->supportsScript(font, ScriptCode::greek));
+    EXPECT_TRUE(WRGetFontInfo()->supportsScript(font, shaping::ScriptCode::greek));
 }
 
 TEST_F(EngineFontAccess, MapsAndMeasures)
@@ -92,8 +92,8 @@ TEST_F(EngineFontAccess, TranslatesWhatHasNoCodec)
         from.fromUTF16WithFallback(0, 932, nullptr, u"a", 0).result, CodecResult::platformFailure);
     EXPECT_EQ(from.measureUTF16(0, 936, font, u"日本"), 4u);
     EXPECT_EQ(from.measureUTF16(0, 4711, font, u"a"), std::nullopt);
-    EXPECT_EQ(from.fromUTF16ForScript(u"א", 0, font, ScriptCode::hebrew), "\xE0");
-    EXPECT_EQ(from.fromUTF16ForScript(u"a", 0, font, ScriptCode::roman), "");
+    EXPECT_EQ(from.fromUTF16ForScript(u"א", 0, font, shaping::ScriptCode::hebrew), "\xE0");
+    EXPECT_EQ(from.fromUTF16ForScript(u"a", 0, font, shaping::ScriptCode::roman), "");
     EXPECT_EQ(from.fromUTF32Checked(U"ab€", 0, 20127).consumed, 2u);
 
     std::string_view bytes = "\x93\xFA\x96\x7B";
