@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/xq_string.h"
 #include "forms/engine/text/model/position.h"
+#include "pellumo/api/types.h"
 
 #include <cstdint>
 #include <memory>
