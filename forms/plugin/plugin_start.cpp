@@ -1,6 +1,7 @@
 #include "forms/actions/form_actions.h"
 #include "forms/appearance/fonts/font_aliases.h"
 #include "forms/barcode/barcode.h"
+#include "forms/engine/text/layout/wrap/hyphenation.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/annot_handler.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -149,6 +150,7 @@ bool PluginUnload()
         DestroyFormWorkFlowMgr();
     }
     ReleaseXFADocuments();
+    ReleaseHyphenationServices();
     ReleaseBarcodeKeyMaster();
     return true;
 }

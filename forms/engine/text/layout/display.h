@@ -4,7 +4,9 @@
 #include "forms/engine/locale/locale_id.h"
 #include "forms/engine/text/layout/display_change.h"
 #include "forms/engine/text/layout/gfx_connect.h"
+#include "forms/engine/text/legacy.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -15,7 +17,6 @@ class xqTextContext;
 class xqTextFrame;
 class xqTextHighlight;
 class xqTextLayout;
-class xqTextLegacy;
 class xqTextPosnBase;
 class xqTextRange;
 class xqTextSparseStream;
@@ -68,7 +69,7 @@ public:
 
     // Changes are laid out when the last suspension ends; without a flush, with the next one.
     void suspend() { ++suspensions_; }
-    void endSuspension(bool noFlush);
+    bool endSuspension(bool noFlush); // answers as the reports do
     bool isSuspended() const { return suspensions_ > 0; }
     void lock(bool begin); // reports are dropped meanwhile
 
@@ -126,6 +127,7 @@ public:
     void updateSelection(
         const xqTextRange& oldRange, const xqTextRange& newRange, xqGfxEnv* env, bool flag);
     void invalidateRange(const xqTextRange& range, xqGfxEnv* env, bool flag);
+    void updateScrollRanges();
     void notifyChanged(bool flag, std::uint32_t value) { connection_.notifyChanged(flag, value); }
     void invalidateRect(const xqMeasureRect& rect, bool flag, const xqTextFrame* frame = nullptr);
     // Takes the text from that line on out of the stream, and into the other if there is one.
@@ -145,15 +147,15 @@ private:
         bool isThai = false;
         std::uint32_t digitsMode = 0;
         std::uint32_t glyphProgression = 0;
+        xqTextLegacy legacy;
     };
 
-    template <class Record>
-    bool report(const xqTextStream& stream, std::size_t index, std::size_t count, Record record);
+    bool report(
+        xqTextDisplayChange::Kind, const xqTextStream&, std::size_t index, std::size_t count);
     bool update(bool incremental = true, std::size_t fromFrame = 0, bool noOverflowPass = false);
     Settings readSettings();
     bool wrap(bool incremental, std::size_t fromFrame);
     void fillOverflowingFrames();
-    void updateScrollRanges();
 
     xqTextSparseStream* stream_ = nullptr;
     xqTextGfxConnect connection_;
@@ -169,6 +171,9 @@ private:
     std::size_t suspensions_ = 0;
     std::size_t locks_ = 0;
 };
+
+// Runs the edits with one layout at their end, or with the next one when they fail.
+void WithDisplaySuspended(xqTextStream& stream, const std::function<void()>& edits);
 
 // The place, in an outer stream, of an index of one that lies inside it. All of a field is at the
 // field's place. Nothing when it doesn't lie inside.

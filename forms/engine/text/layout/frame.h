@@ -7,12 +7,14 @@
 #include "forms/engine/text/ref_counted.h"
 
 #include <cstdint>
+#include <cstdio>
 #include <limits>
+#include <optional>
 #include <span>
 #include <vector>
 
 class xqTextDisplay;
-class xqTextRange;
+class xqTextHighlight;
 class xqTextSparseStream;
 class xqTextWrapState;
 struct xqTextDisplayChange;
@@ -29,6 +31,11 @@ public:
     // Of a text of several frames: whether a layout from scratch passes over this one, and whether
     // it is filled again after every layout.
     enum class Fill { open, settled, overflowing };
+
+    struct LineSpan {
+        std::size_t from;
+        std::size_t to;
+    };
 
     xqTextFrame();
     xqTextFrame(const xqTextFrame&) = delete;
@@ -82,11 +89,13 @@ public:
     std::vector<xqTextFrameLine> takeLines(std::size_t from, std::size_t to);
     void deleteLines();
 
-    // These search by halving. The number of lines that start before an index of the stream:
-    std::size_t countLinesBefore(std::size_t streamIndex) const;
-    // No line before this one reaches below that logical y.
-    std::size_t findFirstLineBelow(const xqMeasurement& y) const;
-    // Whether the change is an insertion behind the line, which needn't go back any further.
+    // The index of the stream at which a line starts; nothing when that text is gone.
+    std::optional<std::size_t> getLineStart(std::size_t index) const;
+    std::size_t countLinesBefore(std::size_t streamIndex) const; // those that start before it
+    // No other lines can hold the position, or reach between those two logical heights.
+    LineSpan findLinesAround(const xqTextPosnBase& position) const;
+    LineSpan findLinesBetween(const xqMeasurement& top, const xqMeasurement& bottom) const;
+    // Whether the change is an insertion behind the line that no earlier line can be affected by.
     bool isLineUnaffected(const xqTextDisplayChange& change, std::size_t index) const;
 
     // In logical space when local, else in the display's.
@@ -106,10 +115,12 @@ public:
     // False when the limit stopped the drawing or a line was not drawn whole.
     bool draw(const xqTextDrawRequest& request, const xqMeasurement& frameOffset) const;
     // Whether the range goes on to the frame's end.
-    bool collectSelectionRects(const xqTextRange& range, const xqMeasurement& frameOffset,
+    bool collectSelectionRects(const xqTextHighlight& range, const xqMeasurement& frameOffset,
         std::vector<xqMeasureRect>& rects) const;
     void invalidateRect(const xqMeasureRect& rect, bool flag) const;
     void dumpLines() const;
+
+    static inline std::FILE* layoutDump = nullptr; // for a debugger to set
 
 private:
     friend class xqTextSparseStream;

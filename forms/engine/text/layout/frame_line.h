@@ -5,15 +5,22 @@
 #include <memory>
 
 class xqTextDispLine;
+enum class xqTextBreakKind : std::uint8_t;
 
-// A line of a frame, with what wrapping knew when it came to that line. By that it can begin there
-// again, and tell that the old lines from there on are still right.
-struct xqTextFrameLine {
-    std::unique_ptr<xqTextDispLine> line;
+// What wrapping knew when it came to a line. By that it can begin there again, and tell that the
+// old lines from there on are still right.
+struct xqTextWrapPoint {
     xqTextAttrRef paragraphAttr;
-    xqTextAttrRef blockAttr; // of the block's first character; null for its first line
+    xqTextAttrRef blockAttr; // of the first character of its block, unless it starts that
     xqTextAttrRef characterAttr;
+    xqTextBreakKind breakBefore{};
+    bool startsBlock = false;
     // Nothing else of the text before it bears on this line and the next ones, and nothing of them
     // on how that text is measured.
     bool isResumable = false;
+};
+
+struct xqTextFrameLine {
+    std::unique_ptr<xqTextDispLine> line;
+    xqTextWrapPoint point;
 };

@@ -18,6 +18,7 @@ public:
     void setDisplay(xqTextDisplay* display);
     xqTextScroller* getScrollingObject() const { return scroller_; }
     void setScrollingObject(xqTextScroller* scroller);
+    void forget(const xqTextScroller& scroller); // which is no longer for this display
     void setNextConnection(xqGfxConnect* next) { next_ = next; }
 
     void invalidate(const xqMeasureRect& rect, bool flag) override;

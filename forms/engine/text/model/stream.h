@@ -114,6 +114,7 @@ public:
     void suspendDisplay(bool begin, bool noFlush = false);
     // Meanwhile the positions in it and in its ancestors keep their indexes.
     void suspendEdits(bool begin);
+    bool areEditsSuspended() const { return suspensionCount_ > 0; }
     bool isBusy() const { return busyCount_ > 0; } // no frames are loaded then
     // Changes with every edit of it or of a stream nested in it.
     std::uint64_t getRevision() const { return revision_; }

@@ -1,0 +1,62 @@
+#include "forms/engine/text/layout/wrap/wrap_line.h"
+
+#include "forms/engine/shaping/glue/driver.h"
+#include "forms/engine/text/display/line/line_builder.h"
+#include "forms/engine/text/display/text_context.h"
+#include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/layout/sparse_stream.h"
+#include "forms/engine/text/layout/wrap/line_breaker.h"
+
+xqTextWrapLine::xqTextWrapLine(xqTextWrapState& state)
+    : xqTextDispLineBase(state.getFrame())
+    , state_(state)
+{
+    flags.startsText = state.isAtTextStart();
+    flags.startsParagraph = state.isParagraphStartPending;
+    flags.isRotated = state.getDisplay().isVertical();
+    flags.isRightToLeft = state.isRightToLeft;
+    displayOptions = state.getDisplay().optionWord;
+}
+
+bool xqTextWrapLine::wrapNextBlock()
+{
+    xqTextWrapPoint point = state_.startBlock();
+    flags.isRightToLeft = state_.isRightToLeft;
+    const bool isInList = state_.isInList();
+    fetchBlock();
+    if (!point.startsBlock && !isSimple() && state_.restartAtBlockStart())
+        return true;
+    measureAndShape();
+    if (xqTextBreakState(*this, std::move(point), isInList).breakIntoLines())
+        state_.convergeAfterBlock();
+    return state_.hasMoreToWrap();
+}
+
+void xqTextWrapLine::fetchBlock()
+{
+    xqTextPosnBase from = state_.position;
+    xqTextPosnBase end;
+    const std::size_t count = from.getStream()->findHardBreak(from, end);
+    const bool endsText = end.next() == TextItemKind::end;
+    reserveCharacters(count + !endsText, false);
+
+    const xqTextAttrRef attr = state_.getMergedAttr(state_.characterAttr.get());
+    xqTextDispLineBuilder builder(*this, state_, from, attr.get());
+    // A block that begins in a field may go on behind it.
+    while (from.getStream()->addToDisplay(from, end, builder)
+        && !IndexInOuterStream(*from.getStream(), end.getStream(), 0)) {
+        xqTextPosnBase field = *from.getStream()->getParentPosn();
+        field.setIndex(field.getIndex() + 1);
+        field.climbTo(from);
+        builder.addNestedBoundary(field);
+    }
+    builder.finish(builder.hasEndedParagraph() || endsText, endsText);
+    end.climbTo(state_.position);
+}
+
+void xqTextWrapLine::measureAndShape()
+{
+    measure();
+    if (!isSimple())
+        getContext().getWritingSystemResource().measureLine(*this);
+}

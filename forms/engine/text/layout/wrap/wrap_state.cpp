@@ -1,0 +1,271 @@
+#include "forms/engine/text/layout/wrap/wrap_state.h"
+
+#include "forms/engine/text/display/line/line.h"
+#include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/layout/sparse_stream.h"
+#include "forms/engine/text/layout/wrap/legacy_bits.h"
+#include "forms/engine/text/styles/lists.h"
+
+using Kind = xqTextDisplayChange::Kind;
+
+xqTextWrapState::xqTextWrapState(xqTextDisplay& display, bool incremental,
+    std::size_t changedFrameIndex, const xqTextAttr* baseAttr)
+    : display_(display)
+    , stream_(*display.getStream())
+    , change_(display.getChange())
+    , isIncremental_(incremental)
+    , changedFrameIndex_(changedFrameIndex)
+    , baseAttr_(baseAttr)
+{
+    if (change_.kind == Kind::none)
+        return;
+    if (isIncremental_ && change_.kind < Kind::everything) {
+        const std::optional<Place> changed = findChangedLine();
+        chooseStart(changed.value_or(Place{}),
+            changed && stream_.isDisplayStream()
+                && stream_.getFrame(changed->frame)->isLineUnaffected(change_, changed->line));
+        return;
+    }
+    std::size_t first = 0;
+    if (!isIncremental_ && stream_.getFrameCount() > 0) {
+        while (!stream_.getFrame(first)
+            || stream_.getFrame(first)->getFill() != xqTextFrame::Fill::open) {
+            if (++first == stream_.getFrameCount())
+                return;
+        }
+    }
+    Place place{first, 0};
+    chooseStart(stepBack(place) ? place : Place{}, false);
+}
+
+xqTextWrapState::~xqTextWrapState() = default;
+
+// The last line that starts before the change.
+auto xqTextWrapState::findChangedLine() const -> std::optional<Place>
+{
+    for (std::size_t index = stream_.getFrameCount(); index-- > 0;) {
+        const xqTextFrame* frame = stream_.getFrame(index);
+        if (const std::size_t count = frame ? frame->countLinesBefore(change_.index) : 0)
+            return Place{index, count - 1};
+    }
+    return std::nullopt;
+}
+
+auto xqTextWrapState::findStartBefore(Place place) const -> Place
+{
+    const auto entry = [&]() -> const xqTextFrameLine& { return getEntry(place); };
+    // The changed word may have begun lines before, and may now fit behind the one before that.
+    const auto continuesWord = [&] {
+        const xqTextBreakKind kind = entry().line->flags.breakBefore;
+        return kind == xqTextBreakKind::hyphenated || kind == xqTextBreakKind::forced;
+    };
+    while (continuesWord() && stepBack(place)) { }
+    if (!entry().point.startsBlock)
+        stepBack(place);
+
+    // Which frame the lines before a start are in mustn't depend on those behind it.
+    const auto isStart = [&] {
+        const xqTextLineFlags& flags = entry().line->flags;
+        return entry().point.isResumable
+            && (stream_.isDisplayStream()
+                || (place.line > 0 && flags.startsParagraph
+                    && flags.keepState == xqTextKeepState::none));
+    };
+    while (!isStart()) {
+        if (!stepBack(place))
+            return {};
+    }
+    return place;
+}
+
+void xqTextWrapState::chooseStart(Place place, bool exact)
+{
+    if (!exact && (place.frame > 0 || place.line > 0))
+        place = findStartBefore(place);
+    if (!setFrame(place.frame))
+        return;
+    setStartLine(place.line);
+    if (!isAtTextStart()) {
+        resumeAt(frame_->getEntry(place.line));
+        return;
+    }
+    position.attach(&stream_);
+    characterAttr = position.getAttrAt(TextLookup::following);
+    paragraphAttr_ = nullptr;
+    isParagraphStartPending = true;
+    resumedPoint_.reset();
+}
+
+bool xqTextWrapState::setFrame(std::size_t index)
+{
+    xqTextFrame* frame = stream_.getOrCreateFrame(index, false);
+    if (!frame)
+        return false;
+    frame_ = frame;
+    frameIndex_ = index;
+    frameBox_ = frame->prepareLayout(*this);
+    isFrameLayoutPending_ = true;
+    return true;
+}
+
+void xqTextWrapState::setStartLine(std::size_t line)
+{
+    startLine_ = nextOldLine_ = line;
+    y_ = line > 0 ? frame_->getLine(line).getTop() - frame_->getLine(0).getTop() : xqMeasurement();
+}
+
+// The next line is to be made of the text of this one, in its place.
+void xqTextWrapState::resumeAt(const xqTextFrameLine& entry)
+{
+    const xqTextDispLine& line = *entry.line;
+    line.getStartPosition()->climbTo(position);
+    characterAttr = entry.point.characterAttr;
+    paragraphAttr_ = entry.point.paragraphAttr;
+    isParagraphStartPending = line.flags.startsParagraph;
+    isRightToLeft = line.flags.isRightToLeft;
+    paragraphLineNumber_ = line.layoutValue;
+    resumedPoint_ = entry.point.startsBlock ? std::nullopt : std::optional(entry.point);
+    if (Place before{frameIndex_, getLineIndex()}; isParagraphStartPending)
+        paragraphAttr_ = stepBack(before) ? getEntry(before).point.paragraphAttr : nullptr;
+}
+
+bool xqTextWrapState::restartAtBlockStart()
+{
+    if (!stream_.isDisplayStream() || !newLines_.empty())
+        return false;
+    Place place{frameIndex_, startLine_};
+    while (!getEntry(place).point.startsBlock && stepBack(place)) { }
+    chooseStart(place, false);
+    return true;
+}
+
+xqTextWrapPoint xqTextWrapState::getBlockStartPoint() const
+{
+    return {.paragraphAttr = paragraphAttr_,
+        .characterAttr = characterAttr,
+        .startsBlock = true,
+        .isResumable = position.getStream() == &stream_};
+}
+
+xqTextWrapPoint xqTextWrapState::startBlock()
+{
+    progress_ = Progress::wrapping;
+    if (std::exchange(isParagraphStartPending, false))
+        readParagraphValues();
+    const std::optional<xqTextWrapPoint> resumed = std::exchange(resumedPoint_, std::nullopt);
+    return resumed ? *resumed : getBlockStartPoint();
+}
+
+void xqTextWrapState::readParagraphValues()
+{
+    pendingKeep_ = MapPageBreakClass(paragraphAttr_.get(), xqTextAttr::PageBreakAfter);
+    if (const xqTextAttr* attr = position.getAttrAt(TextLookup::following))
+        paragraphAttr_ = attr;
+    paragraphLineNumber_ = 0;
+
+    const xqTextAttr* attr = paragraphAttr_ ? paragraphAttr_.get() : characterAttr.get();
+    std::optional<bool> said;
+    if (attr)
+        said = IsRightToLeftDirection(attr->getEnum(xqTextAttr::ParagraphDirection));
+    if (!said)
+        said = IsRightToLeftDirection(static_cast<std::uint32_t>(stream_.directionOverride));
+    isRightToLeft = said ? *said : display_.isRightToLeft(attr);
+}
+
+bool xqTextWrapState::isInList() const
+{
+    xqTextPosnBase inside;
+    return position.descendInto(inside, false, xqStyleListBase::classId);
+}
+
+xqTextAttrRef xqTextWrapState::getMergedAttr(const xqTextAttr* attr) const
+{
+    xqTextAttrRef result;
+    xqRef<xqTextAttr> copy;
+    for (const xqTextAttr* next :
+        {overrideAttr.get(), attr, characterAttr.get(), baseAttr_.get()}) {
+        if (!result) {
+            result = next;
+        } else if (next && next != result.get() && result->lacksAnyOf(*next)) {
+            if (!copy)
+                result = copy = new xqTextAttr(*result);
+            copy->inheritFrom(*next);
+        }
+    }
+    return result;
+}
+
+xqTextAttr::HorizontalAlign xqTextWrapState::getWrappingMode() const
+{
+    const xqTextAttr* attr = display_.getParagraphAttr();
+    return attr && attr->hasHorizontalAlign() ? attr->getHorizontalAlign()
+                                              : xqTextAttr::HorizontalAlign::left;
+}
+
+xqTextAttr::VerticalAlign xqTextWrapState::getVerticalAlign() const
+{
+    const xqTextAttr* attr = display_.getParagraphAttr();
+    return attr && attr->hasVerticalAlign() ? attr->getVerticalAlign()
+                                            : xqTextAttr::VerticalAlign::top;
+}
+
+bool xqTextWrapState::converge(const xqTextPosnBase& place, const xqTextWrapPoint& point)
+{
+    if (!isIncremental_ || change_.kind > Kind::span || !point.isResumable || !hasMoreToWrap())
+        return false;
+    const std::size_t index = place.indexInAncestor(&stream_);
+    if (index <= change_.getEnd())
+        return false;
+    while (nextOldLine_ < frame_->getLineCount() && frame_->getLineStart(nextOldLine_) < index)
+        ++nextOldLine_;
+    if (nextOldLine_ == 0 || nextOldLine_ == frame_->getLineCount()
+        || frame_->getLineStart(nextOldLine_) != index)
+        return false;
+
+    const xqTextDispLine& line = frame_->getLine(nextOldLine_);
+    const xqTextWrapPoint& old = frame_->getEntry(nextOldLine_).point;
+    const bool startsParagraph = point.startsBlock && isParagraphStartPending;
+    if (!old.isResumable || old.startsBlock != point.startsBlock
+        || line.flags.startsParagraph != startsParagraph || old.breakBefore != point.breakBefore
+        || !AttrsEqual(old.blockAttr.get(), point.blockAttr.get())
+        || !AttrsEqual(old.characterAttr.get(), point.characterAttr.get()))
+        return false;
+    if (startsParagraph) {
+        const auto asksAfter = [](const xqTextWrapPoint& before) {
+            return MapPageBreakClass(before.paragraphAttr.get(), xqTextAttr::PageBreakAfter);
+        };
+        if (asksAfter(frame_->getEntry(nextOldLine_ - 1).point) != asksAfter(point))
+            return false;
+    } else if (line.layoutValue != paragraphLineNumber_
+        || !AttrsEqual(old.paragraphAttr.get(), point.paragraphAttr.get())) {
+        return false;
+    }
+    // Where frames end, the old lines must also stand where they stood.
+    if (!stream_.isDisplayStream()
+        && (!startsParagraph || line.flags.keepState != xqTextKeepState::none
+            || line.getTop() - frame_->getLine(0).getTop() != y_))
+        return false;
+    progress_ = Progress::converged;
+    return true;
+}
+
+void xqTextWrapState::convergeAfterBlock()
+{
+    if (!isIncremental_ || !hasMoreToWrap())
+        return;
+    // Anything but typing may have given the rest of a list other numbers.
+    const bool wasTyping = change_.kind == Kind::insertion && change_.count == 1
+        && xqTextPosnBase(&stream_, change_.index).peekNext() == TextItemKind::text;
+    if (wasTyping || !isInList())
+        converge(position, getBlockStartPoint());
+}
+
+void xqTextWrapState::finish()
+{
+    const Place next{frameIndex_, getLineIndex()};
+    finishFrame();
+    if (progress_ != Progress::converged)
+        stream_.truncateFrames(frameIndex_ + 1);
+    else if (!stream_.getLegacy().has(WrapLegacy::noPagination))
+        refreshKeepsAfter(next);
+}
