@@ -1,6 +1,7 @@
 #include "forms/actions/form_actions.h"
 #include "forms/appearance/fonts/font_aliases.h"
 #include "forms/barcode/barcode.h"
+#include "forms/engine/shaping/glue/control.h"
 #include "forms/engine/text/layout/wrap/hyphenation.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/annot_handler.h"
@@ -151,6 +152,7 @@ bool PluginUnload()
     }
     ReleaseXFADocuments();
     ReleaseHyphenationServices();
+    DestroyShapingControl();
     ReleaseBarcodeKeyMaster();
     return true;
 }

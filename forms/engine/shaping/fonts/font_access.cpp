@@ -28,7 +28,8 @@ std::optional<float> IWRFontAccess::getPairKerning(FontInstance font, GlyphID le
     const Tag tags[] = {"kern"_tag};
     applyLayout(font, scratch_, 0, count, {.flags = LayoutRequest::positioning, .tags = tags});
     const FenlixStrike& second = scratch_.at(1);
-    return second.x != 0 || second.y != 0 ? std::optional(second.x) : std::nullopt;
+    return second.xOffset != 0 || second.yOffset != 0 ? std::optional(second.xOffset)
+                                                      : std::nullopt;
 }
 
 FontListItem IWRFontAccess::findFontByName(FontList list, std::string_view family)

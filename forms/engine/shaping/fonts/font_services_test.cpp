@@ -84,13 +84,13 @@ TEST_F(FontServices, DatabaseReadsItsLines)
 
 TEST_F(FontServices, FindAFontForAScript)
 {
+    EXPECT_EQ(info.getDefaultFontForScript(greek), &dejaVu);
     EXPECT_EQ(info.findFontForScript(arabic), &naskh) << "its own goes before one that supports it";
     EXPECT_EQ(info.findFontForScript(hebrew), &dejaVu);
     EXPECT_EQ(info.findFontForCodePage(10004), &naskh);
     EXPECT_EQ(info.findFontForCodePage(1256), &naskh);
     EXPECT_EQ(info.findFontForCodePage(1255), nullptr);
     EXPECT_EQ(info.getDefaultFontForScript(tamil), &dejaVu) << "a Roman one at last";
-    EXPECT_EQ(info.getDefaultFontForScript(greek), &dejaVu);
     fonts.context.reset(true);
     EXPECT_EQ(info.getDefaultFontForScript(greek), &sans) << "once its name is known";
     EXPECT_EQ(info.findComplementaryFamily(&naskh), "NotoSans");

@@ -252,6 +252,9 @@ FontID OMRAFontAccess::getFontForItem(FontListItem item, int index)
         const xqFontInfo request(GetEngineFamilyName(listed),
             Tpx().fontDict.GetWeight(listed) >= 700, Tpx().fontDict.GetStyle(listed) & tpxItalic);
         font = service->resolveFont(request, nullptr, xqString::getEmpty());
+        // Shaping asks for any character, whatever encoding the service prefers.
+        if (xqFontItem* inUnicode = font ? font->getFallbackItem() : nullptr)
+            font = inUnicode;
     }
     return font ? FontIDOf(&fontTable_.getWrapper(font)) : nullptr;
 }
