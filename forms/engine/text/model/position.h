@@ -203,6 +203,8 @@ private:
     void storeIndex(std::size_t index);
     void bind(xqTextStream* stream);
     void resync() const;
+    bool moveToPlaceOf(const xqTextPosnBase& other);
+    TextItemKind stepCluster(bool forward, unsigned flags, bool byDisplay, char32_t* character);
     bool moveToLineEdge(bool atEnd, bool visual);
     bool moveLine(bool up);
 

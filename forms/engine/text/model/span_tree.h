@@ -38,6 +38,7 @@ public:
 
     std::size_t getTotal() const { return totalOf(root_); }
     Span* getFirst() const { return outermost(root_, 0); }
+    Span* getLast() const { return outermost(root_, 1); }
     // The first that ends beyond the offset, which becomes one in that span; null when none does.
     Span* find(std::size_t& offset) const;
 

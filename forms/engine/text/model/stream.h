@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+class TextEdit;
 class xqMarkupIn;
 class xqStyleSheet;
 class xqTextContext;
@@ -14,7 +15,6 @@ class xqTextDispLineBuilder;
 
 // What a notification leaves out.
 namespace TextNotify {
-inline constexpr unsigned noJoin = 0x1;
 inline constexpr unsigned keepTyping = 0x2;
 inline constexpr unsigned noDisplay = 0x4;
 inline constexpr unsigned rebaseTyping = 0x10; // it takes the paragraph's attributes, and stays
@@ -62,6 +62,9 @@ public:
     std::size_t getCountableChars() const { return getCharCount() - uncountable_; } // no fields
     void clampSpan(std::size_t& index, std::size_t& count) const;
     xqTextStrItem& getFirstItem() const; // the end item is always there
+    // The item that holds the element at the index, which becomes the offset in it.
+    xqTextStrItem& findItem(std::size_t& index) const;
+    bool endsWithParagraph() const;
 
     void setText(const xqString& text);
     xqTextStream& assign(const xqTextStream& other);
@@ -116,8 +119,7 @@ public:
     void suspendEdits(bool begin);
     bool areEditsSuspended() const { return suspensionCount_ > 0; }
     bool isBusy() const { return busyCount_ > 0; } // no frames are loaded then
-    // Changes with every edit of it or of a stream nested in it.
-    std::uint64_t getRevision() const { return revision_; }
+    std::uint64_t getItemRevision() const { return itemRevision_; } // changes as items come and go
 
     // Walking, with the flags of TextStep and TextLookup.
 
@@ -142,9 +144,12 @@ public:
     // The display characters up to the next paragraph mark or mandatory break, wherever that is:
     // `out` stands before it, in its innermost stream, or else at the end of the outermost.
     std::size_t findHardBreak(const xqTextPosnBase& from, xqTextPosnBase& out);
-    // Hands over the items of this stream from `from` on, up to `to`, which may lie in any stream.
-    // False when it stopped at `to` inside an item or inside a stream below, or at a null frame.
-    virtual bool addToDisplay(
+    // Hands over what lies between two positions, which may be in any streams of the text. True
+    // when that was all up to the end; a null frame stops it.
+    bool addToDisplay(
+        const xqTextPosnBase& from, const xqTextPosnBase& to, xqTextDispLineBuilder& builder);
+    // The same without leaving this stream; the positions lie in it, or in a field below it.
+    virtual bool addOwnItems(
         const xqTextPosnBase& from, const xqTextPosnBase& to, xqTextDispLineBuilder& builder);
     // findHardBreak without leaving this stream: `out` is at its end when there is none.
     virtual std::size_t findOwnHardBreak(const xqTextPosnBase& from, xqTextPosnBase& out);
@@ -208,13 +213,12 @@ public:
 protected:
     // After every insertion and deletion.
     virtual void endEdit() { }
-    // The items have changed by that many characters: positions, typing attribute and runs follow.
+    // The items have changed by that many characters: positions, typing attribute and display follow.
     virtual void notifyChange(unsigned flags, bool isInsert, std::size_t index, std::size_t count);
 
 private:
     friend class xqTextPosnBase;
     friend class xqTextNestedStream;
-    friend class xqTextStrItem;
     friend class TextEdit;
 
     struct Typing {
@@ -222,15 +226,19 @@ private:
         xqTextAttrRef attr;
     };
 
+    void removeAll();
+
     SpanTree items_;
     std::size_t uncountable_ = 0;
     std::vector<xqRef<xqTextStrItem>> unjoined_; // may be empty, or fit their neighbours
     TextPosnRegistry positions_;
-    std::uint64_t revision_ = 1;
+    std::uint64_t revision_ = 1; // changes when positions must look for their items again
+    std::uint64_t itemRevision_ = 1;
+    TextEdit* edit_ = nullptr; // under way in it or in a stream nested in it
     xqTextLegacy legacy_;
     xqTextServicePair services_;
     xqTextDisplay* display_ = nullptr;
-    std::unique_ptr<Typing> typing_;
+    std::unique_ptr<Typing> typing_; // nested streams use that of the outermost
     std::size_t maxChars_ = 0;
     std::size_t busyCount_ = 0;
     std::size_t suspensionCount_ = 0;

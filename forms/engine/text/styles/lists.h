@@ -55,8 +55,9 @@ public:
         return id == classId || xqStyleBlock::isKindOf(id);
     }
     bool isListStyle() const override { return true; }
+    StyleRelation compareStyle(const xqTextNestedStream& other) const override;
     void normalizeAt(const xqTextPosnBase& position) override;
-    bool addToDisplay(const xqTextPosnBase& from, const xqTextPosnBase& to,
+    bool addOwnItems(const xqTextPosnBase& from, const xqTextPosnBase& to,
         xqTextDispLineBuilder& builder) override;
     std::size_t findOwnHardBreak(const xqTextPosnBase& from, xqTextPosnBase& out) override;
 
@@ -109,10 +110,12 @@ public:
 protected:
     xqStyleList(StyleKind kind, xqStyleSheet* sheet, ListFormat format);
     xqStyleList(const xqStyleList& source, std::size_t from, std::size_t to);
+    void notifyChange(unsigned flags, bool isInsert, std::size_t index, std::size_t count) override;
 
 private:
     ListFormat format_;
     std::int32_t start_ = 1;
+    mutable std::uint64_t countedRevision_ = 0; // of its items, when they got their numbers
 };
 
 class xqStyleOrderedList : public xqStyleList {
@@ -195,7 +198,12 @@ protected:
         xqTextDispLineBuilder& builder) override;
 
 private:
+    friend class xqStyleList;
+
+    xqTextAttrRef getMarkerAttr(const xqTextAttr* first) const;
+
     std::optional<std::int32_t> explicitNumber_;
+    mutable std::int32_t countedNumber_ = 0;
 };
 
 // What a range has of lists.
