@@ -7,7 +7,8 @@ namespace {
 using Text = std::u32string;
 using Signs = std::u32string_view;
 
-Text FormatPositionalNumber(std::int64_t number, char32_t zero = U'0', std::size_t minimumDigits = 1)
+Text FormatPositionalNumber(
+    std::int64_t number, char32_t zero = U'0', std::size_t minimumDigits = 1)
 {
     Text text;
     for (std::int64_t rest = std::abs(number); rest > 0 || text.size() < minimumDigits; rest /= 10)
@@ -28,7 +29,8 @@ Text FormatRomanNumber(std::size_t number, Signs letters)
     if (number < 1 || number > 3999)
         return FormatPositionalNumber(static_cast<std::int64_t>(number));
     // Each digit by the letters for one, five and ten of its place.
-    constexpr std::string_view patterns[] = {"", "0", "00", "000", "01", "1", "10", "100", "1000", "02"};
+    constexpr std::string_view patterns[]
+        = {"", "0", "00", "000", "01", "1", "10", "100", "1000", "02"};
     Text text;
     for (std::size_t power = 1000, one = 6; power > 0; power /= 10, one -= 2) {
         for (const char letter : patterns[number / power % 10])
@@ -52,7 +54,8 @@ Text hebrewGroup(std::size_t value)
                 return text.append(letters);
         }
         if (const std::size_t digit = value / place; digit > 0)
-            text += place == 100 ? hundreds[digit - 1] : (place == 10 ? tens : units).substr(digit - 1, 1);
+            text += place == 100 ? hundreds[digit - 1]
+                                 : (place == 10 ? tens : units).substr(digit - 1, 1);
     }
     return text;
 }
@@ -179,6 +182,6 @@ xqString FormatListNumber(std::int32_t number, std::uint32_t style)
     const auto& [format, signs] = styles[style];
     if (!format)
         return xqString(FormatPositionalNumber(number, signs[0], signs.size()));
-    return xqString(
-        number < 0 ? FormatPositionalNumber(number) : format(static_cast<std::size_t>(number), signs));
+    return xqString(number < 0 ? FormatPositionalNumber(number)
+                               : format(static_cast<std::size_t>(number), signs));
 }

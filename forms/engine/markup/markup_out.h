@@ -36,7 +36,10 @@ public:
 
     bool isPlain() const override { return true; }
     void insertText(const xqString& text) override { output_.append(text); }
-    void insertParagraph(char32_t mark = 0) override { output_.appendCodePoint(mark ? mark : U'\n'); }
+    void insertParagraph(char32_t mark = 0) override
+    {
+        output_.appendCodePoint(mark ? mark : U'\n');
+    }
 
 private:
     xqString& output_;

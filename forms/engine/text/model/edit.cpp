@@ -204,7 +204,8 @@ void TextEdit::fill(xqTextStream& unplaced, const TextItems& items)
     join(unplaced);
 }
 
-void TextEdit::putIn(xqTextStream& stream, std::size_t index, const TextItems& items, unsigned flags)
+void TextEdit::putIn(
+    xqTextStream& stream, std::size_t index, const TextItems& items, unsigned flags)
 {
     const std::size_t countBefore = stream.getCharCount();
     bool hasNested = false;

@@ -25,7 +25,8 @@ public:
     static void fill(xqTextStream& unplaced, const TextItems& items);
 
     // These change the count, and tell positions, parents and display.
-    static void putIn(xqTextStream& stream, std::size_t index, const TextItems& items, unsigned flags);
+    static void putIn(
+        xqTextStream& stream, std::size_t index, const TextItems& items, unsigned flags);
     static void remove(xqTextStream& stream, std::size_t from, std::size_t to, unsigned flags);
 
     // These leave every element at its index in the outermost stream.

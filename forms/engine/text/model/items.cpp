@@ -220,7 +220,8 @@ void xqTextStrEmbed::setLegacy(const xqTextLegacy& legacy)
     object_->setLegacy(legacy);
 }
 
-void xqTextStrEmbed::write(xqTextMarkupBase& sink, std::size_t, std::size_t, bool fieldsAsText) const
+void xqTextStrEmbed::write(
+    xqTextMarkupBase& sink, std::size_t, std::size_t, bool fieldsAsText) const
 {
     sink.insertEmbed(*object_, fieldsAsText);
 }

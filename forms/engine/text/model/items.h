@@ -40,11 +40,11 @@ public:
     {
     }
     // Adds the display characters from the offset on; true, with `out` set, at a mandatory break.
-    virtual bool findHardBreak(std::size_t offset, std::size_t& distance, xqTextPosnBase& out) const;
+    virtual bool findHardBreak(
+        std::size_t offset, std::size_t& distance, xqTextPosnBase& out) const;
     // The positions lie in it or at its ends. False when nothing behind it is to be added.
-    virtual bool addToDisplay(
-        const xqTextPosnBase& from, const xqTextPosnBase& to, xqTextDispLineBuilder& builder) const
-        = 0;
+    virtual bool addToDisplay(const xqTextPosnBase& from, const xqTextPosnBase& to,
+        xqTextDispLineBuilder& builder) const = 0;
 
 protected:
     xqTextStrItem(TextItemKind kind, std::size_t count, xqTextAttrRef attr);

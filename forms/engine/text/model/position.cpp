@@ -104,7 +104,8 @@ void xqTextPosnBase::attachAt(xqTextStream* stream, std::size_t index, bool affi
 void xqTextPosnBase::copyCursor(const xqTextPosnBase& other)
 {
     storeIndex(other.getIndex());
-    const bool isSynced = stream_ && stream_ == other.stream_ && other.revision_ == stream_->revision_;
+    const bool isSynced
+        = stream_ && stream_ == other.stream_ && other.revision_ == stream_->revision_;
     item_ = isSynced ? other.item_ : nullptr;
     offset_ = other.offset_;
     revision_ = stream_ ? stream_->revision_ : 0;
@@ -377,7 +378,9 @@ bool xqTextPosnBase::findCommonStream(const xqTextPosnBase& other, xqTextPosnBas
 std::size_t xqTextPosnBase::indexInAncestor(const xqTextStream* ancestor, std::size_t base) const
 {
     xqTextPosnBase outer;
-    return stream_ && stream_->indexInAncestor(ancestor, outer, getIndex()) ? base + outer.getIndex() : 0;
+    return stream_ && stream_->indexInAncestor(ancestor, outer, getIndex())
+        ? base + outer.getIndex()
+        : 0;
 }
 
 xqTextEventHandler* xqTextPosnBase::dispatchEventAt(int event, const xqMeasurePoint* point)

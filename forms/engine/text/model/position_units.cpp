@@ -6,7 +6,8 @@ namespace {
 
 enum WordClass { space, letter, other, nothing };
 
-TextItemKind passCluster(xqTextPosnBase& position, bool forward, bool byDisplay, char32_t* character)
+TextItemKind passCluster(
+    xqTextPosnBase& position, bool forward, bool byDisplay, char32_t* character)
 {
     return forward ? position.nextCluster(0, byDisplay, character)
                    : position.prevCluster(0, byDisplay, character);
@@ -29,8 +30,8 @@ bool moveByWord(xqTextPosnBase& position, bool forward, bool byDisplay)
 {
     // The next state for each state and class.
     constexpr int stop = 3, stepBack = 4, inGap = 5;
-    constexpr int onward[][3] = {{inGap, 2, 1}, {inGap, stepBack, stepBack}, {inGap, 2, stepBack}, {},
-        {}, {inGap, stepBack, stepBack}};
+    constexpr int onward[][3] = {{inGap, 2, 1}, {inGap, stepBack, stepBack}, {inGap, 2, stepBack},
+        {}, {}, {inGap, stepBack, stepBack}};
     constexpr int backward[][3] = {{1, 2, stop}, {1, 2, stop}, {stepBack, 2, stepBack}};
 
     const std::size_t start = position.getIndex();
@@ -142,7 +143,8 @@ TextItemKind xqTextPosnBase::stepCluster(
         }
     } else {
         kind = stream_->step(*this, forward, flags, &c);
-        const bool mayBeComposed = forward ? c >= 0x3040 && c <= 0x30FF : c == 0x3099 || c == 0x309A;
+        const bool mayBeComposed
+            = forward ? c >= 0x3040 && c <= 0x30FF : c == 0x3099 || c == 0x309A;
         if (mayBeComposed && display && display->isUpToDate() && !(flags & TextStep::noSnap)) {
             xqTextPosnBase snapped = *this;
             display->snapToCluster(snapped, forward);
@@ -150,7 +152,8 @@ TextItemKind xqTextPosnBase::stepCluster(
         }
         if (kind == TextItemKind::text && forward && isSelectorNext())
             next(flags);
-        else if (!forward && IsVariationSelectorSupplement(c) && peekPrev(flags) == TextItemKind::text)
+        else if (!forward && IsVariationSelectorSupplement(c)
+            && peekPrev(flags) == TextItemKind::text)
             prev(flags, &c);
         else if (kind != TextItemKind::end && c == 0)
             c = objectCharacter;
@@ -251,7 +254,8 @@ bool xqTextPosnBase::moveLine(bool up)
     const xqTextDisplay* display = stream_ ? stream_->getDisplay() : nullptr;
     std::optional<xqMeasurement> goal = goalX_;
     xqTextPosnBase reached = *this;
-    const bool hasMoved = display && display->moveLine(*this, up, goal, reached) && moveToPlaceOf(reached);
+    const bool hasMoved
+        = display && display->moveLine(*this, up, goal, reached) && moveToPlaceOf(reached);
     goalX_ = goal;
     return hasMoved;
 }

@@ -21,7 +21,8 @@ std::pair<std::size_t, std::size_t> clusterAround(xqTextPosnBase position)
         return {index, index};
     const std::size_t start = position.getIndex();
     position.nextCluster();
-    return position.getIndex() > index ? std::pair(start, position.getIndex()) : std::pair(index, index);
+    return position.getIndex() > index ? std::pair(start, position.getIndex())
+                                       : std::pair(index, index);
 }
 
 }
@@ -68,7 +69,8 @@ bool xqTextRange::unionWith(const xqTextRange& other, xqTextRange& out) const
 {
     if (!getStream() || getStream() != other.getStream())
         return false;
-    const auto [firstStart, lastStart] = std::minmax({getStart().getIndex(), other.getStart().getIndex()});
+    const auto [firstStart, lastStart]
+        = std::minmax({getStart().getIndex(), other.getStart().getIndex()});
     const auto [firstEnd, lastEnd] = std::minmax({getEnd().getIndex(), other.getEnd().getIndex()});
     out.setSpan(getStream(), firstStart, lastEnd);
     return lastStart <= firstEnd;
@@ -154,10 +156,12 @@ void xqTextRange::setTextAttr(const xqTextAttr& attr, bool exact)
         getStream()->setTextAttr(getStart().getIndex(), getEnd().getIndex(), attr, exact);
 }
 
-bool xqTextRange::wrapInStyle(const xqTextNestedStream& style, bool directly, const xqTextAttr* attr)
+bool xqTextRange::wrapInStyle(
+    const xqTextNestedStream& style, bool directly, const xqTextAttr* attr)
 {
     return getStream()
-        && getStream()->wrapInStyle(getStart().getIndex(), getEnd().getIndex(), style, directly, attr);
+        && getStream()->wrapInStyle(
+            getStart().getIndex(), getEnd().getIndex(), style, directly, attr);
 }
 
 bool xqTextRange::indent(const xqMeasurement* step, bool outdent)

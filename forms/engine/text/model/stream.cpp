@@ -166,7 +166,8 @@ bool xqTextStream::containsLineFeed() const
     bool isFound = false;
     ForEachLeaf(*this, 0, textEnd, [&](const xqTextStrItem& item) {
         isFound |= item.is(TextItemKind::text)
-            && static_cast<const xqTextStrText&>(item).getText().find(U'\n') != std::u32string::npos;
+            && static_cast<const xqTextStrText&>(item).getText().find(U'\n')
+                != std::u32string::npos;
     });
     return isFound;
 }

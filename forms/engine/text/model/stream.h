@@ -213,7 +213,8 @@ public:
 protected:
     // After every insertion and deletion.
     virtual void endEdit() { }
-    // The items have changed by that many characters: positions, typing attribute and display follow.
+    // The items have changed by that many characters: positions, typing attribute and display
+    // follow.
     virtual void notifyChange(unsigned flags, bool isInsert, std::size_t index, std::size_t count);
 
 private:

@@ -41,7 +41,8 @@ struct InsertionPoint {
         if (!inPlace)
             place = place.getStream()->normaliseInsertPosn(position);
         xqTextStream& stream = *place.getStream();
-        beginsListItem = &stream != position.getStream() && stream.isKindOf(xqStyleListItem::classId)
+        beginsListItem = &stream != position.getStream()
+            && stream.isKindOf(xqStyleListItem::classId)
             && place.getIndex() == stream.getCharCount() && stream.endsWithParagraph();
         attr = TextEdit::getInsertionAttr(place);
     }
@@ -95,8 +96,8 @@ void splitStylesAt(xqTextStrItem& mark, bool splitsListItems)
     }
 }
 
-void placeItems(const InsertionPoint& point, const TextItems& items, unsigned notifyFlags,
-    unsigned insertFlags)
+void placeItems(
+    const InsertionPoint& point, const TextItems& items, unsigned notifyFlags, unsigned insertFlags)
 {
     xqTextPosnBase place = findRoom(point.place, items, !(insertFlags & TextInsert::neverMerge));
     xqTextStream& stream = *place.getStream();
@@ -135,7 +136,8 @@ void placeItems(const InsertionPoint& point, const TextItems& items, unsigned no
     for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark)
         splitStylesAt(*mark->first, mark->second && insertFlags & TextInsert::splitListItems);
     if (point.beginsListItem && &stream == point.place.getStream())
-        TextEdit::splitAt(*stream.getParentStream(), stream.getParentPosn()->getIndex() + place.getIndex());
+        TextEdit::splitAt(
+            *stream.getParentStream(), stream.getParentPosn()->getIndex() + place.getIndex());
     for (const auto& item : items) {
         if (item->getStream())
             TextEdit::limitNesting(*item);
@@ -145,7 +147,8 @@ void placeItems(const InsertionPoint& point, const TextItems& items, unsigned no
 
 // Deletes, and inserts by the steps. What the display has no room for is taken out again.
 template <class Steps>
-void replaceSpan(const xqTextPosnBase& position, std::size_t count, bool raw, bool isUndone, Steps steps)
+void replaceSpan(
+    const xqTextPosnBase& position, std::size_t count, bool raw, bool isUndone, Steps steps)
 {
     const xqTextPosnBase at = position; // which mustn't follow the edit
     const xqTextPosnBase start = TextEdit::outermost(at);
@@ -170,7 +173,8 @@ void replaceSpan(const xqTextPosnBase& position, std::size_t count, bool raw, bo
 
 // The item is made for the attributes that it gets.
 template <class Make>
-void insertNew(const xqTextPosnBase& position, unsigned notifyFlags, unsigned insertFlags, Make make)
+void insertNew(
+    const xqTextPosnBase& position, unsigned notifyFlags, unsigned insertFlags, Make make)
 {
     replaceSpan(position, 0, true, !(insertFlags & TextInsert::noUndo), [&](const auto& at) {
         const InsertionPoint point(at, insertFlags & TextInsert::inPlace);
@@ -236,8 +240,9 @@ void replaceWithSpan(const xqTextPosnBase& position, std::size_t count, bool raw
     if (isSingleLine(stream) && source.containsLineFeed())
         ThrowEngineError(holdsOneLine);
     const TextItems items = TextEdit::cloneSpan(source, from, to);
-    const xqTextAttrRef sourceAttr
-        = items.empty() ? xqTextPosnBase(const_cast<xqTextStream*>(&source), from).getAttrAt() : nullptr;
+    const xqTextAttrRef sourceAttr = items.empty()
+        ? xqTextPosnBase(const_cast<xqTextStream*>(&source), from).getAttrAt()
+        : nullptr;
 
     replaceSpan(position, count, raw, !(flags & TextInsert::noUndo), [&](const xqTextPosnBase& at) {
         if (items.empty()) {
@@ -250,8 +255,10 @@ void replaceWithSpan(const xqTextPosnBase& position, std::size_t count, bool raw
         for (const auto& item : items) {
             const xqTextAttr* old = item->getStoredAttr();
             if (lastOld != old) {
-                const bool isShared = old && !point.attr && old->getServices() == stream.getServices();
-                lastNew = isShared ? old : TextEdit::merge(point.attr.get(), old, stream.getServices());
+                const bool isShared
+                    = old && !point.attr && old->getServices() == stream.getServices();
+                lastNew
+                    = isShared ? old : TextEdit::merge(point.attr.get(), old, stream.getServices());
                 lastOld = old;
             }
             item->setAttr(lastNew);
@@ -410,8 +417,9 @@ void xqTextStream::deleteForward(
     const xqTextAttrRef typing = getAttrOfDeleted(xqTextPosnBase(this, from + count));
     bool joinsParagraphs = false;
     if (!raw) {
-        ForEachLeaf(*this, from, from + count,
-            [&](const xqTextStrItem& item) { joinsParagraphs |= item.is(TextItemKind::paragraph); });
+        ForEachLeaf(*this, from, from + count, [&](const xqTextStrItem& item) {
+            joinsParagraphs |= item.is(TextItemKind::paragraph);
+        });
     }
 
     TextEdit::run(*this, [&] {
@@ -465,9 +473,11 @@ bool xqTextStream::mergeListItems(const xqTextStream& source, const xqTextPosnBa
         for (const xqTextStrItem* item = &stream.getFirstItem(); item; item = item->getNextItem()) {
             const xqTextStream* nested = item->getNestedStream();
             if (item->is(TextItemKind::text))
-                texts.push_back(stream.getTextOf(item->getIndex(), item->getIndex() + item->getCount()));
+                texts.push_back(
+                    stream.getTextOf(item->getIndex(), item->getIndex() + item->getCount()));
             else if (nested && nested->isKindOf(xqStyleListItem::classId))
-                texts.push_back(nested->getTextOf(0, nested->getCharCount() - nested->endsWithParagraph()));
+                texts.push_back(
+                    nested->getTextOf(0, nested->getCharCount() - nested->endsWithParagraph()));
             else if (nested)
                 self(self, *nested);
         }

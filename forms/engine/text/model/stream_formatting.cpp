@@ -34,7 +34,8 @@ void applyAttr(const Span& span, const xqTextAttr& attr, unsigned notifyFlags)
     if (span.from < span.to)
         return TextEdit::updateTypingAttr(span.stream, notifyFlags);
     const xqTextPosnBase position(&span.stream, span.from);
-    const xqTextAttrRef inForce = TextEdit::getInsertionAttr(span.stream.normaliseInsertPosn(position));
+    const xqTextAttrRef inForce
+        = TextEdit::getInsertionAttr(span.stream.normaliseInsertPosn(position));
     span.stream.setTypingAttr(&position, TextEdit::merge(inForce.get(), &attr, services).get());
 }
 
@@ -76,8 +77,9 @@ void wrapSpan(const Span& span, const xqTextNestedStream& style, const xqTextAtt
         const StyleRelation relation = CompareStyles(nested, &style);
         const bool holdsAll = index == span.from && end == span.to && end - index < item.getCount();
         const bool isEntered = nested
-            && (isInline ? nested->holdsParagraphs() || relation == StyleRelation::outside
-                         : holdsAll && nested->holdsParagraphs() && relation != StyleRelation::apart);
+            && (isInline
+                    ? nested->holdsParagraphs() || relation == StyleRelation::outside
+                    : holdsAll && nested->holdsParagraphs() && relation != StyleRelation::apart);
 
         if (isEntered || (isInline && item.is(TextItemKind::paragraph))) {
             wrapUpTo(index);
@@ -96,7 +98,8 @@ void wrapSpan(const Span& span, const xqTextNestedStream& style, const xqTextAtt
 
 xqMeasurement lengthOf(const xqTextAttr* attr, xqTextAttr::MeasureId id)
 {
-    return attr && attr->hasMeasure(id) ? attr->resolveMeasure(attr->getMeasure(id)) : xqMeasurement();
+    return attr && attr->hasMeasure(id) ? attr->resolveMeasure(attr->getMeasure(id))
+                                        : xqMeasurement();
 }
 
 xqTextAttrRef adjustIndent(
@@ -121,7 +124,8 @@ bool hasRoomForIndent(const Span& span, const xqMeasurement& step)
         xqMeasurement start = lengthOf(item.getStoredAttr(), xqTextAttr::MarginLeft);
         xqMeasurement indent = lengthOf(item.getStoredAttr(), xqTextAttr::TextIndent);
         indent.makeAbsolute(); // a negative one is that of the other lines
-        if (auto* list = castStream<xqStyleList>(item.getStream()->findAncestor(xqStyleList::classId)))
+        if (auto* list
+            = castStream<xqStyleList>(item.getStream()->findAncestor(xqStyleList::classId)))
             start += list->getIndent();
         largest = std::max(largest, start + indent);
     });
@@ -136,7 +140,8 @@ void xqTextStream::getTextAttr(std::size_t from, std::size_t to, xqTextAttr& out
     const xqTextAttr* last = &getAttrAtOrDefault(start, from < to ? TextLookup::following : 0);
     out = *last;
     ForEachLeaf(*this, from, to, [&](const xqTextStrItem& item) {
-        if (const xqTextAttr* attr = item.getStoredAttr(); attr && std::exchange(last, attr) != attr)
+        if (const xqTextAttr* attr = item.getStoredAttr();
+            attr && std::exchange(last, attr) != attr)
             out.intersectWith(*attr);
     });
 }
@@ -158,13 +163,14 @@ void xqTextStream::inheritAttr(const xqTextAttr& attr)
 {
     const xqTextAttr given = attr;
     TextEdit::run(*this, [&] {
-        TextEdit::changeAttrs(*this, 0, getCharCount(), [&](const xqTextAttr* old) -> xqTextAttrRef {
-            if (!old || !old->lacksAnyOf(given))
-                return old ? old : new xqTextAttr(given, services_);
-            const auto completed = makeRef<xqTextAttr>(*old);
-            completed->inheritFrom(given);
-            return completed;
-        });
+        TextEdit::changeAttrs(
+            *this, 0, getCharCount(), [&](const xqTextAttr* old) -> xqTextAttrRef {
+                if (!old || !old->lacksAnyOf(given))
+                    return old ? old : new xqTextAttr(given, services_);
+                const auto completed = makeRef<xqTextAttr>(*old);
+                completed->inheritFrom(given);
+                return completed;
+            });
         TextEdit::updateTypingAttr(*this, 0);
     });
 }
@@ -197,7 +203,8 @@ void xqTextStream::writeSpan(std::size_t from, std::size_t to, xqTextMarkupBase&
     }
     bool isFirst = true;
     ForEachPiece(*this, from, to, [&](xqTextStrItem& item, std::size_t offset, std::size_t count) {
-        const xqTextAttr* attr = isPlain || std::exchange(isFirst, false) ? nullptr : item.getStoredAttr();
+        const xqTextAttr* attr
+            = isPlain || std::exchange(isFirst, false) ? nullptr : item.getStoredAttr();
         if (attr && attr != last)
             writeAttr(*attr, std::exchange(last, attr));
         item.write(writer, offset, count, fieldsAsText);
@@ -286,7 +293,8 @@ bool xqTextStream::indentSpan(
             if (!item.is(TextItemKind::nested)) {
                 TextEdit::changeAttrs(*this, to - count, to, change);
                 wereAllItems = false;
-            } else if (!item.getHeldStream()->indentSpan(last + 1 - count, last + 1, step, outdent)) {
+            } else if (!item.getHeldStream()->indentSpan(
+                           last + 1 - count, last + 1, step, outdent)) {
                 if (count == item.getCount())
                     item.setAttr(change(item.getStoredAttr()));
                 wereAllItems = false;

@@ -2,7 +2,7 @@
 #include "forms/engine/text/model/edit.h"
 #include "forms/engine/text/styles/holders.h"
 #include "forms/engine/text/styles/lists.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/engine/text/switches.h"
 
 namespace {
 
@@ -54,7 +54,8 @@ xqTextStrItem* search(xqTextPosnBase& position, bool forward, TextItemKind kind,
             if (found || itemBeside(inner, forward))
                 return found;
         } else {
-            const bool isFound = item->is(kind) || (takesMarks && item->is(TextItemKind::paragraph));
+            const bool isFound
+                = item->is(kind) || (takesMarks && item->is(TextItemKind::paragraph));
             advance(position, forward, isFound && item->is(TextItemKind::text) ? 1 : rest);
             if (isFound)
                 return item;
@@ -85,23 +86,18 @@ xqTextPosnBase leaveEdges(const xqTextPosnBase& position)
 {
     const xqTextPosnBase place = TextEdit::outermost(position);
     const xqTextPosnBase* field = place.getStream()->getParentPosn();
-    const bool isInside = place.getIndex() > 0 && place.getIndex() < place.getStream()->getCharCount();
+    const bool isInside
+        = place.getIndex() > 0 && place.getIndex() < place.getStream()->getCharCount();
     if (!field || isInside)
         return place;
     return leaveEdges(
         xqTextPosnBase(field->getStream(), field->getIndex() + (place.getIndex() > 0)));
 }
 
-bool passesOverLeadingObjects()
-{
-    static const bool isOn = !CoreTool || CoreTool.isBehaviorSwitchOn("3563962", true);
-    return isOn;
-}
-
 bool holdsText(const xqTextStream& stream)
 {
     const xqTextStrItem* item = &stream.getFirstItem();
-    while (passesOverLeadingObjects() && item->getNextItem() && !item->is(TextItemKind::text)
+    while (ListCompatibilitySwitch() && item->getNextItem() && !item->is(TextItemKind::text)
         && !item->is(TextItemKind::nested))
         item = item->getNextItem();
     return item->getCount() > 0 && !item->is(TextItemKind::paragraph);
@@ -128,8 +124,9 @@ const xqTextAttr* findAttr(const xqTextPosnBase& position, unsigned flags)
     const bool isFollowing = flags & TextLookup::following;
     if (!(flags & TextLookup::noDescend) && item->is(TextItemKind::nested)
         && (isFollowing || position.getOffset() > 0)) {
-        if (const xqTextAttr* attr = findAttr(
-                xqTextPosnBase(item->getHeldStream(), position.getOffset()), flags | TextLookup::noClimb))
+        if (const xqTextAttr* attr
+            = findAttr(xqTextPosnBase(item->getHeldStream(), position.getOffset()),
+                flags | TextLookup::noClimb))
             return attr;
     }
 
@@ -141,12 +138,13 @@ const xqTextAttr* findAttr(const xqTextPosnBase& position, unsigned flags)
     if (position.getOffset() == 0 && position.getIndex() > 0
         && (item->is(TextItemKind::end) || (!isFollowing && !startsLine())))
         item = itemBeside(position, false);
-    if (const xqTextAttr* attr = !item        ? nullptr
+    if (const xqTextAttr* attr = !item    ? nullptr
             : flags & TextLookup::askItem ? item->getAttr()
                                           : item->getStoredAttr())
         return attr;
     const xqTextPosnBase* parent = flags & TextLookup::noClimb ? nullptr : stream.getParentPosn();
-    return parent ? findAttr(*parent, flags | TextLookup::noDescend | TextLookup::following) : nullptr;
+    return parent ? findAttr(*parent, flags | TextLookup::noDescend | TextLookup::following)
+                  : nullptr;
 }
 
 }

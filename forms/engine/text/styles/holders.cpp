@@ -71,7 +71,8 @@ xqRef<xqTextStrItem> xqTextStrField::cloneRange(std::size_t, std::size_t) const
     return new xqTextStrField(*getField(), getStoredAttr());
 }
 
-void xqTextStrField::write(xqTextMarkupBase& sink, std::size_t, std::size_t, bool fieldsAsText) const
+void xqTextStrField::write(
+    xqTextMarkupBase& sink, std::size_t, std::size_t, bool fieldsAsText) const
 {
     if (fieldsAsText)
         getField()->writeMarkup(sink, nullptr, true);

@@ -4,9 +4,11 @@
 
 namespace {
 
-// Calls `visit(style)` for all list styles that have something between the indexes, outer ones first.
+// Calls `visit(style)` for all list styles that have something between the indexes, outer ones
+// first.
 template <class Visit>
-void forEachListStyle(const xqTextStream& stream, std::size_t from, std::size_t to, const Visit& visit)
+void forEachListStyle(
+    const xqTextStream& stream, std::size_t from, std::size_t to, const Visit& visit)
 {
     ForEachPiece(stream, from, to, [&](xqTextStrItem& item, std::size_t offset, std::size_t count) {
         if (auto* style = castStream<xqStyleListBase>(item.getHeldStream()))
@@ -122,7 +124,8 @@ bool xqStyleList::applyToRange(xqTextStream& stream, std::size_t from, std::size
             return;
 
         xqStyleSheet* const sheet = whole.getStyleSheet(own.get());
-        const xqRef<xqStyle> item = sheet ? sheet->getPredefinedStyle(StyleKind::listItem) : new xqStyleListItem;
+        const xqRef<xqStyle> item
+            = sheet ? sheet->getPredefinedStyle(StyleKind::listItem) : new xqStyleListItem;
         for (xqTextPosnBase end(&whole, from); end.getIndex() < to;) {
             const std::size_t start = end.getIndex();
             end.nextParagraph(TextStep::skipFrames);
@@ -175,7 +178,8 @@ ListState GetListState(const xqTextRange& range)
     state.range.selectParagraph();
 
     xqTextPosnBase from = state.range.getStart(), to = state.range.getEnd();
-    state.range.getStart().findCommonStream(state.range.getEnd(), from, to, xqStyleListBase::classId);
+    state.range.getStart().findCommonStream(
+        state.range.getEnd(), from, to, xqStyleListBase::classId);
     if (auto* item = castStream<xqStyleListItem>(from.getStream()))
         addItemState(state, *item);
     else
@@ -189,7 +193,8 @@ ListState GetListState(const xqTextRange& range)
 xqStyleListItem* FindListItemAt(const xqTextPosnBase& position)
 {
     xqTextPosnBase inner;
-    if (!position.descendInto(inner, position && position.getIndex() == position.getStream()->getCharCount()))
+    if (!position.descendInto(
+            inner, position && position.getIndex() == position.getStream()->getCharCount()))
         return nullptr;
     return castStream<xqStyleListItem>(inner.getStream()->findAncestor(xqStyleListItem::classId));
 }
@@ -200,7 +205,8 @@ std::vector<xqStyleList*> CollectLists(
     std::vector<xqStyleList*> lists;
     if (!range.getStream())
         return lists;
-    const xqTextPosnBase start = fromRangeStart ? range.getStart() : TextEdit::outermost(range.getStart());
+    const xqTextPosnBase& own = range.getStart();
+    const xqTextPosnBase start = fromRangeStart ? own : TextEdit::outermost(own);
     const std::size_t end = start.getIndex() + std::max<std::size_t>(range.getLength(), 1);
     forEachListStyle(*start.getStream(), start.getIndex(), end, [&](xqStyleListBase& style) {
         auto* list = castStream<xqStyleList>(&style);
@@ -231,7 +237,9 @@ xqRef<xqStyleList> SplitEnclosingList(xqTextPosnBase& position, bool atStart)
     xqTextPosnBase inner = position;
     if (position && !position.getStream()->isKindOf(xqStyleList::classId))
         position.descendInto(inner);
-    auto* const list = inner ? castStream<xqStyleList>(inner.getStream()->findAncestor(xqStyleList::classId)) : nullptr;
+    auto* const list = inner
+        ? castStream<xqStyleList>(inner.getStream()->findAncestor(xqStyleList::classId))
+        : nullptr;
     if (!list || !list->getParentStream())
         return nullptr;
     const xqRef model = list->cloneRange(0, 0);

@@ -51,8 +51,8 @@ bool isBullet(ListFormat format)
 
 std::uint32_t numberStyleOf(ListFormat format)
 {
-    constexpr std::uint8_t styles[] = {4, 4, 4, 0, 3, 4, 5, 6, 4, 4, 4, 9, 10, 11, 12, 13, 14, 15, 16,
-        17, 18, 1, 7, 19, 22, 21, 24, 25, 26, 27, 28, 2, 8, 20, 23};
+    constexpr std::uint8_t styles[] = {4, 4, 4, 0, 3, 4, 5, 6, 4, 4, 4, 9, 10, 11, 12, 13, 14, 15,
+        16, 17, 18, 1, 7, 19, 22, 21, 24, 25, 26, 27, 28, 2, 8, 20, 23};
     const auto index = static_cast<std::size_t>(format);
     return index < std::size(styles) ? styles[index] : 4;
 }
@@ -60,8 +60,8 @@ std::uint32_t numberStyleOf(ListFormat format)
 bool startsAtOne(ListFormat format)
 {
     using enum ListFormat;
-    return format == georgian || format == lowerAlpha || format == lowerRoman || format == upperAlpha
-        || format == upperRoman;
+    return format == georgian || format == lowerAlpha || format == lowerRoman
+        || format == upperAlpha || format == upperRoman;
 }
 
 // How far the marker of an item hangs out of content that starts at that margin.
@@ -77,7 +77,8 @@ const xqStyleListItem* parentItemOf(const xqStyleList& list)
     if (!outer || outer->isKindOf(xqStyleListItem::classId))
         return static_cast<const xqStyleListItem*>(outer);
     std::size_t index = positionIn(list, 0).indexInAncestor(outer);
-    for (const xqTextStrItem* item = &outer->findItem(index); item; item = item->getPreviousItem()) {
+    for (const xqTextStrItem* item = &outer->findItem(index); item;
+         item = item->getPreviousItem()) {
         if (const auto* found = castStream<xqStyleListItem>(item->getHeldStream()))
             return found;
     }
@@ -117,7 +118,8 @@ std::size_t xqStyleListBase::getShownStart() const
 {
     if (getCharCount() < 2 || !getFirstItem().is(TextItemKind::paragraph))
         return 0;
-    for (const xqTextStrItem* item = getFirstItem().getNextItem(); item; item = item->getNextItem()) {
+    for (const xqTextStrItem* item = getFirstItem().getNextItem(); item;
+         item = item->getNextItem()) {
         const auto* inner = castStream<xqStyleListBase>(item->getHeldStream());
         if (inner && item->getIndex() == 1)
             return 0;
@@ -127,14 +129,15 @@ std::size_t xqStyleListBase::getShownStart() const
     return 1;
 }
 
-xqRef<xqTextAttr> xqStyleListBase::makeMarginAttr(const xqMeasurement& indent, bool rightToLeft) const
+xqRef<xqTextAttr> xqStyleListBase::makeMarginAttr(
+    const xqMeasurement& indent, bool rightToLeft) const
 {
     const xqTextAttr::MeasureId side = leadingMargin(rightToLeft);
     const xqTextAttr& first = positionIn(*this, 0).getAttrAtOrDefault(TextLookup::following);
     const auto attr = makeRef<xqTextAttr>();
     attr->setServices(getServices());
-    attr->setMeasure(
-        side, first.hasMeasure(side) ? indent + first.resolveMeasure(first.getMeasure(side)) : indent);
+    attr->setMeasure(side,
+        first.hasMeasure(side) ? indent + first.resolveMeasure(first.getMeasure(side)) : indent);
     return attr;
 }
 
@@ -154,7 +157,8 @@ bool xqStyleListBase::feedContent(
     const xqTextPosnBase& from, const xqTextPosnBase& to, xqTextDispLineBuilder& builder)
 {
     const bool isAtStart = from.isAt(xqTextPosnBase(this));
-    return xqTextStream::addOwnItems(isAtStart ? xqTextPosnBase(this, getShownStart()) : from, to, builder);
+    return xqTextStream::addOwnItems(
+        isAtStart ? xqTextPosnBase(this, getShownStart()) : from, to, builder);
 }
 
 std::size_t xqStyleListBase::findOwnHardBreak(const xqTextPosnBase& from, xqTextPosnBase& out)
@@ -337,9 +341,11 @@ xqString xqStyleListItem::getNumberText() const
 xqString xqStyleListItem::getMarkerText() const
 {
     const xqStyleList* list = getList();
-    if (const ListFormat format = markerFormatOf(list); isBullet(format) || format == ListFormat::none)
+    if (const ListFormat format = markerFormatOf(list);
+        isBullet(format) || format == ListFormat::none)
         return getNumberText();
-    const bool isOutline = list->isOrdered() && (IsOutlineNumbering(*this) || IsOutlineNumbering(*list));
+    const bool isOutline
+        = list->isOrdered() && (IsOutlineNumbering(*this) || IsOutlineNumbering(*list));
     return ConcatStrings(isOutline ? OutlineNumber(*this, "."_xq) : getNumberText(), ".");
 }
 
@@ -350,7 +356,8 @@ xqTextAttrRef xqStyleListItem::getListAttr(std::size_t index, bool rightToLeft) 
         return list ? list->getListAttr(index, rightToLeft) : nullptr;
     const xqRef attr = makeMarginAttr(list ? list->getIndent() : xqMeasurement(), rightToLeft);
     const xqMeasurement margin = attr->getMeasure(leadingMargin(rightToLeft)).length;
-    attr->setMeasure(leadingMargin(rightToLeft), std::max(margin - hangAt(margin), xqMeasurement()));
+    attr->setMeasure(
+        leadingMargin(rightToLeft), std::max(margin - hangAt(margin), xqMeasurement()));
     attr->setMeasure(xqTextAttr::TextIndent, -hangAt(margin));
     return attr;
 }
@@ -362,7 +369,8 @@ xqTextAttrRef xqStyleListItem::getMarkerAttr(const xqTextAttr* first) const
     const xqTextAttr* around = holder ? holder->getStoredAttr() : nullptr;
     if (!first)
         return around;
-    const auto attr = makeRef<xqTextAttr>(around ? TextEdit::levelOf(*around, false, *this) : *first);
+    const auto attr
+        = makeRef<xqTextAttr>(around ? TextEdit::levelOf(*around, false, *this) : *first);
     attr->applyChanges(*first);
 
     const ListFormat format = markerFormatOf(list);
@@ -383,20 +391,23 @@ bool xqStyleListItem::feedContent(
 
     const xqStyleList* list = getList();
     const bool rightToLeft = builder.isRightToLeft();
-    const xqMeasurement margin = makeMarginAttr(list ? list->getIndent() : xqMeasurement(), rightToLeft)
-                                     ->getMeasure(leadingMargin(rightToLeft))
-                                     .length;
+    const xqMeasurement margin
+        = makeMarginAttr(list ? list->getIndent() : xqMeasurement(), rightToLeft)
+              ->getMeasure(leadingMargin(rightToLeft))
+              .length;
     const xqMeasurement markerEnd
         = (getLegacy().has(xqTextLegacy::narrowListMarker) ? hangAt(margin) : margin) - markerGap;
     const xqTextAttr* first = xqTextPosnBase(this, shownStart).getAttrAt(TextLookup::following);
 
     builder.setAttr(getMarkerAttr(first).get());
     builder.setObjectMark(true);
-    builder.addTab(*makeRef<xqTextDispAlign>(MeasurementToPoints(markerEnd), xqTextDispAlign::Mode::endAt),
+    builder.addTab(
+        *makeRef<xqTextDispAlign>(MeasurementToPoints(markerEnd), xqTextDispAlign::Mode::endAt),
         shownStart == 0 ? &from : nullptr);
     for (const char32_t character : DecodeStreamText(getMarkerText()))
         builder.addChar(character);
-    builder.addTab(*makeRef<xqTextDispAlign>(MeasurementToPoints(margin), xqTextDispAlign::Mode::startAt));
+    builder.addTab(
+        *makeRef<xqTextDispAlign>(MeasurementToPoints(margin), xqTextDispAlign::Mode::startAt));
     builder.setObjectMark(false);
     builder.setAttr(first);
     return xqStyleListBase::feedContent(from, to, builder);
@@ -405,7 +416,8 @@ bool xqStyleListItem::feedContent(
 std::size_t xqStyleListItem::findOwnHardBreak(const xqTextPosnBase& from, xqTextPosnBase& out)
 {
     constexpr std::size_t fillerCount = 2;
-    const std::size_t marker = from.getIndex() == 0 ? getMarkerText().countCodePoints() + fillerCount : 0;
+    const std::size_t marker
+        = from.getIndex() == 0 ? getMarkerText().countCodePoints() + fillerCount : 0;
     return marker + xqStyleListBase::findOwnHardBreak(from, out);
 }
 

@@ -34,7 +34,8 @@ bool matches(const xqStyleSheet::Rule& rule, const xqStyle& style)
 xqStyleAnchor* findAnchor(xqTextStream& stream, std::size_t index, bool forward)
 {
     for (xqTextPosnBase position(&stream, index);;) {
-        xqTextNestedStream* const nested = forward ? position.nextNestedStream() : position.prevNestedStream();
+        xqTextNestedStream* const nested
+            = forward ? position.nextNestedStream() : position.prevNestedStream();
         if (!nested || nested->isKindOf(xqStyleAnchor::classId))
             return static_cast<xqStyleAnchor*>(nested);
         const std::size_t start = nested->getParentPosn()->getIndex();
@@ -76,14 +77,17 @@ xqStyle* xqStyleSheet::setPredefinedStyle(StyleKind kind, const xqStyle& style)
 {
     if (kind > StyleKind::unorderedList)
         return nullptr;
-    return (predefined_[static_cast<std::size_t>(kind)] = static_cast<xqStyle*>(style.clone().get())).get();
+    return (
+        predefined_[static_cast<std::size_t>(kind)] = static_cast<xqStyle*>(style.clone().get()))
+        .get();
 }
 
 const xqTextAttr* xqStyleSheet::getStyleAttr(const xqStyle& style)
 {
     if (style.isNeutral())
         return nullptr;
-    const auto rule = std::ranges::find_if(rules_, [&](const Rule& r) { return matches(r, style); });
+    const auto rule
+        = std::ranges::find_if(rules_, [&](const Rule& r) { return matches(r, style); });
     if (rule != rules_.end() && rule->attr)
         return rule->attr.get();
     if (!matches({StyleKind::anchor, 0}, style))
@@ -246,8 +250,8 @@ xqStyleAnchor* FindNextAnchor(xqTextStream& stream, const xqStyleAnchor* anchor)
 
 xqStyleAnchor* FindPreviousAnchor(xqTextStream& stream, const xqStyleAnchor* anchor)
 {
-    return findAnchor(
-        stream, anchor ? GetAnchorRange(anchor).getStart().indexInAncestor(&stream) : textEnd, false);
+    return findAnchor(stream,
+        anchor ? GetAnchorRange(anchor).getStart().indexInAncestor(&stream) : textEnd, false);
 }
 
 bool StreamHasAnchor(xqTextStream& stream)
@@ -260,7 +264,8 @@ xqTextRange GetAnchorRange(const xqStyleAnchor* anchor)
     const xqTextPosnBase* start = anchor ? anchor->getParentPosn() : nullptr;
     if (!start)
         return {};
-    return xqTextRange(start->getStream(), start->getIndex(), start->getIndex() + anchor->getCharCount());
+    return xqTextRange(
+        start->getStream(), start->getIndex(), start->getIndex() + anchor->getCharCount());
 }
 
 bool IsRangeInAnchor(const xqTextRange& range, const xqStyleAnchor* anchor)
