@@ -99,7 +99,7 @@ xqString EscapeXMLText(const xqString& text, XMLTextContext context, const XMLEs
 xqString PlainTextToXHTML(const xqString& text, bool withDeclaration)
 {
     std::string result = withDeclaration ? "<?xml version=\"1.0\"?>" : "";
-    result += "<body xmlns=\"http://www.w3.org/1999/xhtml\"><p>";
+    result.append("<body xmlns=\"").append(xhtmlNamespace).append("\"><p>");
 
     std::size_t spaces = 0; // the run that isn't written yet
     const auto closeSpaces = [&] {

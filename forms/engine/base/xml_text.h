@@ -2,6 +2,8 @@
 
 #include "forms/engine/base/xq_string.h"
 
+inline constexpr char xhtmlNamespace[] = "http://www.w3.org/1999/xhtml";
+
 enum class XMLTextContext { content, quotedAttribute, apostropheAttribute };
 
 // What else becomes a reference, and what never does.

@@ -1,0 +1,69 @@
+#include "forms/engine/markup/text_xml_parser.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
+
+#include <exception>
+#include <expat.h>
+#include <memory>
+
+namespace {
+
+constexpr std::uint16_t malformed = 30308; // the texts of Expat's errors follow it
+
+struct Parse {
+    xqTextXMLParser& handler;
+    XML_Parser parser;
+    std::exception_ptr thrown;
+};
+
+// No exception may pass through Expat, which may call once more after it was stopped.
+template <class Call> void guarded(void* data, Call call)
+{
+    Parse& parse = *static_cast<Parse*>(data);
+    try {
+        if (!parse.thrown)
+            call(parse.handler);
+    } catch (...) {
+        parse.thrown = std::current_exception();
+        XML_StopParser(parse.parser, XML_FALSE);
+    }
+}
+
+}
+
+void xqTextXMLParser::parse(const xqString& text)
+{
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> owner(
+        XML_ParserCreateNS("UTF-8", namespaceSeparator), XML_ParserFree);
+    const XML_Parser parser = owner.get();
+    if (!parser)
+        throw xqExMemory();
+    Parse state{*this, parser};
+    XML_SetUserData(parser, &state);
+    XML_SetStartElementHandler(parser, [](void* data, const char* name, const char** attributes) {
+        guarded(data, [&](xqTextXMLParser& self) { self.startElement(name, attributes); });
+    });
+    XML_SetEndElementHandler(parser, [](void* data, const char* name) {
+        guarded(data, [&](xqTextXMLParser& self) { self.endElement(name); });
+    });
+    XML_SetCharacterDataHandler(parser, [](void* data, const char* piece, int length) {
+        guarded(data, [&](xqTextXMLParser& self) {
+            self.characters({piece, static_cast<std::size_t>(length)});
+        });
+    });
+
+    const XML_Status status
+        = XML_Parse(parser, text.c_str(), static_cast<int>(text.length()), XML_TRUE);
+    if (state.thrown)
+        std::rethrow_exception(state.thrown);
+    if (status == XML_STATUS_OK)
+        return;
+    const int code = XML_GetErrorCode(parser);
+    ThrowEngineMessage(
+        xqMessage::collecting(malformed)
+            .addParam(xqString::fromResource(static_cast<std::uint16_t>(malformed + code)))
+            .addIntParam(code)
+            .addIntParam(XML_GetCurrentLineNumber(parser))
+            .addIntParam(XML_GetCurrentColumnNumber(parser)));
+}
