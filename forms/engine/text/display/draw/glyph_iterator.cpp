@@ -65,8 +65,8 @@ void xqTextDispGlyphRunIterator::drawBackgrounds()
         if (span.noFill || !(x1 > x0))
             continue;
         xqGfxFillAttr fill;
-        fill.setColour(span.text);
-        fill.setBackColour(span.background);
+        fill.setColour(span.background); // which is what drivers fill with
+        fill.setBackColour(span.text);
         driver_.setFillAttr(&fill);
         driver_.drawRect(line_.toFrame({PointsToMeasurement(x0), line_.getInkTop(),
             PointsToMeasurement(x1), line_.getInkBottom()}));
