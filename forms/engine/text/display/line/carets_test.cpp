@@ -19,9 +19,6 @@ protected:
         const xqTextDisplay& display = block->createDisplay();
         for (std::size_t index = 0; index <= block->getCharCount(); ++index) {
             xqTextPosnBase position(block.get(), index), hit;
-            if (char32_t next = 0; position.peekNext(0, &next) == TextItemKind::text
-                && IsCombining(GetCharProperties(next)))
-                continue;
             xqMeasureRect caret, found;
             ASSERT_TRUE(display.getCaretRect(position, caret, false)) << index;
             ASSERT_TRUE(display.hitTest(*block, {caret.x0(), (caret.y0() + caret.y1()) / 2}, hit, false));

@@ -50,6 +50,11 @@ float& xqTextDispLine::getCaretCacheSlot(
     return carets_[index][lineEndSide];
 }
 
+bool xqTextDispLine::isSpacelessMark(std::size_t index) const
+{
+    return isCombining(index) && getGlyph(getFirstGlyphOfChar(index)).getAdvance() == 0;
+}
+
 xqTextDispLine::GlyphPart xqTextDispLine::findCaretGlyph(
     std::size_t index, std::size_t subPosition, bool lineEndSide) const
 {
@@ -59,11 +64,13 @@ xqTextDispLine::GlyphPart xqTextDispLine::findCaretGlyph(
     if (subPosition > 0 && index < getCharCount()) {
         percentage = getPartPercentage(subPosition, countParts(*this, index));
     } else if (index >= getCharCount()
-        || (lineEndSide && index > 0 && isRightToLeftAt(index) != isRightToLeftAt(index - 1))) {
+        || (index > 0
+            && (isSpacelessMark(index)
+                || (lineEndSide && isRightToLeftAt(index) != isRightToLeftAt(index - 1))))) {
         // Behind the letter before: its marks lie anywhere over it.
+        constexpr std::size_t mostMarks = 32;
         index = std::min(index, getCharCount()) - 1;
-        while (index > 0 && isCombining(index)
-            && getGlyph(getFirstGlyphOfChar(index)).getAdvance() == 0)
+        for (std::size_t passed = 0; passed < mostMarks && index > 0 && isSpacelessMark(index); ++passed)
             --index;
         percentage = 100;
         // A script that reorders its letters doesn't end in the last one's glyph.

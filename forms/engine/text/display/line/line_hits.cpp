@@ -31,8 +31,10 @@ public:
         }
         offerCluster(glyph);
         if (!inside_ && !atEnd_) {
-            for (std::size_t other = 0; other < line_.getGlyphCount(); ++other)
-                offerCluster(other);
+            for (std::size_t other = 0; other < line_.getGlyphCount(); ++other) {
+ if (line_.getGlyph(other).getAdvance() != 0 || !line_.isCombining(line_.getFirstCharOfGlyph(other)))
+offerCluster(other);
+}
         }
         if (!inside_)
             offerEmptyItems();
@@ -103,8 +105,7 @@ private:
             }
         });
         std::size_t end = chars.last() + 1;
-        while (end < line_.getCharCount() && line_.isCombining(end)
-            && line_.getGlyph(line_.getFirstGlyphOfChar(end)).getAdvance() == 0)
+        while (end < line_.getCharCount() && line_.isSpacelessMark(end))
             ++end;
         if (const auto item = findItem(end - 1))
             offer({*item, end, 0, true, isRightToLeft});
