@@ -143,7 +143,7 @@ private:
 
     void copyCharacters(const xqTextDispLineBase& scratch, std::size_t start, std::size_t count);
     void copyMap(const xqTextDispLineBase& scratch, std::size_t start, std::size_t count);
-    void findRadix(std::size_t scratchStart);
+    void findRadix();
     void collectMetrics();
     void addParagraphSpacing();
     void settleObjects();

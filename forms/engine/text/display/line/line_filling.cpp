@@ -65,7 +65,7 @@ void xqTextDispLine::fillFromScratch(
         copyMap(scratch, start, count);
         paragraphAttr_ = getAttrAt(0);
         if (params_.alignment == xqTextAttr::HorizontalAlign::radix)
-            findRadix(start);
+            findRadix();
         collectMetrics();
     }
     setVisibleEnd(visibleCount);
@@ -132,7 +132,7 @@ void xqTextDispLine::copyMap(
         appendMapItem({stream, textEnd}, count, 0);
 }
 
-void xqTextDispLine::findRadix(std::size_t scratchStart)
+void xqTextDispLine::findRadix()
 {
     xqTextDispLineExtras& extras = ensureExtras();
     for (std::size_t index = 0; index < getCharCount(); ++index) {
@@ -142,10 +142,13 @@ void xqTextDispLine::findRadix(std::size_t scratchStart)
     if (!paragraphAttr_)
         return;
     const std::size_t given = paragraphAttr_->getEnum(xqTextAttr::RadixChar);
-    if (given == xqTextAttr::noRadixChar || getLegacy().has(LineLegacy::oldestLayout))
+    if (given == xqTextAttr::noRadixChar || getLegacy().has(LineLegacy::oldestLayout)) {
         extras.radixIndex = ownContent_.characters.find(paragraphAttr_->getDecimalChar());
-    else if (given >= scratchStart && given - scratchStart < getCharCount())
-        extras.radixIndex = given - scratchStart;
+        return;
+    }
+    const xqTextLinePlace place = findPosition(xqTextPosnBase(getFrame()->getStream(), given));
+    if (place.status == xqTextLineStatus::inside && place.displayIndex < getCharCount())
+        extras.radixIndex = place.displayIndex;
 }
 
 void xqTextDispLine::collectMetrics()
