@@ -89,7 +89,6 @@ public:
         unsigned percentage = 0; // of its width, from the left
     };
     // The line has glyphs.
-    bool isSpacelessMark(std::size_t index) const;
     GlyphPart findCaretGlyph(std::size_t index, std::size_t subPosition, bool lineEndSide) const;
     float getCaretX(std::size_t index, std::size_t subPosition, bool lineEndSide) const;
     // In front of that part of the character, and behind it.

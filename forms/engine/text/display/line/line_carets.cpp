@@ -50,34 +50,27 @@ float& xqTextDispLine::getCaretCacheSlot(
     return carets_[index][lineEndSide];
 }
 
-bool xqTextDispLine::isSpacelessMark(std::size_t index) const
-{
-    return isCombining(index) && getGlyph(getFirstGlyphOfChar(index)).getAdvance() == 0;
-}
-
 xqTextDispLine::GlyphPart xqTextDispLine::findCaretGlyph(
     std::size_t index, std::size_t subPosition, bool lineEndSide) const
 {
     const auto isRightToLeftAt
         = [&](std::size_t at) { return getGlyph(getFirstGlyphOfChar(at)).isRightToLeft; };
+    // No click gets between a letter and the marks that it is mapped with.
+    if (index < getCharCount() && flags.hasUnevenMap && !isSimple()) {
+        const xqTextDispPosnItem& item = getMapItems()[getMapItems().findHolding(index)];
+        if (item.streamLength != 0 && index > item.start) {
+            index = item.end();
+            lineEndSide = true;
+        }
+    }
+
     unsigned percentage = 0;
     if (subPosition > 0 && index < getCharCount()) {
         percentage = getPartPercentage(subPosition, countParts(*this, index));
     } else if (index >= getCharCount()
-        || (index > 0
-            && (isSpacelessMark(index)
-                || (lineEndSide && isRightToLeftAt(index) != isRightToLeftAt(index - 1))))) {
-        // Behind the letter before: its marks lie anywhere over it.
-        constexpr std::size_t mostMarks = 32;
+        || (lineEndSide && index > 0 && isRightToLeftAt(index) != isRightToLeftAt(index - 1))) {
         index = std::min(index, getCharCount()) - 1;
-        for (std::size_t passed = 0; passed < mostMarks && index > 0 && isSpacelessMark(index); ++passed)
-            --index;
         percentage = 100;
-        // A script that reorders its letters doesn't end in the last one's glyph.
-        if (index + 1 == getCharCount() && !flags.isRightToLeft && !isRightToLeftAt(index)
-            && !getGlyph(getGlyphCount() - 1).isRightToLeft
-            && getGlyph(getGlyphCount() - 1).getAdvance() != 0)
-            return {getGlyphCount() - 1, percentage};
     }
 
     if (!isSimple()) {

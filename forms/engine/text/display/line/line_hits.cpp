@@ -32,7 +32,7 @@ public:
         offerCluster(glyph);
         if (!inside_ && !atEnd_) {
             for (std::size_t other = 0; other < line_.getGlyphCount(); ++other) {
- if (line_.getGlyph(other).getAdvance() != 0 || !line_.isCombining(line_.getFirstCharOfGlyph(other)))
+ if (!line_.isCombining(line_.getFirstCharOfGlyph(other)))
 offerCluster(other);
 }
         }
@@ -98,15 +98,15 @@ private:
             return items_[item].objectMark || !belongs(items_[item]) ? std::nullopt
                                                                      : std::optional(item);
         };
-        chars.forEach([&](std::size_t index) {
-            if (const auto item = findItem(index)) {
-                for (std::size_t part = 0; part < CountSubPositions(items_[*item]); ++part)
-                    offer({*item, index, part, false, isRightToLeft});
-            }
-        });
+        // The carets between its marks lie on this glyph too.
         std::size_t end = chars.last() + 1;
-        while (end < line_.getCharCount() && line_.isSpacelessMark(end))
+        while (end < line_.getCharCount() && line_.isCombining(end))
             ++end;
+        for (std::size_t index = chars.first(); index < end; ++index) {
+            const auto item = findItem(index);
+            for (std::size_t part = 0; item && part < CountSubPositions(items_[*item]); ++part)
+                offer({*item, index, part, false, isRightToLeft});
+        }
         if (const auto item = findItem(end - 1))
             offer({*item, end, 0, true, isRightToLeft});
     }
