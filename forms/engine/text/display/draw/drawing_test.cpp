@@ -29,14 +29,18 @@ public:
     bool tellsRanges = false;
 
 private:
-    static std::string at(const xqMeasurement& x) { return std::to_string(std::lround(toPoints(x))); }
+    static std::string at(const xqMeasurement& x)
+    {
+        return std::to_string(std::lround(toPoints(x)));
+    }
     static std::string nameOf(const xqGfxColour& colour)
     {
         return colour.getGreen() == 1 ? "white" : colour.getRed() == 1 ? "red" : "";
     }
     void write(const std::string& what)
     {
-        log += nameOf(getTextAttr()->getColour()) + "'" + what + "'@" + at(getAbsCurrentPoint().x) + " ";
+        log += nameOf(getTextAttr()->getColour()) + "'" + what + "'@" + at(getAbsCurrentPoint().x)
+            + " ";
     }
 
     xqGfxDriver* getDriver() override { return this; }
@@ -47,7 +51,8 @@ private:
     }
     void absDrawRect(const xqMeasureRect& rect, std::uint32_t) override
     {
-        log += nameOf(getFillAttr()->getColour()) + "[" + at(rect.x0()) + "-" + at(rect.x1()) + "] ";
+        log += nameOf(getFillAttr()->getColour()) + "[" + at(rect.x0()) + "-" + at(rect.x1())
+            + "] ";
     }
     void absDrawText(const xqString& text) override { write(std::string(text)); }
     void absDrawChars(std::span<const std::uint32_t> glyphs) override
@@ -107,7 +112,8 @@ protected:
     {
         std::string text;
         for (const Recorder::Stroke& stroke : recorder.strokes)
-            text += std::to_string(std::lround(stroke.x0)) + "-" + std::to_string(std::lround(stroke.x1)) + " ";
+            text += std::to_string(std::lround(stroke.x0)) + "-"
+                + std::to_string(std::lround(stroke.x1)) + " ";
         return text;
     }
 
@@ -216,7 +222,8 @@ TEST_F(DrawingTest, DecorationsFollowWordsAndFonts)
     attr.setOverline(TextLineCode::twice);
     draw("אב");
     EXPECT_EQ(strokeRanges(), "0-12 0-12 ");
-    EXPECT_NEAR(recorder.strokes[0].width, 0.03 * toPoints(attr.getFontInstance().getAscent()), 0.002);
+    EXPECT_NEAR(
+        recorder.strokes[0].width, 0.03 * toPoints(attr.getFontInstance().getAscent()), 0.002);
 }
 
 TEST_F(DrawingTest, ObjectsDrawThemselvesAtTheirCorner)
@@ -230,7 +237,7 @@ TEST_F(DrawingTest, ObjectsDrawThemselvesAtTheirCorner)
         ASSERT_TRUE(box->drawnAt);
         const xqMeasurement y = alignment == top ? line(1).getTop()
             : alignment == baseline              ? line(1).getBaseline(false) - points(4)
-                                                 : line(1).getTop() + line(0).getHeight() - points(4);
+                                    : line(1).getTop() + line(0).getHeight() - points(4);
         EXPECT_EQ(*box->drawnAt, (xqMeasurePoint{points(cell), y}));
     }
 }
@@ -258,8 +265,11 @@ TEST_F(DrawingTest, LeadersRepeatTextWithinBounds)
 {
     EXPECT_EQ(drawWithTabs("left leader (dots none 10pt) 33pt"),
         "'a'@0 '.'@6 '.'@16 '.'@26 ' '@6 'b'@33 ");
-    EXPECT_TRUE(drawWithTabs("left leader (use-content ('-\t')) 100pt").starts_with("'a'@0 '- '@6 ")
-        || recorder.log == "'a'@0 ' '@6 'b'@100 ");
+    // The tab in its text would have such a leader too.
+    EXPECT_EQ(drawWithTabs(
+                  "left leader (use-content ('-\t')) 12pt left leader (use-content ('-\t')) 45pt",
+                  "abc\td"),
+        "'abc'@0 '- '@18 '- '@30 ' '@18 'd'@45 ");
 
     drawWithTabs("left leader (rule (dotted 0.001pt)) 290pt");
     EXPECT_EQ(recorder.strokes.size(), 10'000u);
@@ -281,7 +291,8 @@ TEST_F(DrawingTest, ALayoutTellsWhichGlyphsShowWhichText)
     ASSERT_EQ(layout.getLines().size(), 4u);
 
     const char* texts[] = {"x\tone\n", "zażółć\u2029", "سلام עולם\u2029", "น้ำ か\u3099"};
-    const Boundary ends[] = {Boundary::lineFeed, Boundary::paragraph, Boundary::paragraph, Boundary::text};
+    const Boundary ends[]
+        = {Boundary::lineFeed, Boundary::paragraph, Boundary::paragraph, Boundary::text};
     for (std::size_t i = 0; i < 4; ++i) {
         const xqTextLayoutLine& laidOut = *layout.getLines()[i];
         EXPECT_EQ(laidOut.getText(), texts[i]);
@@ -328,6 +339,38 @@ TEST_F(DrawingTest, SubsetsGetTheGlyphsThatAreDrawn)
     xqFontItem& font = *attr.getFontInstance().getFontInfo();
     EXPECT_TRUE(font.getUsedGlyphs().contains({drawn.getGlyph(0).id, U'a'}));
     EXPECT_TRUE(font.getFallbackItem()->getUsedGlyphs().contains({drawn.getGlyph(1).id, 0}));
+}
+
+TEST_F(DrawingTest, OddTextAndOddSizesAreDrawnToo)
+{
+    xqString marks = "a";
+    for (int i = 0; i < 2000; ++i)
+        marks.appendCodePoint(0x301);
+    const xqTextAttr sound = attr;
+    for (const xqString& text : {marks, xqString("\u0301\u200D \u202E\t\uFFFCx\x01 \U0010FFFF"),
+             xqString("\u200D"), xqString("\t\t"), xqString("سلام\t1.5 \u0E33")}) {
+        for (const double length : {0., -7., 1e12}) {
+            for (const Align alignment : {Align::justifyAll, Align::radix, Align::combCenter}) {
+                attr = sound;
+                attr.setSize(points(length)); // no font at all when it is negative
+                for (int id = xqTextAttr::LineHeight; id <= xqTextAttr::ExtraSpacing; ++id)
+                    attr.setMeasure(static_cast<xqTextAttr::MeasureId>(id), points(length));
+                attr.setBaselineShift(points(length));
+                attr.setHorizontalAlign(alignment);
+                attr.setUnderline(TextLineCode::twice);
+                fill(text, 30);
+                xqTextHighlight highlight(red, red, block.get());
+                request.context.firstHighlight = &highlight;
+                for (std::size_t i = 0; i < lineCount(); ++i) {
+                    draw(i);
+                    xqTextPosnBase hit;
+                    EXPECT_NE(
+                        line(i).hitTest(block.get(), {}, hit, true), xqTextLineStatus::outside);
+                }
+                EXPECT_TRUE(std::isfinite(caretX(block->getCharCount())));
+            }
+        }
+    }
 }
 
 }

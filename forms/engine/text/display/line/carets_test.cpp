@@ -9,7 +9,8 @@ protected:
     std::size_t hitAt(double x, std::size_t lineIndex = 0)
     {
         xqTextPosnBase hit;
-        EXPECT_NE(line(lineIndex).hitTest(block.get(), points(x), hit, false), xqTextLineStatus::outside);
+        EXPECT_NE(
+            line(lineIndex).hitTest(block.get(), points(x), hit, false), xqTextLineStatus::outside);
         EXPECT_EQ(hit.getStream(), block.get());
         return hit.getIndex();
     }
@@ -21,7 +22,8 @@ protected:
             xqTextPosnBase position(block.get(), index), hit;
             xqMeasureRect caret, found;
             ASSERT_TRUE(display.getCaretRect(position, caret, false)) << index;
-            ASSERT_TRUE(display.hitTest(*block, {caret.x0(), (caret.y0() + caret.y1()) / 2}, hit, false));
+            ASSERT_TRUE(
+                display.hitTest(*block, {caret.x0(), (caret.y0() + caret.y1()) / 2}, hit, false));
             ASSERT_TRUE(display.getCaretRect(hit, found, false)) << index;
             EXPECT_EQ(found.y0(), caret.y0()) << index;
             EXPECT_NEAR(found.x0().getValue(), caret.x0().getValue(), 2) << index;
@@ -34,16 +36,17 @@ TEST_F(CaretTest, LinesAlignBetweenTheirMargins)
     attr.setMeasure(xqTextAttr::MarginLeft, points(10));
     attr.setMeasure(xqTextAttr::MarginRight, points(20));
     attr.setMeasure(xqTextAttr::RadixOffset, points(30));
-    for (auto [alignment, text, left] : std::initializer_list<std::tuple<Align, const char*, double>>{
-             {Align::left, "ab ", 10},
-             {Align::center, "ab ", 45 - cell},
-             {Align::center, "  ", 45},
-             {Align::right, "ab ", 80 - 2 * cell},
-             {Align::justify, "a b", 10},
-             {Align::radix, "12.345", 40 - 2 * cell},
-             {Align::radix, "12 kg", 40 - 2 * cell},
-             {Align::radix, "none", 80 - 4 * cell},
-         }) {
+    for (auto [alignment, text, left] :
+        std::initializer_list<std::tuple<Align, const char*, double>>{
+            {Align::left, "ab ", 10},
+            {Align::center, "ab ", 45 - cell},
+            {Align::center, "  ", 45},
+            {Align::right, "ab ", 80 - 2 * cell},
+            {Align::justify, "a b", 10},
+            {Align::radix, "12.345", 40 - 2 * cell},
+            {Align::radix, "12 kg", 40 - 2 * cell},
+            {Align::radix, "none", 80 - 4 * cell},
+        }) {
         attr.setHorizontalAlign(alignment);
         layOut(text, 100);
         EXPECT_NEAR(caretX(0), left, near) << text;
@@ -111,7 +114,8 @@ TEST_F(CaretTest, ALineKeepsItsEndOnlyWhereNoSpaceFollows)
     EXPECT_EQ(hitAt(cell * 1.51), 2u);
 
     xqTextPosnBase edge;
-    for (auto [lineIndex, start, end] : {std::tuple(0u, 0u, 3u), {1, 4, 9}, {2, 9, 12}, {3, 13, 14}}) {
+    for (auto [lineIndex, start, end] :
+        {std::tuple(0u, 0u, 3u), {1, 4, 9}, {2, 9, 12}, {3, 13, 14}}) {
         for (const bool visual : {false, true}) {
             line(lineIndex).getLineEdgePosition(block.get(), false, visual, edge);
             EXPECT_EQ(edge.getIndex(), start);
@@ -147,8 +151,9 @@ TEST_F(CaretTest, AClickOnACaretFindsThatCaret)
     attr.setFontParts("Noto Sans", tenPoints, 400, 1);
     attr.setEnum(xqTextAttr::Ligatures, 1);
     attr.setFlag(xqTextAttr::Kerning, true);
-    for (const char* text : {"An office AVAIL\tfor\u2029\u2029waffles, e\u0301 ", "Zażółć gęślą jaźń i Ελλάδα",
-             "لا سلامٌ عليكم 123 ورحمة الله", "abc שָׁלוֹם עולם def", "น้ำที่ใช้ในประเทศไทย ทำงาน"}) {
+    for (const char* text :
+        {"An office AVAIL\tfor\u2029\u2029waffles, e\u0301 ", "Zażółć gęślą jaźń i Ελλάδα",
+            "لا سلامٌ عليكم 123 ورحمة الله", "abc שָׁלוֹם עולם def", "น้ำที่ใช้ในประเทศไทย ทำงาน"}) {
         for (const Align alignment : {Align::left, Align::center, Align::justify}) {
             SCOPED_TRACE(text);
             attr.setHorizontalAlign(alignment);

@@ -30,13 +30,14 @@ public:
             return xqTextLineStatus::inside;
         }
         offerCluster(glyph);
-        if (!inside_ && !atEnd_) {
+        const bool isForeign = !inside_ && !atEnd_;
+        if (isForeign) {
             for (std::size_t other = 0; other < line_.getGlyphCount(); ++other) {
- if (!line_.isCombining(line_.getFirstCharOfGlyph(other)))
-offerCluster(other);
-}
+                if (!line_.isCombining(line_.getFirstCharOfGlyph(other)))
+                    offerCluster(other);
+            }
         }
-        if (!inside_)
+        if (isForeign || !inside_)
             offerEmptyItems();
         if (!inside_ && !atEnd_)
             return xqTextLineStatus::outside;

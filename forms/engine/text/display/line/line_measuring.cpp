@@ -30,12 +30,6 @@ bool isSimpleCharacter(char32_t character, xqCharProps classWord)
         || width == xqEastAsianWidth::W;
 }
 
-// No font is sought for it, so the missing glyph would show where nothing should.
-bool isInvisible(char32_t character, const std::optional<TpxGlyphID>& glyph)
-{
-    return character == 0 || IsDirectionControl(character) || (!glyph && character == 0x200B);
-}
-
 float getMinimumAdvance(const xqFontInstance& font, xqCharProps classWord)
 {
     const xqEastAsianWidth width = EastAsianWidthOf(classWord);
@@ -165,7 +159,8 @@ void xqTextDispLineBase::measureRun(const xqTextDispMapItem<xqTextDispRun>& run,
 
         xqTextDispGlyph glyph{.id = xqTextDispGlyph::empty, .orientation = run.getOrientation()};
         float advance = 0;
-        if (!isInvisible(character, id)) {
+        // No font is sought for a zero-width space, which must not show as a missing glyph.
+        if (id || character != 0x200B) {
             if (item)
                 glyph.id = id.value_or(item->getNotdefGlyph());
             advance = isPair ? font.getGlyphWidth(glyph.id)

@@ -62,9 +62,11 @@ TEST_F(MeasuringTest, EveryCharacterHasAGlyph)
 {
     const xqTextDispLine& controls = layOut("a\u202Ab\u202C\u202Fc");
     ASSERT_EQ(controls.getGlyphCount(), 6u);
-    EXPECT_EQ(controls.getGlyph(1).id, xqTextDispGlyph::empty);
     EXPECT_NEAR(controls.getGlyph(4).x0, 2 * cell, near);
     EXPECT_NE(controls.getGlyph(4).id, 0u) << "the narrow space gets a font";
+
+    attr.setTypeface("Courier");
+    EXPECT_NEAR(layOut("a\u200Bb").getWidth(), 12, near);
 
     xqTextBlock fontless;
     fontless.setText("abc");
@@ -122,7 +124,8 @@ TEST_F(MeasuringTest, AmbiguousCharactersFollowTheirNeighbours)
 
 TEST_F(MeasuringTest, HeightsComeFromFontsShiftsAndParagraphs)
 {
-    const auto heightOf = [&](std::size_t i) { return line(i).getHeight().toUnits(MeasureUnit::point); };
+    const auto heightOf
+        = [&](std::size_t i) { return line(i).getHeight().toUnits(MeasureUnit::point); };
     layOut("a\nb\nc");
     const double natural = heightOf(1);
     EXPECT_NEAR(heightOf(2), natural - 2, 0.001) << "the last line has no leading";
@@ -146,7 +149,8 @@ TEST_F(MeasuringTest, HeightsComeFromFontsShiftsAndParagraphs)
 TEST_F(MeasuringTest, AnObjectRaisesItsLineAndIsFollowed)
 {
     fill("ab");
-    auto* box = static_cast<BoxEmbed*>(xqTextPosnBase(block.get(), 1).insertEmbed(BoxEmbed(20, 40)));
+    auto* box
+        = static_cast<BoxEmbed*>(xqTextPosnBase(block.get(), 1).insertEmbed(BoxEmbed(20, 40)));
     EXPECT_EQ(line(0).getBaseline(true), points(40));
     EXPECT_NEAR(caretX(2), cell + 20, near);
     box->width = 50;
@@ -169,7 +173,8 @@ TEST_F(MeasuringTest, RewritingAWordKeepsAllElseOnItsCharacters)
     for (const char* text : {"\tabc\tx\ty", "\tże\u0301\tx\tשלום"}) {
         xqTextDispLine& edited = layOut(text);
         const std::size_t glyphCount = edited.getGlyphCount();
-        const xqTextEmbed* tabs[] = {edited.getObjectAt(0), edited.getObjectAt(4), edited.getObjectAt(6)};
+        const xqTextEmbed* tabs[]
+            = {edited.getObjectAt(0), edited.getObjectAt(4), edited.getObjectAt(6)};
         const float end = edited.getGlyph(edited.getFirstGlyphOfChar(5)).x1;
         const std::size_t wordGlyphs = edited.getFirstGlyphOfChar(4) - 1;
         const std::unique_ptr<xqTextBlock> kept = std::move(block);
@@ -184,7 +189,9 @@ TEST_F(MeasuringTest, RewritingAWordKeepsAllElseOnItsCharacters)
         EXPECT_EQ(edited.getStreamRange(7).streamIndex, 5u);
         EXPECT_TRUE(edited.getRunAt(6).isObjectRun());
         EXPECT_NEAR(edited.getGlyph(edited.getFirstGlyphOfChar(7)).x1,
-            end + static_cast<double>(5 - std::min<std::size_t>(wordGlyphs, text[1] == 'a' ? 3 : 2)) * cell,
+            end
+                + static_cast<double>(5 - std::min<std::size_t>(wordGlyphs, text[1] == 'a' ? 3 : 2))
+                    * cell,
             near);
         for (std::size_t index = 0; index < 9; ++index)
             EXPECT_EQ(edited.getFirstCharOfGlyph(edited.getFirstGlyphOfChar(index)), index);

@@ -43,7 +43,8 @@ TEST_F(WrapperTest, WithoutAFontTheDefaultsHold)
     EXPECT_TRUE(GetDefaultDispWrapper().getFamilyName({name, 13}));
     EXPECT_STREQ(name, "");
     ASSERT_TRUE(none.getFontName(name));
-    EXPECT_TRUE(std::string_view(name).starts_with(" \\\\") && std::string_view(name).ends_with("//"));
+    EXPECT_TRUE(
+        std::string_view(name).starts_with(" \\\\") && std::string_view(name).ends_with("//"));
 }
 
 TEST_F(WrapperTest, ObjectIsAFontOfTwoGlyphsAndTellsOfItsEnd)
@@ -55,7 +56,8 @@ TEST_F(WrapperTest, ObjectIsAFontOfTwoGlyphsAndTellsOfItsEnd)
     };
     const auto watcher = std::make_shared<Watcher>();
     {
-        const xqRef wrapper = makeRef<xqTextDispObjWrapper>(nullptr, *makeRef<BoxEmbed>(24, 6), nullptr);
+        const xqRef wrapper
+            = makeRef<xqTextDispObjWrapper>(nullptr, *makeRef<BoxEmbed>(24, 6), nullptr);
         wrapper->addWatcher(watcher);
         TpxRunGlyph glyphs[3];
         std::size_t count = 0;
