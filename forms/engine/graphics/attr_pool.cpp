@@ -42,7 +42,7 @@ const Attr* xqGfxAttrPool::get(Subpool<Attr>& subpool, const Attr& model,
     }
     if (!made)
         made = std::make_unique<Attr>(model);
-    return subpool.emplace_back(std::move(made), 1U).attribute.get();
+    return subpool.emplace_back(Shared<Attr>{std::move(made), 1}).attribute.get();
 }
 
 template <class Attr> void xqGfxAttrPool::release(Subpool<Attr>& subpool, const Attr* attribute)

@@ -96,6 +96,17 @@ void splitStylesAt(xqTextStrItem& mark, bool splitsListItems)
     }
 }
 
+// In a list item, an empty paragraph looks like the one before it.
+void evenOutMarks(xqTextStrItem& first)
+{
+    xqTextStrItem* mark = &first;
+    for (; mark->is(TextItemKind::paragraph); mark = mark->getNextItem()) {
+        if (const auto* before = mark->getPreviousItem(); before && before->is(TextItemKind::paragraph))
+            mark->setAttr(before->getStoredAttr());
+    }
+    TextEdit::reportChange(*first.getStream(), first.getIndex(), mark->getIndex());
+}
+
 void placeItems(
     const InsertionPoint& point, const TextItems& items, unsigned notifyFlags, unsigned insertFlags)
 {
@@ -131,6 +142,8 @@ void placeItems(
     if (insertFlags & TextInsert::setTyping)
         stream.setTypingAttr(&place, items.front()->getStoredAttr());
     TextEdit::putIn(stream, place.getIndex(), items, notifyFlags);
+    if (items.back()->is(TextItemKind::paragraph) && stream.isKindOf(xqStyleListItem::classId))
+        evenOutMarks(*items.back());
 
     // From the back, so that each split moves no more than one paragraph.
     for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark)

@@ -1,4 +1,5 @@
 #include "forms/engine/base/testing.h"
+#include "forms/engine/fonts/testing.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/text/model/random_edits.h"
 
@@ -322,6 +323,30 @@ TEST(TextStream, StaysSoundUnderRandomEdits)
         EXPECT_EQ(findFault(copy), "");
         EXPECT_EQ(describe(copy), describe(stream)) << seed;
     }
+}
+
+class ShownStream : public FontServiceTest { };
+
+TEST_F(ShownStream, TakesBackWhatHasNoRoom)
+{
+    xqTextRegion region;
+    region.setFontService(&service);
+    region.setAttrAtEnd(xqTextAttr(true));
+    region.setText(marked("a¶b¶c¶de"));
+    region.wrapInStyle(0, textEnd, xqStyleOrderedList());
+    region.wrapInStyle(6, 8, linkTo("here"));
+    region.createDisplay();
+    const std::string before = describe(region);
+    xqTextPosn caret(&region, 7);
+    caret.applyAttr(weighted());
+    EXPECT_EQ(errorOf([&] { caret.insertText(marked("1¶2¶3¶4¶")); }), 18439);
+    EXPECT_EQ(describe(region), before);
+    EXPECT_EQ(caret.getIndex(), 7U);
+    EXPECT_EQ(caret.getAttrAt()->getWeight(), 700U);
+
+    const xqMeasurement twoInches(MeasureUnit::point, 144000);
+    EXPECT_FALSE(xqTextRange(&region).increaseIndent(&twoInches));
+    EXPECT_EQ(describe(region), before);
 }
 
 TEST(TextStream, TakesHugeRunsAndManyPieces)

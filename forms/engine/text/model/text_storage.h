@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/markup/markup_attr.h"
 #include "forms/engine/text/attr/text_attr.h"
 #include "forms/engine/text/model/range.h"
 
@@ -14,6 +15,8 @@ public:
 
     const xqTextAttr& getDefaultAttr() const { return GetScratchTextAttr(false); }
     const xqTextAttr& getFullDefaultAttr() const { return GetScratchTextAttr(true); }
+    const xqMarkupXHTMLAttr& getXHTMLAttr() const { return GetXHTMLMarkupAttr(); }
+    const xqMarkupRtfAttr& getRtfAttr() const { return GetRtfMarkupAttr(); }
     xqTextRange& getSpareRange() { return spareRange_; }
     xqTextPosn& getSparePosn() { return sparePosn_; }
     void setSparePosn(const xqTextPosnBase& position) { sparePosn_ = position; }
