@@ -73,7 +73,6 @@ void xqTextDisplay::unbind()
     environment_ = nullptr;
     suspensions_ = locks_ = lineCount_ = 0;
     isFontSubstituted = false;
-    paragraphAttr_ = nullptr;
     breakFinder_.reset();
 }
 
@@ -201,9 +200,8 @@ bool xqTextDisplay::update(bool incremental, std::size_t fromFrame, bool noOverf
 
 auto xqTextDisplay::readSettings() -> Settings
 {
-    paragraphAttr_
-        = xqTextPosnBase(stream_).getAttrAt(TextLookup::noDescend | TextLookup::following);
-    const xqTextAttr& attr = paragraphAttr_ ? *paragraphAttr_ : GetScratchTextAttr(false);
+    const xqTextAttr& attr
+        = xqTextPosnBase(stream_).getAttrAtOrDefault(TextLookup::noDescend | TextLookup::following);
     isFontSubstituted = attr.getFontInstance() && !attr.getSubstitutedTypeface().isEmpty();
 
     const xqTextLocaleInfo locale = getContext().getLocaleInfo(attr.getLocale());
@@ -218,6 +216,10 @@ auto xqTextDisplay::readSettings() -> Settings
         .isThai = locale.isThai,
         .digitsMode = 1,
         .glyphProgression = attr.getEnum(xqTextAttr::GlyphProgression),
+        .verticalAlign
+        = attr.hasVerticalAlign() ? attr.getVerticalAlign() : xqTextAttr::VerticalAlign::top,
+        .isComb = attr.hasHorizontalAlign()
+            && attr.getHorizontalAlign() >= xqTextAttr::HorizontalAlign::combLeft,
         .legacy = getLegacy()};
 }
 
@@ -293,11 +295,6 @@ std::uint32_t xqTextDisplay::getDigitsMode(const xqTextAttr* attr) const
 {
     const std::uint32_t mode = attr ? attr->getEnum(xqTextAttr::Digits) : 0;
     return mode != 0 ? mode : settings_.digitsMode;
-}
-
-const xqTextAttr* xqTextDisplay::getParagraphAttr() const
-{
-    return paragraphAttr_.get();
 }
 
 xqTextBreakFinder& xqTextDisplay::getBreakFinder()

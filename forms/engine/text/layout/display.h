@@ -2,16 +2,15 @@
 
 #include "forms/engine/base/geometry.h"
 #include "forms/engine/locale/locale_id.h"
+#include "forms/engine/text/attr/text_attr.h"
 #include "forms/engine/text/layout/display_change.h"
 #include "forms/engine/text/layout/gfx_connect.h"
-#include "forms/engine/text/legacy.h"
 
 #include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
 
-class xqTextAttr;
 class xqTextBreakFinder;
 class xqTextContext;
 class xqTextFrame;
@@ -110,7 +109,8 @@ public:
     bool isCJK(const xqTextAttr* attr = nullptr) const;
     bool isThai(const xqTextAttr* attr = nullptr) const;
     std::uint32_t getDigitsMode(const xqTextAttr* attr = nullptr) const;
-    const xqTextAttr* getParagraphAttr() const;
+    xqTextAttr::VerticalAlign getVerticalAlign() const { return settings_.verticalAlign; }
+    bool isComb() const { return settings_.isComb; }
     bool isVertical() const { return settings_.glyphProgression != 0; }
     xqTextBreakFinder& getBreakFinder(); // 18486 for Thai without its framework
 
@@ -147,6 +147,8 @@ private:
         bool isThai = false;
         std::uint32_t digitsMode = 0;
         std::uint32_t glyphProgression = 0;
+        xqTextAttr::VerticalAlign verticalAlign = xqTextAttr::VerticalAlign::top;
+        bool isComb = false;
         xqTextLegacy legacy;
     };
 
@@ -160,8 +162,7 @@ private:
     xqTextSparseStream* stream_ = nullptr;
     xqTextGfxConnect connection_;
     xqGfxEnv* environment_;
-    xqRef<const xqTextAttr> baseAttr_;
-    xqRef<const xqTextAttr> paragraphAttr_;
+    xqTextAttrRef baseAttr_;
     Settings settings_;
     std::unique_ptr<xqTextBreakFinder> breakFinder_;
     xqTextDisplayChange change_;

@@ -49,6 +49,9 @@ xqTextFrame::xqTextFrame()
     , rightmost_([](const xqTextDispLine& line) { return line.getRight().getValue(); })
     , rightmostInk_(
           [](const xqTextDispLine& line) { return line.getRightWithTrailing().getValue(); })
+    , radixLines_([](const xqTextDispLine& line) -> std::int64_t {
+        return line.getParams().alignment == xqTextAttr::HorizontalAlign::radix;
+    })
     , lowest_([](const xqTextDispLine& line) { return -line.getHeight().getValue(); })
 {
 }

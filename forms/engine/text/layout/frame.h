@@ -164,6 +164,7 @@ private:
     Largest leftmost_; // negated
     Largest rightmost_;
     Largest rightmostInk_;
+    Largest radixLines_; // 1 when any is aligned on its radix point
     Largest lowest_; // the height, negated: above 0, the lines' tops are out of order
 };
 

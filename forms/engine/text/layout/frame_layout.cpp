@@ -47,8 +47,8 @@ public:
 
     void run(const xqMeasureRect& oldBox)
     {
-        frame_.widest_.update(all_, added_, replaced_);
-        frame_.lowest_.update(all_, added_, replaced_);
+        for (Largest* largest : {&frame_.widest_, &frame_.lowest_, &frame_.radixLines_})
+            largest->update(all_, added_, replaced_);
         const xqMeasurement height = getTotalHeight();
         placeLines(getLineExtent());
         stackLines(height);
@@ -105,9 +105,9 @@ private:
 
     void placeLines(const xqMeasurement& extent)
     {
-        // Without a smallest width lines are aligned around 0, whatever the extent.
-        const bool usesExtent = frame_.getMinWidth() >= zero || frame_.combCount_ > 0
-            || state_.getWrappingMode() == xqTextAttr::HorizontalAlign::radix;
+        // Without a smallest width most lines are aligned around 0, whatever the extent.
+        const bool usesExtent
+            = frame_.getMinWidth() >= zero || frame_.combCount_ > 0 || frame_.radixLines_.get() > 0;
         changesAll_ |= (usesExtent && extent != frame_.lineExtent_)
             || frame_.combCount_ != frame_.placedCombCount_;
         frame_.lineExtent_ = extent;
@@ -125,7 +125,7 @@ private:
     {
         using enum xqTextAttr::VerticalAlign;
         const Limits limits = limitsOf(frame_, !isVertical_);
-        const xqTextAttr::VerticalAlign alignment = state_.getVerticalAlign();
+        const xqTextAttr::VerticalAlign alignment = frame_.getDisplay().getVerticalAlign();
         if (limits.minimum < zero) {
             if (alignment == bottom)
                 return {-height, zero};
@@ -227,7 +227,7 @@ xqMeasureRect xqTextFrame::prepareLayout(const xqTextWrapState& state)
     }
 
     combCount_ = getLineCharCount();
-    if (combCount_ == 0 && state.getWrappingMode() >= xqTextAttr::HorizontalAlign::combLeft)
+    if (combCount_ == 0 && getDisplay().isComb())
         combCount_ = std::max<std::size_t>(stream_->getMaxChars(), 1);
     return getContentRect(true);
 }

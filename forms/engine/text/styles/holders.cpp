@@ -42,8 +42,12 @@ bool xqTextStrStreamHolder::addToDisplay(
     };
 
     builder.setAttr(getStoredAttr());
-    if (from.getStream() == getStream())
+    if (from.getStream() == getStream()) {
+        // The place before a field is not in it, and belongs to the line that the field begins.
+        if (is(TextItemKind::field))
+            builder.addNestedBoundary(from);
         builder.addNestedBoundary(mapInside(from));
+    }
     if (keepsRoom()) {
         builder.setObjectMark(true);
         builder.addReserve(getField()->getReserveSpace());

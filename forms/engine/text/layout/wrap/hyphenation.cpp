@@ -315,9 +315,10 @@ void xqTextWordBreaker::rewrite(
     std::fill(flags.data() + word.start, flags.data() + rest_.end(), 0);
     flags[rest_.start] = 1;
 
-    line_.deleteRange(word.start, word.length);
+    // In this order, so that the end of a link that ends with the word stays behind it.
     line_.insertContent(first, word.start);
     line_.insertContent(second, rest_.start);
+    line_.deleteRange(rest_.end(), word.length);
     if (WrapLegacy::hyphenatesCarelessly(line_.getLegacy()) && rest_.end() > word.end())
         line_.shiftObjectsFrom(rest_.end(), -1);
 }

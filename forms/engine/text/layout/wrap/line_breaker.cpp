@@ -94,7 +94,7 @@ xqTextWrapCluster xqTextBreakState::getCluster(std::size_t start) const
     };
     for (std::size_t index = start; index < cluster.end; ++index) {
         if (!content.clusters.empty()) {
-            const xqGfxCluster& glyphs = content.clusters[content.charClusters[index]];
+            const xqGfxCluster& glyphs = content.clusters[line_.getClusterOfChar(index)];
             if (glyphs.chars[0] == index) {
                 glyphs.glyphs.forEach(add);
                 cluster.end = std::max(cluster.end, glyphs.chars.last() + 1);
@@ -166,6 +166,14 @@ bool xqTextBreakState::wrapClusters()
             continue;
         }
 
+        // The paragraph before a list may have lost its mark.
+        if (cluster.character == '\t' && (committed_.isValid() || pending_.isValid())
+            && tabs_.isMarkerBehindPen(cluster)) {
+            if (!endLineHere(xqTextParagraphEnd::none))
+                return false;
+            continue;
+        }
+
         const Step step = tabs_.step(cluster);
         if (step == Step::plain && overflows(cluster)) {
             const bool hasOpportunity
@@ -186,15 +194,18 @@ bool xqTextBreakState::wrapClusters()
         if (step == Step::positioned && !legacy_.has(WrapLegacy::noTabCarry) && TabCarrySwitch())
             pending_.width += std::exchange(tabs_.carriedWidth, 0);
         breaksAfter |= step == Step::mayBreak;
-        if (step == Step::endsLine && next < line_.getCharCount()) {
-            committed_.merge(pending_);
-            if (!emitLine(xqTextBreakKind::normal, xqTextParagraphEnd::forcedByTab))
-                return false;
-        }
+        if (step == Step::endsLine && next < line_.getCharCount()
+            && !endLineHere(xqTextParagraphEnd::forcedByTab))
+            return false;
     }
+    return endLineHere(xqTextParagraphEnd::none);
+}
+
+bool xqTextBreakState::endLineHere(xqTextParagraphEnd end)
+{
     tabs_.settle();
     committed_.merge(pending_);
-    return emitLine(xqTextBreakKind::normal);
+    return emitLine(xqTextBreakKind::normal, end);
 }
 
 // `next` is the character that doesn't fit, and becomes the one to go on with.
@@ -272,8 +283,8 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
     isFirstLine_ = false;
     computeGeometry();
 
-    // Shaping looks at the whole block, and a list counts from its item's start. The class and the
-    // font of a letter outside ASCII may depend on its neighbours.
+    // Shaping looks at the whole block; lists and the radix point count from its start. The class
+    // and the font of a letter outside ASCII may depend on its neighbours.
     const char32_t first = line_.getCharacter(start);
     const auto& map = line_.getContent().mapItems;
     const std::size_t item = map.findHolding(start);
@@ -281,8 +292,9 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
     point_.characterAttr = line_.getAttrAt(start);
     point_.breakBefore = kind;
     point_.startsBlock = false;
-    point_.isResumable = line_.isSimple() && !isInList_ && kind != xqTextBreakKind::hyphenated
-        && first > ' ' && first < 0x7F && item < map.size()
+    point_.isResumable = line_.isSimple() && !isInList_
+        && params_.alignment != xqTextAttr::HorizontalAlign::radix
+        && kind != xqTextBreakKind::hyphenated && first > ' ' && first < 0x7F && item < map.size()
         && GetMapKind(map[item]) == xqTextMapKind::plain
         && map[item].getStream()->isSameOrNestedIn(&state_.getStream());
     if (!point_.isResumable || !state_.isIncremental())

@@ -23,6 +23,7 @@ private:
     bool cutIntoCells();
     bool wrapClusters();
     bool overflows(const xqTextWrapCluster& cluster) const;
+    bool endLineHere(xqTextParagraphEnd end);
     bool breakAt(Break where, std::size_t& next);
     bool emitLine(xqTextBreakKind kind, xqTextParagraphEnd end = xqTextParagraphEnd::none);
     void turnTrailingTabsIntoSpaces();

@@ -24,6 +24,16 @@ float xqTextTabTracker::getReach() const
     return aligningTab_ && alignment_ == TabAlignment::center ? x + accumulated_ / 2 : x;
 }
 
+bool xqTextTabTracker::isMarkerBehindPen(const xqTextWrapCluster& cluster) const
+{
+    const xqTextDispFiller* filler = line_.getFillerAt(cluster.start);
+    if (!filler || !filler->isKindOf(xqTextDispAlign::classId))
+        return false;
+    const auto& marker = static_cast<const xqTextDispAlign&>(*filler);
+    return marker.getMode() == xqTextDispAlign::Mode::endAt
+        && marker.getAlignPosition() < startX_ + x;
+}
+
 void xqTextTabTracker::rewindTo(std::size_t index)
 {
     for (; !passed_.empty() && passed_.back().character >= index; passed_.pop_back()) {

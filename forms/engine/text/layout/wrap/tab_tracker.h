@@ -34,6 +34,8 @@ public:
             x += cluster.width;
         return Step::plain;
     }
+    // Whether it begins the marker of a list item that would be set over the text before it.
+    bool isMarkerBehindPen(const xqTextWrapCluster& cluster) const;
     // How far the text so far reaches, from the line's start.
     float getReach() const;
     void settle();

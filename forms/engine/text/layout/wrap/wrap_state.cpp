@@ -195,20 +195,6 @@ xqTextAttrRef xqTextWrapState::getMergedAttr(const xqTextAttr* attr) const
     return result;
 }
 
-xqTextAttr::HorizontalAlign xqTextWrapState::getWrappingMode() const
-{
-    const xqTextAttr* attr = display_.getParagraphAttr();
-    return attr && attr->hasHorizontalAlign() ? attr->getHorizontalAlign()
-                                              : xqTextAttr::HorizontalAlign::left;
-}
-
-xqTextAttr::VerticalAlign xqTextWrapState::getVerticalAlign() const
-{
-    const xqTextAttr* attr = display_.getParagraphAttr();
-    return attr && attr->hasVerticalAlign() ? attr->getVerticalAlign()
-                                            : xqTextAttr::VerticalAlign::top;
-}
-
 bool xqTextWrapState::converge(const xqTextPosnBase& place, const xqTextWrapPoint& point)
 {
     if (!isIncremental_ || change_.kind > Kind::span || !point.isResumable || !hasMoreToWrap())

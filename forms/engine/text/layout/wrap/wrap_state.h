@@ -52,8 +52,6 @@ public:
     // For the frame's layout.
 
     bool isIncremental() const { return isIncremental_; }
-    xqTextAttr::HorizontalAlign getWrappingMode() const;
-    xqTextAttr::VerticalAlign getVerticalAlign() const;
     std::size_t getChangedFrameIndex() const { return changedFrameIndex_; }
     std::size_t getStartLine() const { return startLine_; }
     std::size_t getNewLineCount() const { return newLineCount_; }
