@@ -205,6 +205,23 @@ TEST_F(CaretTest, ListMarkersHoldNoCaret)
     EXPECT_NEAR(caretX(4), 36, near);
     EXPECT_EQ(hitAt(20, 1), 4u);
     expectClicksToFindTheirCarets();
+    xqTextRange(block.get(), 5, 7).deleteText();
+    xqTextRange(block.get(), 0, 3).deleteText();
+    EXPECT_NEAR(caretX(0), 36, near) << "behind the marker of an empty item";
+    expectClicksToFindTheirCarets();
+}
+
+TEST_F(CaretTest, ACaretMayBeAsHighAsItsFontAlone)
+{
+    legacy.set(18, true);
+    fill("ab");
+    restyle(1, 2, [](xqTextAttr& a) { a.setSize(points(30)); });
+    xqMeasureRect caret;
+    line(0).getCaretRect(xqTextPosnBase(block.get(), 1), true, caret);
+    const xqFontInstance& font = attr.getFontInstance();
+    EXPECT_EQ(caret.getHeight(), font.getAscent() + font.getDescent());
+    EXPECT_LT(caret.y0(), line(0).getBaseline(true));
+    EXPECT_GT(caret.y1(), line(0).getBaseline(true));
 }
 
 TEST_F(CaretTest, DamageCoversWhatDiffers)

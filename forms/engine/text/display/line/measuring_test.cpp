@@ -58,6 +58,16 @@ TEST_F(MeasuringTest, OldDocumentsHaveCoarseAdvances)
     EXPECT_EQ(layOut("a").getWidth(), 0);
 }
 
+TEST_F(MeasuringTest, SomeFontsGiveHalfWidthCharactersHalfAnEm)
+{
+    attr.setTypeface("Noto Sans");
+    attr.setEncoding("UTF-16");
+    attr.setHorizontalScale(0.25);
+    EXPECT_LT(layOut("₩").getWidth(), 3);
+    attr.getFontInstance().getFontInfo()->setEmMinimum(true);
+    EXPECT_EQ(layOut("₩").getWidth(), 5);
+}
+
 TEST_F(MeasuringTest, EveryCharacterHasAGlyph)
 {
     const xqTextDispLine& controls = layOut("a\u202Ab\u202C\u202Fc");
