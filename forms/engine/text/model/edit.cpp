@@ -335,7 +335,6 @@ void TextEdit::move(xqTextStream& common, xqTextStream& source, std::size_t from
     xqTextStrItem* item = &splitAt(source, from);
     for (const xqTextStrItem* end = &splitAt(source, to); item != end; item = item->getNextItem())
         items.emplace_back(item);
-    // Afterwards the one or the other may be empty.
     reportRestructuring(source, from, to);
     reportRestructuring(target, index, index);
     {

@@ -70,16 +70,21 @@ bool isLike(const xqStyleList& list, const xqTextStrItem* item)
     return other && other->getKind() == list.getKind() && other->getFormat() == list.getFormat();
 }
 
+// With the lists right before and behind it, if they are alike, it becomes one.
 void indentItem(xqTextStrItem& holder, xqStyleList& list)
 {
-    // With the lists right before and behind it, if they are alike, it becomes one.
     xqTextStream& parent = *holder.getStream();
     std::size_t from = holder.getIndex(), to = from + holder.getCount();
-    if (xqTextStrItem* before = holder.getPreviousItem(); isLike(list, before)) {
+    xqTextStrItem *const before = holder.getPreviousItem(), *const behind = holder.getNextItem();
+    // Of many items that are indented from the back, each moves only once.
+    if (isLike(list, behind) && !isLike(list, before))
+        return TextEdit::move(parent, parent, from, to, *behind->getHeldStream(), 0);
+
+    if (isLike(list, before)) {
         from -= before->getCount();
         TextEdit::dissolve(*before);
     }
-    if (xqTextStrItem* behind = holder.getNextItem(); isLike(list, behind)) {
+    if (isLike(list, behind)) {
         to += behind->getCount();
         TextEdit::dissolve(*behind);
     }
