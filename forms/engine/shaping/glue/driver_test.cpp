@@ -1,5 +1,6 @@
 #include "forms/engine/fonts/testing.h"
 #include "forms/engine/shaping/glue/glyph_sources.h"
+#include "forms/engine/shaping/testing.h"
 #include "forms/engine/text/display/line/line.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
@@ -88,6 +89,30 @@ TEST_F(ShapedText, ComesInVisualOrder)
             ubidi_getVisualMap(oracle.getAlias(), expected.data(), &status);
             EXPECT_EQ(visualOrder(layOut(text)), Indexes(expected.begin(), expected.end()))
                 << xqString(text).view();
+        }
+    }
+}
+
+TEST_F(ShapedText, HasTheGlyphsAndPlacesOfHarfBuzz)
+{
+    for (const auto& [typeface, file, text] : {std::tuple{"Noto Naskh Arabic", "NotoNaskhArabic", U"السَّلَامُ عَلَيْكُمْ"},
+             {"Noto Sans Hebrew", "NotoSansHebrew", U"שָׁלוֹם עוֹלָם"}, {"Noto Sans Thai", "NotoSansThai", U"น้ำที่ป่า"},
+             {"Noto Sans", "NotoSans", U"ΑΥΤΟ Zażółć AVfi"}}) {
+        attr.setTypeface(typeface);
+        attr.setFlag(xqTextAttr::Kerning, true);
+        attr.setEnum(xqTextAttr::Ligatures, 1);
+        const xqTextDispLine& line = layOut(text);
+        const shaping::FontRecord font(file);
+        const std::unique_ptr<hb_buffer_t, void (*)(hb_buffer_t*)> buffer(shaping::shapeWithHarfBuzz({&font}, text), hb_buffer_destroy);
+        ASSERT_EQ(line.getGlyphCount(), hb_buffer_get_length(buffer.get())) << typeface;
+        const float scale = 10 / font.unitsPerEm;
+        int pen = 0;
+        for (std::size_t glyph = 0; glyph < line.getGlyphCount(); ++glyph) {
+            const hb_glyph_position_t& place = hb_buffer_get_glyph_positions(buffer.get(), nullptr)[glyph];
+            EXPECT_EQ(line.getGlyph(glyph).id, hb_buffer_get_glyph_infos(buffer.get(), nullptr)[glyph].codepoint) << typeface;
+            EXPECT_NEAR(line.getGlyphOriginX(glyph), (pen + place.x_offset) * scale, 0.02) << typeface << glyph;
+            EXPECT_NEAR(line.getGlyphOffsetY(glyph), -place.y_offset * scale, 0.02) << typeface << glyph;
+            pen += place.x_advance;
         }
     }
 }

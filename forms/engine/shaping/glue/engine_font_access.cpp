@@ -22,9 +22,10 @@ template <class Pointer> Pointer behind(const void* handle)
     return static_cast<Pointer>(const_cast<void*>(handle));
 }
 
+// A run may have no font.
 xqTextDispWrapper& wrapperOf(const void* fontOrInstance)
 {
-    return *behind<xqTextDispWrapper*>(fontOrInstance);
+    return fontOrInstance ? *behind<xqTextDispWrapper*>(fontOrInstance) : GetDefaultDispWrapper();
 }
 
 void release(TpxObject object)
@@ -95,8 +96,7 @@ FontInstance OMRAFontAccess::createFontInstance(FontID font, PointSize size, CMa
 
 void OMRAFontAccess::releaseFontInstance(FontInstance instance)
 {
-    if (instance)
-        wrapperOf(instance).releaseInstance();
+    wrapperOf(instance).releaseInstance();
 }
 
 float OMRAFontAccess::getGlyphAdvance(FontInstance instance, GlyphID glyph)
