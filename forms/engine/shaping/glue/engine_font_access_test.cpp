@@ -43,7 +43,7 @@ TEST_F(EngineFontAccess, ListsFontsOnceTheControlHasAService)
 
 TEST_F(EngineFontAccess, MapsAndMeasures)
 {
-    const FontID font = fontOf("LiberationSans");
+    const FontID font = fontOf("NotoSans-Regular");
     const CMap unicode = access.getUnicodeCMap(font);
     const GlyphID a = *access.findGlyph(font, U"A", unicode),
                   v = *access.findGlyph(font, U"V", unicode);
@@ -58,8 +58,8 @@ TEST_F(EngineFontAccess, MapsAndMeasures)
     EXPECT_EQ(access.mapChars32(font, U"ก", unicode, glyphs, count), Result::noGlyph);
 
     const FontInstance instance = access.createFontInstance(font, {1, 1}, unicode);
-    EXPECT_NEAR(access.getGlyphAdvance(instance, a), 0.667, 0.001);
-    EXPECT_NEAR(access.getPairKerning(instance, a, v).value_or(0), -0.074, 0.001);
+    EXPECT_NEAR(access.getGlyphAdvance(instance, a), 0.639, 0.001);
+    EXPECT_NEAR(access.getPairKerning(instance, a, v).value_or(0), -0.04, 0.001);
     StrikeBuffer strikes;
     EXPECT_EQ(access.applyLayout(reinterpret_cast<FontInstance>(font), strikes, 0, count, {}),
         Result::failure);
