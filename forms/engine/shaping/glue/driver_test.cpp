@@ -9,6 +9,8 @@
 #include <random>
 #include <unicode/ubidi.h>
 
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
+
 namespace {
 
 using Align = xqTextAttr::HorizontalAlign;
@@ -155,6 +157,36 @@ TEST_F(ShapedText, CaretVisitsEachStopOnce)
     }
 }
 
+TEST_F(ShapedText, CaretCrossesEachLineFromEdgeToEdge)
+{
+    const std::u32string_view text = U"abc السلام עולם office def שלום 12 אבגדהוזחטיכלמנסעפצ abcdefghijklmnop אב";
+    for (const auto direction : {xqTextAttr::leftToRight, xqTextAttr::rightToLeft}) {
+        attr.setEnum(xqTextAttr::ParagraphDirection, direction);
+        for (const double width : {50, 70, 110}) {
+            layOut(text, width);
+            const xqTextDisplay& display = block->createDisplay();
+            for (const bool forward : {true, false}) {
+                SCOPED_TRACE(testing::Message() << direction << ' ' << width << ' ' << forward);
+                xqTextPosnBase caret(block.get(), 20);
+                for (int steps = 0; steps < 200 && display.stepCluster(caret, !forward, caret, nullptr);)
+                    ++steps;
+                std::map<std::size_t, std::vector<double>> stops;
+                for (int steps = 0; steps < 200; ++steps) {
+                    const std::size_t index = display.locateLine(caret)->line;
+                    stops[index].push_back((forward ? 1 : -1) * caretX(line(index), caret));
+                    if (!display.stepCluster(caret, forward, caret, nullptr))
+                        break;
+                }
+                EXPECT_EQ(stops.size(), lineCount());
+                for (const auto& [index, places] : stops) {
+                    EXPECT_EQ(std::ranges::adjacent_find(places, std::greater_equal()), places.end()) << index;
+                    EXPECT_EQ(places.size(), line(index).getVisibleEnd() + 1) << index;
+                }
+            }
+        }
+    }
+}
+
 TEST_F(ShapedText, CaretFindsItsWayWithoutTheLog)
 {
     xqTextDispLine& line = layOut(U"אבג");
@@ -221,15 +253,19 @@ TEST_F(ShapedText, SpacesItsLettersAndKeepsMarksOnThem)
 }
 
 // Each layout makes new wrappers for its tabs, and frees the old ones.
-TEST_F(ShapedText, TabsKeepTheirStopsFromLayoutToLayout)
+TEST_F(ShapedText, TabsKeepTheirStopsAndLeaveNoFontsBehind)
 {
     layOut(U"αβ\tγ\tδ\t");
-    for (int width = 500; width < 520; ++width) {
+    std::size_t bytes = 0;
+    for (int width = 500; width < 600; ++width) {
+        if (width == 510)
+            bytes = __sanitizer_get_current_allocated_bytes();
         block->setWidth(points(width));
         EXPECT_NEAR(line(0).getGlyph(3).x0, 36, 0.01);
         EXPECT_NEAR(line(0).getGlyph(5).x0, 72, 0.01);
         EXPECT_NEAR(line(0).getGlyph(6).x1, line(0).getWidth(), 0.01);
     }
+    EXPECT_LT(__sanitizer_get_current_allocated_bytes(), bytes + 10000);
 }
 
 TEST_F(ShapedText, AnyCharactersEndInClusters)

@@ -147,13 +147,17 @@ bool xqTextDisplay::stepCluster(
     char32_t character = 0;
     if (line.stepInLine(position, forward, moved, &character) != xqTextLineStatus::inside) {
         const bool up = line.flags.isRightToLeft == forward;
+        bool isEnteredSimple = true;
         const auto enter = [&](const xqTextDispLine& other) {
+            isEnteredSimple = other.isSimple();
             character = (up ? other : line).getLastCharacter();
             return other.getLineEdgePosition(position.getStream(), up, true, moved);
         };
         if (!tryLinesFrom(*stream_, caret.lineNumber, up, enter))
             return false;
-        moved.setLineEndSide(up && !line.flags.isRightToLeft);
+        // In shaped text only the side that the edge was found with keeps the caret there.
+        if (isEnteredSimple)
+            moved.setLineEndSide(up && !line.flags.isRightToLeft);
     }
     out = moved;
     if (passed)

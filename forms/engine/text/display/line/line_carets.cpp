@@ -53,8 +53,6 @@ float& xqTextDispLine::getCaretCacheSlot(
 xqTextDispLine::GlyphPart xqTextDispLine::findCaretGlyph(
     std::size_t index, std::size_t subPosition, bool lineEndSide) const
 {
-    const auto isRightToLeftAt
-        = [&](std::size_t at) { return getGlyph(getFirstGlyphOfChar(at)).isRightToLeft; };
     // No click gets between a letter and the marks that it is mapped with.
     if (index < getCharCount() && flags.hasUnevenMap && !isSimple()) {
         const xqTextDispPosnItem& item = getMapItems()[getMapItems().findHolding(index)];
@@ -64,11 +62,15 @@ xqTextDispLine::GlyphPart xqTextDispLine::findCaretGlyph(
         }
     }
 
+    // Also in one direction: a number inside right-to-left text, and the text after both.
+    const auto startsLevelAt = [&](std::size_t at) {
+        return !isSimple() && getContent().levels[at] != getContent().levels[at - 1];
+    };
     unsigned percentage = 0;
     if (subPosition > 0 && index < getCharCount()) {
         percentage = getPartPercentage(subPosition, countParts(*this, index));
     } else if (index >= getCharCount()
-        || (lineEndSide && index > 0 && isRightToLeftAt(index) != isRightToLeftAt(index - 1))) {
+        || (lineEndSide && index > 0 && startsLevelAt(index))) {
         index = std::min(index, getCharCount()) - 1;
         percentage = 100;
     }
