@@ -8,6 +8,7 @@
 #include "forms/engine/shaping/glue/glyph_placement.h"
 #include "forms/engine/shaping/glue/line_levels.h"
 #include "forms/engine/shaping/glue/run_control.h"
+#include "forms/engine/text/display/line/legacy_bits.h"
 #include "forms/engine/text/display/line/line.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/frame.h"
@@ -22,7 +23,6 @@ constexpr std::uint32_t plainFormat = paragraphFormats::hangTrailing;
 constexpr std::uint32_t justifiedFormat = plainFormat
     | static_cast<int>(LineAlignment::justified) << paragraphFormats::alignmentShift
     | static_cast<int>(JustificationMethod::kashidasInEachWord);
-constexpr int legacyJustifiesToFrame = 5;
 
 // Spaces alone don't justify right-to-left text or Thai well.
 bool wantsJustification(const xqTextDispLineBase& line, const xqTextAttr& attr)
@@ -39,10 +39,7 @@ bool wantsJustification(const xqTextDispLineBase& line, const xqTextAttr& attr)
 float widthBetweenIndents(
     const xqTextDispLineBase& line, const xqTextAttr& attr, const xqMeasurement& column)
 {
-    const auto points = [&](xqTextAttr::MeasureId id) {
-        return attr.hasMeasure(id) ? MeasurementToPoints(attr.resolveMeasure(attr.getMeasure(id)))
-                                   : 0;
-    };
+    const auto points = [&](xqTextAttr::MeasureId id) { return GetLengthInPoints(&attr, id); };
     // A negative indent of the first line is one of all the others.
     const float first = points(xqTextAttr::TextIndent);
     const float indent = std::max(line.flags.startsParagraph ? first : -first, 0.0f);
@@ -59,7 +56,7 @@ std::optional<float> settleJustification(xqTextDispLineBase& line, const xqMeasu
         return std::nullopt;
     std::optional<xqMeasurement> column = given ? std::optional(*given) : std::nullopt;
     if (wantsJustification(line, *attr)) {
-        if (!line.getLegacy().has(legacyJustifiesToFrame)) {
+        if (!line.getLegacy().has(LineLegacy::shapingKnowsWidth)) {
             line.flags.isJustifiedByShaping = true;
         } else if (const xqMeasurement width = line.getFrame()->getMinWidth();
                    width.getValue() >= 0) {

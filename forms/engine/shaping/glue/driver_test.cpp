@@ -5,6 +5,7 @@
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/text/model/range.h"
+#include "forms/engine/text/styles/lists.h"
 
 #include <random>
 #include <unicode/ubidi.h>
@@ -34,6 +35,7 @@ protected:
     xqTextDispLine& layOut(std::u32string_view text, double width = 1000)
     {
         block = std::make_unique<xqTextBlock>();
+        block->setLegacy(legacy);
         block->setFontService(&service);
         block->setWidth(points(width));
         block->setText(xqString(text));
@@ -70,6 +72,7 @@ protected:
     }
 
     xqTextAttr attr{true};
+    xqTextLegacy legacy;
     std::unique_ptr<xqTextBlock> block;
 };
 
@@ -233,6 +236,41 @@ TEST_F(ShapedText, JustifiedArabicFillsItsColumnWithKashidas)
     }
     attr.setHorizontalAlign(Align::justifyAll);
     EXPECT_LT(layOut(U"سلام عليكم", 1e9).getGlyphCount(), 100000u);
+}
+
+TEST_F(ShapedText, JustifiesThaiAndOldDocumentsBetweenTheirIndents)
+{
+    attr.setHorizontalAlign(Align::justify);
+    for (const auto& [locale, version, indent, text] : {std::tuple{"th_TH", 306, 10.0, U"ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย"},
+             {"he_IL", 300, -10.0, U"שלום עולם שלום עולם שלום עולם שלום עולם שלום עולם שלום עולם"}}) {
+        attr.setLocale(locale);
+        attr.setMeasure(xqTextAttr::TextIndent, points(indent));
+        legacy = xqTextLegacy::forVersion(version);
+        layOut(text, 110);
+        ASSERT_GT(lineCount(), 2u);
+        EXPECT_TRUE(line(0).flags.isJustifiedByShaping);
+        EXPECT_NEAR(line(0).getVisibleWidth(), indent > 0 ? 100 : 110, 0.05) << locale;
+        EXPECT_NEAR(line(1).getVisibleWidth(), indent > 0 ? 110 : 100, 0.05) << locale;
+    }
+}
+
+TEST_F(ShapedText, TooLongARightToLeftLineSticksOutOnTheLeft)
+{
+    attr.setLocale("he_IL");
+    const xqTextDispLine& line = layOut(U"ש", 4);
+    EXPECT_NEAR(line.getLeftInPoints() + line.getGlyphEndX(0), 4, 0.01);
+}
+
+TEST_F(ShapedText, CaretPassesOverAListMarker)
+{
+    layOut(U"αβ");
+    xqTextRange(block.get()).wrapInStyle(xqStyleOrderedList());
+    xqTextPosnBase caret(block.get(), 2);
+    int steps = 0;
+    while (steps < 9 && line(0).stepInLine(caret, false, caret) != xqTextLineStatus::outside)
+        ++steps;
+    EXPECT_EQ(steps, 2);
+    EXPECT_NEAR(caretX(line(0), caret), 36, 0.01);
 }
 
 TEST_F(ShapedText, SpacesItsLettersAndKeepsMarksOnThem)

@@ -35,7 +35,6 @@ public:
 
 private:
     void placeGlyph(int index, bool rightToLeft, float end, float shift);
-    float extraSpacingAt(std::size_t character) const;
     bool standsForSeveral(const xqGfxIndexSet& characters) const;
 
     const StrikeBuffer& strikes_;
@@ -44,14 +43,6 @@ private:
     const bool makesClusters_;
     float tabWidths_ = 0; // so far, of the tabs whose widths the engine doesn't know
 };
-
-float GlyphPlacer::extraSpacingAt(std::size_t character) const
-{
-    const xqTextAttr* attr = line_.getAttrAt(character);
-    if (!attr || !attr->hasMeasure(xqTextAttr::ExtraSpacing))
-        return 0;
-    return MeasurementToPoints(attr->resolveMeasure(attr->getMeasure(xqTextAttr::ExtraSpacing)));
-}
 
 bool GlyphPlacer::standsForSeveral(const xqGfxIndexSet& characters) const
 {
@@ -69,8 +60,8 @@ void GlyphPlacer::placeGlyph(int index, bool rightToLeft, float end, float shift
     xqTextDispGlyph glyph{
         .id = strike.glyph,
         .x0 = strike.x + tabWidths_,
-        .extraSpacing
-        = strike.isMark() ? 0 : extraSpacingAt(character), // or it would leave its base
+        // A mark would leave its base.
+        .extraSpacing = strike.isMark() ? 0 : GetLengthInPoints(line_.getAttrAt(character), xqTextAttr::ExtraSpacing),
         .isRightToLeft = rightToLeft,
         .isOneOfSeveral = source.isOneOfSeveral,
         .standsForSeveral = standsForSeveral(source.characters),

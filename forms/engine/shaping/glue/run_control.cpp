@@ -101,15 +101,11 @@ StyleFeature OMRAClientControl::getFeature(Style, int index)
 
 float OMRAClientControl::getTracking(Style style)
 {
-    const xqTextAttr* attr = runOf(style).getAttr();
-    if (runOf(style).isObjectRun() || !attr || !attr->hasSize()
-        || !attr->hasMeasure(xqTextAttr::LetterSpacing))
+    const xqTextDispRun& run = runOf(style);
+    const float size = sizeOf(run).x;
+    if (run.isObjectRun() || !run.getAttr() || !run.getAttr()->hasSize() || size <= 0)
         return 0;
-    const float size = sizeOf(runOf(style)).x;
-    return size > 0
-        ? MeasurementToPoints(attr->resolveMeasure(attr->getMeasure(xqTextAttr::LetterSpacing)))
-            / size
-        : 0;
+    return GetLengthInPoints(run.getAttr(), xqTextAttr::LetterSpacing) / size;
 }
 
 bool OMRAClientControl::getKerningSwitch(Style style, FontID)
