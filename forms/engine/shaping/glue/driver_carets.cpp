@@ -33,6 +33,10 @@ std::optional<CaretStop> stepByLog(
         if (!FindCaretStop(
                 log, forward ? CaretMove::next : CaretMove::previous, position, reversed))
             return std::nullopt;
+        // The end of such characters may be the start of the text behind them.
+        const LogPosition next{position.index + 1, 0};
+        if (standsForNothing(line, position.index) && log.MapCharToGlyph(next) == log.MapCharToGlyph(position))
+            position = next;
     } while (standsForNothing(line, position.index));
     isTrailing = position.percentage == 100;
     return CaretStop{static_cast<std::size_t>(position.index) + isTrailing, isTrailing, reversed};
