@@ -21,6 +21,7 @@
 #define HAS_PANGO
 #endif
 
+#include <cstring>
 #include <random>
 
 namespace {
@@ -208,7 +209,10 @@ void firstLayoutWithPango(benchmark::State& state)
     int others = 0;
     for (GSList* line = pango_layout_get_lines_readonly(layout.get()); line; line = line->next) {
         const char* start = text.data() + static_cast<PangoLayoutLine*>(line->data)->start_index;
-        others += !std::ranges::binary_search(starts, g_utf8_pointer_to_offset(text.data(), start));
+        // The last word of a paragraph may hang over by half a point here.
+        const bool isLastWord = std::strcspn(start, " ") > std::strcspn(start, "\u2029");
+        others += !isLastWord
+            && !std::ranges::binary_search(starts, g_utf8_pointer_to_offset(text.data(), start));
     }
     state.counters["lines"] = static_cast<double>(starts.size());
     state.counters["startingElsewhere"] = others;

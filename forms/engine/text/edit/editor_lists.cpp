@@ -1,6 +1,6 @@
 #include "forms/engine/text/edit/editor.h"
 
-#include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/model/edit.h"
 
 namespace {
 
@@ -89,7 +89,7 @@ void xqTextEditor::setListContinuation(const xqTextRange& range, bool continuati
     if (!range.getStream())
         return;
     using Mode = xqStyleListBase::NumberingMode;
-    WithDisplaySuspended(*range.getStream(), [&] {
+    TextEdit::run(*range.getStream(), [&] {
         xqTextPosnBase position = range.getStart();
         do {
             xqStyleListItem* item = FindListItemAt(position);

@@ -5,7 +5,6 @@
 #include "forms/engine/text/display/text_context.h"
 #include "forms/engine/text/layout/sparse_stream.h"
 #include "forms/engine/text/layout/wrap/wrap_line.h"
-#include "forms/engine/text/styles/nested_stream.h"
 #include "forms/engine/text/unicode/break_finder.h"
 
 using Kind = xqTextDisplayChange::Kind;
@@ -13,26 +12,10 @@ using Kind = xqTextDisplayChange::Kind;
 std::optional<std::size_t> IndexInOuterStream(
     const xqTextStream& outer, const xqTextStream* stream, std::size_t index)
 {
-    while (stream != &outer) {
-        const xqTextPosnBase* place = stream ? stream->getParentPosn() : nullptr;
-        if (!place)
-            return std::nullopt;
-        index = place->getIndex() + (stream->isKindOf(xqTextNestedStream::classId) ? index : 0);
-        stream = place->getStream();
-    }
-    return index;
-}
-
-void WithDisplaySuspended(xqTextStream& stream, const std::function<void()>& edits)
-{
-    stream.suspendDisplay(true);
-    try {
-        edits();
-    } catch (...) {
-        stream.suspendDisplay(false, true);
-        throw;
-    }
-    stream.suspendDisplay(false);
+    xqTextPosnBase place;
+    if (!stream || !stream->indexInAncestor(&outer, place, index))
+        return std::nullopt;
+    return place.getIndex();
 }
 
 xqTextDisplay::xqTextDisplay(xqTextScroller* scroller, xqGfxEnv* environment)

@@ -6,7 +6,6 @@
 #include "forms/engine/text/layout/display_change.h"
 #include "forms/engine/text/layout/gfx_connect.h"
 
-#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -172,9 +171,6 @@ private:
     std::size_t suspensions_ = 0;
     std::size_t locks_ = 0;
 };
-
-// Runs the edits with one layout at their end, or with the next one when they fail.
-void WithDisplaySuspended(xqTextStream& stream, const std::function<void()>& edits);
 
 // The place, in an outer stream, of an index of one that lies inside it. All of a field is at the
 // field's place. Nothing when it doesn't lie inside.

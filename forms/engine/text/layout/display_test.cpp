@@ -190,7 +190,7 @@ TEST_F(Display, ScrollsNoFurtherThanShowsTheCaret)
     scroller->setViewRect({{}, {}, points(30), points(60)});
     scroller->attachEnv(screen);
     write(fill({}), "a¶b¶c¶d¶e¶f¶g¶hhhhhhhhhh").createDisplay(scroller.get(), &screen);
-    const xqGfxScrollingEnv& view = *scroller->findScrollingEnv(screen);
+    xqGfxScrollingEnv& view = *scroller->findScrollingEnv(screen);
     const auto topLineFor = [&](std::size_t index) {
         at(index).placeCaret(&screen);
         return view.getVerticalPosition();
@@ -202,11 +202,11 @@ TEST_F(Display, ScrollsNoFurtherThanShowsTheCaret)
     EXPECT_EQ(topLineFor(10), 5);
     EXPECT_EQ(topLineFor(2), 1);
 
-    // The first line no longer starts at the top.
-    EXPECT_EQ(topLineFor(14), 5);
+    // What is looked for lies above the first line, which no longer starts at the top.
     restyle(0, 1,
         [](xqTextAttr& change) { change.setVerticalAlign(xqTextAttr::VerticalAlign::middle); });
-    at(14).placeCaret(&screen);
+    scroller->setViewRect({{}, {}, points(30), points(180)});
+    view.scrollToPositions(0, 5);
     EXPECT_EQ(topLineFor(0), 0);
 
     scroller.reset();

@@ -162,8 +162,6 @@ protected:
     {
         const std::size_t index = below(text.getCharCount() + 1);
         xqTextPosnBase position(&text, index);
-        if (position.nextChar(TextStep::peek) == 0x301)
-            return; // no click goes between a letter and its mark
         const auto place = text.getDisplay()->locateLine(position);
         ASSERT_TRUE(place) << index;
         SCOPED_TRACE(describe(*text.getFrame(place->frame), place->line));
@@ -183,6 +181,7 @@ protected:
     {
         random.seed(seed);
         usesAllScripts = seed % 3 == 2;
+        legacy.setForVersion(std::array{306, 306, 306, 306, 301, 207, 201}[seed % 7]);
         attr.setLocale("de_DE");
         attr.setEnum(xqTextAttr::HyphenationLevel, seed % 2 * 2);
         const auto failures = [] {
@@ -218,6 +217,7 @@ protected:
             expectClickFindsCaret(*text);
             const auto fresh = make();
             fresh->setServices(text->getServices());
+            fresh->setLegacy(legacy);
             fresh->assign(*text);
             fresh->createDisplay();
             const std::vector<std::string> expected = describe(*fresh);

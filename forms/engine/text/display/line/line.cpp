@@ -31,7 +31,6 @@ void xqTextDispLine::reset()
     if (getLayoutId())
         setLayoutId(nullptr);
     extras_.reset();
-    reusedLine.reset();
     paragraphAttr_ = nullptr;
     left_ = right_ = rightWithTrailing_ = visibleWidth_ = fullWidth_ = 0;
     top_ = inkTop_ = inkBottom_ = neededWidth_ = 0;

@@ -131,8 +131,6 @@ public:
     char32_t getGlyphCharacter(std::size_t glyph, const xqTextDispRun& run) const;
     void recordGlyphUsage() const; // for the fonts' subsets
 
-    // The line that this one replaces, while its frame is laid out.
-    std::unique_ptr<xqTextDispLine> reusedLine;
     std::int64_t layoutValue = -1; // its number in its paragraph
 
 private:

@@ -283,23 +283,27 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
     isFirstLine_ = false;
     computeGeometry();
 
-    // Shaping looks at the whole block; lists and the radix point count from its start. The class
-    // and the font of a letter outside ASCII may depend on its neighbours.
-    const char32_t first = line_.getCharacter(start);
+    point_ = {point_.paragraphAttr, blockAttr_, line_.getAttrAt(start), kind};
+    const xqTextPosnBase position = findResumablePosition(start);
+    point_.isResumable = position && kind != xqTextBreakKind::hyphenated;
+    return !state_.converge(position, point_);
+}
+
+// Where that character is in the text; unattached unless a block could just as well begin there.
+xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index) const
+{
+    // These look at the whole block, or count from its start.
+    if (!line_.isSimple() || isInList_ || params_.alignment == xqTextAttr::HorizontalAlign::radix
+        || (wordBreaker_ && WrapLegacy::hyphenatesCarelessly(legacy_)))
+        return {};
+    // The class and the font of a letter outside ASCII may depend on its neighbours.
+    if (const char32_t first = line_.getCharacter(index); first <= ' ' || first >= 0x7F)
+        return {};
     const auto& map = line_.getContent().mapItems;
-    const std::size_t item = map.findHolding(start);
-    point_.blockAttr = blockAttr_;
-    point_.characterAttr = line_.getAttrAt(start);
-    point_.breakBefore = kind;
-    point_.startsBlock = false;
-    point_.isResumable = line_.isSimple() && !isInList_
-        && params_.alignment != xqTextAttr::HorizontalAlign::radix
-        && kind != xqTextBreakKind::hyphenated && first > ' ' && first < 0x7F && item < map.size()
-        && GetMapKind(map[item]) == xqTextMapKind::plain
-        && map[item].getStream()->isSameOrNestedIn(&state_.getStream());
-    if (!point_.isResumable || !state_.isIncremental())
-        return true;
-    return !state_.converge(
-        xqTextPosnBase(map[item].getStream(), xqTextDispLineBase::getStreamIndex(map[item], start)),
-        point_);
+    const std::size_t item = map.findHolding(index);
+    if (item == map.size() || GetMapKind(map[item]) != xqTextMapKind::plain
+        || !map[item].getStream()->isSameOrNestedIn(&state_.getStream()))
+        return {};
+    return xqTextPosnBase(
+        map[item].getStream(), xqTextDispLineBase::getStreamIndex(map[item], index));
 }

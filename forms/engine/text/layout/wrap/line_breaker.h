@@ -28,6 +28,7 @@ private:
     bool emitLine(xqTextBreakKind kind, xqTextParagraphEnd end = xqTextParagraphEnd::none);
     void turnTrailingTabsIntoSpaces();
     bool prepareNextLine(xqTextBreakKind kind);
+    xqTextPosnBase findResumablePosition(std::size_t index) const;
 
     xqTextWrapLine& line_;
     xqTextWrapState& state_;
