@@ -35,7 +35,8 @@ std::optional<CaretStop> stepByLog(
             return std::nullopt;
         // The end of such characters may be the start of the text behind them.
         const LogPosition next{position.index + 1, 0};
-        if (standsForNothing(line, position.index) && log.MapCharToGlyph(next) == log.MapCharToGlyph(position))
+        if (standsForNothing(line, position.index)
+            && log.MapCharToGlyph(next) == log.MapCharToGlyph(position))
             position = next;
     } while (standsForNothing(line, position.index));
     isTrailing = position.percentage == 100;

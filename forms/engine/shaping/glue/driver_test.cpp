@@ -100,23 +100,31 @@ TEST_F(ShapedText, ComesInVisualOrder)
 
 TEST_F(ShapedText, HasTheGlyphsAndPlacesOfHarfBuzz)
 {
-    for (const auto& [typeface, file, text] : {std::tuple{"Noto Naskh Arabic", "NotoNaskhArabic", U"السَّلَامُ عَلَيْكُمْ"},
-             {"Noto Sans Hebrew", "NotoSansHebrew", U"שָלוֹם עוֹלָם"}, {"Noto Sans Thai", "NotoSansThai", U"น้ำที่ป่า"},
-             {"Noto Sans", "NotoSans", U"ΑΥΤΟ Zażółć AVfi"}}) {
+    for (const auto& [typeface, file, text] :
+        {std::tuple{"Noto Naskh Arabic", "NotoNaskhArabic", U"السَّلَامُ عَلَيْكُمْ"},
+            {"Noto Sans Hebrew", "NotoSansHebrew", U"שָלוֹם עוֹלָם"},
+            {"Noto Sans Thai", "NotoSansThai", U"น้ำที่ป่า"},
+            {"Noto Sans", "NotoSans", U"ΑΥΤΟ Zażółć AVfi"}}) {
         attr.setTypeface(typeface);
         attr.setFlag(xqTextAttr::Kerning, true);
         attr.setEnum(xqTextAttr::Ligatures, 1);
         const xqTextDispLine& line = layOut(text);
         const shaping::FontRecord font(file);
-        const std::unique_ptr<hb_buffer_t, void (*)(hb_buffer_t*)> buffer(shaping::shapeWithHarfBuzz({&font}, text), hb_buffer_destroy);
+        const std::unique_ptr<hb_buffer_t, void (*)(hb_buffer_t*)> buffer(
+            shaping::shapeWithHarfBuzz({&font}, text), hb_buffer_destroy);
         ASSERT_EQ(line.getGlyphCount(), hb_buffer_get_length(buffer.get())) << typeface;
         const float scale = 10 / font.unitsPerEm;
         int pen = 0;
         for (std::size_t glyph = 0; glyph < line.getGlyphCount(); ++glyph) {
-            const hb_glyph_position_t& place = hb_buffer_get_glyph_positions(buffer.get(), nullptr)[glyph];
-            EXPECT_EQ(line.getGlyph(glyph).id, hb_buffer_get_glyph_infos(buffer.get(), nullptr)[glyph].codepoint) << typeface;
-            EXPECT_NEAR(line.getGlyphOriginX(glyph), (pen + place.x_offset) * scale, 0.02) << typeface << glyph;
-            EXPECT_NEAR(line.getGlyphOffsetY(glyph), -place.y_offset * scale, 0.02) << typeface << glyph;
+            const hb_glyph_position_t& place
+                = hb_buffer_get_glyph_positions(buffer.get(), nullptr)[glyph];
+            EXPECT_EQ(line.getGlyph(glyph).id,
+                hb_buffer_get_glyph_infos(buffer.get(), nullptr)[glyph].codepoint)
+                << typeface;
+            EXPECT_NEAR(line.getGlyphOriginX(glyph), (pen + place.x_offset) * scale, 0.02)
+                << typeface << glyph;
+            EXPECT_NEAR(line.getGlyphOffsetY(glyph), -place.y_offset * scale, 0.02)
+                << typeface << glyph;
             pen += place.x_advance;
         }
     }
@@ -162,7 +170,8 @@ TEST_F(ShapedText, CaretVisitsEachStopOnce)
 
 TEST_F(ShapedText, CaretCrossesEachLineFromEdgeToEdge)
 {
-    const std::u32string_view text = U"abc السلام עולם office def שלום 12 אבגדהוזחטיכלמנסעפצ abcdefghijklmnop אב";
+    const std::u32string_view text
+        = U"abc السلام עולם office def שלום 12 אבגדהוזחטיכלמנסעפצ abcdefghijklmnop אב";
     for (const auto direction : {xqTextAttr::leftToRight, xqTextAttr::rightToLeft}) {
         attr.setEnum(xqTextAttr::ParagraphDirection, direction);
         for (const double width : {50, 70, 110}) {
@@ -171,7 +180,8 @@ TEST_F(ShapedText, CaretCrossesEachLineFromEdgeToEdge)
             for (const bool forward : {true, false}) {
                 SCOPED_TRACE(testing::Message() << direction << ' ' << width << ' ' << forward);
                 xqTextPosnBase caret(block.get(), 20);
-                for (int steps = 0; steps < 200 && display.stepCluster(caret, !forward, caret, nullptr);)
+                for (int steps = 0;
+                     steps < 200 && display.stepCluster(caret, !forward, caret, nullptr);)
                     ++steps;
                 std::map<std::size_t, std::vector<double>> stops;
                 for (int steps = 0; steps < 200; ++steps) {
@@ -182,7 +192,9 @@ TEST_F(ShapedText, CaretCrossesEachLineFromEdgeToEdge)
                 }
                 EXPECT_EQ(stops.size(), lineCount());
                 for (const auto& [index, places] : stops) {
-                    EXPECT_EQ(std::ranges::adjacent_find(places, std::greater_equal()), places.end()) << index;
+                    EXPECT_EQ(
+                        std::ranges::adjacent_find(places, std::greater_equal()), places.end())
+                        << index;
                     EXPECT_EQ(places.size(), line(index).getVisibleEnd() + 1) << index;
                 }
             }
@@ -241,8 +253,10 @@ TEST_F(ShapedText, JustifiedArabicFillsItsColumnWithKashidas)
 TEST_F(ShapedText, JustifiesThaiAndOldDocumentsBetweenTheirIndents)
 {
     attr.setHorizontalAlign(Align::justify);
-    for (const auto& [locale, version, indent, text] : {std::tuple{"th_TH", 306, 10.0, U"ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย"},
-             {"he_IL", 300, -10.0, U"שלום עולם שלום עולם שלום עולם שלום עולם שלום עולם שלום עולם"}}) {
+    for (const auto& [locale, version, indent, text] :
+        {std::tuple{"th_TH", 306, 10.0, U"ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย ภาษาไทย"},
+            {"he_IL", 300, -10.0,
+                U"שלום עולם שלום עולם שלום עולם שלום עולם שלום עולם שלום עולם"}}) {
         attr.setLocale(locale);
         attr.setMeasure(xqTextAttr::TextIndent, points(indent));
         legacy = xqTextLegacy::forVersion(version);

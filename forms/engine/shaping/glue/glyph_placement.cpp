@@ -61,7 +61,9 @@ void GlyphPlacer::placeGlyph(int index, bool rightToLeft, float end, float shift
         .id = strike.glyph,
         .x0 = strike.x + tabWidths_,
         // A mark would leave its base.
-        .extraSpacing = strike.isMark() ? 0 : GetLengthInPoints(line_.getAttrAt(character), xqTextAttr::ExtraSpacing),
+        .extraSpacing = strike.isMark()
+            ? 0
+            : GetLengthInPoints(line_.getAttrAt(character), xqTextAttr::ExtraSpacing),
         .isRightToLeft = rightToLeft,
         .isOneOfSeveral = source.isOneOfSeveral,
         .standsForSeveral = standsForSeveral(source.characters),

@@ -109,7 +109,7 @@ protected:
                      : range.wrapInStyle(xqStyleUnorderedList());
         } else if (choice == 18) {
             below(2) ? range.increaseIndent() : range.decreaseIndent();
-        } else if (xqTextField* field = below(2) ? position.nextField(true) : nullptr) {
+        } else if (xqTextField* field = below(2) ? xqTextPosnBase(&text).nextField() : nullptr) {
             field->appendText(someText(3));
         } else if (below(2)) {
             position.insertField(xqTextField());
@@ -139,10 +139,14 @@ protected:
             for (const xqMeasurement& edge : {rect.x0(), rect.y0(), rect.x1(), rect.y1()})
                 out << ' ' << edge.getValue();
         };
+        std::optional<std::size_t> start;
         for (std::size_t i = 0; i < text.getFrameCount(); ++i) {
             const xqTextFrame& frame = *text.getFrame(i);
-            for (std::size_t j = 0; j < frame.getLineCount(); ++j)
+            for (std::size_t j = 0; j < frame.getLineCount(); ++j) {
                 facts.push_back(describe(frame, j));
+                EXPECT_LE(std::exchange(start, frame.getLineStart(j)), frame.getLineStart(j))
+                    << facts.back();
+            }
             std::ostringstream out;
             put(out << "frame", frame.getRect());
             put(out, frame.getContentRect(true));
@@ -150,9 +154,9 @@ protected:
         }
         for (std::size_t index = 0; index <= text.getCharCount(); ++index) {
             xqMeasureRect caret;
+            EXPECT_TRUE(xqTextPosnBase(&text, index).getCaretRect(caret)) << index;
             std::ostringstream out;
-            out << "caret " << index << ' ' << xqTextPosnBase(&text, index).getCaretRect(caret);
-            put(out, caret);
+            put(out << "caret " << index, caret);
             facts.push_back(out.str());
         }
         return facts;

@@ -101,7 +101,8 @@ void evenOutMarks(xqTextStrItem& first)
 {
     xqTextStrItem* mark = &first;
     for (; mark->is(TextItemKind::paragraph); mark = mark->getNextItem()) {
-        if (const auto* before = mark->getPreviousItem(); before && before->is(TextItemKind::paragraph))
+        if (const auto* before = mark->getPreviousItem();
+            before && before->is(TextItemKind::paragraph))
             mark->setAttr(before->getStoredAttr());
     }
     TextEdit::reportChange(*first.getStream(), first.getIndex(), mark->getIndex());

@@ -98,7 +98,8 @@ bool FenlixFontUC::readMetrics(FontID id)
              })
             ligatureSets_.appendLigatureSet(set);
     }
-    // Every tab and object of a line is a font of two glyphs, and these records would double its size.
+    // Every tab and object of a line is a font of two glyphs, and these records would double its
+    // size.
     if (getFontAccess().getFontGlyphCount(id) > 2)
         classifyMarks();
     return true;

@@ -69,8 +69,7 @@ xqTextDispLine::GlyphPart xqTextDispLine::findCaretGlyph(
     unsigned percentage = 0;
     if (subPosition > 0 && index < getCharCount()) {
         percentage = getPartPercentage(subPosition, countParts(*this, index));
-    } else if (index >= getCharCount()
-        || (lineEndSide && index > 0 && startsLevelAt(index))) {
+    } else if (index >= getCharCount() || (lineEndSide && index > 0 && startsLevelAt(index))) {
         index = std::min(index, getCharCount()) - 1;
         percentage = 100;
     }

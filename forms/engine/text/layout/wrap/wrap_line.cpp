@@ -4,8 +4,8 @@
 #include "forms/engine/text/display/line/line_builder.h"
 #include "forms/engine/text/display/text_context.h"
 #include "forms/engine/text/layout/display.h"
-#include "forms/engine/text/layout/sparse_stream.h"
 #include "forms/engine/text/layout/wrap/line_breaker.h"
+#include "forms/engine/text/model/stream.h"
 
 xqTextWrapLine::xqTextWrapLine(xqTextWrapState& state)
     : xqTextDispLineBase(state.getFrame())
@@ -34,7 +34,7 @@ bool xqTextWrapLine::wrapNextBlock()
 
 void xqTextWrapLine::fetchBlock()
 {
-    xqTextPosnBase from = state_.position;
+    const xqTextPosnBase from = state_.position;
     xqTextPosnBase end;
     const std::size_t count = from.getStream()->findHardBreak(from, end);
     const bool endsText = end.next() == TextItemKind::end;
@@ -42,14 +42,7 @@ void xqTextWrapLine::fetchBlock()
 
     const xqTextAttrRef attr = state_.getMergedAttr(state_.characterAttr.get());
     xqTextDispLineBuilder builder(*this, state_, from, attr.get());
-    // A block that begins in a field may go on behind it.
-    while (from.getStream()->addToDisplay(from, end, builder)
-        && !IndexInOuterStream(*from.getStream(), end.getStream(), 0)) {
-        xqTextPosnBase field = *from.getStream()->getParentPosn();
-        field.setIndex(field.getIndex() + 1);
-        field.climbTo(from);
-        builder.addNestedBoundary(field);
-    }
+    from.getStream()->addToDisplay(from, end, builder);
     builder.finish(builder.hasEndedParagraph() || endsText, endsText);
     end.climbTo(state_.position);
 }
