@@ -169,6 +169,20 @@ TEST_F(Display, RegionsGrowAlignAndRefuseWithinTheirLimits)
     EXPECT_EQ(xqTextLabel(label).getContext(), label.getContext());
 }
 
+TEST_F(Display, ItsOwnAttributeHoldsThroughEdits)
+{
+    xqTextLabel label;
+    label.setServices({&pool, &service});
+    xqTextDisplay& display = label.attachDisplayWithAttr(&attr);
+    label.appendText("ab\ncd");
+    label.appendText("e");
+    EXPECT_EQ(display.getTextRect(false).y1(), points(40));
+    EXPECT_NEAR(display.getTextRect(false).x1().toUnits(MeasureUnit::point), 3 * cell, near);
+    label.clear();
+    EXPECT_FALSE(label.getDisplay());
+    EXPECT_EQ(linesOf(write(label, "again")), "again");
+}
+
 TEST_F(Display, VerticalTextRunsDownwardsFromTheRight)
 {
     attr.setEnum(xqTextAttr::GlyphProgression, 1);

@@ -22,7 +22,7 @@ xqTextWrapState::xqTextWrapState(xqTextDisplay& display, bool incremental,
     if (isIncremental_ && change_.kind < Kind::everything) {
         const std::optional<Place> changed = findChangedLine();
         chooseStart(changed.value_or(Place{}),
-            changed && stream_.isDisplayStream()
+            changed && canStartAt(*changed)
                 && stream_.getFrame(changed->frame)->isLineUnaffected(change_, changed->line));
         return;
     }
@@ -51,6 +51,20 @@ auto xqTextWrapState::findChangedLine() const -> std::optional<Place>
     return std::nullopt;
 }
 
+// Neither the keeps of the lines before a start nor their frames may depend on those behind it.
+bool xqTextWrapState::canStartAt(Place place) const
+{
+    const auto& [line, point] = getEntry(place);
+    if (!point.isResumable)
+        return false;
+    if (!stream_.isDisplayStream()) {
+        return place.line > 0 && line->flags.startsParagraph
+            && line->flags.keepState == xqTextKeepState::none;
+    }
+    return line->flags.startsParagraph || !point.paragraphAttr
+        || point.paragraphAttr->getEnum(xqTextAttr::Widows) <= 2;
+}
+
 auto xqTextWrapState::findStartBefore(Place place) const -> Place
 {
     const auto entry = [&]() -> const xqTextFrameLine& { return getEntry(place); };
@@ -62,16 +76,7 @@ auto xqTextWrapState::findStartBefore(Place place) const -> Place
     while (continuesWord() && stepBack(place)) { }
     if (!entry().point.startsBlock)
         stepBack(place);
-
-    // Which frame the lines before a start are in mustn't depend on those behind it.
-    const auto isStart = [&] {
-        const xqTextLineFlags& flags = entry().line->flags;
-        return entry().point.isResumable
-            && (stream_.isDisplayStream()
-                || (place.line > 0 && flags.startsParagraph
-                    && flags.keepState == xqTextKeepState::none));
-    };
-    while (!isStart()) {
+    while (!canStartAt(place)) {
         if (!stepBack(place))
             return {};
     }

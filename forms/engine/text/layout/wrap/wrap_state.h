@@ -67,6 +67,7 @@ private:
     };
 
     std::optional<Place> findChangedLine() const;
+    bool canStartAt(Place place) const;
     Place findStartBefore(Place changed) const;
     void chooseStart(Place place, bool exact);
     bool setFrame(std::size_t index);

@@ -249,6 +249,15 @@ TEST_F(Frames, KeepOrphansAndWidowsWithTheirParagraphs)
     EXPECT_EQ(paged("a¶b c d¶e f g h"), "a #b |c |d #e |f |g #h");
 }
 
+TEST_F(Frames, OnlyTheLastLinesOfAGrowingParagraphAreTied)
+{
+    attr.setEnum(xqTextAttr::Widows, 3);
+    wrapped("a b c d", 1);
+    block->appendText(" e");
+    EXPECT_EQ(line(2).flags.keepState, xqTextKeepState::none);
+    EXPECT_EQ(line(3).flags.keepState, xqTextKeepState::withPrevious);
+}
+
 TEST_F(Frames, BreakBeforeAndAfterParagraphsThatAskForIt)
 {
     attr.setEnum(xqTextAttr::PageBreakAfter, xqTextAttr::breakAlways);
@@ -269,6 +278,22 @@ TEST_F(Frames, RefuseTextThatNoneHasRoomFor)
     EXPECT_EQ(linesOf(stream), "a #b");
     xqTextRange(&stream, 1).deleteText();
     EXPECT_EQ(stream.getFrameCount(), 1U);
+}
+
+TEST_F(Frames, ComeAndGoWithOrWithoutTheirText)
+{
+    PagedStream stream({widthOf(1)}, 30);
+    EXPECT_EQ(linesOf(write(stream, "a b c d e f")), "a |b #c |d #e |f");
+    stream.insertFrame(1, PagedStream({widthOf(5)}, 5).createNextFrame());
+    EXPECT_EQ(linesOf(stream), "a |b #c d e #f");
+    stream.getFrame(1)->setFill(xqTextFrame::Fill::overflowing);
+    stream.appendText(" g");
+    EXPECT_EQ(linesOf(stream), "a |b #c d e #f |g");
+    EXPECT_EQ(stream.getFrame(1)->getFill(), xqTextFrame::Fill::open);
+    stream.deleteFrameText(1);
+    EXPECT_EQ(linesOf(stream), "a |b #f g");
+    stream.removeFramesFrom(1, true);
+    EXPECT_EQ(linesOf(stream), "a |b ");
 }
 
 class BadInput : public LayoutTest {
