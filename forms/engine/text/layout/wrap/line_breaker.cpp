@@ -5,6 +5,7 @@
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/sparse_stream.h"
 #include "forms/engine/text/layout/wrap/legacy_bits.h"
+#include "forms/engine/text/styles/lists.h"
 #include "forms/engine/text/switches.h"
 #include "forms/engine/text/unicode/break_finder_interface.h"
 
@@ -299,10 +300,11 @@ xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index) const
     // The class and the font of a letter outside ASCII may depend on its neighbours.
     if (const char32_t first = line_.getCharacter(index); first <= ' ' || first >= 0x7F)
         return {};
+    // Nor does one begin in a field, or in a list that the block runs into.
     const auto& map = line_.getContent().mapItems;
     const std::size_t item = map.findHolding(index);
     if (item == map.size() || GetMapKind(map[item]) != xqTextMapKind::plain
-        || !map[item].getStream()->isSameOrNestedIn(&state_.getStream()))
+        || map[item].getStream()->findAncestor(xqStyleListBase::classId) != &state_.getStream())
         return {};
     return xqTextPosnBase(
         map[item].getStream(), xqTextDispLineBase::getStreamIndex(map[item], index));

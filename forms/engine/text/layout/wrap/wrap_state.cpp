@@ -179,8 +179,8 @@ void xqTextWrapState::readParagraphValues()
 
 bool xqTextWrapState::isInList() const
 {
-    xqTextPosnBase inside;
-    return position.descendInto(inside, false, xqStyleListBase::classId);
+    xqTextPosnBase inside(&stream_, position.indexInAncestor(&stream_));
+    return inside.descendInto(inside, false, xqStyleListBase::classId);
 }
 
 xqTextAttrRef xqTextWrapState::getMergedAttr(const xqTextAttr* attr) const
