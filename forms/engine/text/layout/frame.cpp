@@ -169,7 +169,7 @@ auto xqTextFrame::findLinesBetween(const xqMeasurement& top, const xqMeasurement
 bool xqTextFrame::isLineUnaffected(const xqTextDisplayChange& change, std::size_t index) const
 {
     const xqTextDispLine& line = getLine(index);
-    if (change.kind != xqTextDisplayChange::Kind::insertion || !lines_[index].point.isResumable
+    if (change.kind != xqTextDisplayChange::Kind::insertion || !line.flags.endsText
         || line.flags.breakBefore == xqTextBreakKind::beforeLastWord || line.getVisibleEnd() == 0)
         return false;
     // An insertion inside the line's last item leaves that item as it was.

@@ -95,7 +95,7 @@ public:
     // No other lines can hold the position, or reach between those two logical heights.
     LineSpan findLinesAround(const xqTextPosnBase& position) const;
     LineSpan findLinesBetween(const xqMeasurement& top, const xqMeasurement& bottom) const;
-    // Whether the change is an insertion behind the line that no earlier line can be affected by.
+    // Whether the change appends to the text that this line ends, and leaves earlier lines alone.
     bool isLineUnaffected(const xqTextDisplayChange& change, std::size_t index) const;
 
     // In logical space when local, else in the display's.

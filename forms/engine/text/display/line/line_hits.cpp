@@ -134,7 +134,8 @@ private:
     {
         const xqTextDispPosnItem* item = &items_[stop.item];
         std::size_t index = line_.getStreamIndex(*item, stop.index, stop.part);
-        if (item->streamLength != 0 && stop.index > item->start)
+        const bool leavesUnit = item->streamLength != 0 && stop.index > item->start;
+        if (leavesUnit)
             index = item->getIndex() + item->streamLength;
 
         // Beside the text, the caret leaves the field or style that the text ends in.
@@ -152,7 +153,7 @@ private:
         if (stop.index < line_.getCharCount() && index < item->getIndex() + CountStreamChars(*item)
             && IsVariationSelectorSupplement(line_.getCharacter(stop.index)))
             position.next();
-        position.setLineEndSide(stop.isBehind);
+        position.setLineEndSide(stop.isBehind || leavesUnit);
         position.setReversed(stop.isRightToLeft);
         return position;
     }
