@@ -250,7 +250,7 @@ int FieldAdaptor::getTabPosition(const std::vector<XFALayoutNode>& shown) const
     if (!field_) {
         const XFANode field = getFirstField();
         const auto found = std::ranges::find_if(
-            shown, [&](const XFALayoutNode& node) { return node.getFormNode() == field; });
+            shown, [&](const XFALayoutNode& node) { return node->getFormNode() == field; });
         return field && found != shown.end() ? static_cast<int>(found - shown.begin()) : -1;
     }
     const CWidget* widget = field_->getWidget(0);

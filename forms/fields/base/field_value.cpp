@@ -15,6 +15,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -118,9 +119,10 @@ FormString CPDField::getValueString(FormString::Kind kind)
         xqString text;
         if (getType() != "Tx"_atom || !(getFlags() & flagRichText))
             text = GetXFARawValueText(*node);
-        else if (!GetXFAFieldRichValue(node, text))
-            if (const xqString plain = GetXFARawValueText(*node); !plain.isEmpty())
-                text = PlainTextToXHTML(plain, true);
+        else if (const auto markup = GetRichTextValue(node))
+            text = *markup;
+        else if (const xqString plain = GetXFARawValueText(*node); !plain.isEmpty())
+            text = PlainTextToXHTML(plain, true);
         return convertedTo(kind, NewFormStringFromXQString(text));
     }
     const bool showsComma = ShowsDecimalComma(*this);

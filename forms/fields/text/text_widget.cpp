@@ -11,6 +11,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/pd_model.h"
 
 CTextWidget::CTextWidget(CTextField& field, PDAnnot annotation, std::uint32_t index)
@@ -118,7 +119,9 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
             value = NewFormStringFromXQString(box.getFormattedText(rich ? "html" : "plain"));
     } else if (IsXFAKindOf(node, classField)) {
         xqString text;
-        if (!GetXFAFieldRichValue(node, text)) {
+        if (const auto markup = GetRichTextValue(node))
+            text = *markup;
+        else {
             text = AsXFAField(node)->getFormattedValue();
             if (rich && !text.isEmpty())
                 text = PlainTextToXHTML(text, false);

@@ -91,9 +91,6 @@ XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
 XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
-// The value of a form field as XHTML; false when it is no rich text.
-bool GetXFAFieldRichValue(const XFANode& field, xqString& richText);
-
 // Gives a form field or exclusion group the value that its field of the document has; false when it
 // didn't take it.
 bool SetXFAFieldValueFromField(

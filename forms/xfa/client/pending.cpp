@@ -146,10 +146,6 @@ XFANode FindXFAFieldNode(piDocumentContext*, const xqString&)
 {
     return {};
 }
-bool GetXFAFieldRichValue(const XFANode&, xqString&)
-{
-    return false;
-}
 bool HasXFAForm(PDDoc)
 {
     return false;

@@ -19,6 +19,7 @@ public:
 
     bool hasText() const;
     xqString getFormattedText(const char* format) const; // "plain" or "html"
+    xqString getCaptionText(const char* format) const;
     // False when the box has no text content; the positions then stay as they were.
     bool getTextRange(xqTextPosn& start, xqTextPosn& end) const;
     // The distances in points of a field's text from the edges of its widget, when it has them.

@@ -1,8 +1,7 @@
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box_model.h"
-#include "forms/xfa/layout/layout_node.h"
+#include "forms/xfa/layout/layout.h"
 
-// No form is laid out yet, so every handle is empty.
+// No form is laid out yet, so there are no pages, and no node has a box or a position.
 
 bool XFABoxModel::hasText() const
 {
@@ -24,7 +23,35 @@ XFABoxModel FindLayoutBoxModel(const piDocumentContext&, std::uint32_t)
 {
     return {};
 }
-XFANode XFALayoutNode::getFormNode() const
+xqString XFABoxModel::getCaptionText(const char*) const
+{
+    return {};
+}
+XFABoxModel XFALayoutNodeImpl::getBoxModel() const
+{
+    return {};
+}
+xqMeasurePoint XFALayoutNodeImpl::getAbsolutePosition() const
+{
+    return {};
+}
+xqMeasureRect XFALayoutNodeImpl::getNominalExtent() const
+{
+    return {};
+}
+xqMeasureRect XFALayoutNodeImpl::getWidgetExtent() const
+{
+    return {};
+}
+xqMeasureRect XFALayoutNodeImpl::getCaptionExtent() const
+{
+    return {};
+}
+XFALayoutNode XFALayout::getFirstLayoutNode(const XFANodeImpl&) const
+{
+    return {};
+}
+std::optional<std::size_t> XFALayout::getPageIndex(XFALayoutNodeImpl&) const
 {
     return {};
 }

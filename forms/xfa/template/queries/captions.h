@@ -1,0 +1,31 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+
+#include <optional>
+
+// While it is set, the caption of a member of an exclusion group starts with what the group speaks.
+extern bool exclGroupCaptionSwitch;
+
+// What assistive technology calls the object: the first of its spoken text, tool tip, caption and
+// name that it has, in the order that it asks for. Empty for one that is silenced or not visible.
+xqString GetSpeakText(const XFANode& node);
+// Of `speak` or `toolTip`; nothing when that has no text at all.
+std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag);
+xqString GetNodeCaptionText(const XFANode& node); // plain; empty without one
+
+// One of a field's items. The text of rich text is its markup.
+struct XFAItemText {
+    xqString text; // never empty
+    XFANode node; // may be a prototype's
+};
+std::optional<XFAItemText> FindItemsText(const XFANode& field, const xqString& name);
+
+// What a push button shows in place of its caption. Other nodes have neither.
+struct XFAButtonStateCaptions {
+    std::optional<XFAItemText> rollover;
+    std::optional<XFAItemText> down;
+
+    explicit operator bool() const { return rollover || down; }
+};
+XFAButtonStateCaptions GetButtonStateCaptions(const XFANode& node);

@@ -1,0 +1,137 @@
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/display_state.h"
+#include "forms/xfa/template/queries/rich_values.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+#include "forms/xfa/template/testing.h"
+#include "pellumo/testing/host_test.h"
+
+#include <gmock/gmock.h>
+
+using namespace XFATesting;
+
+namespace {
+
+using TemplateQueries = pellumo::HostTest;
+
+std::string captionOf(const std::string& text)
+{
+    return "<caption><value><text>" + text + "</text></value></caption>";
+}
+
+}
+
+TEST_F(TemplateQueries, DisplayStateComesFromPresenceAndTheNearestPrintWord)
+{
+    using enum DisplayState;
+    for (const auto& [outer, own, expected] :
+        std::initializer_list<std::tuple<std::string, std::string, DisplayState>>{
+            {"", "relevant='-print print'", shownOnly},
+            {"", "relevant='-screen \" print\" -print'", printedOnly},
+            {"-print", "relevant='Print'", shownOnly},
+            {"-print", "relevant='+print'", printedOnly},
+            {"-print", "presence='invisible'", hidden},
+            {"", "presence='hidden'", visible},
+        }) {
+        const Design design(
+            "<subform relevant='" + outer + "'><field name='f' " + own + "/></subform>");
+        EXPECT_EQ(GetDisplayState(&design.field()), expected) << own;
+    }
+    const Design old("<subform relevant='-print'><field name='f' relevant='+print'/></subform>",
+        "2.4");
+    EXPECT_EQ(GetDisplayState(&old.field()), shownOnly);
+
+    const Design design("<field name='f' use='#p'/><proto><field id='p' relevant='-print'/></proto>");
+    for (const DisplayState state : {visible, hidden, printedOnly, shownOnly}) {
+        SetDisplayState(design.field(), state);
+        EXPECT_EQ(GetDisplayState(&Design(Design::Packets{design.save()}).field()), state);
+    }
+}
+
+TEST_F(TemplateQueries, ObjectsAreCalledWhatTheyAskFor)
+{
+    const std::string tip = "<toolTip>tip</toolTip>";
+    const auto assist = [](const std::string& content) { return "<assist>" + content + "</assist>"; };
+    const auto all = [&](const std::string& attributes) {
+        return assist("<speak " + attributes + ">spoken</speak>" + tip);
+    };
+    for (const auto& [element, content, expected] :
+        std::initializer_list<std::tuple<std::string, std::string, std::string>>{
+            {"field", all("") + captionOf("caption"), "spoken"},
+            {"field", all("priority='toolTip'"), "tip"},
+            {"field", all("priority='caption'") + captionOf("caption"), "caption"},
+            {"field", all("priority='caption'"), "spoken"},
+            {"field", all("disable='1'"), ""},
+            {"field", assist("<speak/>" + tip), "tip"},
+            {"field", captionOf("caption"), "caption"},
+            {"field", captionOf(""), "x"},
+            {"draw", "", ""},
+            {"draw", all("priority='name'"), "x"},
+            {"subform", assist(tip), "tip"},
+            {"subform", all("priority='name'"), ""},
+        }) {
+        const Design design("<" + element + " name='x'>" + content + "</" + element + ">");
+        EXPECT_EQ(GetSpeakText(&design.at("x")).view(), expected) << content;
+        readEverything(design.at("x"));
+        EXPECT_EQ(GetSpeakText(&design.at("x")).view(), expected) << "once read: " << content;
+    }
+
+    const Design group("<exclGroup name='g'>" + assist("<speak>Gender</speak>") + "<field name='f'>"
+        + captionOf("Male") + "</field></exclGroup>");
+    exclGroupCaptionSwitch = true;
+    EXPECT_EQ(GetSpeakText(&group.field("g.f")).view(), "Gender Male");
+    exclGroupCaptionSwitch = false;
+    EXPECT_EQ(GetSpeakText(&group.field("g.f")).view(), "Male");
+    group.field("g.f").setEnum(XFAPresence::hidden, XFATag::presence);
+    EXPECT_EQ(GetSpeakText(&group.field("g.f")).view(), "");
+}
+
+TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)
+{
+    const std::string items = "<items><text name='down'/><text name='rollover'>Go</text></items>";
+    const Design design("<field name='b'><ui><button/></ui>" + items + "</field><field name='f'>"
+        + items + "</field>");
+    const XFAButtonStateCaptions captions = GetButtonStateCaptions(&design.field("b"));
+    ASSERT_TRUE(captions.rollover);
+    EXPECT_EQ(captions.rollover->text.view(), "Go");
+    EXPECT_FALSE(captions.down);
+    EXPECT_FALSE(GetButtonStateCaptions(&design.field()));
+}
+
+TEST_F(TemplateQueries, RichValuesAreComparedAsXML)
+{
+    const auto body = [](const std::string& content) {
+        return xqString(
+            std::string("<body xmlns='") + XFANamespace::xhtml + "'>" + content + "</body>");
+    };
+    EXPECT_TRUE(FieldValuesEqual(body("<p a='1' b='2'/>"), body("<p b='2' a='1'></p>"), true));
+    EXPECT_FALSE(FieldValuesEqual(body("<p/>"), body("<p></p>"), false));
+    EXPECT_FALSE(FieldValuesEqual(body("Bob"), body("BOB"), true));
+    EXPECT_FALSE(FieldValuesEqual(body("Bob"), "Bob", true));
+    EXPECT_EQ(errorOf([&] { FieldValuesEqual(body("<p>"), body(""), true); }), 30308);
+}
+
+TEST_F(TemplateQueries, MissingEdgesRepeatTheOthers)
+{
+    for (const auto& [edges, expected] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"", "0.5pt 0.5pt 0.5pt 0.5pt "},
+             {"<edge thickness='1pt' stroke='embossed'/>", "2pt 2pt 2pt 2pt 3D"},
+             {"<edge thickness='1pt'/><edge thickness='3pt'/>", "1pt 3pt 1pt 3pt "},
+             {"<edge/><edge thickness='3pt'/><edge thickness='4pt'/>", "0.5pt 3pt 4pt 3pt "},
+         }) {
+        const Design design("<field name='f'><border>" + edges + "</border></field>");
+        const XFABorderThicknesses border = GetBorderEdgeThicknesses(&design.field());
+        std::string text;
+        for (const xqMeasurement& edge : border.edges)
+            text += std::string(edge.toString().view()) + " ";
+        EXPECT_EQ(text + (border.is3D ? "3D" : ""), expected);
+    }
+}
+
+TEST_F(TemplateQueries, FontSizesOfZeroAreToldApart)
+{
+    const Design design("<field name='f'><font size='0mm'/><caption><font size='8pt'/></caption>"
+                        "</field><field name='plain'/>");
+    EXPECT_TRUE(IsFontSizeZero(&design.field(), XFAFontOf::object));
+    EXPECT_FALSE(IsFontSizeZero(&design.field(), XFAFontOf::caption));
+    EXPECT_FALSE(IsFontSizeZero(&design.field("plain"), XFAFontOf::object));
+}

@@ -1,0 +1,53 @@
+#include "forms/xfa/template/queries/rich_values.h"
+
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/base/xml_text.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/security/xml/xml_serializer.h"
+
+namespace {
+
+bool isXHTML(const xqString& text)
+{
+    const auto isDeclaredIn = [&](const std::string& quote) {
+        return text.findNoCase("xmlns=" + quote + XFANamespace::xhtml + quote).has_value();
+    };
+    return isDeclaredIn("\"") || isDeclaredIn("'");
+}
+
+std::string getCanonicalForm(const xqString& markup)
+{
+    xqFixedMemoryStreamFile stream(markup.view());
+    const xqDocument document = LoadXML(stream, {.refusesReferences = true});
+    return XMLSerializer(document->getDocumentElement())
+        .serializeToBuffer(CanonicalMethod::exclusive);
+}
+
+}
+
+std::optional<xqString> GetRichTextValue(const XFANode& field)
+{
+    if (!IsXFAKindOf(field, classFormField))
+        return std::nullopt;
+    auto* exData = castObject<XFAExDataImpl>(GetXFAChoice(field, XFATag::value));
+    if (!exData || exData->getText(XFATag::contentType) == "text/plain"
+        || GetXFATag(exData->peekOneOfChild()) == XFATag::hashXML)
+        return std::nullopt;
+    return EscapeXMLText(exData->getValueText({.asXML = true}).replaceAll("\n", ""),
+        XMLTextContext::content, {.references = "\r"_xq, .kept = "<&>'\""_xq});
+}
+
+xqString GetRichTextValueString(const XFANode& field)
+{
+    return GetRichTextValue(field).value_or(xqString::getEmpty());
+}
+
+bool FieldValuesEqual(const xqString& a, const xqString& b, bool isRich)
+{
+    if (a.isEmpty() || b.isEmpty() || !isRich)
+        return a.view() == b.view();
+    return isXHTML(a) == isXHTML(b) && getCanonicalForm(a) == getCanonicalForm(b);
+}

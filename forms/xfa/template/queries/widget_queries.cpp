@@ -1,0 +1,71 @@
+#include "forms/xfa/template/queries/widget_queries.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/occur.h"
+
+namespace {
+
+bool isFieldWith(const XFANode& node, XFATag widget)
+{
+    return IsXFAKindOf(node, classField) && GetXFATag(PeekXFAChoice(node, XFATag::ui)) == widget;
+}
+
+bool is3D(XFAStroke stroke)
+{
+    return stroke == XFAStroke::lowered || stroke == XFAStroke::raised
+        || stroke == XFAStroke::etched || stroke == XFAStroke::embossed;
+}
+
+}
+
+bool IsSignatureField(const XFANode& node)
+{
+    return isFieldWith(node, XFATag::signature);
+}
+
+bool IsButtonField(const XFANode& node)
+{
+    return isFieldWith(node, XFATag::button);
+}
+
+bool IsInRepeatableContainer(const XFANode& start)
+{
+    for (XFANodeImpl* node = start.get(); node; node = node->getParent()) {
+        if (node->getTag() != XFATag::subform && node->getTag() != XFATag::subformSet)
+            continue;
+        XFANodeImpl* occur = PeekXFAPath(node, {XFATag::occur});
+        const std::int32_t most = occur ? occur->getInteger(XFATag::max) : 1;
+        if (most == XFAOccurImpl::unlimited || most > 1)
+            return true;
+    }
+    return false;
+}
+
+bool IsFontSizeZero(const XFANode& node, XFAFontOf which)
+{
+    XFANodeImpl* font = which == XFAFontOf::caption
+        ? PeekXFAPath(node, {XFATag::caption, XFATag::font})
+        : PeekXFAPath(node, {XFATag::font});
+    return font && font->getMeasurement(XFATag::size).getValue() == 0;
+}
+
+XFABorderThicknesses GetBorderEdgeThicknesses(const XFANode& node)
+{
+    XFABorderThicknesses result;
+    if (!node || !node->getModel() || !node->getChildRelation(XFATag::border))
+        return result;
+    XFANodeImpl& border = *node->peekElementOrDefault(XFATag::border);
+    for (std::size_t side = 0; side < result.edges.size(); ++side) {
+        XFANodeImpl* edge = side == 0 ? border.peekElementOrDefault(XFATag::edge)
+                                      : border.peekElement(XFATag::edge, side);
+        if (!edge) {
+            result.edges[side] = result.edges[side == 3 ? 1 : 0];
+            continue;
+        }
+        const bool isDoubled = is3D(edge->getEnum<XFAStroke>(XFATag::stroke));
+        result.edges[side]
+            = ScaleMeasurement(edge->getMeasurement(XFATag::thickness), isDoubled ? 2 : 1);
+        result.is3D |= isDoubled;
+    }
+    return result;
+}

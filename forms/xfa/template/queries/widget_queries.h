@@ -1,0 +1,22 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+
+#include <array>
+
+// Each takes any node, or none.
+
+bool IsSignatureField(const XFANode& node);
+bool IsButtonField(const XFANode& node);
+// It, or a subform or subform set above it, may occur more than once.
+bool IsInRepeatableContainer(const XFANode& node);
+
+enum class XFAFontOf : bool { object, caption };
+bool IsFontSizeZero(const XFANode& node, XFAFontOf which); // false where there is no such font
+
+struct XFABorderThicknesses {
+    std::array<xqMeasurement, 4> edges; // top, right, bottom, left
+    bool is3D = false; // one of them is, and takes twice its thickness
+};
+// All 0 for what can have no border.
+XFABorderThicknesses GetBorderEdgeThicknesses(const XFANode& node);
