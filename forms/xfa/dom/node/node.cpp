@@ -3,6 +3,7 @@
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/node/node_extras.h"
+#include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/schema/schema.h"
 
 namespace {
@@ -10,6 +11,27 @@ namespace {
 xqAtom tagNameIn(const XFAModelImpl* model, XFATag tag)
 {
     return model && model->getSchema() ? model->getSchema()->getTagAtom(tag) : GetXFATagAtom(tag);
+}
+
+// Loading pairs an element's children with its prototype's namesakes in their order, and appends
+// the rest. A form's nodes are not loaded that way.
+void keepEarlierInheritedSiblings(XFANodeImpl& node)
+{
+    auto* parent = castObject<XFAProtoableNodeImpl>(node.getParent());
+    if (!parent || !parent->hasProto() || parent->getProto()->getModel() != parent->getModel())
+        return;
+    std::vector<XFANodeImpl*> inherited;
+    for (XFANodeImpl* sibling = node.getPreviousSibling(); sibling;
+         sibling = sibling->getPreviousSibling()) {
+        if (parent->getPropertyType(sibling->getTag()) != XFAPropertyType::child)
+            continue;
+        if (!sibling->isDefault())
+            break;
+        inherited.push_back(sibling);
+    }
+    // From the first on, so that none has any left before it.
+    for (auto sibling = inherited.rbegin(); sibling != inherited.rend(); ++sibling)
+        (*sibling)->makeNonDefault();
 }
 
 }
@@ -129,8 +151,10 @@ void XFANodeImpl::makeDefault()
 void XFANodeImpl::keepEarlierOccurrences()
 {
     const XFAChildReln* relation = getParent() ? getParent()->getChildRelation(getTag()) : nullptr;
-    if (!relation || relation->max == 1 || relation->max == XFAChildReln::unbounded)
+    if (!relation || relation->max == 1)
         return;
+    if (relation->max == XFAChildReln::unbounded)
+        return keepEarlierInheritedSiblings(*this);
     for (XFANodeImpl* sibling = getPreviousSibling(); sibling;
          sibling = sibling->getPreviousSibling())
         if (sibling->getTag() == getTag() && sibling->isDefault())

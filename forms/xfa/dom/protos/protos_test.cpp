@@ -67,6 +67,26 @@ TEST_F(Protos, RingsAreRefused)
     }
 }
 
+TEST_F(Protos, ANodeThatWasRefusedARingCanInheritLater)
+{
+    const Document document(form);
+    XFANodeImpl& field = document["s.a"];
+    EXPECT_EQ(errorOf([&] { field.setText("$template.s.b", XFATag::use); }), 29490);
+    field.setText("#p", XFATag::use);
+    EXPECT_EQ(document["s.b"].getText(XFATag::relevant).view(), "-print");
+}
+
+TEST_F(Protos, AChangedChildKeepsItsPlaceAmongInheritedOnes)
+{
+    const Document document(xdpOf("<subform name='s'><subform name='u' use='#g'/><proto>"
+                                  "<subform id='g'><field name='x'/><field name='f'/>"
+                                  "<field name='f'/></subform></proto></subform>"));
+    document["s.u.f[1]"].setText("5pt", XFATag::w);
+    const Document loaded(document.save());
+    EXPECT_EQ(loaded["s.u.f[1]"].getText(XFATag::w).view(), "5pt");
+    EXPECT_TRUE(CompareXFANodes(&document.model(), &loaded.model()));
+}
+
 TEST_F(Protos, ChainsThatAreTooLongEnd)
 {
     std::string content;
