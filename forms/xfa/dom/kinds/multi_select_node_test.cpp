@@ -13,7 +13,7 @@ using MultiSelectNode = pellumo::HostTest;
 TEST_F(MultiSelectNode, NewValuesKeepTheNameOfIndentedOnesAndTheirCaseCounts)
 {
     const std::string field = "<field name='f'><ui><choiceList open='multiSelect'/></ui>"
-"<value><exData contentType='text/xml'><f xmlns=''>\n"
+                              "<value><exData contentType='text/xml'><f xmlns=''>\n"
                               "  <item>a</item>\n  <item>b</item>\n</f></exData></value></field>";
     const Design design(field), other(field);
     const auto listOf = [](const Design& from) {

@@ -36,11 +36,12 @@ TEST_F(TemplateQueries, DisplayStateComesFromPresenceAndTheNearestPrintWord)
             "<subform relevant='" + outer + "'><field name='f' " + own + "/></subform>");
         EXPECT_EQ(GetDisplayState(&design.field()), expected) << own;
     }
-    const Design old("<subform relevant='-print'><field name='f' relevant='+print'/></subform>",
-        "2.4");
+    const Design old(
+        "<subform relevant='-print'><field name='f' relevant='+print'/></subform>", "2.4");
     EXPECT_EQ(GetDisplayState(&old.field()), shownOnly);
 
-    const Design design("<field name='f' use='#p'/><proto><field id='p' relevant='-print'/></proto>");
+    const Design design(
+        "<field name='f' use='#p'/><proto><field id='p' relevant='-print'/></proto>");
     for (const DisplayState state : {visible, hidden, printedOnly, shownOnly}) {
         SetDisplayState(design.field(), state);
         EXPECT_EQ(GetDisplayState(&Design(Design::Packets{design.save()}).field()), state);
@@ -50,7 +51,8 @@ TEST_F(TemplateQueries, DisplayStateComesFromPresenceAndTheNearestPrintWord)
 TEST_F(TemplateQueries, ObjectsAreCalledWhatTheyAskFor)
 {
     const std::string tip = "<toolTip>tip</toolTip>";
-    const auto assist = [](const std::string& content) { return "<assist>" + content + "</assist>"; };
+    const auto assist
+        = [](const std::string& content) { return "<assist>" + content + "</assist>"; };
     const auto all = [&](const std::string& attributes) {
         return assist("<speak " + attributes + ">spoken</speak>" + tip);
     };

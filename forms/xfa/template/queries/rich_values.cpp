@@ -2,21 +2,13 @@
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/xml_text.h"
+#include "forms/engine/markup/markup_attr.h"
 #include "forms/engine/xml/io/xml_loader.h"
-#include "forms/xfa/dom/names/namespaces.h"
+#include "forms/security/xml/xml_serializer.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
-#include "forms/security/xml/xml_serializer.h"
 
 namespace {
-
-bool isXHTML(const xqString& text)
-{
-    const auto isDeclaredIn = [&](const std::string& quote) {
-        return text.findNoCase("xmlns=" + quote + XFANamespace::xhtml + quote).has_value();
-    };
-    return isDeclaredIn("\"") || isDeclaredIn("'");
-}
 
 std::string getCanonicalForm(const xqString& markup)
 {
@@ -49,5 +41,6 @@ bool FieldValuesEqual(const xqString& a, const xqString& b, bool isRich)
 {
     if (a.isEmpty() || b.isEmpty() || !isRich)
         return a.view() == b.view();
-    return isXHTML(a) == isXHTML(b) && getCanonicalForm(a) == getCanonicalForm(b);
+    const xqMarkupXHTMLAttr& xhtml = GetXHTMLMarkupAttr();
+    return xhtml.recognise(a) == xhtml.recognise(b) && getCanonicalForm(a) == getCanonicalForm(b);
 }

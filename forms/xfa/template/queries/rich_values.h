@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/xfa/dom/node/node_ref.h"
 #include "forms/engine/base/xq_string.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include <optional>
 
