@@ -104,6 +104,19 @@ TEST_F(Editor, TheCaretOfTurnedTextLiesFlat)
     EXPECT_EQ(screen.driver.caretSize, (xqMeasurePoint{points(20), {}}));
 }
 
+TEST_F(Editor, ContinuesTheNumbersOfTheItemAround)
+{
+    open("a¶b¶c");
+    xqTextRange(block.get(), 0, 3).wrapInStyle(xqStyleOrderedList());
+    xqTextRange(block.get(), 2, 4).increaseIndent();
+    const xqTextRange inner(block.get(), 2, 3);
+    xqTextEditor::setListContinuation(inner, true);
+    EXPECT_EQ(linesOf(*block), "\t1.\ta |\t1.1.\tb |c");
+    EXPECT_TRUE(xqTextEditor::getListState(inner)->continuation);
+    xqTextEditor::setListContinuation(inner, false);
+    EXPECT_EQ(linesOf(*block), "\t1.\ta |\t1.\tb |c");
+}
+
 TEST_F(Editor, MakesAndChangesLists)
 {
     using enum StyleKind;

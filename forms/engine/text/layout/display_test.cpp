@@ -1,5 +1,6 @@
 #include "forms/engine/base/testing.h"
 #include "forms/engine/text/display/draw/line_drawing.h"
+#include "forms/engine/text/display/draw/text_layout.h"
 #include "forms/engine/text/layout/scroller.h"
 #include "forms/engine/text/layout/testing.h"
 
@@ -136,6 +137,19 @@ TEST_F(Display, DrawsTheLinesInsideTheClipAndStopsAtTheLimit)
     EXPECT_EQ(drawn({}, true, false).size(), 3U);
     block->setHeight(points(59.998));
     EXPECT_EQ(drawn({}, true, false).size(), 2U);
+}
+
+TEST_F(Display, RendersTheLinesBetweenTwoPositions)
+{
+    write(fill({}), "a¶b¶c¶d");
+    xqTextLayout layout;
+    const xqTextPosnBase from = at(2);
+    const xqTextPosnBase to = at(4);
+    EXPECT_TRUE(block->renderInto(layout, true, &from, &to));
+    ASSERT_EQ(layout.getLines().size(), 2U);
+    EXPECT_EQ(layout.getLines()[1]->getText().view()[0], 'c');
+    const xqTextPosnBase nowhere;
+    EXPECT_FALSE(block->renderInto(layout, true, &from, &nowhere));
 }
 
 TEST_F(Display, RegionsGrowAlignAndRefuseWithinTheirLimits)

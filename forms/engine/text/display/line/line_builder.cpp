@@ -137,7 +137,7 @@ void xqTextDispLineBuilder::addTab(xqTextDispFiller& tab, const xqTextPosnBase* 
     moveTo(position);
     if (run_.getAttr() && run_.getAttr()->hasSize())
         tab.setHeight(run_.getAttr()->getSize());
-    cluster_ = U" ";
+    cluster_.assign(1, U' ');
     selectClusterFont(false);
     cluster_.clear();
     addObject(tab, U'\t', tabProperties);
