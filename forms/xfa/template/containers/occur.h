@@ -2,8 +2,8 @@
 
 #include "forms/xfa/dom/protos/protoable_node.h"
 
-// "occur": how often its parent appears. What is read is always in order, min <= initial <= max:
-// a number that is not is logged at each reading and replaced, but stays in the file.
+// "occur": how often its parent appears. A number that breaks the order min <= initial <= max of
+// the stated ones is logged at each reading and replaced, but stays in the file.
 class XFAOccurImpl final : public XFAProtoableNodeImpl {
 public:
     XFA_CLASS_ID(31873, XFAProtoableNodeImpl)

@@ -28,14 +28,19 @@ void writeToStrokes(XFANodeImpl& container, Path below, XFATag attribute, const 
 {
     const XFANode border = container.getElement(XFATag::border);
     for (const XFATag tag : {XFATag::edge, XFATag::corner}) {
-        std::size_t side = 0;
-        for (; side < 4 && border->isPropertySpecified(tag, XFAInherit::yes, side); ++side)
-            ownAt(*border->getElement(tag, side), below).setText(text, attribute);
+        std::size_t specified = 0;
+        while (specified < 4 && border->isPropertySpecified(tag, XFAInherit::yes, specified))
+            ++specified;
         // The other sides may have been read, and are copies of these then: they follow, unsaved.
-        const DocumentChangeGuard guard(*border);
-        for (; side > 0 && side < 4; ++side)
-            if (XFANodeImpl* copy = border->getChildByTag(tag, side); copy && copy->isDefault())
+        for (std::size_t side = specified; side > 0 && side < 4; ++side) {
+            if (XFANodeImpl* copy = border->getChildByTag(tag, side); copy && copy->isDefault()) {
+                const DocumentChangeGuard guard(*border);
+                const PeerNotificationMute mute(*copy);
                 ownAt(*copy, below).setXMLAttribute(GetXFATagAtom(attribute), InternAtom(text));
+            }
+        }
+        for (std::size_t side = 0; side < specified; ++side)
+            ownAt(*border->getElement(tag, side), below).setText(text, attribute);
     }
 }
 

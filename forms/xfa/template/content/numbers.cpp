@@ -40,6 +40,12 @@ void logRefused(XFANodeImpl& node, const xqString& text)
             MakeXFAError(29505, {node.getSOMExpression(), text}, xfaWarning));
 }
 
+// Of a number that has no digits.
+xqString nameOf(double value)
+{
+    return std::isnan(value) ? "NaN"_xq : "Infinity"_xq;
+}
+
 bool replacesBadText(const XFANodeImpl& node)
 {
     return node.hasCompatibilityFlag(v29Scripting) && !node.hasCompatibilityFlag(patchW2447677);
@@ -117,6 +123,8 @@ bool XFADecimalImpl::exceedsDigitLimits()
 
 void XFADecimalImpl::setNumber(double value, XFARaw raw, XFAStoring how)
 {
+    if (!std::isfinite(value))
+        return setValueChecked(nameOf(value), XFARaw::no, how);
     const std::int32_t fracDigits = getInteger(XFATag::fracDigits);
     const xqString text = fracDigits == anyDigits ? FormatEngineNumber(floatDecimals, true, value)
                                                   : FormatEngineNumber(fracDigits, false, value);
@@ -170,6 +178,8 @@ bool XFAFloatImpl::isInvalid()
 
 void XFAFloatImpl::setNumber(double value, XFAStoring how)
 {
+    if (!std::isfinite(value))
+        return setValueChecked(nameOf(value), XFARaw::no, how);
     setValue(FormatEngineNumber(floatDecimals, false, value), how);
 }
 

@@ -1,8 +1,10 @@
+#include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/image.h"
 #include "forms/xfa/template/testing.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 
 using namespace XFATesting;
@@ -75,6 +77,12 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
                  "<format><picture>num{z,zz9.99} "
                  "'EUR'</picture></format><ui><picture>zzz9.9</picture></ui>",
                  "1234.5", "1.234,50 EUR", "1234,5"},
+             {"en_US", "<decimal>1234567890.12</decimal>", "<format><picture/></format>",
+                 "1234567890.11999989", "1,234,567,890.12", "1234567890.12"},
+             {"de_DE", "<float>1234567890.12</float>", "", "1234567890.11999989",
+                 "1.234.567.890,12", "1234567890,12"},
+             {"en_US", "<decimal fracDigits='10'>0.1234567891</decimal>", "", "0.12345679",
+                 "0.1234567891", "0.1234567891"},
              {"en_US", "<exData>a</exData>", "", "'a'", "a", "a"},
              {"en_US", "<decimal/>", "", "null", "", ""},
          }) {
@@ -240,7 +248,8 @@ TEST(XFAField, AGroupHasTheValueOfWhoIsOn)
 
 TEST(XFAField, RichTextListsAndImagesAreStored)
 {
-    const Design design("<field name='1st'><ui><choiceList open='multiSelect'/></ui><value>"
+    const Design design("<proto><ui id='u'><choiceList open='multiSelect'/></ui></proto>"
+                        "<field name='1st'><ui use='#u'/><value>"
                         "<exData contentType='text/xml'/></value></field>"
         + fieldWith("<exData>a<!-- and -->b</exData>")
         + "<field name='i'><value><image href='a.png'/></value></field>");
@@ -270,4 +279,59 @@ TEST(XFAField, RichTextListsAndImagesAreStored)
     EXPECT_EQ(design.field("i").getRawValueText().length(), 137);
     image.setText("b.png", XFATag::href);
     EXPECT_EQ(image.getValue(), "");
+}
+
+TEST(XFAField, OlderFormsKeepTheirWays)
+{
+    const auto raw = [](const Design& design) { return describe(design.field().getRawValue()); };
+    const auto rich = fieldWith(std::string("<exData contentType='text/html'><body xmlns='")
+        + XFANamespace::xhtml + "'><p> a </p></body></exData>");
+    const auto group = [](const std::string& members) {
+        return "<exclGroup name='g'>" + members + "</exclGroup>";
+    };
+    struct Case {
+        std::string content;
+        std::function<std::string(const Design&)> observe;
+        std::array<std::string, 3> seen; // in 2.1, 2.8 and 3.6
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {rich, raw, {"' a '", "'a'", "'a'"}},
+             {rich,
+                 [](const Design& design) {
+                     return describe(*design.at("f.value.exData").getScriptProperty("value"));
+                 },
+                 {"' a '", "' a '", "'a'"}},
+             {fieldWith("<boolean>2</boolean>"), raw, {"False", "False", "'2'"}},
+             {fieldWith("<integer>x</integer>"), raw, {"0", "0", "'x'"}},
+             {group(fieldWith("<integer>5</integer>")),
+                 [](const Design& design) {
+                     return describe(*design.at("g").getScriptProperty("rawValue"));
+                 },
+                 {"'5'", "'5'", "5"}},
+             {fieldWith("<exData>1</exData>", twoLists),
+                 [&](const Design& design) {
+                     design.field().setItemState(1, true);
+                     return raw(design);
+                 },
+                 {"'1'", "'1'", "'1\n2'"}},
+             {fieldWith("<float>7</float>"),
+                 [&](const Design& design) {
+                     const auto error = errorOf(
+                         [&] { design.at("f.value.float").setScriptProperty("value", HUGE_VAL); });
+                     return raw(design) + (error ? " refused" : "");
+                 },
+                 {"0", "0", "7 refused"}},
+             {std::string("<field name='f'><ui><exObject classId='") + xfaSWFPlayerClassId
+                     + "'/></ui></field>",
+                 [](const Design& design) { return describe(design.field().isWidthGrowable()); },
+                 {"False", "False", "True"}},
+             {"<border><edge/></border>",
+                 [](const Design& design) {
+                     return describe(bool(design.at("border").createChildNode(
+                         XFATag::edge, 4, XFANodeImpl::Attach::no)));
+                 },
+                 {"True", "False", "False"}},
+         })
+        for (std::size_t i = 0; const char* version : {"2.1", "2.8", "3.6"})
+            EXPECT_EQ(c.observe(Design(c.content, version)), c.seen[i++]) << version << c.content;
 }

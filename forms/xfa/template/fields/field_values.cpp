@@ -7,6 +7,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
 
+#include <charconv>
 #include <cmath>
 
 namespace {
@@ -22,6 +23,12 @@ XFAPictureImpl* peekPicture(XFANodeImpl& field, XFATag property)
     return owner && owner->isPropertySpecified(XFATag::picture)
         ? castObject<XFAPictureImpl>(owner->peekElement(XFATag::picture))
         : nullptr;
+}
+
+XFAPictureImpl* peekFormatPicture(XFANodeImpl& field)
+{
+    XFAPictureImpl* picture = peekPicture(field, XFATag::format);
+    return picture && !picture->getPattern().isEmpty() ? picture : nullptr;
 }
 
 bool isNumeric(const XFANodeImpl* content)
@@ -118,6 +125,21 @@ XFAScriptValue getNumericValue(XFAContentImpl& content, bool forcesNumber)
                                                 : XFAScriptValue(integer.getInteger());
 }
 
+// With eight decimals, 1234567890.12 would end in 11999989, and a decimal that has more would lose
+// them.
+xqString writeNumber(double number, XFANodeImpl& content)
+{
+    const xqString rounded = XFAScriptValue(number).toString();
+    if (!std::isfinite(number) || number == 0)
+        return rounded;
+    char digits[400];
+    const std::string_view shortest(
+        digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr);
+    return content.getTag() == XFATag::decimal || shortest.size() < rounded.length()
+        ? xqString(shortest)
+        : rounded;
+}
+
 // The texts that a boolean is read as, too.
 bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
 {
@@ -165,6 +187,8 @@ XFAScriptValue XFAFieldImpl::getRawValue()
 xqString XFAFieldImpl::getRawValueText()
 {
     const XFAScriptValue value = getRawValue();
+    if (value.getKind() == XFAScriptValue::Kind::number)
+        return writeNumber(value.getNumber(), *PeekXFAValueContent(*this));
     return value.isNull() ? xqString() : value.toString();
 }
 
@@ -183,8 +207,7 @@ xqString XFAFieldImpl::getFormattedValue()
     const xqString raw = getRawValueText();
     if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
         return item;
-    if (XFAPictureImpl* picture = peekPicture(*this, XFATag::format);
-        picture && !picture->getPattern().isEmpty()) {
+    if (XFAPictureImpl* picture = peekFormatPicture(*this)) {
         const xqLocaleFallbackList locale = resolveLocale();
         if (const auto [text, isMatch] = picture->formatValue(raw, locale); isMatch)
             return text;
@@ -197,7 +220,7 @@ xqString XFAFieldImpl::getFormattedValue()
 
 void XFAFieldImpl::setFormattedValue(const xqString& text)
 {
-    readInto(*this, text, peekPicture(*this, XFATag::format), View::shown);
+    readInto(*this, text, peekFormatPicture(*this), View::shown);
 }
 
 xqString XFAFieldImpl::getEditValue()

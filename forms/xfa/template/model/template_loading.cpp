@@ -24,6 +24,13 @@ const xqElementImpl* FindXMLChildElementByName(const xqNodeImpl* parent, xqAtom 
     return asElement(child);
 }
 
+bool namesPrototype(const xqElementImpl* element)
+{
+    return element
+        && !(element->getAttribute("use"_xa).isEmpty()
+            && element->getAttribute("usehref"_xa).isEmpty());
+}
+
 // The widget may follow the value, and has no node yet then.
 bool isValueOfMultiSelect(const xqElementImpl& exData)
 {
@@ -32,11 +39,11 @@ bool isValueOfMultiSelect(const xqElementImpl& exData)
     if (!field || field->getLocalName() != "field"_xa)
         return false;
     const xqElementImpl* widgets = FindXMLChildElementByName(field, "ui"_xa);
-    // What a prototype says is not known yet, and a saved selection must load again.
-    if (const xqElementImpl& own = *asElement(field); !widgets)
-        return !own.getAttribute("use"_xa).isEmpty() || !own.getAttribute("usehref"_xa).isEmpty();
     const xqElementImpl* list = FindXMLChildElementByName(widgets, "choiceList"_xa);
-    return list && list->getAttribute("open"_xa) == "multiSelect"_xa;
+    if (const xqString open = list ? list->getAttribute("open"_xa) : xqString(); !open.isEmpty())
+        return open == "multiSelect";
+    // What a prototype says is not known yet, and a saved selection must load again.
+    return namesPrototype(asElement(field)) || namesPrototype(widgets) || namesPrototype(list);
 }
 
 // A comment or a CDATA section cuts a text into pieces, which are one value all the same.

@@ -36,13 +36,19 @@ XFANode XFAOutlineImpl::createChildNode(XFATag tag, std::size_t occurrence, Atta
     const std::size_t original = occurrence >= 3 ? 1 : 0;
     if (attach == Attach::yes) {
         getElement(tag, std::min<std::size_t>(occurrence, 3) - 1);
-        return getElement(tag, original)->clone(this, XFADepth::deep);
+        return copies_.copy(*getElement(tag, original), *this);
     }
     XFANodeImpl* side = peekElement(tag, original);
     if (!side)
         side = peekElement(tag, 0);
     return side ? side->clone(XFADepth::deep)
                 : XFAProtoableNodeImpl::createChildNode(tag, 0, attach);
+}
+
+void XFAOutlineImpl::notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object)
+{
+    copies_.keepWritten(event, object);
+    XFAProtoableNodeImpl::notifyPeers(event, argument, object);
 }
 
 XFAAttribute XFABorderImpl::getDefaultAttribute(XFATag tag)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/template/properties/default_copies.h"
 #include "forms/xfa/template/properties/plain_node.h"
 
 // Has four edges and corners: top, right, bottom and left. One that is missing is a copy of the one
@@ -11,6 +12,10 @@ public:
     XFANodeImpl* readElement(
         XFATag tag, std::size_t occurrence, XFARead read, XFACheck check) override;
     XFANode createChildNode(XFATag tag, std::size_t occurrence, Attach attach) override;
+    void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
+
+private:
+    XFADefaultCopies copies_;
 };
 
 class XFARectangleImpl final : public XFAOutlineImpl {

@@ -24,9 +24,13 @@ XFANodeImpl* XFACaptionImpl::readElement(
     if (read != XFARead::get)
         return font;
     const DocumentChangeGuard guard(*this);
-    const XFANode copy = font->clone(this, XFADepth::deep);
-    copy->makeDefault();
-    return copy.get();
+    return copies_.copy(*font, *this).get();
+}
+
+void XFACaptionImpl::notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object)
+{
+    copies_.keepWritten(event, object);
+    XFAProtoableNodeImpl::notifyPeers(event, argument, object);
 }
 
 XFAAttribute XFAKeepImpl::getDefaultAttribute(XFATag tag)

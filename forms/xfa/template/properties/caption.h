@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/dom/protos/protoable_node.h"
+#include "forms/xfa/template/properties/default_copies.h"
 
 // "caption": without a font of its own, it has that of its field or draw.
 class XFACaptionImpl final : public XFAProtoableNodeImpl {
@@ -11,6 +11,10 @@ public:
 
     XFANodeImpl* readElement(
         XFATag tag, std::size_t occurrence, XFARead read, XFACheck check) override;
+    void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
+
+private:
+    XFADefaultCopies copies_;
 };
 
 // "keep": unless it says otherwise, fields and subforms whose content flows may be split.

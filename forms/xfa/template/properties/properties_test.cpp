@@ -57,6 +57,7 @@ TEST(XFAProperties, DefaultsDependOnPlaceAndVersion)
             {calculation, "calculate.override", "error"},
             {calculation, "calculate.override", "disabled", "2.1"},
             {traversal, "traversal.#traverse.name", "first"},
+            {"<field name='f' colSpan='two'/>", "f.colSpan", "1", "3.6", 1},
             {"<occur min='3'/>", "occur.max", "3"},
             {"<pageSet/>", "pageSet.occur.max", "-1"},
             {"<occur min='2' max='5' initial='7'/>", "occur.initial", "5", "3.6", 1},
@@ -75,6 +76,33 @@ TEST(XFAProperties, DefaultsDependOnPlaceAndVersion)
         EXPECT_EQ(design.takeErrors().size(), c.warnings);
     }
     EXPECT_EQ(Design(traversal, "2.1").at("traversal.#traverse").getName(), ""_xa);
+}
+
+TEST(XFAProperties, ACopyThatIsWrittenToIsSavedWhole)
+{
+    const std::string properties
+        = "<border><edge thickness='2pt'><color value='1,2,3'/></edge></border><caption/>"
+          "<font size='12pt'><fill><color value='4,5,6'/></fill></font>";
+    for (const std::string& content : {"<field name='f'>" + properties + "</field>",
+             "<field name='f' use='#p'/><proto><field id='p'>" + properties + "</field></proto>"}) {
+        SCOPED_TRACE(content);
+        const Design design(content);
+        XFAFieldImpl& field = design.field();
+        field.getElement(XFATag::border)
+            ->getElement(XFATag::edge, 3)
+            ->setText("hidden", XFATag::presence);
+        field.getElement(XFATag::caption)->getElement(XFATag::font)->setText("bold", XFATag::weight);
+
+        const Design again(Design::Packets{design.save()});
+        for (const std::string side : {"f.border.edge[1]", "f.border.edge[3]"}) {
+            EXPECT_EQ(again.at(side).getText(XFATag::thickness), "2pt");
+            EXPECT_EQ(again.at(side + ".color").getText(XFATag::value), "1,2,3");
+        }
+        EXPECT_EQ(again.at("f.border.edge[2]").getText(XFATag::presence), "visible");
+        EXPECT_EQ(again.at("f.caption.font").getText(XFATag::size), "12pt");
+        EXPECT_EQ(again.at("f.caption.font.fill.color").getText(XFATag::value), "4,5,6");
+        EXPECT_EQ(again.at("f.font").getText(XFATag::weight), "normal");
+    }
 }
 
 TEST(XFAProperties, SizesStayInOrderAndStatesAreInherited)
