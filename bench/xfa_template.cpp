@@ -137,3 +137,17 @@ static void AppendRowsAndAskTheirParent(benchmark::State& state)
         });
 }
 BENCHMARK(AppendRowsAndAskTheirParent)->Apply(rowCounts);
+
+static void ShowAFieldAfterEachNewItem(benchmark::State& state)
+{
+    loadAnd(state, formOf("<field/>"), [&](XFANodeImpl& model) {
+        forEachField(model, [&](XFAFieldImpl& field) {
+            for (std::int64_t i = 0; i < state.range(0); ++i) {
+                const xqString item(std::to_string(i));
+                field.addItem(item, item);
+                benchmark::DoNotOptimize(field.getFormattedValue());
+            }
+        });
+    });
+}
+BENCHMARK(ShowAFieldAfterEachNewItem)->Apply(rowCounts);

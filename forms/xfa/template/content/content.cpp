@@ -90,7 +90,7 @@ void XFAContentImpl::setValue(const xqString& text, XFAStoring how)
     static_cast<XFATextNodeImpl&>(*kept).setValue(text, {false, how.keepsDefault});
     wasStored_ = true;
     if (auto* items = castObject<XFAItemsImpl>(getParent()))
-        items->forgetTexts();
+        items->noteItemChanged(this);
     if (how.notifies)
         notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
 }

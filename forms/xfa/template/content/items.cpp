@@ -26,20 +26,38 @@ std::optional<xqString> XFAItemsImpl::getItemText(std::size_t index)
 std::optional<std::size_t> XFAItemsImpl::findItem(const xqString& text)
 {
     std::size_t place = 0;
-    if (getChildCount() <= fewItems) {
-        for (XFANodeImpl* item : children())
-            if (++place; textOf(*item) == text)
-                return place - 1;
-        return std::nullopt;
+    XFANodeImpl* item = getFirstChild();
+    if (getChildCount() > fewItems) {
+        if (!index_ || getChildAt(index_->count - 1) != index_->last)
+            index_ = std::make_unique<Index>();
+        if (index_->last)
+            item = index_->last->getNextSibling();
+        for (; item != getLastChild(); item = item->getNextSibling()) {
+            index_->places.try_emplace(textOf(*item), index_->count++);
+            index_->last = item;
+        }
+        if (const auto found = index_->places.find(text); found != index_->places.end())
+            return found->second;
+        place = index_->count;
     }
-    if (!places_ || haveChildrenChanged()) {
-        clearChildrenChanged();
-        places_ = std::make_unique<std::unordered_map<xqString, std::size_t>>();
-        for (XFANodeImpl* item : children())
-            places_->try_emplace(textOf(*item), place++);
-    }
-    const auto found = places_->find(text);
-    return found != places_->end() ? std::optional(found->second) : std::nullopt;
+    for (; item; item = item->getNextSibling(), ++place)
+        if (textOf(*item) == text)
+            return place;
+    return std::nullopt;
+}
+
+void XFAItemsImpl::noteItemChanged(const XFANodeImpl* item)
+{
+    while (item && item->getParent() != this)
+        item = item->getParent();
+    if (!item || item != getLastChild())
+        index_.reset();
+}
+
+void XFAItemsImpl::noteChildRemoved(XFANodeImpl& child)
+{
+    index_.reset();
+    XFAProtoableNodeImpl::noteChildRemoved(child);
 }
 
 // The list becomes its own first: a changed item would clear its mark without that.
@@ -97,7 +115,7 @@ void XFAItemsImpl::makeNonDefault(XFADepth depth)
 
 void XFAItemsImpl::notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object)
 {
-    forgetTexts();
+    noteItemChanged(castObject<XFANodeImpl>(object));
     XFAProtoableNodeImpl::notifyPeers(event, argument, object);
 }
 

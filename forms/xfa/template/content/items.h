@@ -14,7 +14,7 @@ public:
 
     std::optional<xqString> getItemText(std::size_t index); // nothing past the end
     std::optional<std::size_t> findItem(const xqString& text); // the first, without a walk
-    void forgetTexts() { places_.reset(); } // an item has changed
+    void noteItemChanged(const XFANodeImpl* item); // or a node inside one; null for any
 
     // A default may stay one, with the change: items that come from data aren't saved.
     enum class Default : bool { ends, stays };
@@ -25,6 +25,7 @@ public:
 
     void makeNonDefault(XFADepth depth = XFADepth::shallow) override;
     void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
+    void noteChildRemoved(XFANodeImpl& child) override;
     void collectDeltas(XFANodeImpl& saved, XFAListImpl* deltas) override;
 
 private:
@@ -32,5 +33,12 @@ private:
 
     enum class State { plain, staysDefault, materializing } state_ = State::plain;
     bool haveItemsChanged_ = false;
-    std::unique_ptr<std::unordered_map<xqString, std::size_t>> places_;
+
+    // Of the items before the last one, so that a list that is being filled keeps it.
+    struct Index {
+        std::unordered_map<xqString, std::size_t> places;
+        std::size_t count = 0;
+        XFANodeImpl* last = nullptr; // of those
+    };
+    std::unique_ptr<Index> index_;
 };

@@ -215,6 +215,14 @@ TEST(XFAField, ItemsArePairedAndFound)
     EXPECT_EQ(field.getSelectedIndex(), 9);
     design.at("f.#items[0].#text[2]").setScriptProperty("value", "k");
     EXPECT_EQ(field.getSelectedIndex(), 2);
+    for (const auto& [item, index] : {std::pair{"l", 10}, {"m", 11}, {"l", 10}}) {
+        field.addItem(item);
+        field.setRawValue(item);
+        EXPECT_EQ(field.getSelectedIndex(), index);
+    }
+    XFANodeImpl& saved = design.at("f.#items[0]");
+    saved.insertChild(*saved.getLastChild()->clone(XFADepth::deep), *saved.getChildAt(1));
+    EXPECT_EQ(field.getSelectedIndex(), 1);
 
     // A second list that was only read is no list.
     const Design single("<field name='f'><items><text>a</text></items></field>");

@@ -30,14 +30,13 @@ bool areSidesEquivalent(XFANodeImpl& a, XFANodeImpl& b)
 
 void pruneSides(XFANodeImpl& outline, XFATag tag)
 {
-    while (XFANodeImpl* fifth = outline.getChildByTag(tag, 4))
-        fifth->remove();
-    for (std::size_t side = 1; side < 4; ++side)
-        if (XFANodeImpl* other = outline.getChildByTag(tag, side);
-            !other || !areSidesEquivalent(*outline.getChildByTag(tag, 0), *other))
-            return;
-    while (XFANodeImpl* second = outline.getChildByTag(tag, 1))
-        second->remove();
+    std::vector<XFANode> sides = outline.children().snapshot();
+    std::erase_if(sides, [&](const XFANode& child) { return child->getTag() != tag; });
+    const bool areAlike = sides.size() >= 4
+        && std::all_of(&sides[1], sides.data() + 4,
+            [&](const XFANode& other) { return areSidesEquivalent(*sides[0], *other); });
+    for (; sides.size() > (areAlike ? 1 : 4); sides.pop_back())
+        sides.back()->remove();
 }
 
 void pruneCaption(XFANodeImpl& caption)
