@@ -1,5 +1,5 @@
-// A template of pages with 30 fields each. Loading may take three times as long as libxml2 needs for
-// its tree, and ten times the pages, rows or items fifteen times as long.
+// A template of pages with 30 fields each. Loading may take three times as long as libxml2 needs
+// for its tree, and ten times the pages, rows or items fifteen times as long.
 
 #include "bench/rows.h"
 #include "forms/xfa/template/properties/bindings.h"
@@ -68,7 +68,7 @@ template <class Work> void loadAnd(benchmark::State& state, const Design::Packet
 
 static void Load(benchmark::State& state)
 {
-    loadAnd(state, pagesOf(state), [](XFANodeImpl&) { });
+    loadAnd(state, pagesOf(state), [](XFANodeImpl&) {});
 }
 BENCHMARK(Load)->Apply(pageCounts);
 
@@ -124,7 +124,8 @@ BENCHMARK(ShowEachRowsChoice)->Apply(pageCounts);
 // Each row asks its parent for what that hasn't got, between appends.
 static void AppendRowsAndAskTheirParent(benchmark::State& state)
 {
-    loadAnd(state, formOf("<subform><bind match='dataRef'/><connect connection='c' ref='a'/></subform>"),
+    loadAnd(state,
+        formOf("<subform><bind match='dataRef'/><connect connection='c' ref='a'/></subform>"),
         [&](XFANodeImpl& model) {
             XFANodeImpl& form = *model.getFirstChild();
             XFANodeImpl& first = *form.getFirstChild();

@@ -27,6 +27,15 @@ void writeToFields(XFANodeImpl& node)
         errorOf([&] { field->setEditValue(field->getEditValue()); });
         errorOf([&] { field->setItemState(0, true); });
         errorOf([&] { field->deleteItem(0); });
+        errorOf([&] {
+            field->setScriptProperty("borderColor", "1,2,3");
+            field->getElement(XFATag::border)
+                ->getElement(XFATag::edge, 3)
+                ->setText("1pt", XFATag::thickness);
+            field->getElement(XFATag::caption)
+                ->getElement(XFATag::font)
+                ->setText("9pt", XFATag::size);
+        });
     }
     for (const XFANode& child : node.children().snapshot())
         writeToFields(*child);

@@ -91,7 +91,9 @@ TEST(XFAProperties, ACopyThatIsWrittenToIsSavedWhole)
         field.getElement(XFATag::border)
             ->getElement(XFATag::edge, 3)
             ->setText("hidden", XFATag::presence);
-        field.getElement(XFATag::caption)->getElement(XFATag::font)->setText("bold", XFATag::weight);
+        field.getElement(XFATag::caption)
+            ->getElement(XFATag::font)
+            ->setText("bold", XFATag::weight);
 
         const Design again(Design::Packets{design.save()});
         for (const std::string side : {"f.border.edge[1]", "f.border.edge[3]"}) {
