@@ -11,6 +11,13 @@ bool isIdentity(XFATag tag)
     return tag == XFATag::id || tag == XFATag::use || tag == XFATag::usehref;
 }
 
+xqAtom getNameGivenBy(XFAProtoableNodeImpl* proto)
+{
+    const xqAttrImpl* name
+        = proto ? proto->getXMLAttributeNode("name"_xa, XFAInherit::yes) : nullptr;
+    return name ? name->getValueAtom() : xqAtom();
+}
+
 }
 
 XFAProtoImpl::XFAProtoImpl(const XFANodeInit& init)
@@ -98,6 +105,8 @@ void XFAProtoableNodeImpl::moveUser(std::size_t from, std::size_t to)
 
 void XFAProtoableNodeImpl::link(XFAProtoableNodeImpl* proto)
 {
+    // A new name costs a large scope its index.
+    const bool mayRename = getNameGivenBy(proto_.get()) != getNameGivenBy(proto);
     if (proto_)
         proto_->removeUser(*this);
     proto_ = proto;
@@ -106,7 +115,8 @@ void XFAProtoableNodeImpl::link(XFAProtoableNodeImpl* proto)
         placeAmongUsers_ = static_cast<std::uint32_t>(list.size());
         list.push_back(this);
     }
-    forgetInheritedName();
+    if (mayRename)
+        forgetInheritedName();
 }
 
 void XFAProtoableNodeImpl::forgetInheritedName()

@@ -51,6 +51,21 @@ TEST_F(Protos, GiveWhatANodeDoesNotStateItself)
     EXPECT_TRUE(CompareXFANodes(&document.model(), &loaded.model()));
 }
 
+TEST_F(Protos, AnInheritedNameFollowsThePrototypeAmongManySiblings)
+{
+    std::string fields;
+    for (int i = 0; i < 100; ++i)
+        fields += "<field/>";
+    const Document document(xdpOf("<subform name='s'>" + fields
+        + "</subform><subform><field id='a' name='a'/><field id='b' name='b'/></subform>"));
+    XFANodeImpl& field = *document["s"].getChildAt(50);
+    field.setText("#a", XFATag::use);
+    EXPECT_EQ(&document["s.a"], &field);
+    field.setText("#b", XFATag::use);
+    EXPECT_EQ(&document["s.b"], &field);
+    EXPECT_FALSE(document["s"].getChildByName("a"_xa));
+}
+
 TEST_F(Protos, RingsAreRefused)
 {
     const Document document(form);
