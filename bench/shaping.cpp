@@ -2,7 +2,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A paragraph of kerned Latin with ligatures, and one of Arabic, in two lengths; beside HarfBuzz.
+// A paragraph of kerned Latin with ligatures, one of Arabic and one of Devanagari, in two lengths,
+// and one line of a page; beside HarfBuzz.
 
 namespace {
 
@@ -41,10 +42,13 @@ void harfBuzz(benchmark::State& state, const char* font, std::u32string_view sen
 constexpr auto latin
     = U"To waive the official fee, every Taxpayer files AVOWAL form five before May. ";
 constexpr auto arabic = U"يولد جميع الناس أحرارا متساوين في الكرامة والحقوق ";
+constexpr auto hindi = U"सभी मनुष्यों को गौरव और अधिकारों के मामले में जन्मजात स्वतन्त्रता और समानता प्राप्त है। ";
 
 BENCHMARK_CAPTURE(engine, latin, "NotoSans", latin)->Arg(2000)->Arg(20000);
 BENCHMARK_CAPTURE(harfBuzz, latin, "NotoSans", latin)->Arg(2000)->Arg(20000);
-BENCHMARK_CAPTURE(engine, arabic, "NotoSansArabic", arabic)->Arg(2000)->Arg(20000);
-BENCHMARK_CAPTURE(harfBuzz, arabic, "NotoSansArabic", arabic)->Arg(2000)->Arg(20000);
+BENCHMARK_CAPTURE(engine, arabic, "NotoSansArabic", arabic)->Arg(80)->Arg(2000)->Arg(20000);
+BENCHMARK_CAPTURE(harfBuzz, arabic, "NotoSansArabic", arabic)->Arg(80)->Arg(2000)->Arg(20000);
+BENCHMARK_CAPTURE(engine, hindi, "NotoSansDevanagari", hindi)->Arg(80)->Arg(2000)->Arg(20000);
+BENCHMARK_CAPTURE(harfBuzz, hindi, "NotoSansDevanagari", hindi)->Arg(80)->Arg(2000)->Arg(20000);
 
 }

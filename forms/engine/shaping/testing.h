@@ -6,8 +6,11 @@
 #include "forms/engine/shaping/glue/layout_context.h"
 #include "pellumo/fonts/layout/testing.h"
 
+#include <unicode/locid.h>
+
 #include <cstring>
 #include <map>
+#include <set>
 
 // A client for the engine, as plain as can be. Characters and outlines are read with HarfBuzz, so
 // that a test can hand in layout tables of its own; the lookups are the font engine's.
@@ -88,6 +91,7 @@ public:
     WRFontContextImpl context;
     std::vector<FontID> installed; // null is an item that can't be used
     int unreleased = 0; // lists and items
+    std::function<void(const LayoutRequest&)> onLayout;
 
 private:
     static pellumo::fonts::OpenTypeLayout& layoutOf(TpxFont font)
@@ -175,6 +179,8 @@ private:
     Result applyLayout(FontInstance instance, StrikeBuffer& strikes, int first, int& count,
         const LayoutRequest& request) override
     {
+        if (onLayout)
+            onLayout(request);
         return context_.applyLayout(
             const_cast<FontRecord*>(instance->font), strikes, first, count, request);
     }
@@ -340,6 +346,28 @@ struct TestShaper {
     TestClient client;
     FenlixImpl engine;
 };
+
+// The words in the names of all countries and languages, as far as they are in one script and in
+// the font.
+inline std::set<std::u32string> realWords(
+    const char* locale, ScriptCode script, const FontRecord& font)
+{
+    icu::UnicodeString names, name;
+    for (auto country = icu::Locale::getISOCountries(); *country; ++country)
+        names += icu::Locale("", *country).getDisplayCountry(icu::Locale(locale), name) + ' ';
+    for (auto language = icu::Locale::getISOLanguages(); *language; ++language)
+        names += icu::Locale(*language).getDisplayLanguage(icu::Locale(locale), name) + ' ';
+    std::set<std::u32string> words;
+    std::u32string word;
+    for (int i = 0; i < names.length(); ++i) {
+        const bool isJoiner = names[i] == zeroWidthJoiner || names[i] == zeroWidthNonJoiner;
+        if (isJoiner ? !word.empty() : GetCharScript(names[i]) == script && font.glyphOf(names[i]))
+            word += names[i];
+        else if (!word.empty())
+            words.insert(std::exchange(word, {}));
+    }
+    return words;
+}
 
 // Asked for what the engine applies, and no more. The caller destroys the buffer.
 inline hb_buffer_t* shapeWithHarfBuzz(const StyleRecord& style, std::u32string_view text)

@@ -1,7 +1,6 @@
 #include "forms/engine/shaping/testing.h"
 
 #include <gtest/gtest.h>
-#include <unicode/locid.h>
 
 #include <cmath>
 #include <random>
@@ -36,24 +35,6 @@ std::string difference(TestShaper& shaper, std::u32string_view text, bool withPl
     return "";
 }
 
-// The words in the names of all countries, as far as they are in one script and in the font.
-std::vector<std::u32string> realWords(const char* locale, ScriptCode script, const FontRecord& font)
-{
-    std::vector<std::u32string> words;
-    for (auto country = icu::Locale::getISOCountries(); *country; ++country) {
-        icu::UnicodeString name;
-        icu::Locale("", *country).getDisplayCountry(icu::Locale(locale), name).append(' ');
-        std::u32string word;
-        for (int i = 0; i < name.length(); ++i) {
-            if (GetCharScript(name[i]) == script && font.glyphOf(name[i]))
-                word += name[i];
-            else if (!word.empty())
-                words.push_back(std::exchange(word, {}));
-        }
-    }
-    return words;
-}
-
 TEST(Shaping, GivesRealWordsTheGlyphsAndPlacesOfHarfBuzz)
 {
     using enum ScriptCode;
@@ -73,10 +54,9 @@ TEST(Shaping, GivesRealWordsTheGlyphsAndPlacesOfHarfBuzz)
         const auto words = realWords(locale, script, shaper.font);
         ASSERT_GT(words.size(), 200u) << font;
         std::vector<std::string> differences;
-        for (std::size_t i = 0; i < words.size(); ++i) {
-            if (const std::string what = difference(shaper, words[i], script != khmer);
-                !what.empty())
-                differences.push_back(testing::PrintToString(words[i]) + ' ' + what);
+        for (const std::u32string& word : words) {
+            if (const std::string what = difference(shaper, word, script != khmer); !what.empty())
+                differences.push_back(testing::PrintToString(word) + ' ' + what);
         }
         // A Khmer syllable ends before a sign that follows its AA. One Persian word counts on
         // "isol" being applied before "fina", against the order of the font's lookups.
@@ -323,6 +303,29 @@ TEST(Shaping, StandsFontsThatDeleteOrMultiplyEveryGlyph)
                 }
                 engine.buildSpans(true);
                 expectTrueLog(shaper, text);
+            }
+        }
+    }
+}
+
+TEST(Shaping, KeepsWhatAFontMakesOfIndicSyllables)
+{
+    for (const char* tag : {"dev2", "deva", "taml"}) {
+        for (const int copies : {0, 2, 4}) {
+            SCOPED_TRACE(testing::Message() << tag << copies);
+            TestShaper shaper("NotoSansDevanagari");
+            std::string table = tableThatMultiplies(copies, 100,
+                copies == 2 ? std::vector<std::string_view>{"pres"}
+                            : std::vector<std::string_view>{
+                                "nukt", "akhn", "rphf", "blwf", "half", "cjct", "rkrf", "pres"});
+            shaper.font.setTables({.gsub = table.replace(table.find("arab"), 4, tag)});
+            for (const std::u32string_view text : {U"र्ट्किं क्\u200D क\u200D", U"கொ க்\u200Dஷே"}) {
+                EXPECT_LT(shaper.shape(text).getStrikeCount(), 64 * std::ssize(text));
+                shaper.engine.buildSpans(true);
+                expectTrueLog(shaper, text);
+            }
+            if (copies == 2 && tag[0] == 'd') {
+                EXPECT_EQ(shaper.shape(U"किं").getStrikeCount(), 6);
             }
         }
     }

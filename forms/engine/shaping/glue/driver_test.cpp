@@ -130,6 +130,37 @@ TEST_F(ShapedText, HasTheGlyphsAndPlacesOfHarfBuzz)
     }
 }
 
+TEST_F(ShapedText, FormsIndicSyllablesAndStepsOverThem)
+{
+    attr.setFlag(xqTextAttr::Kerning, true);
+    for (const auto& [script, text] :
+        {std::pair<std::string, std::u32string_view>{"Devanagari", U"हिन्दी कर्मक्\u200Dष क्\u200Cष"},
+            {"Bengali", U"কোরিয়া কেন্দ্র"}, {"Tamil", U"கொழும்பு ஸ்ரீ"},
+            {"Sinhala", U"ශ්\u200Dරී ලංකාවේ"}}) {
+        attr.setTypeface(xqString("Noto Sans " + script));
+        const xqTextDispLine& line = layOut(text);
+        const shaping::FontRecord font("NotoSans" + script);
+        const std::unique_ptr<hb_buffer_t, void (*)(hb_buffer_t*)> buffer(
+            shaping::shapeWithHarfBuzz({&font}, text), hb_buffer_destroy);
+        std::vector<std::uint32_t> glyphs, expected;
+        for (std::size_t i = 0; i < line.getGlyphCount(); ++i)
+            glyphs.push_back(line.getGlyph(i).id);
+        for (unsigned i = 0; i < hb_buffer_get_length(buffer.get()); ++i)
+            expected.push_back(hb_buffer_get_glyph_infos(buffer.get(), nullptr)[i].codepoint);
+        std::erase(glyphs, font.glyphOf(' '));
+        std::erase(expected, font.glyphOf(' '));
+        EXPECT_EQ(glyphs, expected) << script;
+        EXPECT_EQ(visualOrder(line).size(), line.getCharCount()) << script;
+
+        xqTextPosnBase caret(block.get(), 0), next;
+        for (; line.stepInLine(caret, true, next) != xqTextLineStatus::outside; caret = next) {
+            ASSERT_GT(next.getIndex(), caret.getIndex()) << script;
+            EXPECT_GE(caretX(line, next), caretX(line, caret)) << script << next.getIndex();
+        }
+        EXPECT_EQ(caret.getIndex(), text.size()) << script;
+    }
+}
+
 TEST_F(ShapedText, RunsAgainstTheLineStayTogether)
 {
     layOut(U"x ab cd ef");
