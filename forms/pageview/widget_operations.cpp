@@ -15,9 +15,9 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/client_manager.h"
+#include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/form_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {

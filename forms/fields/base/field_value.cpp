@@ -13,7 +13,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/form_model.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/errors.h"
@@ -198,7 +198,7 @@ bool CPDField::resetToDefault(bool checkPermissions)
             || isRefused(permissionForm)))
         raiseHostError(errNotPermitted);
     if (const XFANode node = getXFANode(true)) {
-        ResetXFAFieldNode(node);
+        XFAFormModelImpl::require(*node).resetFields(node.get());
         return true;
     }
     const FieldGuard guard{*this};

@@ -7,7 +7,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/form_model.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -41,7 +41,7 @@ bool CRadioField::resetToDefault(bool checkPermissions)
         return CChkBxBasedField::resetToDefault(false);
     forEachWidget([&](CWidget& widget) {
         if (const XFANode node = FindXFANodeForAnnot(context, widget.getAnnot()))
-            ResetXFAFieldNode(node);
+            XFAFormModelImpl::require(*node).resetFields(node.get());
     });
     return true;
 }

@@ -8,8 +8,8 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/form_model.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -231,8 +231,8 @@ bool CTextField::getXFABarcodeType(CAS::Text* type)
     return true;
 }
 
-bool CTextField::isXFAFeatureFlagSet(std::uint64_t flag)
+bool CTextField::isXFAFeatureFlagSet(XFACompatibilityFlag flag)
 {
     const XFANode node = getXFANode(true);
-    return node && IsXFAFeatureFlagSet(node, flag);
+    return node && node->hasCompatibilityFlag(flag);
 }

@@ -4,6 +4,7 @@
 #include "forms/host/values/cab.h"
 #include "forms/host/values/text.h"
 #include "forms/util/values/cagg.h"
+#include "forms/xfa/dom/names/compatibility_flags.h"
 
 // A field of text. A rich text field keeps its text twice, as `RV` with its formatting (XHTML) and
 // as plain `V`, and the style that the formatting starts from as `DS`.
@@ -73,7 +74,7 @@ public:
 
     // Whether an XFA form shows the field as a barcode, and of which type.
     bool getXFABarcodeType(CAS::Text* type = nullptr);
-    bool isXFAFeatureFlagSet(std::uint64_t flag);
+    bool isXFAFeatureFlagSet(XFACompatibilityFlag flag);
 
 private:
     bool isRichText() { return getFlags() & flagRichText; }

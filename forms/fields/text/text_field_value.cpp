@@ -30,8 +30,7 @@ void CTextField::normaliseLineBreaks(FormString& text)
 {
     if (FindFormStringChar(text, U'\r', true) < 0 && FindFormStringChar(text, U'\n', true) < 0)
         return;
-    constexpr std::uint64_t keepsBarcodeLineBreaks = std::uint64_t{1} << 48;
-    if (getXFABarcodeType() && isXFAFeatureFlagSet(keepsBarcodeLineBreaks))
+    if (getXFABarcodeType() && isXFAFeatureFlagSet(XFACompatibilityFlag::barcodeDataNormalization))
         return;
     const bool isMultiline = getFlags() & flagMultiline;
     const FormString lineBreak = plain(isMultiline ? "\r" : " ");

@@ -4,8 +4,8 @@
 #include "forms/pageview/documents/damage_held_back.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/form_model.h"
 
 #include <vector>
 

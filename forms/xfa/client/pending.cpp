@@ -6,6 +6,7 @@
 #include "forms/xfa/client/document_models.h"
 #include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_edits.h"
+#include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/client/xdp_forms.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
@@ -222,3 +223,8 @@ FormOfXDP OpenXDPAsPDF(const CAS::Path&, const CAS::Path&)
 {
     raiseHostError(errNotSupported);
 }
+bool VisitFormNodes(const std::vector<XFANode>&, const std::function<bool(XFANode)>&)
+{
+    return true;
+}
+void SetXFAFocusNode(piDocumentContext&, const XFANode&) { }

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/dom/node/node.h"
 
+#include <list>
+
 class XFADataModelImpl;
 
 // What data groups and data values share.
@@ -42,6 +44,9 @@ public:
     {
         return findChildren(name, XFABy::name);
     }
+
+    // Those that are bound to it, in the order of their coming; their listeners keep this.
+    std::list<XFANodeImpl*> formNodes;
 
     std::uint64_t getDocumentOrder() const { return documentOrder_; }
     // With all below it; gives the next free number. also: numberDocumentOrder

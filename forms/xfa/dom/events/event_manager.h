@@ -18,6 +18,8 @@ public:
     XFAEventId getEventId(const xqString& name);
     xqAtom getEventName(XFAEventId event) const { return activities_.at(event).name; }
 
+    // False as long as nobody has ever listened to it.
+    bool hasDispatchers(XFAEventId event) const { return activities_.at(event).hasDispatchers; }
     void addDispatcher(const xqRef<Dispatcher>& dispatcher);
     // Those of its ancestors that listen to descendants run first, from the top. False when nobody
     // listens, or the event is cancelled. An error ends the run and is passed on. also: fireEvent

@@ -101,6 +101,12 @@ XFAScriptHandler* XFAAppModelImpl::getScriptHandler(const xqString& language)
     return nullptr;
 }
 
+void XFAAppModelImpl::announceRemoval(XFANodeImpl& node)
+{
+    for (const auto& handler : handlers_)
+        handler->nodeRemoved(node);
+}
+
 void XFAAppModelImpl::addPseudoModel(xqAtom shortcut, const XFAPseudoModel& pseudoModel)
 {
     pseudoModels_.push_back({shortcut, pseudoModel});

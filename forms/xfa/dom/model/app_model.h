@@ -35,12 +35,16 @@ public:
         std::function<void()> beforeSave; // of any node
     } settings;
 
+    // Of the script that is running: its handler passes it to every read. also: the SOM context
+    XFADependencyTracker* dependencyTracker = nullptr;
+
     // Each takes the place of the one for the same packet or language; the handler is copied.
     void addFactory(const XFAModelFactory& factory);
     void addScriptHandler(const XFAScriptHandler& handler);
     void addPseudoModel(xqAtom shortcut, const XFAPseudoModel& pseudoModel); // the first one counts
     void removePseudoModel(xqAtom shortcut);
     void releasePseudoModelDispatchers();
+    void announceRemoval(XFANodeImpl& node); // to the script handlers
 
     // An empty packet for each factory, in place of all that it had.
     void newDocument();

@@ -92,9 +92,9 @@ public:
     bool isContainer() const { return isContainer_; } // a subform, a field and the like
     virtual bool isProperty() const { return !isContainer_; } // its parent hears of its changes
     bool isContentNode() const { return isContentNode_; } // a typed value
-    // The form model's note that somebody listens to the node's data. also: getFlag0
-    bool hasDataListener() const { return hasDataListener_; }
-    void setHasDataListener(bool hasListener) { hasDataListener_ = hasListener; }
+    // The merge's note on data that it has given away. also: getFlag0, IsDataNodeBound
+    bool isBound() const { return isBound_; }
+    void setBound(bool isBound) { isBound_ = isBound; }
     virtual bool isNull() { return false; }
     virtual void clearNullState() { }
 
@@ -400,7 +400,7 @@ private:
     std::unique_ptr<XFANodeExtras> extras_;
     bool isContainer_ : 1 = false;
     bool isContentNode_ : 1 = false;
-    bool hasDataListener_ : 1 = false;
+    bool isBound_ : 1 = false;
 };
 
 // Changes of the node's XML document are none meanwhile, if it has one.

@@ -92,6 +92,12 @@ std::optional<std::size_t> XFAProtoableNodeImpl::findUserByParent(const XFANodeI
     return found != all.end() ? std::optional<std::size_t>(found - all.begin()) : std::nullopt;
 }
 
+std::size_t XFAProtoableNodeImpl::getPlaceAmongUsers() const
+{
+    proto_->users();
+    return placeAmongUsers_;
+}
+
 void XFAProtoableNodeImpl::moveUser(std::size_t from, std::size_t to)
 {
     const auto all = users();

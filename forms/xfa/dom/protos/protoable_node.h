@@ -41,6 +41,7 @@ public:
     std::size_t getUserCount() const;
     XFAProtoableNodeImpl* getUser(std::size_t index) const; // null past the end
     std::optional<std::size_t> findUserByParent(const XFANodeImpl& parent) const;
+    std::size_t getPlaceAmongUsers() const; // of its prototype, which it must have
     void moveUser(std::size_t from, std::size_t to);
 
     enum class Reference : bool { use, usehref };

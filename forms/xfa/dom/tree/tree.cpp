@@ -6,6 +6,7 @@
 
 namespace {
 
+std::size_t closedCount = 0;
 std::uint64_t changeCount = 1;
 
 std::size_t depthOf(const XFATreeImpl& tree)
@@ -48,6 +49,7 @@ XFATreeImpl::XFATreeImpl(XFATreeImpl* parent, xqAtom className, XFATag tag)
 
 XFATreeImpl::~XFATreeImpl()
 {
+    closedCount -= isAccessDenied_;
     // A parent holds its children, so only a tree whose constructor raised still has one.
     if (parent_) {
         for (XFATreeImpl* ancestor = parent_; ancestor; ancestor = ancestor->parent_)
@@ -256,9 +258,15 @@ void XFATreeImpl::lock(bool)
 
 void XFATreeImpl::setAccessDenied(bool isDenied)
 {
+    closedCount = closedCount + isDenied - isAccessDenied_;
     isAccessDenied_ = isDenied;
     notifyPeers(isDenied ? XFANotification::accessDenied : XFANotification::accessGranted,
         xqString::getEmpty(), nullptr);
+}
+
+bool XFATreeImpl::isAnyClosed()
+{
+    return closedCount > 0;
 }
 
 bool XFATreeImpl::checkAncestorPerms()

@@ -145,6 +145,7 @@ public:
     // Closes the subtree to scripts.
     virtual void setAccessDenied(bool isDenied);
     bool isAccessDenied() const { return isAccessDenied_; }
+    static bool isAnyClosed(); // in any document: else no subtree needs a look
     bool checkAncestorPerms() override; // neither it nor an ancestor is closed
     bool isSubtreeAccessible() const; // nothing in it is; also: IsXFASubtreeAccessible
 

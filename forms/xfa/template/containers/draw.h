@@ -12,9 +12,7 @@ public:
     xqString getRawValue(); // empty for what is no text, date or number
     void setRawValue(const xqString& text); // 29202 for a shape or a boolean
 
-    // For the form: what keeps its bound properties up to date, and whether a script has been here.
-    std::vector<xqObjRef> attachedList;
-    bool isModifiedByScript = false;
+    bool isModifiedByScript = false; // of a form's
 
     bool canGrowWidth() override;
     static const XFAScriptClass& scriptClass();

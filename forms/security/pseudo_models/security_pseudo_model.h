@@ -2,6 +2,7 @@
 
 #include "forms/security/base/certificate_filter.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/dom/tree/lists.h"
 
 // What $signature and $encryption share: their document, and the reading of "filter" elements.
 class XFASecurityPseudoModelImpl : public XFAPseudoModelImpl {
@@ -20,9 +21,25 @@ public:
     static bool getKeyUsage(XFANodeImpl* certificates, KeyUsageDemands& demands);
     static std::int32_t parseYesNo(const xqString& text); // 1, 0, or -1 for anything else
 
+    // A node of that class, or the nodes of a list; else 29194.
+    template <class Node> static std::vector<XFANode> targetsOf(const XFAScriptValue& value)
+    {
+        if (Node* node = castObject<Node>(value.getObject()))
+            return {node};
+        const auto* list = castObject<XFATreeListImpl>(value.getObject());
+        if (!list)
+            ThrowEngineError(29194);
+        std::vector<XFANode> nodes;
+        for (const XFATree& item : list->snapshot())
+            if (auto* node = castObject<XFANodeImpl>(item.get()))
+                nodes.emplace_back(node);
+        return nodes;
+    }
+
 protected:
     XFASecurityPseudoModelImpl(xqAtom className, XFAAppModelImpl* model);
 
+    static bool isRequired(XFANodeImpl* node);
     // All of the above.
     static void readCertificateFilter(XFANodeImpl& filter, CertificateFilter& values);
     // The texts of a list's items; whether the list, which may be null, is required.

@@ -1,4 +1,4 @@
-#include "forms/security/script/encryption_pseudo_model.h"
+#include "forms/security/pseudo_models/encryption_pseudo_model.h"
 
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -12,25 +12,9 @@ namespace {
 using Kind = XFAScriptValue::Kind;
 using Replacement = XFAEncryptionPseudoModelImpl::Replacement;
 
-// A node of that class, or the nodes of a list.
-template <class Node> std::vector<XFANode> targetsOf(const XFAScriptValue& value)
-{
-    if (Node* node = castObject<Node>(value.getObject()))
-        return {node};
-    const auto* list = castObject<XFATreeListImpl>(value.getObject());
-    if (!list)
-        ThrowEngineError(29194);
-    std::vector<XFANode> nodes;
-    for (const XFATree& item : list->snapshot()) {
-        if (auto* node = castObject<XFANodeImpl>(item.get()))
-            nodes.emplace_back(node);
-    }
-    return nodes;
-}
-
 bool checkTargets(XFAObjectImpl&, XFAScriptArguments arguments)
 {
-    return std::ranges::all_of(targetsOf<XFANodeImpl>(arguments[0]),
+    return std::ranges::all_of(XFASecurityPseudoModelImpl::targetsOf<XFANodeImpl>(arguments[0]),
         XFAEncryptionPseudoModelImpl::isEncryptionAllowed, &XFANode::get);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/security/script/security_pseudo_model.h"
+#include "forms/security/pseudo_models/security_pseudo_model.h"
 #include "forms/security/xenc/dom_encryption.h"
 #include "forms/security/xenc/encrypted_data_node.h"
 
@@ -24,6 +24,9 @@ public:
         std::span<const XFANode> nodes, EncryptionParams& params);
     virtual std::vector<Replacement> decrypt(
         std::span<const XFANode> nodes, EncryptionParams& params);
+    // Puts them in, and tells each parent. False for none; what fails raises the message.
+    bool replace(const std::vector<Replacement>& replacements, std::uint32_t notification,
+        bool refreshes, std::uint16_t failure);
     // Brings the form in step with its data; false when that fails.
     virtual bool refreshForm() = 0;
 
@@ -44,8 +47,6 @@ private:
     using Arguments = std::span<const XFAScriptValue>;
     bool encryptMethod(Arguments arguments);
     bool decryptMethod(Arguments arguments);
-    bool replace(const std::vector<Replacement>& replacements, std::uint32_t notification,
-        bool refreshes, std::uint16_t failure);
     XFAEncryptedData nodeOf(xqNodeImpl& element) const;
 
     DomEncryption encryption_;

@@ -1,4 +1,4 @@
-#include "forms/security/script/security_pseudo_model.h"
+#include "forms/security/pseudo_models/security_pseudo_model.h"
 
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -8,11 +8,6 @@ namespace {
 XFANodeImpl* childOf(XFANodeImpl* node, XFATag own, XFATag child)
 {
     return node && node->getTag() == own ? node->peekElement(child) : nullptr;
-}
-
-bool isRequired(XFANodeImpl* node)
-{
-    return node && node->getEnum<XFASeedValueType>(XFATag::type) == XFASeedValueType::required;
 }
 
 StringKeyedMap parseDistinguishedName(const xqString& text, const xqString& delimiters)
@@ -48,6 +43,11 @@ void XFASecurityPseudoModelImpl::logError(const xqExFull& error)
 {
     if (getModel())
         getModel()->addError(error);
+}
+
+bool XFASecurityPseudoModelImpl::isRequired(XFANodeImpl* node)
+{
+    return node && node->getEnum<XFASeedValueType>(XFATag::type) == XFASeedValueType::required;
 }
 
 bool XFASecurityPseudoModelImpl::getTexts(

@@ -1,4 +1,4 @@
-#include "forms/security/script/encryption_pseudo_model.h"
+#include "forms/security/pseudo_models/encryption_pseudo_model.h"
 
 #include "forms/security/testing.h"
 #include "forms/xfa/data/testing.h"

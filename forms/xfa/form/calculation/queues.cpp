@@ -1,0 +1,373 @@
+#include "forms/xfa/form/calculation/queues.h"
+
+#include "forms/engine/base/at_end.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/dom/events/event_manager.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/model/template_scripts.h"
+
+namespace {
+
+constexpr std::uint32_t mostTurns = 11;
+
+bool hasCalculation(XFANodeImpl& node)
+{
+    return PeekXFAPath(&node, {XFATag::calculate, XFATag::script});
+}
+
+bool hasTests(XFANodeImpl& node)
+{
+    XFANodeImpl* validate = node.peekElement(XFATag::validate);
+    return IsTestEnabled(validate, XFATag::nullTest)
+        || (IsTestEnabled(validate, XFATag::scriptTest) && validate->peekElement(XFATag::script))
+        || (IsTestEnabled(validate, XFATag::formatTest) && validate->peekElement(XFATag::picture))
+        || (node.getTag() == XFATag::field && GetXFATag(PeekXFAWidget(node)) == XFATag::barcode);
+}
+
+// Switches the handler's null test off, if there is one.
+class WithoutNullTest {
+public:
+    explicit WithoutNullTest(std::shared_ptr<XFAValidateService> handler)
+        : handler_(std::move(handler))
+        , before_(handler_ && std::exchange(handler_->nullTestEnabled, false))
+    {
+    }
+    ~WithoutNullTest()
+    {
+        if (handler_)
+            handler_->nullTestEnabled = before_;
+    }
+
+private:
+    std::shared_ptr<XFAValidateService> handler_;
+    bool before_;
+};
+
+}
+
+// Stands between an object and all the scripts that have read it. Every row may have read the
+// table, and shouldn't be visited for what is of no matter to scripts, nor while it is due anyway.
+class XFAFormQueues::Watch final : public xqPeerImpl {
+public:
+    Watch(XFAFormQueues& queues, XFAObjectImpl& source)
+        : queues_(&queues)
+        , isData_(source.getTag() == XFATag::dataValue || source.getTag() == XFATag::dataGroup
+              || source.getTag() == XFATag::dataModel)
+    {
+        source.addPeer(this);
+    }
+    void end() { queues_ = nullptr; }
+
+    void peerNotify(xqPeerImpl& source, std::uint32_t event, const xqString& argument,
+        xqObjImpl* object) override
+    {
+        const auto isContent = [](xqObjImpl* changed) {
+            const auto* node = castObject<XFANodeImpl>(changed);
+            return node && node->isContentNode();
+        };
+        // A variable has no container of its own that would tell of it.
+        const bool matters = isData_ || isContent(object) || (event == 0 && argument != "Dirtied")
+            || (event == XFANotification::valueChanged && isContent(&source));
+        if (matters && queues_ && std::exchange(toldAt, queues_->progress_) != queues_->progress_)
+            notifyPeers(0, xqString::getEmpty(), nullptr);
+    }
+    void peerDetached(xqPeerImpl& source) override
+    {
+        if (const xqRef held(this); queues_)
+            std::exchange(queues_, nullptr)->watches_.erase(&source);
+    }
+
+    std::uint64_t toldAt = 0;
+    std::uint64_t lastReading = 0;
+
+private:
+    XFAFormQueues* queues_;
+    bool isData_;
+};
+
+// Only the outermost tells the person anything.
+class XFAFormQueues::Run {
+public:
+    Run(XFAFormQueues& queues, XFAValidateService* handler)
+        : queues_(queues)
+        , form_(&queues.form_)
+        , nesting_(queues.form_.events())
+        , operation_(queues.form_.merge())
+        , depth_(queues.depth_, queues.depth_ + 1)
+        , handler_(queues.handler_, handler)
+    {
+        if (queues.depth_ > 1)
+            return;
+        queues.changedStates_.clear();
+        if (handler) {
+            handler->resetFailureCount();
+            handler->clearMessages();
+        }
+    }
+
+    void end()
+    {
+        if (queues_.depth_ > 1)
+            return;
+        if (queues_.handler_)
+            queues_.handler_->reportMessages();
+        for (const XFANode& node : std::exchange(queues_.changedStates_, {}))
+            form_->events().fireValidationState(*node);
+        queues_.changedStates_.clear();
+    }
+
+private:
+    XFAFormQueues& queues_;
+    XFAFormModel form_;
+    XFAFormEvents::Nesting nesting_;
+    XFAFormMerge::Operation operation_;
+    Scoped<std::size_t> depth_;
+    Scoped<XFAValidateService*> handler_;
+};
+
+void XFAFormQueues::Queue::add(XFANodeImpl& node)
+{
+    entries_.emplace_back(&node);
+    ++turns_[&node].due;
+}
+
+bool XFAFormQueues::Queue::admits(const XFANodeImpl& node, bool isRetry) const
+{
+    const auto found = turns_.find(&node);
+    if (found == turns_.end())
+        return true;
+    const std::uint32_t running = isRetry && isDue() && entries_[position_] == &node;
+    return found->second.due == running && found->second.taken + running < mostTurns;
+}
+
+template <class Work> void XFAFormQueues::Queue::runNext(const Work& run)
+{
+    const XFANode node = entries_[position_];
+    const AtEnd advance([&, generation = generation_] {
+        if (generation != generation_)
+            return;
+        Turns& turns = turns_[node.get()];
+        --turns.due;
+        ++turns.taken;
+        ++position_;
+    });
+    run(*node);
+}
+
+void XFAFormQueues::Queue::clear()
+{
+    const std::uint64_t next = generation_ + 1;
+    *this = Queue();
+    generation_ = next;
+}
+
+void XFAFormQueues::Queue::dropFinished()
+{
+    if (position_ == 0)
+        return;
+    const std::vector<XFANode> entries = std::move(entries_);
+    const std::size_t position = position_;
+    clear();
+    for (const XFANode& node : std::span(entries).subspan(position))
+        add(*node);
+}
+
+XFAFormQueues::XFAFormQueues(XFAFormModelImpl& form)
+    : form_(form)
+{
+}
+
+XFAFormQueues::~XFAFormQueues()
+{
+    clear();
+}
+
+void XFAFormQueues::clear()
+{
+    for (const auto& watch : watches_)
+        watch.second->end();
+    watches_ = decltype(watches_)();
+    calculations_.clear();
+    validations_.clear();
+    newValidations_.clear();
+    ++mergesInRun_;
+}
+
+void XFAFormQueues::addDependency(
+    xqPeerImpl& listener, XFAObjectImpl& source, std::uint64_t reading)
+{
+    if (source.isKindOf(XFAListImpl::classId))
+        return; // tells of nothing
+    xqRef<Watch>& watch = watches_[&source];
+    if (!watch)
+        watch = makeRef<Watch>(*this, source);
+    watch->toldAt = 0;
+    if (std::exchange(watch->lastReading, reading) != reading)
+        watch->addPeer(&listener);
+}
+
+std::shared_ptr<XFAValidateService> XFAFormQueues::getHandler() const
+{
+    // A run's handler is its caller's.
+    return handler_ ? std::shared_ptr<XFAValidateService>(std::shared_ptr<void>(), handler_)
+                    : form_.getValidateService();
+}
+
+bool XFAFormQueues::canQueue(XFANodeImpl& node, const Queue& queue, bool isRetry) const
+{
+    return node.getParent() && node.getModel() == &form_
+        && (isCollecting_ || queue.admits(node, isRetry)) && !form_.isInactive(node);
+}
+
+bool XFAFormQueues::retryCalculation(XFANodeImpl& node)
+{
+    if (!canQueue(node, calculations_, true) || !hasCalculation(node))
+        return false;
+    calculations_.add(node);
+    return true;
+}
+
+void XFAFormQueues::collectScripts(XFANodeImpl& node)
+{
+    const XFATag tag = node.getTag();
+    if (HasMergedChildren(node))
+        for (XFANodeImpl* child : node.children())
+            collectScripts(*child);
+    const bool hasValue
+        = tag == XFATag::field || tag == XFATag::exclGroup || tag == XFATag::subform;
+    if ((!hasValue && tag != XFATag::draw) || node.getModel() != &form_)
+        return;
+
+    std::size_t count = hasValue && hasCalculation(node);
+    for (std::size_t i = 0;
+         XFANodeImpl* property = GetTemplateProperty(node, XFATag::calcProperty, i); ++i)
+        count += property->getChildByTag(XFATag::script, 0) != nullptr;
+    if (count > 0 && canQueue(node, calculations_))
+        while (count-- > 0)
+            calculations_.add(node);
+    if (hasValue && hasTests(node) && canQueue(node, validations_))
+        validations_.add(node);
+}
+
+bool XFAFormQueues::dispatch(XFAActivityCode activity, XFANodeImpl& node)
+{
+    return node.getModel() == &form_ && form_.events().dispatch(activity, node);
+}
+
+bool XFAFormQueues::calculate(XFANodeImpl& node)
+{
+    try {
+        return dispatch(XFAActivityCode::calculate, node);
+    } catch (const xqExFull& error) {
+        const xqString cause = error.getMessageText();
+        form_.addError(MakeXFAError(29202,
+            {isCalculatingProperty ? "calcProperty" : "calculate", node.getSOMExpression(),
+                cause.isEmpty() ? cause : xqString(". ").append(cause)},
+            xfaWarning));
+        return false;
+    }
+}
+
+bool XFAFormQueues::runPasses()
+{
+    bool hasRun = false;
+    // A script that merges anew brings itself back, without the count of its turns.
+    const auto drain = [&](Queue& queue, const auto& run) {
+        const bool isDue = queue.isDue() && mergesInRun_ < mostTurns;
+        while (queue.isDue() && mergesInRun_ < mostTurns) {
+            queue.runNext([&](XFANodeImpl& node) { hasRun |= run(node); });
+            ++progress_;
+        }
+        return isDue;
+    };
+    const auto validate
+        = [&](XFANodeImpl& node) { return dispatch(XFAActivityCode::validate, node); };
+
+    for (bool goesOn = true; goesOn;) {
+        goesOn = form_.areCalculationsEnabled()
+            && drain(calculations_, [&](XFANodeImpl& node) { return calculate(node); });
+        if (form_.areValidationsEnabled()) {
+            const WithoutNullTest lenient(getHandler());
+            for (const XFANode& node : std::exchange(newValidations_, {}))
+                hasRun |= validate(*node);
+        }
+        if (form_.areValidationsEnabled())
+            goesOn |= drain(validations_, validate);
+        // What the first validations have changed or made.
+        goesOn |= mergesInRun_ < mostTurns
+            && ((calculations_.isDue() && form_.areCalculationsEnabled())
+                || (!newValidations_.empty() && form_.areValidationsEnabled()));
+    }
+    return hasRun;
+}
+
+bool XFAFormQueues::runCalculations(bool all, XFAValidateService* handler, bool isForced)
+{
+    if (isRunning_)
+        return false;
+    const XFAModel held[] = {&form_, form_.getAppModel()};
+    const Scoped running(isRunning_, true), forced(forcesCalculations_, isForced);
+    if (all) {
+        calculations_.clear();
+        validations_.clear();
+        newValidations_.clear();
+        ++progress_;
+        const Scoped collecting(isCollecting_, true);
+        collectScripts(form_);
+    }
+    mergesInRun_ = 0;
+
+    Run run(*this, handler);
+    bool hasRun = false;
+    {
+        // What was switched off, or has become due at the very end, waits for the next run.
+        const AtEnd dropFinished([&] {
+            calculations_.dropFinished();
+            validations_.dropFinished();
+            ++progress_;
+        });
+        hasRun = runPasses();
+        run.end();
+    }
+    const Scoped none(handler_, nullptr);
+    hasRun |= form_.fireReady(all);
+    if (XFAEventManager* events = form_.getEventManager())
+        hasRun |= events->dispatchEvent(events->getEventId("overlay"_xq), &form_);
+    return hasRun;
+}
+
+bool XFAFormQueues::runValidations(
+    XFAValidateService* handler, XFANodeImpl* root, XFADepth depth, bool isForced)
+{
+    if (!root)
+        ThrowEngineError(16479);
+    const XFANode held(root);
+    Run run(*this, handler);
+    const Scoped forced(forcesValidations_, isForced);
+    const bool hasRun = form_.areValidationsEnabled() && validateSubtree(*root, depth);
+    run.end();
+    return hasRun;
+}
+
+bool XFAFormQueues::validateSubtree(XFANodeImpl& node, XFADepth depth)
+{
+    bool hasRun = false;
+    if (HasMergedChildren(node) && depth == XFADepth::deep) {
+        const XFAFormEvents::Level level(form_.events());
+        for (const XFANode& child : node.children().snapshot())
+            hasRun |= validateSubtree(*child, depth);
+    }
+    const XFATag tag = node.getTag();
+    if (tag != XFATag::field && tag != XFATag::subform && tag != XFATag::exclGroup)
+        return hasRun;
+    const bool isLenient = tag == XFATag::exclGroup
+        && !form_.hasCompatibilityFlag(XFACompatibilityFlag::v32Scripting);
+    const WithoutNullTest lenient(isLenient ? getHandler() : nullptr);
+    return dispatch(XFAActivityCode::validate, node) || hasRun;
+}

@@ -1,0 +1,126 @@
+#include "forms/xfa/form/events/action_dispatchers.h"
+
+#include "forms/engine/base/at_end.h"
+#include "forms/xfa/dom/events/event_manager.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/script/script_handler.h"
+#include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/events/security_dispatchers.h"
+#include "forms/xfa/template/model/template_model.h"
+
+void ScriptRunAtDispatcher::dispatch()
+{
+    const XFANode node = getOwnerNode();
+    const XFAFormModel form = XFAFormModelImpl::of(node.get());
+    if (!form || form->isInactive(*node))
+        return;
+    const xqString activity = getEventManager()->getEventName(getEventId());
+    if (form->runsHere(runAt_))
+        node->evaluateScript(
+            getScriptText(), getContentType(), XFAScriptHandler::getActivityCode(activity));
+    else if (form->settings.runScripts == XFARunScripts::client)
+        form->events().runEventOnServer(*node, activity);
+}
+
+XFAFormModel XFAActionDispatcher::getForm() const
+{
+    return element_->getModel() ? XFAFormModelImpl::of(getOwnerNode()) : nullptr;
+}
+
+bool XFAActionDispatcher::passesValidation(XFAFormModelImpl& form, std::uint16_t messageId) const
+{
+    if (!validatesFirst_ || form.recalculateAndValidate())
+        return true;
+    form.addError(xqExFull(messageId, xfaWarning));
+    return false;
+}
+
+xqString SubmitDispatcher::getParameter(std::size_t index) const
+{
+    return index == 0 && getForm() ? element_->getText(XFATag::target) : xqString::getEmpty();
+}
+
+XFASubmitRequest SubmitDispatcher::makeRequest(XFANodeImpl& owner) const
+{
+    const bool hasExecEvent = !getForm()->settings.serverTarget.isEmpty();
+    XFASubmitRequest request{.target = element_->getText(XFATag::target),
+        .format = element_->getEnum<XFASubmitFormat>(XFATag::format),
+        .textEncoding = element_->getText(XFATag::textEncoding),
+        .embedsPDF = element_->getFlag(XFATag::embedPDF),
+        .certificate = PeekXFAText(element_, {XFATag::encrypt, XFATag::certificate})};
+    if (std::string encoding(request.textEncoding.view()); encoding.starts_with("UTF")) {
+        for (char& letter : encoding)
+            letter += letter >= 'A' && letter <= 'Z' ? 'a' - 'A' : 0;
+        request.textEncoding = xqString(encoding);
+    }
+
+    xqString packets = element_->getText(XFATag::xdpContent);
+    if (packets.isEmpty())
+        packets = "datasets pdf xfdf"_xq;
+    for (const auto& [isWanted, name] :
+        {std::pair{hasExecEvent, "execEvent"}, {request.embedsPDF, "pdf"}})
+        if (isWanted && packets.view().find(name) == std::string_view::npos)
+            packets.appendChar(' ').append(name);
+    while (const auto name = packets.takeWord())
+        request.packetNames.push_back(*name);
+
+    for (XFANodeImpl* child : element_->children())
+        if (const auto dispatcher = CreateSecurityDispatcher(owner, "$"_xq, getEventId(), *child))
+            request.securityDispatchers.push_back(dispatcher);
+    return request;
+}
+
+void SubmitDispatcher::submit(XFAFormModelImpl& form, XFANodeImpl& owner, XFASubmitRequest request)
+{
+    const auto service = form.getSubmitService();
+    std::optional<XFAExecEventPacket> packet;
+    const AtEnd withdraw([&] { service->setExecEventPacket(nullptr); });
+    if (!form.settings.serverTarget.isEmpty()) {
+        packet.emplace(*form.getAppModel(),
+            form.getTemplateModel()->getVersion() < 30 ? owner.getSOMExpression(&form) : "$form"_xq,
+            "preSubmit"_xq);
+        service->setExecEventPacket(packet->get());
+    }
+    if (!passesValidation(form, 29463))
+        return;
+    // A script may have merged anew since the event. What the element said is still meant.
+    if (getForm())
+        request = makeRequest(owner);
+    else if (!request.securityDispatchers.empty())
+        ThrowXFAError(29504, {"submit"}); // they could neither sign nor encrypt any more
+    service->submit(request);
+}
+
+void SubmitDispatcher::dispatch()
+{
+    const XFANode owner = getOwnerNode();
+    const XFAFormModel form = getForm();
+    if (!form || !form->getSubmitService())
+        return;
+    XFASubmitRequest request = makeRequest(*owner);
+    form->executeEvent("preSubmit"_xq, form.get());
+    if (!form->getEventManager()->isActionCancelled("submit"_xa))
+        submit(*form, *owner, std::move(request));
+    form->executeEvent("postSubmit"_xq, form.get());
+}
+
+void ExecuteDispatcher::dispatch()
+{
+    const XFANode owner = getOwnerNode();
+    const XFAFormModel form = getForm();
+    if (!form || form->isInactive(*owner))
+        return;
+    const auto runAt = element_->getEnum<XFARunAt>(XFATag::runAt);
+    const auto type = element_->getEnum<XFAExecuteType>(XFATag::executeType);
+    const xqString connection = element_->getText(XFATag::connection);
+    if (!passesValidation(*form, 29480))
+        return;
+    if (runAt != XFARunAt::client && form->settings.runScripts == XFARunScripts::client
+        && owner->getModel())
+        form->events().runEventOnServer(*owner, "click"_xq);
+    if (const auto service = form->getExecuteService(); service
+        && (runAt != XFARunAt::server
+            || form->hasCompatibilityFlag(XFACompatibilityFlag::v32Scripting)))
+        service->execute(connection, runAt, type);
+}

@@ -1,0 +1,370 @@
+#include "forms/security/xenc/encrypted_data_node.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/template/properties/bindings.h"
+
+namespace {
+
+// A search that has passed fewer isn't worth remembering.
+constexpr std::size_t fewNamesakes = 8;
+constexpr std::size_t fewSiblings = 256;
+
+bool isData(XFANodeImpl* node)
+{
+    return XFADataNodeImpl::of(node) || XFAEncryptedDataImpl::isEncryptedDataNode(node);
+}
+
+bool isOtherRecord(XFANodeImpl& data)
+{
+    auto* group = castObject<XFADataGroupImpl>(&data);
+    return group && group->isOtherRecord();
+}
+
+std::vector<XFANode> resolveData(XFANodeImpl& base, const xqString& reference, bool* isAssociation)
+{
+    std::vector<XFANode> found;
+    if (reference.isEmpty())
+        return found;
+    // Data may well be called "name" or "index", as the properties of nodes are.
+    for (const XFATree& tree :
+        base.resolveNodes(reference, {.nodesOnly = true, .passedDataLookup = isAssociation})
+            ->snapshot())
+        if (auto* node = castObject<XFANodeImpl>(tree.get()); isData(node))
+            found.emplace_back(node);
+    return found;
+}
+
+bool endsWithStep(std::string_view path, const xqString& name)
+{
+    const xqString step = EscapeSOMDots(name);
+    return path == step.view() || path.ends_with(xqString(".").append(step).view());
+}
+
+// Counts down `skipped` namesakes first.
+XFANodeImpl* searchGlobalData(
+    XFANodeImpl& node, XFANodeImpl& parent, std::uint64_t& skipped, bool skipsOtherRecords)
+{
+    for (XFANodeImpl* child : parent.children()) {
+        if (child->getName() == node.getName() && IsDataMatch(node, *child) && skipped-- == 0)
+            return child;
+        if (child->getTag() == XFATag::dataGroup && !(skipsOtherRecords && isOtherRecord(*child)))
+            if (XFANodeImpl* found = searchGlobalData(node, *child, skipped, skipsOtherRecords))
+                return found;
+    }
+    return nullptr;
+}
+
+}
+
+bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data)
+{
+    if (XFAEncryptedDataImpl::isEncryptedDataNode(&data))
+        return true;
+    if (data.getTag() == XFATag::dataValue)
+        return container.getTag() != XFATag::subform;
+    return data.getTag() == XFATag::dataGroup
+        && (container.getTag() != XFATag::field || IsMultiSelectField(container));
+}
+
+bool IsGlobalBindable(XFANodeImpl& container)
+{
+    return container.getTag() == XFATag::exclGroup
+        || (container.getTag() == XFATag::field && !IsMultiSelectField(container));
+}
+
+bool HasMultiNodeStep(std::string_view reference)
+{
+    return std::ranges::any_of(std::array{"*", ".[", ".("},
+        [&](const char* step) { return reference.find(step) != reference.npos; });
+}
+
+std::vector<XFANode> ResolveBindingData(XFANodeImpl& base, const xqString& reference)
+{
+    return resolveData(base, reference, nullptr);
+}
+
+XFABindReference GetBindRef(XFANodeImpl& node, const xqString& connection)
+{
+    auto* container = castObject<XFAContainerImpl>(&node);
+    if (XFANodeImpl* connect
+        = container ? container->getConnect(connection, XFAUsage::importOnly) : nullptr)
+        return {connect->getText(XFATag::ref), true};
+    XFANodeImpl* bind = node.peekElement(XFATag::bind);
+    return {bind ? bind->getText(XFATag::ref) : xqString::getEmpty()};
+}
+
+XFAMatch XFAFormMerge::getBindMatch(XFANodeImpl& node, const xqString& connection) const
+{
+    const XFATag tag = node.getTag();
+    if (tag == XFATag::subform ? node.getEnum<XFAScope>(XFATag::scope) == XFAScope::none
+                               : tag != XFATag::field && tag != XFATag::exclGroup)
+        return XFAMatch::none;
+    XFANodeImpl* bind = node.peekElement(XFATag::bind);
+    const bool isStated = bind && bind->peekAttribute(XFATag::match);
+    const XFAMatch match = isStated ? bind->getEnum<XFAMatch>(XFATag::match) : XFAMatch::once;
+    const bool readsReference = !connection.isEmpty() || (bind && !isStated);
+    if (match == XFAMatch::dataRef
+        || (readsReference && !GetBindRef(node, connection).text.isEmpty()))
+        return XFAMatch::dataRef;
+    if (node.getName().isEmpty())
+        return XFAMatch::none;
+    return match == XFAMatch::once && (isScoped_ || !consumesData_) ? XFAMatch::onceUnconsumed
+                                                                    : match;
+}
+
+XFAFormMerge::Candidates XFAFormMerge::findByName(MatchRecord& record, XFANodeImpl* parent)
+{
+    XFANodeImpl& design = *record.design;
+    const xqAtom name = design.getName();
+    if (!parent || name.isEmpty())
+        return {};
+    if (consumesData_)
+        return {{}, parent, name};
+
+    std::vector<XFANode> found;
+    if (const XFADataNodeImpl* data = XFADataNodeImpl::of(parent);
+        data && data->getDescription() && !parent->getChildByName(name)) {
+        found = resolveData(*parent, xqString("$.").append(EscapeSOMDots(name)).append("[*]"),
+            &record.isFoundByAssociation);
+    } else {
+        for (XFATreeImpl* child : parent->findChildren(name, XFABy::name))
+            if (auto& node = static_cast<XFANodeImpl&>(*child); IsDataMatch(design, node))
+                found.emplace_back(&node);
+        // Namesakes in the template take those in the data one each.
+        if (design.getSibling(1, XFABy::name)) {
+            const std::size_t index = design.getIndex(XFABy::name);
+            found = index < found.size() ? std::vector{found[index]} : std::vector<XFANode>();
+        }
+    }
+    return {{found.rbegin(), found.rend()}};
+}
+
+XFAFormMerge::Candidates XFAFormMerge::findByReference(XFANodeImpl& base, const xqString& reference)
+{
+    // The rows of one table aren't listed, or each new one would cost a look at all.
+    if (const std::string_view whole = reference.view(); consumesData_ && whole.ends_with("[*]")) {
+        const std::string_view path = whole.substr(0, whole.size() - 3);
+        bool isAssociation = false;
+        const auto first = HasMultiNodeStep(path)
+            ? std::vector<XFANode>()
+            : resolveData(base, xqString(path).append("[0]"), &isAssociation);
+        if (first.size() == 1 && !isAssociation && first[0]->getParent()
+            && endsWithStep(path, first[0]->getName()))
+            return {{}, first[0]->getParent(), first[0]->getName()};
+    }
+    const std::vector<XFANode> found = ResolveBindingData(base, reference);
+    return {{found.rbegin(), found.rend()}};
+}
+
+XFAFormMerge::MatchRecord& XFAFormMerge::getMatchRecord(XFANodeImpl& design, Context context)
+{
+    if (!design.isContainer() || (context.data && context.data->getModel() != data_.get()))
+        return noRecord_;
+    const auto known = records_.find(&design);
+    MatchRecord* old = known != records_.end() ? &known->second : nullptr;
+    if (old && old->dataParent == context.data && old->scope == context.scope)
+        return *old;
+    MatchRecord record{&design, context.data, context.scope, getBindMatch(design, connection_)};
+    switch (record.match) {
+    case XFAMatch::none:
+        return noRecord_;
+    case XFAMatch::global:
+        if (old)
+            return *old;
+        if (XFANodeImpl* global = findGlobalData(design))
+            record.first.list.emplace_back(global);
+        break;
+    case XFAMatch::dataRef: {
+        const XFABindReference reference = GetBindRef(design, connection_);
+        const bool isAbsolute = IsAbsoluteDataReference(reference.text);
+        if (old && isAbsolute)
+            return *old;
+        XFANodeImpl* base = reference.isOfConnection ? context.scope : context.data;
+        if (!base && (isAbsolute || !consumesData_))
+            base = record_.get();
+        if (base)
+            record.first = findByReference(*base, reference.text);
+        record.isMultiple = HasMultiNodeStep(reference.text);
+        if ((record.isConnectionScoped = reference.isOfConnection))
+            record.ordinary = findByName(record, context.data);
+        break;
+    }
+    default:
+        record.first = findByName(record, context.data);
+        record.isMultiple = true;
+    }
+    return old ? *old = std::move(record) : records_[&design] = std::move(record);
+}
+
+XFANodeImpl* XFAFormMerge::nextMatchCandidate(MatchRecord& record, For purpose)
+{
+    if (record.match == XFAMatch::none
+        || (record.match == XFAMatch::global && purpose == For::instance))
+        return nullptr;
+    for (Candidates& candidates = record.first;;
+         candidates.parent = candidates.parent->getParent()) {
+        XFANodeImpl* found = nextOf(candidates, record);
+        if (found || record.match != XFAMatch::once || !candidates.parent
+            || !XFADataNodeImpl::of(candidates.parent->getParent()))
+            return found;
+    }
+}
+
+XFANodeImpl* XFAFormMerge::nextOf(Candidates& candidates, MatchRecord& record)
+{
+    for (auto& list = candidates.list; !list.empty(); list.pop_back())
+        if (!consumesData_
+            || (!(record.isMultiple && list.back()->isBound())
+                && IsDataMatch(*record.design, *list.back())))
+            return list.back().get();
+    return candidates.parent ? findFreeChild(*record.design, *candidates.parent, candidates.name)
+                             : nullptr;
+}
+
+XFAFormMerge::Cursor XFAFormMerge::findCursor(
+    Cursors& cursors, XFANodeImpl& parent, XFANodeImpl& design)
+{
+    const std::uint64_t releases = XFAFormDataListener::getReleaseCount();
+    if (std::exchange(releasesSeen_, releases) != releases) {
+        nameCursors_ = Cursors();
+        attributeCursors_ = Cursors();
+    }
+    const auto found = cursors.find({&parent, &design});
+    return found != cursors.end() && found->second.passed->getParent() == &parent ? found->second
+                                                                                  : Cursor();
+}
+
+XFANodeImpl* XFAFormMerge::findFreeChild(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name)
+{
+    Cursor cursor = findCursor(nameCursors_, parent, design);
+    if (cursor.passed && parent.getChildByName(name, cursor.occurrence - 1) != cursor.passed.get())
+        cursor = {};
+    // A search by name that widens this far must not reach into other records.
+    const bool isAboveRecord = &parent == record_->getParent() && name == design.getName()
+        && getBindMatch(design) == XFAMatch::once;
+    XFANodeImpl* child;
+    while ((child = parent.getChildByName(name, cursor.occurrence))
+        && (child->isBound() || !IsDataMatch(design, *child)
+            || (isAboveRecord && isOtherRecord(*child))))
+        cursor = {cursor.occurrence + 1, child};
+    if (cursor.occurrence > fewNamesakes)
+        nameCursors_[{&parent, &design}] = cursor;
+    return child;
+}
+
+XFANodeImpl* XFAFormMerge::findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent)
+{
+    XFANodeImpl* passed = findCursor(attributeCursors_, parent, design).passed.get();
+    XFANodeImpl* found = nullptr;
+    for (XFANodeImpl* value = passed ? passed->getNextSibling() : parent.getFirstChild();
+         value && !found; value = value->getNextSibling()) {
+        auto* inner = value->getTag() == XFATag::dataValue
+            ? castObject<XFADataValueImpl>(value->getChildByName(design.getName()))
+            : nullptr;
+        if (inner && inner->isMetadata() && !inner->isBound())
+            found = inner;
+        else
+            passed = value;
+    }
+    if (passed && parent.getChildCount() > fewSiblings)
+        attributeCursors_[{&parent, &design}].passed = passed;
+    return found;
+}
+
+void XFAFormMerge::consumeDataNode(XFANodeImpl& data, MatchRecord* record)
+{
+    if (consumesData_) {
+        if (data.isBound())
+            return;
+        data.setBound(true);
+        ++taken_;
+        ++newlyTaken_;
+        if (const XFADataNodeImpl* plain = XFADataNodeImpl::of(&data);
+            !plain || plain->formNodes.empty())
+            consumedAlone_.emplace_back(&data);
+        return;
+    }
+    if (!record || record->match == XFAMatch::global)
+        return;
+    for (auto* list : {&record->first.list, &record->ordinary.list}) {
+        if (!list->empty() && list->back() == &data) {
+            ++taken_;
+            newlyTaken_ += matched_.insert({record->design, &data}).second;
+            return list->pop_back();
+        }
+    }
+}
+
+void XFAFormMerge::dropChildMatchRecords(XFANodeImpl& design)
+{
+    if (consumesData_ || !HasMergedChildren(design))
+        return;
+    for (XFANodeImpl* child : design.children()) {
+        records_.erase(child);
+        dropChildMatchRecords(*child);
+    }
+}
+
+XFANodeImpl* XFAFormMerge::findGlobalData(XFANodeImpl& node)
+{
+    for (auto [entry, end] = globals_.equal_range(node.getName()); entry != end;) {
+        const Global& global = entry->second;
+        // It may have gone with the last row that showed it.
+        if (!global.standsNowhere && !data_->isAncestorOf(*global.data))
+            entry = globals_.erase(entry);
+        else if (IsDataMatch(node, *global.data))
+            return global.data.get();
+        else
+            ++entry;
+    }
+    const XFANodeImpl* design = GetXFATemplateNode(node);
+    if (missingGlobals_.contains(design))
+        return nullptr;
+    XFADataWindowImpl& window = data_->getDataWindow();
+    XFANodeImpl* record = window.isDefined() ? window.getRecord(0) : nullptr;
+    std::uint64_t skipped = 0;
+    XFANodeImpl* found = record ? searchGlobalData(node, *record, skipped, false) : nullptr;
+    skipped = record ? window.getCurrentRecordNumber() : 0;
+    if (!found && data_->getDataRoot())
+        found = searchGlobalData(node, *data_->getDataRoot(), skipped, true);
+    if (found)
+        globals_.emplace(node.getName(), Global{found, false});
+    else
+        missingGlobals_.insert(design);
+    return found;
+}
+
+bool XFAFormMerge::hasDataBelow(XFANodeImpl& design, Context context, XFAMatch match, Search search)
+{
+    if (!HasMergedChildren(design) || design.getTag() == XFATag::pageSet
+        || (design.getTag() == XFATag::exclGroup && match != XFAMatch::none))
+        return false;
+    search.isBound |= match == XFAMatch::global || match == XFAMatch::dataRef;
+    if (search.isBound && connection_.isEmpty())
+        return false;
+    if (search.isBound)
+        context.data = nullptr;
+    bool hasData = false;
+    for (XFANodeImpl* child : design.children())
+        if ((hasData |= hasDataFor(*child, context, search)) && !search.lowestOrder)
+            break;
+    return hasData;
+}
+
+bool XFAFormMerge::hasDataFor(XFANodeImpl& design, Context context, Search search)
+{
+    MatchRecord& record = getMatchRecord(design, context);
+    XFANodeImpl* data = nextMatchCandidate(record, For::instance);
+    if (!data)
+        return (record.match == XFAMatch::none || consumesData_)
+            && hasDataBelow(design, context, record.match, search);
+    if ((search.isBound && !record.isConnectionScoped) || (search.onlyFree && data->isBound()))
+        return false;
+    if (const XFADataNodeImpl* plain = XFADataNodeImpl::of(data); plain && search.lowestOrder) {
+        const std::uint64_t order = plain->getDocumentOrder();
+        if (order != 0 && (*search.lowestOrder == 0 || order < *search.lowestOrder))
+            *search.lowestOrder = order;
+    }
+    return true;
+}

@@ -1,0 +1,345 @@
+#include "forms/xfa/form/merge/form_merge.h"
+
+#include "forms/security/xenc/encrypted_data_node.h"
+#include "forms/xfa/data/description/creation.h"
+#include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/merge/property_bindings.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/model/template_model.h"
+
+namespace {
+
+constexpr std::size_t mostUnaskedContainers = 1'000'000;
+
+XFANodeImpl* findDataAround(XFANodeImpl* node)
+{
+    for (; node; node = node->getParent())
+        if (const XFADataBinding* binding = XFADataBinding::of(node);
+            binding && binding->hasBinding())
+            return binding->getBoundData() ? binding->getBoundData()
+                                           : binding->getEncryptedBinding();
+    return nullptr;
+}
+
+}
+
+class XFAFormMerge::Building {
+public:
+    explicit Building(XFAFormMerge& merge)
+        : merge_(merge)
+        , operation_(merge)
+    {
+        // Only a script in a binding's predicate can bring this about.
+        if (merge.isBuilding_ || !merge.record_)
+            ThrowEngineError(16479);
+        merge.isBuilding_ = true;
+    }
+    ~Building()
+    {
+        merge_.isBuilding_ = false;
+        merge_.forgetMatches();
+    }
+
+private:
+    XFAFormMerge& merge_;
+    Operation operation_;
+};
+
+XFAFormMerge::Operation::Operation(XFAFormMerge& merge)
+    : merge_(merge)
+{
+    if (merge.operations_++ == 0)
+        merge.unaskedContainers_ = 0;
+}
+
+bool XFAFormMerge::makeInstance(bool isFirst, const std::function<void()>& make)
+{
+    const std::uint64_t taken = taken_, newlyTaken = newlyTaken_;
+    // The first belongs to the row around it: there are no more of those than the template has.
+    if (isFirst)
+        make();
+    else {
+        const Scoped own(rowContainers_, 0);
+        make();
+        if (newlyTaken_ == newlyTaken
+            && (unaskedContainers_ += rowContainers_) > mostUnaskedContainers)
+            ThrowXFAError(29324, {"max"});
+    }
+    return taken_ != taken;
+}
+
+void XFAFormMerge::forgetMatches()
+{
+    connection_ = {};
+    // Clearing would keep the buckets of the first merge, and wipe them for every new row.
+    const auto renew = [](auto&... tables) { ((tables = std::decay_t<decltype(tables)>()), ...); };
+    renew(records_, pending_, answered_, missingGlobals_, matched_);
+}
+
+void XFAFormMerge::reset()
+{
+    for (const XFANode& data : std::exchange(consumedAlone_, {}))
+        data->setBound(false);
+    globals_.clear();
+    nameCursors_.clear();
+    attributeCursors_.clear();
+    scopes_.clear();
+    record_ = rootDesign_ = nullptr;
+    data_ = nullptr;
+    isMerged_ = isNumbered_ = false;
+}
+
+XFANode XFAFormMerge::findRecord(XFADataModelImpl& data)
+{
+    if (data.getDataWindow().isDefined())
+        return data.getDataWindow().getRecord(0);
+    XFANodeImpl* first = data.getDataRoot() ? data.getDataRoot()->getFirstChild() : nullptr;
+    return XFAEncryptedDataImpl::isEncryptedDataNode(first) ? first : nullptr;
+}
+
+void XFAFormMerge::makeRecord(XFADataModelImpl& data)
+{
+    if (auto* description = XFADataNodeImpl::of(data.findDataDescription(rootDesign_->getName())))
+        record_ = CreateRecordFromDescription(*description);
+    const bool isSaved = record_ || createsData_;
+    if (!record_)
+        record_ = data.createNode(XFATag::dataGroup, nullptr,
+            rootDesign_->getName().isEmpty() ? "form"_xa : rootDesign_->getName(), ""_xa, false);
+    if (!isSaved)
+        record_->makeDefault();
+
+    XFANode root = data.getDataRoot();
+    if (!root) {
+        root = data.createNode(
+            XFATag::dataGroup, &data, "xfa:data"_xa, GetXFADataNamespace(), false);
+        data.setAliasNode(root.get());
+    }
+    if (XFANodeImpl* first = root->getFirstChild())
+        root->insertChild(*record_, *first);
+    else
+        root->appendChild(*record_);
+    data.getDataWindow().reset();
+}
+
+XFANodeImpl& XFAFormMerge::prepareMerge(const XFAMergeOptions& options, bool lacksData)
+{
+    XFATemplateModelImpl& design = *form_.getTemplateModel();
+    data_ = form_.getDataModel();
+    createsData_ = options.createsData;
+    const XFANode record = findRecord(*data_);
+    rootDesign_ = design.getChildByTag(XFATag::subform, 0);
+    if (!rootDesign_)
+        ThrowEngineError(29375);
+    for (XFANodeImpl* child : design.children()) {
+        if (record && child->getTag() == XFATag::subform && child->getName() == record->getName()) {
+            rootDesign_ = child;
+            break;
+        }
+    }
+    isInteractiveProfile_
+        = design.getEnum<XFABaseProfile>(XFATag::baseProfile) == XFABaseProfile::interactiveForms;
+    consumesData_
+        = rootDesign_->getEnum<XFAMergeMode>(XFATag::mergeMode) == XFAMergeMode::consumeData;
+    isScoped_ = hasDescription_ = data_->findDataDescription(rootDesign_->getName());
+    isEmptyMerge_ = lacksData || !record;
+    record_ = record;
+    if (!record_)
+        makeRecord(*data_);
+    connection_ = options.connection;
+    return *rootDesign_;
+}
+
+XFANodeImpl& XFAFormMerge::mergeForm()
+{
+    const Building building(*this);
+    XFANodeImpl* answers
+        = connection_.isEmpty() ? nullptr : data_->getChildByName("connectionData"_xa);
+    XFANodeImpl* scope = answers ? answers->getChildByName(InternAtom(connection_)) : nullptr;
+
+    XFANodeImpl& root = *createFormNode(*rootDesign_, {&form_});
+    bindFormNode(root, *record_, Takes::dataValue);
+    if (isEmptyMerge_ && consumesData_)
+        instantiateChildren(*rootDesign_, root, scope);
+    else
+        mergeChildren(*rootDesign_, root, {record_.get(), scope});
+    finishMerge(root, nullptr, true);
+    isMerged_ = true;
+    return root;
+}
+
+void XFAFormMerge::finishMerge(XFANodeImpl& node, XFANodeImpl* dataParent, bool includesNode)
+{
+    connection_ = {};
+    if (!consumesData_)
+        return;
+    if (createsData_ && !hasDescription_ && includesNode)
+        completeOnceBindings(node, dataParent);
+    else if (createsData_ && !hasDescription_)
+        for (const XFANode& child : node.children().snapshot())
+            completeOnceBindings(*child, dataParent);
+    completePendingBindings();
+}
+
+void XFAFormMerge::completePendingBindings()
+{
+    const Scoped scoped(isScoped_, true);
+    for (const XFANode& node : std::exchange(pending_, {})) {
+        XFANodeImpl* ancestor = node->getParent();
+        if ((ancestor && IsBoundAsWhole(*ancestor)) || XFADataBinding::of(node.get())->hasBinding())
+            continue;
+        XFANodeImpl* scope = findDataAround(ancestor);
+        bindNewData(*node, scope ? scope : record_.get(), getBindMatch(*node));
+    }
+}
+
+XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* before, bool merges)
+{
+    XFANodeImpl& design = *manager.getTemplate();
+    const Place place{manager.getParent(), &manager, before};
+    const XFANode data = findDataAround(place.parent);
+    const std::size_t count = manager.getCount();
+    try {
+        const Building building(*this);
+        const Scoped scoped(isScoped_, manager.isScoped());
+        makeInstance(false, [&] {
+            MatchRecord& record = merges ? getMatchRecord(design, {data.get()}) : noRecord_;
+            if (XFANodeImpl* candidate = nextMatchCandidate(record, For::instance))
+                mergeBoundRow(record, *candidate, place, {data.get()});
+            else if (!merges || record.match == XFAMatch::global
+                || record.match == XFAMatch::dataRef)
+                instantiateTemplate(design, place, nullptr);
+            else
+                mergeChildren(design, *createFormNode(design, place), {data.get()});
+        });
+        finishMerge(*manager.getInstances().back(), data.get(), true);
+    } catch (...) {
+        // What was typed into half a row would reach no data.
+        if (const XFANode half
+            = manager.getCount() > count ? manager.getInstances().back() : nullptr) {
+            half->remove();
+            form_.detachNode(*half);
+        }
+        throw;
+    }
+    const XFANode row = manager.getInstances().back();
+    ApplyConnectionBindings(*row, {}, XFADepth::deep);
+    return row;
+}
+
+XFANode XFAFormMerge::addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren)
+{
+    XFANode node;
+    {
+        const Building building(*this);
+        const Scoped creates(createsData_, createsData_ && parent);
+        node = createFormNode(design, {parent}, Pending::no);
+        if (!mergesChildren)
+            return node;
+        XFANodeImpl* around = findDataAround(parent);
+        const XFANode data = around ? around : data_.get();
+        if (isEmptyMerge_ && consumesData_)
+            instantiateChildren(design, *node, nullptr);
+        else
+            mergeChildren(design, *node, {data.get()});
+        finishMerge(*node, data.get(), false);
+    }
+    form_.state().restoreInstance(*node);
+    ApplyConnectionBindings(*node, {}, XFADepth::deep);
+    return node;
+}
+
+XFANode XFAFormMerge::createFormNode(XFANodeImpl& design, Place place, Pending pending)
+{
+    const XFATag tag = design.getTag();
+    if (tag == XFATag::field && !form_.getTemplateModel()->checkGlobalBinding(design))
+        ThrowXFAError(29354, {design.getName().view()});
+    // It is named before it is put between others, or the parent's index of names would be spoilt.
+    XFANodeImpl* parent = place.before ? nullptr : place.parent;
+    XFANode made;
+    if (IsMultiSelectField(design)) {
+        const xqNode xml = form_.createXMLNode(form_.getNS(), design.getClassName(), parent);
+        made = makeRef<XFAFormChoiceListFieldImpl>(XFANodeInit{parent, &form_, xml.get(), tag});
+        if (!design.getName().isEmpty())
+            made->setNameQuiet(design.getName());
+    } else
+        made = form_.createNode(tag, parent, design.getName(), ""_xa, false);
+    auto* node = castObject<XFAProtoableNodeImpl>(made.get());
+    auto* proto = castObject<XFAProtoableNodeImpl>(&design);
+    if (!node || !proto)
+        ThrowEngineError(16479);
+    if (place.before) {
+        const PeerNotificationMute mute(*place.parent);
+        place.parent->insertChild(*node, *place.before, XFAValidate::no);
+    }
+    if (place.manager)
+        place.manager->addExistingInstance(*node);
+
+    if (design.isContainer() && tag != XFATag::field)
+        node->setProtoLink(*proto);
+    else
+        node->setProto(*proto);
+    if (&design == rootDesign_.get() && !form_.settings.rootLocale.isEmpty())
+        node->setText(form_.settings.rootLocale, XFATag::locale);
+    node->makeDefault();
+
+    rowContainers_ += design.isContainer();
+    if (consumesData_ && pending == Pending::yes && getBindMatch(design) >= XFAMatch::global)
+        pending_.push_back(made);
+    form_.events().createDispatchers(*node);
+    return made;
+}
+
+bool XFAFormMerge::repeats(XFANodeImpl& design) const
+{
+    if (isInteractiveProfile_)
+        return design.getTag() == XFATag::subform && design.getParent() == rootDesign_.get();
+    return design.getTag() == XFATag::subform || design.getTag() == XFATag::subformSet;
+}
+
+XFAFormInstanceManagerImpl* XFAFormMerge::createInstanceManager(
+    XFANodeImpl& design, XFANodeImpl& parent)
+{
+    if (!repeats(design) || !parent.getChildRelation(XFATag::instanceManager))
+        return nullptr;
+    auto& manager = static_cast<XFAFormInstanceManagerImpl&>(
+        *form_.createNode(XFATag::instanceManager, &parent, ""_xa, ""_xa, false));
+    manager.setTemplate(static_cast<XFAProtoableNodeImpl&>(design), isScoped_);
+    manager.makeDefault();
+    return &manager;
+}
+
+std::int32_t XFAFormMerge::getOccurValue(XFANodeImpl& design, XFATag attribute) const
+{
+    XFANodeImpl* occur = repeats(design) ? design.peekElement(XFATag::occur) : nullptr;
+    return occur ? occur->getInteger(attribute) : 1;
+}
+
+bool XFAFormMerge::isMergeableChild(XFANodeImpl& design, XFANodeImpl& parent) const
+{
+    const XFATag tag = design.getTag();
+    const XFAChildReln* relation = parent.getChildRelation(tag);
+    return relation && relation->max == XFAChildReln::unbounded && tag != XFATag::pageSet
+        && tag != XFATag::pageArea && tag != XFATag::proto
+        && (tag != XFATag::subformSet || !isInteractiveProfile_)
+        && design.isKindOf(XFAProtoableNodeImpl::classId);
+}
+
+void XFAFormMerge::setScopeRecord(XFANodeImpl& container, XFANodeImpl* data)
+{
+    if (data)
+        scopes_[&container] = data;
+    else
+        scopes_.erase(&container);
+}
+
+XFANodeImpl* XFAFormMerge::findScopeRecord(XFANodeImpl& container) const
+{
+    for (const XFANodeImpl* node = &container; node; node = node->getParent())
+        if (const auto found = scopes_.find(node); found != scopes_.end())
+            return found->second.get();
+    return nullptr;
+}

@@ -1,0 +1,259 @@
+#include "forms/xfa/form/merge/connection_data.h"
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/testing.h"
+#include "forms/xfa/template/containers/page_area.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <gmock/gmock.h>
+
+using namespace XFATesting;
+using XFAMerge = pellumo::PluginTest;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+const std::string a = fieldOf("a"), b = fieldOf("b");
+const std::string withDefault = "<value><text>D</text></value>";
+const std::string global = fieldOf("g", "<bind match='global'/>");
+const std::string matchTemplate = "mergeMode='matchTemplate'";
+
+std::string setOf(const std::string& relation, const std::string& occur)
+{
+    return "<subformSet relation='" + relation + "'><occur " + occur + "/>" + subformOf("A", a)
+        + subformOf("B", b) + "</subformSet>";
+}
+
+struct Case {
+    const char* what;
+    std::string content, data, form, dataAfter; // without the last, the data isn't looked at
+    Form::Options options;
+};
+
+void check(const Case& c)
+{
+    SCOPED_TRACE(c.what + c.options.root);
+    const Form form(c.content, c.data, c.options);
+    EXPECT_EQ(form.outline(), c.form);
+    if (!c.dataAfter.empty()) {
+        EXPECT_EQ(form.data(), c.dataAfter);
+    }
+    EXPECT_THAT(form.takeErrors(), IsEmpty());
+    // What it has made, it finds again.
+    const std::string data = form.data();
+    form.model().remerge();
+    EXPECT_EQ(form.data(), data);
+}
+
+}
+
+TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
+{
+    for (const std::string& root : {std::string(), matchTemplate})
+        for (Case c : std::initializer_list<Case>{
+                 {"namesakes", a + a + a, "<a>1</a><a>2</a>", "(a=1 a=2 a=)", "(a=1 a=2 a=)"},
+                 {"no data", subformOf("S", fieldOf("a", withDefault)) + b, "", "(S(a=D) b=)",
+                     "(S(a=D) b=)"},
+                 {"null data", fieldOf("a", withDefault), "<a/><x>1</x>", "(a=)"},
+                 {"rows", rowsOf(a, "min='3' max='5'"), "<Row><a>1</a></Row><Row><a>2</a></Row>",
+                     "(Row(a=1) Row(a=2) Row(a=))", "(Row(a=1) Row(a=2) Row(a=))"},
+                 {"initial", rowsOf(a, "min='1' initial='2' max='5'"), "<x>1</x>",
+                     "(Row(a=) Row(a=))"},
+                 {"max", rowsOf(a, "max='1'"), "<Row><a>1</a></Row><Row><a>2</a></Row>",
+                     "(Row(a=1))"},
+                 {"never", rowsOf(a, "min='0' max='0'"), "<Row><a>1</a></Row>", "()"},
+                 {"references",
+                     rowsOf(boundTo("$.l.i[*]") + fieldOf("a", boundTo("$.name"))
+                         + fieldOf("b", boundTo("$record.top"))),
+                     "<l><i><name>1</name></i><i x='1'><y>2</y></i></l><top>T</top>",
+                     "(Row(a=1 b=T) Row(a= b=T))", "(l(i(name=1) i(@x=1 y=2 name=)) top=T)"},
+                 {"a predicate", rowsOf(boundTo("$.i.[a &gt; 1]") + a),
+                     "<i><a>1</a></i><i><a>2</a></i>", "(Row(a=2))"},
+                 {"one row for ever", rowsOf(boundTo("$.i") + a), "<i><a>1</a></i>", "(Row(a=1))"},
+                 {"flat rows", rowsOf(unbound + a), "<a>1</a><a>2</a>", "(Row(a=1) Row(a=2))"},
+                 {"global", rowsOf(global), "<Row><x>1</x></Row><Row><y><g>G</g></y></Row>",
+                     "(Row(g=G) Row(g=G))"},
+                 {"a new global", subformOf("S", global) + global, "<x>1</x>", "(S(g=) g=)"},
+                 {"an attribute", a + b, "<a b='2'>1</a>", "(a=1 b=2)", "(a=1(@b=2))"},
+                 {"a choice", setOf("choice", "max='-1'"), "<B><b>1</b></B><A><a>2</a></A>",
+                     "((B(b=1)) (A(a=2)))"},
+                 {"unordered", setOf("unordered", ""), "<B><b>1</b></B><A><a>2</a></A>",
+                     "((B(b=1) A(a=2)))"},
+                 {"ordered", setOf("ordered", "max='-1'"),
+                     "<B><b>1</b></B><A><a>2</a></A><A><a>3</a></A>",
+                     "((A(a=2) B(b=1)) (A(a=3) B(b=)))"},
+                 {"described",
+                     rowsOf(a, "min='2' max='-1'") + fieldOf("b", withDefault) + fieldOf("c"), "",
+                     "(Row(a=) Row(a=) b=D c=)", "(b=D Row(a=) Row(a=))",
+                     {.description = "<form><b/><Row dd:maxOccur='-1'><a/></Row></form>"}},
+             }) {
+            c.options.root = root;
+            check(c);
+        }
+}
+
+TEST_F(XFAMerge, ConsumedDataIsFoundFurtherOutAndNeverWiped)
+{
+    for (const Case& c : std::initializer_list<Case>{
+             {"widening", subformOf("S", a + b), "<S><b>2</b></S><a>1</a>", "(S(a=1 b=2))",
+                 "(S(b=2 a=1))"},
+             {"no widening below a reference", subformOf("S", boundTo("$.S") + a),
+                 "<S><b>2</b></S><a>1</a>", "(S(a=))"},
+             {"data for a child that is never made",
+                 rowsOf(unbound + subformOf("S", "<occur min='0' max='0'/>")), "<S><a>1</a></S>",
+                 "(Row())"},
+             {"a shared value in rows", rowsOf(unbound + fieldOf("a", boundTo("$record.a"))),
+                 "<a>1</a>", "(Row(a=1))"},
+             {"in a subform without data",
+                 subformOf("S", boundTo("$.S") + fieldOf("a", boundTo("$record.a"))), "<a>1</a>",
+                 "(S(a=1))"},
+         })
+        check(c);
+}
+
+TEST_F(XFAMerge, BadFormsEndWithAMessageAndMergeAgain)
+{
+    for (const auto& [content, message] : {std::pair{global + fieldOf("g"), 29354},
+             {fieldOf("a", boundTo("$.S")), 29433}, {fieldOf("a", boundTo("$.[")), 29184},
+             {fieldOf("a", "<bind><picture>9</picture></bind>")
+                     + fieldOf("b", "<bind ref='$.a'><picture>A</picture></bind>"),
+                 29361}}) {
+        Form form(Form::packetsOf(content, "<S><x>1</x></S><a>1</a>"));
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_EQ(errorOf([&] { form.open(); }), message) << content;
+            EXPECT_EQ(form.model().getChildCount(), 1);
+        }
+    }
+    Form empty(Form::Packets{xdpWith(templateOf(""))});
+    EXPECT_EQ(errorOf([&] { empty.open(); }), 29375);
+
+    const Form odd(fieldOf("1 st") + a);
+    EXPECT_EQ(odd.data(), "(a=)");
+    EXPECT_EQ(odd.takeErrors().size(), 1);
+    EXPECT_FALSE(odd.model().createNode(XFATag::field));
+}
+
+TEST_F(XFAMerge, DataThatIsNotToBeMadeIsSavedOnceItIsFilled)
+{
+    Form form(Form::packetsOf(a + b, "", {.root = matchTemplate}));
+    form.model().doMerge({.createsData = false});
+    EXPECT_THAT(savedXML(*form.model().getDataModel()), Not(HasSubstr("<form")));
+    form.type("b", "2");
+    EXPECT_THAT(savedXML(*form.model().getDataModel()), HasSubstr("<form><b>2</b></form>"));
+}
+
+TEST_F(XFAMerge, PropertiesAndItemsComeFromTheData)
+{
+    const std::string list = "<ui><choiceList/></ui><bindItems ref='$record.c[*]' valueRef='v' ";
+    const Form form(
+        fieldOf("f",
+            list
+                + "labelRef='l'/><setProperty ref='$record.tip' target='assist.toolTip'/>"
+                  "<setProperty ref='$record.tip' target='validate.message.nullTest'/>"
+                  "<setProperty ref='$record.tip' target='access'/><setProperty ref='$record.tip' "
+                  "target='g.name'/>")
+            + fieldOf("g", list + "/>")
+            + "<draw name='d'><value><text/></value><setProperty ref='$record.tip' "
+              "target='value.#text'/></draw>",
+        "<c><l>one</l><v>1</v></c><c><l>two</l><v>2</v></c><tip>T</tip>");
+    EXPECT_EQ(form.run("Concat(f.getDisplayItem(1), f.getSaveItem(1), g.getDisplayItem(0), "
+                       "d.rawValue, f.mandatoryMessage)"),
+        "two21TT");
+    EXPECT_EQ(XFAFormModelImpl::getAccessibleName(&form.at("f")), "T");
+    EXPECT_EQ(XFAFormModelImpl::getAccessibleName(&form.at("g")), "g");
+    EXPECT_EQ(form.takeErrors().size(), 1); // "T" is no access
+    EXPECT_EQ(
+        form.run("$record.c[1].l.value = \"deux\" $record.nodes.remove(Ref($record.c[0])) 1"), "1");
+    EXPECT_EQ(form.run("Concat(f.length, f.getDisplayItem(0))"), "1deux");
+    EXPECT_THAT(savedXML(form.model()), Not(HasSubstr("deux")));
+
+    struct Database : XFAConnectionDataProvider {
+        bool hasConnection(XFANodeImpl&, const xqString& name) override { return name == "db"; }
+        std::vector<xqString> getColumn(
+            XFANodeImpl&, const xqString&, const xqString& name) override
+        {
+            return std::vector(name.length(), name);
+        }
+    };
+    const Form fed(
+        fieldOf(
+            "f", "<ui><choiceList/></ui><bindItems connection='db' labelRef='ll' valueRef='vvv'/>"),
+        "<f/>");
+    fed.model().getDataModel()->setConnectionDataProvider(makeRef<Database>().get());
+    fed.model().remerge();
+    EXPECT_EQ(fed.run("Concat(f.length, f.getDisplayItem(1), f.getSaveItem(1))"), "2llvvv");
+}
+
+TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
+{
+    const auto connect = [](const std::string& usage, const std::string& reference) {
+        return "<connect connection='ws' usage='" + usage + "Only' ref='" + reference + "'/>";
+    };
+    const std::string content
+        = rowsOf(connect("export", "q.r[*]") + connect("import", "out[*]")
+              + fieldOf("a", connect("export", "$.v") + connect("import", "$.w")))
+        + fieldOf("b",
+            connect("import", "sum")
+                + "<ui><choiceList/></ui><bindItems ref='$record.Row[*]' valueRef='a'/>");
+    Form form(Form::packetsOf(content, "<Row><a>1</a></Row><Row><a>2</a></Row>",
+        {.description = "<ws><q><r dd:maxOccur='-1'><v/></r></q></ws>"}));
+    static_cast<XFANodeImpl&>(*form.xfa->resolveNode("!dataDescription"))
+        .getXMLElement()
+        ->setAttributeNS(InternAtom(XFANamespace::dataDescription), "dd:name"_xa, "request"_xa);
+    form.open();
+    XFAConnectionData connection(form.model(), "ws");
+    for (int call = 0; call < 2; ++call)
+        connection.buildConnectionData("request");
+    EXPECT_EQ(
+        outline(*connection.findGroup()->getParent()), "connectionData(ws(q(r(v=1) r(v=2))))");
+
+    xqFixedMemoryStreamFile answer(
+        "<ws><out><w>7</w></out><out><w>8</w></out><out><w>9</w></out><sum>24</sum></ws>");
+    connection.findGroup()->loadXML(answer, true, XFALoadMode::replaceAll);
+    form.at("b").setAccessDenied(true);
+    EXPECT_EQ(errorOf([&] { connection.importConnectionData(); }), 29504);
+    EXPECT_EQ(form.outline(), "(Row(a=1) Row(a=2) b=)");
+    form.at("b").setAccessDenied(false);
+    connection.importConnectionData();
+    EXPECT_EQ(form.data(), "(Row(a=7) Row(a=8) b=24)");
+
+    form.model().doMerge({.connection = "ws"});
+    EXPECT_EQ(form.data(), "(Row(a=7) Row(a=8) b=24 Row(a=9))");
+    EXPECT_EQ(form.field("b").getItemCount(), 3);
+}
+
+TEST_F(XFAMerge, TheLayoutGetsPagesAndLeaders)
+{
+    Form form("<pageSet><pageArea name='P'>" + fieldOf("n", logs("initialize"))
+            + subformOf("S", global) + "</pageArea><pageSet name='inner'/></pageSet>" + a
+            + "<proto><subform name='L' id='l'>" + logs("initialize")
+            + fieldOf("c", unbound + calculation("a")) + "</subform></proto>",
+        "<a>A</a><n>1</n><n>2</n><g>G</g>");
+    XFAFormModelImpl& model = form.model();
+    auto& sets = static_cast<XFAPageSetImpl&>(*form.xfa->resolveNode("$template.form.pageSet"));
+    auto& page = static_cast<XFAPageAreaImpl&>(*sets.getFirstChild());
+    for (int layout = 0; layout < 2; ++layout) {
+        const auto set = model.createPageSet(sets);
+        model.createPageArea(page);
+        model.createPageArea(page);
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(model.createPageSet(static_cast<XFAPageSetImpl&>(*sets.getLastChild()))
+                          ->getParent(),
+                set.get());
+        EXPECT_FALSE(model.getLayoutInstance("#none", form.at("$"), false));
+        EXPECT_FALSE(model.getLayoutInstance("#l", form.at("$"), true)->getParent());
+        model.getLayoutInstance("#l", form.at("$"), false);
+        model.initializeNewInstances();
+        EXPECT_FALSE(model.initializeNewInstances());
+        form.settle();
+        EXPECT_THAT(form.takeLog(), ElementsAre("initialize n", "initialize n", "initialize L"));
+        EXPECT_EQ(form.outline(), "(a=A (P(n=1 S(g=G)) P(n=2 S(g=G)) inner() inner()) L(c=A))");
+        EXPECT_EQ(form.at("pageSet.P[1]").countChildren("_S"_xa, XFABy::name), 1);
+        model.removeLayoutSubforms(form.at("$"));
+        EXPECT_THAT(form.outline(), Not(HasSubstr("L(")));
+        model.discardLayoutInstances();
+        EXPECT_EQ(form.outline(), "(a=A)");
+    }
+    EXPECT_EQ(form.data(), "(a=A n=1 n=2 g=G S() S())");
+}

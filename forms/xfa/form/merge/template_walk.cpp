@@ -1,0 +1,295 @@
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+
+// Counts the instances of one subform or set. Where there may be any number, only data that is
+// still free calls for a second, and one that has taken none is the last.
+class XFAFormMerge::Rows {
+public:
+    Rows(XFAFormMerge& merge, XFANodeImpl& design, XFANodeImpl& parent)
+        : place{&parent, merge.createInstanceManager(design, parent)}
+        , merge_(merge)
+        , design_(design)
+        , max_(merge.getOccurValue(design, XFATag::max))
+    {
+    }
+
+    bool takesMore() const { return max_ < 0 ? !hasEnded_ : count_ < max_; }
+    bool needsFreeData() const { return max_ < 0 && count_ > 0; }
+    void add(const std::function<void()>& make)
+    {
+        hasEnded_ = !merge_.makeInstance(count_++ == 0, make);
+    }
+    // Up to "min", or to "initial" when no data has asked for any.
+    void fillUp(const std::function<void()>& make)
+    {
+        const std::int32_t wanted
+            = max_ == 0 ? 0 : merge_.getOccurValue(design_, count_ ? XFATag::min : XFATag::initial);
+        while (count_ < wanted)
+            add(make);
+    }
+
+    const Place place;
+
+private:
+    XFAFormMerge& merge_;
+    XFANodeImpl& design_;
+    const std::int32_t max_;
+    std::int64_t count_ = 0;
+    bool hasEnded_ = false;
+};
+
+namespace {
+
+std::vector<XFANodeImpl*> membersOf(XFANodeImpl& set)
+{
+    std::vector<XFANodeImpl*> members;
+    for (XFANodeImpl* child : set.children())
+        if (child->getTag() == XFATag::subform || child->getTag() == XFATag::subformSet)
+            members.push_back(child);
+    return members;
+}
+
+XFASubformSetRelation relationOf(XFANodeImpl& design)
+{
+    return design.getTag() == XFATag::subformSet
+        ? design.getEnum<XFASubformSetRelation>(XFATag::relation)
+        : XFASubformSetRelation::ordered;
+}
+
+}
+
+bool XFAFormMerge::opensScope(XFANodeImpl& design) const
+{
+    return isScoped_ || getBindMatch(design, connection_) >= XFAMatch::global;
+}
+
+void XFAFormMerge::mergeTemplateNode(XFANodeImpl& design, XFANodeImpl& parent, Context context)
+{
+    switch (design.getTag()) {
+    case XFATag::field:
+        return mergeField(design, parent, context);
+    case XFATag::exclGroup:
+        return mergeExclGroup(design, parent, context);
+    case XFATag::subform:
+        return mergeSubform(design, parent, context);
+    case XFATag::subformSet:
+        return mergeSubformSet(design, parent, context);
+    default:
+        mergeChildren(design, *createFormNode(design, {&parent}), context);
+    }
+}
+
+void XFAFormMerge::mergeChildren(XFANodeImpl& design, XFANodeImpl& node, Context context)
+{
+    if (node.isContainer() && context.scope)
+        setScopeRecord(node, context.scope);
+    if (!HasMergedChildren(node))
+        return;
+    const Scoped scoped(isScoped_, opensScope(design));
+    for (XFANodeImpl* child : design.children())
+        if (isMergeableChild(*child, node))
+            mergeTemplateNode(*child, node, context);
+}
+
+void XFAFormMerge::mergeField(XFANodeImpl& design, XFANodeImpl& parent, Context context)
+{
+    const XFANode node = createFormNode(design, {&parent});
+    MatchRecord& record = getMatchRecord(design, context);
+    XFANode data = nextMatchCandidate(record, For::field);
+    if (data && record.isConnectionScoped) {
+        XFADataBinding::of(node.get())->bindData(data.get(), {.attaches = false});
+        answered_.insert(node.get());
+        consumeDataNode(*data, &record);
+        setScopeRecord(*node, data.get());
+        if (const XFANode own = nextOf(record.ordinary, record))
+            bindFormNode(*node, *own, Takes::formValue, &record);
+        return;
+    }
+    if (!data && context.data
+        && (record.match == XFAMatch::once || record.match == XFAMatch::onceUnconsumed))
+        data = findAttributeDataValue(design, *context.data);
+    if (data)
+        bindFormNode(*node, *data, Takes::dataValue, &record);
+    else if (!consumesData_)
+        bindNewData(*node, context.data, record.match);
+}
+
+void XFAFormMerge::mergeExclGroup(XFANodeImpl& design, XFANodeImpl& parent, Context context)
+{
+    MatchRecord& record = getMatchRecord(design, context);
+    if (record.match == XFAMatch::none)
+        return mergeChildren(design, *createFormNode(design, {&parent}), context);
+    const XFANode data = nextMatchCandidate(record, For::field);
+    if (data && data->getTag() == XFATag::dataGroup) {
+        const XFANode node = createFormNode(design, {&parent});
+        bindFormNode(*node, *data, Takes::dataValue, &record);
+        dropChildMatchRecords(design);
+        return mergeChildren(design, *node, {data.get(), context.scope});
+    }
+    XFANodeImpl& node = instantiateTemplate(design, {&parent}, context.scope);
+    if (data)
+        bindFormNode(node, *data, Takes::dataValue, &record);
+    else if (!consumesData_)
+        bindNewData(node, context.data, record.match);
+}
+
+void XFAFormMerge::mergeBoundRow(
+    MatchRecord& record, XFANodeImpl& candidate, Place place, Context context)
+{
+    const XFANode data = &candidate;
+    XFANodeImpl& design = *record.design;
+    const XFANode node = createFormNode(design, place);
+    dropChildMatchRecords(design);
+    if (!record.isConnectionScoped) {
+        bindFormNode(*node, *data, Takes::dataValue, &record);
+        return mergeChildren(design, *node, {data.get(), context.scope});
+    }
+    consumeDataNode(*data, &record);
+    const XFANode own = nextOf(record.ordinary, record);
+    mergeChildren(design, *node, {own ? own.get() : context.data, data.get()});
+    if (own)
+        bindFormNode(*node, *own, Takes::formValue, &record);
+}
+
+void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Context context)
+{
+    Rows rows(*this, design, parent);
+    if (!rows.takesMore())
+        return;
+    MatchRecord& record = getMatchRecord(design, context);
+    while (rows.takesMore()) {
+        XFANodeImpl* data = nextMatchCandidate(record, For::instance);
+        if (!data || (rows.needsFreeData() && data->isBound()))
+            break;
+        rows.add([&] { mergeBoundRow(record, *data, rows.place, context); });
+    }
+    if (record.match == XFAMatch::none || consumesData_)
+        while (
+            rows.takesMore() && hasDataBelow(design, context, record.match, {rows.needsFreeData()}))
+            rows.add([&] { mergeChildren(design, *createFormNode(design, rows.place), context); });
+
+    rows.fillUp([&] {
+        if (consumesData_) {
+            instantiateTemplate(design, rows.place, context.scope);
+            return;
+        }
+        const XFANode node = createFormNode(design, rows.place);
+        if (record.match == XFAMatch::none)
+            return mergeChildren(design, *node, context);
+        if (!record.isFoundByAssociation)
+            bindNewData(*node, context.data, record.match);
+        const XFADataBinding& binding = *XFADataBinding::of(node.get());
+        XFANodeImpl* data = binding.getBoundData();
+        mergeChildren(design, *node, {data ? data : binding.getEncryptedBinding(), context.scope});
+    });
+}
+
+void XFAFormMerge::mergeSubformSet(XFANodeImpl& design, XFANodeImpl& parent, Context context)
+{
+    const Scoped scoped(isScoped_, isScoped_ || !consumesData_);
+    Rows rows(*this, design, parent);
+    const XFASubformSetRelation relation = relationOf(design);
+    const bool isOrdered = relation == XFASubformSetRelation::ordered;
+    const std::vector<XFANodeImpl*> members = membersOf(design);
+    const auto mergeWhole
+        = [&] { mergeChildren(design, *createFormNode(design, rows.place), context); };
+
+    while (isOrdered && rows.takesMore()
+        && hasDataBelow(design, context, XFAMatch::none, {rows.needsFreeData()}))
+        rows.add(mergeWhole);
+    while (!isOrdered && rows.takesMore()) {
+        XFANodeImpl* first = pickNextSetMember(members, context, rows.needsFreeData());
+        if (!first)
+            break;
+        rows.add([&] {
+            mergeSetMembers(
+                relation == XFASubformSetRelation::choice ? std::vector{first} : members, first,
+                *createFormNode(design, rows.place), context);
+        });
+    }
+    rows.fillUp([&] {
+        if (consumesData_)
+            instantiateTemplate(design, rows.place, context.scope);
+        else if (isOrdered || members.empty())
+            mergeWhole();
+        else
+            mergeTemplateNode(*members.front(), *createFormNode(design, rows.place), context);
+    });
+}
+
+// In the order of their data, and then those that have none.
+void XFAFormMerge::mergeSetMembers(
+    std::vector<XFANodeImpl*> members, XFANodeImpl* next, XFANodeImpl& set, Context context)
+{
+    for (; next; next = pickNextSetMember(members, context, false)) {
+        mergeTemplateNode(*next, set, context);
+        std::erase(members, next);
+    }
+    for (XFANodeImpl* member : members) {
+        if (consumesData_)
+            instantiateRows(*member, {&set, createInstanceManager(*member, set)},
+                getOccurValue(*member, XFATag::min), context.scope);
+        else
+            mergeTemplateNode(*member, set, context);
+    }
+}
+
+XFANodeImpl* XFAFormMerge::pickNextSetMember(
+    std::span<XFANodeImpl* const> members, Context context, bool onlyFree)
+{
+    if (XFADataNodeImpl* record = XFADataNodeImpl::of(record_.get());
+        record && !std::exchange(isNumbered_, true))
+        record->assignDocumentOrder(1);
+    XFANodeImpl* picked = nullptr;
+    std::uint64_t lowest = 0;
+    for (XFANodeImpl* member : members) {
+        std::uint64_t order = 0;
+        hasDataFor(*member, context, {onlyFree, &order});
+        if (order != 0 && (!picked || order < lowest)) {
+            picked = member;
+            lowest = order;
+        }
+    }
+    return picked;
+}
+
+XFANodeImpl& XFAFormMerge::instantiateTemplate(XFANodeImpl& design, Place place, XFANodeImpl* scope)
+{
+    const XFANode global = consumesData_ && getBindMatch(design) == XFAMatch::global
+        ? findGlobalData(design)
+        : nullptr;
+    const XFANode node = createFormNode(design, place);
+    if (global && (design.getTag() != XFATag::exclGroup || global->getTag() != XFATag::dataValue)) {
+        bindFormNode(*node, *global, Takes::dataValue);
+        mergeChildren(design, *node, {global.get(), scope});
+        return *node;
+    }
+    instantiateChildren(design, *node, scope);
+    if (global)
+        bindFormNode(*node, *global, Takes::dataValue);
+    return *node;
+}
+
+void XFAFormMerge::instantiateChildren(XFANodeImpl& design, XFANodeImpl& node, XFANodeImpl* scope)
+{
+    if (!HasMergedChildren(node))
+        return;
+    const bool isChoice = relationOf(design) == XFASubformSetRelation::choice;
+    const Scoped scoped(isScoped_, opensScope(design));
+    for (XFANodeImpl* child : design.children()) {
+        if (!isMergeableChild(*child, node))
+            continue;
+        instantiateRows(*child, {&node, createInstanceManager(*child, node)},
+            getOccurValue(*child, XFATag::initial), scope);
+        if (isChoice && child->isContainer())
+            break;
+    }
+}
+
+void XFAFormMerge::instantiateRows(
+    XFANodeImpl& design, Place place, std::int32_t count, XFANodeImpl* scope)
+{
+    for (std::int32_t i = 0; i < count; ++i)
+        makeInstance(i == 0, [&] { instantiateTemplate(design, place, scope); });
+}

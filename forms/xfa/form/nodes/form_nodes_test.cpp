@@ -1,0 +1,223 @@
+#include "forms/xfa/form/testing.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <gmock/gmock.h>
+#include <numeric>
+#include <random>
+
+using namespace XFATesting;
+using XFAInstanceManager = pellumo::PluginTest;
+using XFAFormValues = pellumo::PluginTest;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+std::string dataXML(const Form& form)
+{
+    return savedXML(form.at("$record"));
+}
+
+std::string button(const std::string& name, const std::string& value)
+{
+    return fieldOf(name, "<ui><checkButton/></ui><items><text>" + value + "</text></items>");
+}
+
+}
+
+TEST_F(XFAFormValues, ValueAndDataFollowEachOther)
+{
+    const Form form(
+        fieldOf("a", "<value><text>D</text></value><caption><value><text/></value></caption>")
+            + fieldOf("same", boundTo("$.a"))
+            + fieldOf("day", "<value><date/></value><bind><picture>DD.MM.YYYY</picture></bind>")
+            + fieldOf("bare") + fieldOf("length", unbound + calculation("Len(bare)")),
+        "<a>1</a><day>29.02.2024</day><bare>xx</bare>");
+    EXPECT_EQ(form.value("day"), "2024-02-29");
+    form.type("day", "2025-01-31");
+    form.type("same", "2");
+    form.run("a.caption.value.#text.value = \"caption\"");
+    EXPECT_EQ(dataXML(form), "<form><a>2</a><day>31.01.2025</day><bare>xx</bare></form>");
+    form.run("$record.a.value = \"3\"");
+    EXPECT_EQ(form.value("a") + form.value("same"), "33");
+    EXPECT_EQ(form.run("$form.formNodes(Ref($record.a)).length"), "2");
+
+    form.at("$record.a").setAccessDenied(true);
+    EXPECT_TRUE(form.at("same").isAccessDenied());
+    form.at("same").setAccessDenied(false);
+    EXPECT_FALSE(form.at("a").isAccessDenied());
+
+    form.model().resetFields(&form.at("bare"));
+    form.model().resetFields(&form.at("a"));
+    form.settle();
+    EXPECT_EQ(form.data(), "(a=D day=2025-01-31 bare=)");
+    EXPECT_EQ(form.value("length"), "null");
+}
+
+TEST_F(XFAFormValues, RichTextImagesAndSelectionsReachTheData)
+{
+    const std::string body = std::string("<body xmlns='") + XFANamespace::xhtml + "'>";
+    const std::string multi
+        = "<ui><choiceList open='multiSelect'/></ui><items><text>x</text><text>y</text></items>";
+    const Form form(fieldOf("r", "<value><exData contentType='text/html'/></value>")
+            + fieldOf("i", "<value><image/></value>") + fieldOf("linked", "<value><image/></value>")
+            + fieldOf("m", multi) + fieldOf("empty", multi)
+            + fieldOf("made", multi + "<value><exData>x\ny</exData></value>"),
+        "<r>" + body
+            + "<p>rich</p></body></r><i xfa:contentType='application/pdf'>QQ==</i>"
+              "<linked href='a.png'/><m k='1'><value>y</value></m><empty/>");
+    EXPECT_THAT(form.takeErrors(), ElementsAre(29319));
+    EXPECT_EQ(form.outline(), "(r=rich i=QQ== linked=a.png m=y empty= made=x\ny)");
+    EXPECT_THAT(dataXML(form), HasSubstr("<made><value>x</value><value>y</value></made>"));
+
+    form.type("r", "plain");
+    EXPECT_THAT(dataXML(form), HasSubstr("<r>plain</r>"));
+    xqFixedMemoryStreamFile rich("<body xmlns='http://www.w3.org/1999/xhtml'><b>new</b></body>");
+    GetXFAValueContent(form.field("r")).loadXML(rich, false);
+    EXPECT_THAT(dataXML(form), HasSubstr("<r>" + body + "<b>new</b></body></r>"));
+
+    form.run("linked.value.image.href = \"b.png\"");
+    EXPECT_THAT(dataXML(form), HasSubstr("href='b.png'"));
+
+    form.field("m").setItemState(0, true);
+    form.field("empty").setItemState(0, true);
+    EXPECT_THAT(dataXML(form),
+        HasSubstr("<m k='1'><value>y</value><value>x</value></m><empty><value>x</value></empty>"));
+    form.run("$record.m.value[0].value = \"z\"");
+    EXPECT_EQ(form.value("m"), "z\nx");
+    form.model().resetFields();
+    EXPECT_THAT(form.data(), HasSubstr("m(@k=1) empty() made(value=x value=y)"));
+}
+
+TEST(XFAFormExclGroup, OneMemberIsOnAndTheDataHasItsValue)
+{
+    const std::string members = button("x", "1") + button("y", "2");
+    const Form form("<exclGroup name='g'>" + members + "</exclGroup><exclGroup name='each'>"
+            + members + "</exclGroup>" + fieldOf("echo", unbound + calculation("g")),
+        "<g>2</g><each><x>1</x></each>");
+    EXPECT_EQ(form.outline(), "(g=2 each=1 echo=2)");
+    form.type("g.x", "1");
+    form.type("each.y", "2");
+    EXPECT_EQ(form.value("g.y") + form.value("echo"), "null1");
+    EXPECT_EQ(form.data(), "(g=1 each(x= y=2))");
+    form.run("$record.g.value = \"\"");
+    EXPECT_EQ(form.value("g.x") + form.value("echo"), "nullnull");
+}
+
+TEST_F(XFAInstanceManager, RowsAndTheirDataStayInStep)
+{
+    const std::string cells = fieldOf("q") + fieldOf("twice", calculation("q * 2"));
+    const std::string total = fieldOf("total", calculation("Sum(Row[*].twice)"));
+    for (const auto& [binding, path] : {std::pair{std::string(), "$record.Row[*].q"},
+             {boundTo("$.list.item[*]"), "$record.list.item[*].q"}, {unbound, "$record.q[*]"}}) {
+        SCOPED_TRACE(binding);
+        const Form form(total + rowsOf(binding + cells, "max='-1'") + fieldOf("after"));
+        std::vector<int> rows{0};
+        std::mt19937 random(7);
+        for (int step = 0; step < 600; ++step) {
+            const auto pick = [&](std::size_t count) { return static_cast<int>(random() % count); };
+            const int what = pick(step < 400 ? 5 : 8), row = pick(rows.size()),
+                      other = pick(rows.size());
+            if (what < 2) {
+                const int place = what ? row : static_cast<int>(rows.size());
+                form.rows().insertInstance(place, step % 3);
+                rows.insert(rows.begin() + place, 0);
+            } else if (what == 2) {
+                form.type("Row[" + std::to_string(row) + "].q", std::to_string(rows[row] = step));
+            } else if (what == 3) {
+                form.rows().moveInstance(row, other);
+                const int moved = rows[row];
+                rows.erase(rows.begin() + row);
+                rows.insert(rows.begin() + other, moved);
+            } else if (rows.size() > 1) {
+                form.rows().removeInstance(row);
+                rows.erase(rows.begin() + row);
+            }
+            if (step % 20 != 19)
+                continue;
+            form.settle();
+            std::vector<int> inData;
+            for (const XFATree& value : form.at("$").resolveNodes(path)->snapshot())
+                inData.push_back(
+                    std::atoi(static_cast<XFADataValueImpl&>(*value).getValue().c_str()));
+            ASSERT_EQ(inData, rows) << step;
+            ASSERT_EQ(form.value("total"),
+                std::to_string(2 * std::accumulate(rows.begin(), rows.end(), 0)));
+        }
+        const XFAProtoableNodeImpl& design = *form.field("Row.q").getProto();
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            EXPECT_EQ(design.getUser(i), &form.at("Row[" + std::to_string(i) + "].q"));
+        const std::string before = form.outline();
+        form.model().remerge();
+        EXPECT_EQ(form.outline(), before);
+        EXPECT_THAT(form.takeErrors(), IsEmpty());
+    }
+}
+
+TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
+{
+    Form form(rowsOf(logs("initialize") + on("indexChange", "xfa.host.messageBox($.instanceIndex)")
+            + fieldOf("g", "<bind match='global'/>"),
+        "min='1' max='3'"));
+    struct Layout : XFAFormInstanceManagerImpl::InstanceListener {
+        std::string heard;
+        void willAddInstance() override { heard += "a"; }
+        void willRemoveInstance(XFANodeImpl&) override { heard += "r"; }
+        void willMoveInstance(XFANodeImpl&) override { heard += "m"; }
+        void didAddInstance(XFANodeImpl&) override { heard += "A"; }
+        void didRemoveInstance(XFANodeImpl&) override { heard += "R"; }
+        void didMoveInstance(XFANodeImpl&) override { heard += "M"; }
+    } layout;
+    auto& rows = form.rows();
+    rows.setInstanceListener(&layout);
+    EXPECT_THAT(form.takeLog(), ElementsAre("initialize Row", "0"));
+    EXPECT_EQ(errorOf([&] { rows.removeInstance(0); }), 29324);
+    EXPECT_EQ(errorOf([&] { rows.insertInstance(2); }), 16984);
+    EXPECT_EQ(errorOf([&] { rows.moveInstance(0, -1); }), 16984);
+    EXPECT_EQ(errorOf([&] { rows.setInstances(4); }), 29324);
+    form.run("Row.g = 5 _Row.count = 2 _Row.insertInstance(1)");
+    EXPECT_THAT(form.takeLog(), ElementsAre("initialize Row", "1", "initialize Row", "1", "2"));
+    EXPECT_EQ(errorOf([&] { rows.insertInstance(0); }), 29324);
+    form.run("Row[2].instanceIndex = 1 _Row.removeInstance(1)");
+    EXPECT_THAT(form.takeLog(), ElementsAre("1", "2", "1"));
+    EXPECT_EQ(layout.heard, "aAaAmMmMrR");
+    EXPECT_EQ(form.data(), "(Row() Row() g=5)");
+
+    form.at("Row[1].g").setAccessDenied(true);
+    EXPECT_THAT(form.run("_Row.addInstance(1)"), HasSubstr("not allowed"));
+    const Form fixed(rowsOf(""), "", {.root = "mergeMode='matchTemplate'"});
+    EXPECT_EQ(errorOf([&] { fixed.rows().insertInstance(0); }), 29510);
+}
+
+TEST_F(XFAInstanceManager, ScriptsOfNewRowsCannotGoOnForEver)
+{
+    const Form leaving(
+        rowsOf(on("initialize", "_Row.removeInstance($.index)") + fieldOf("a", calculation("1"))));
+    leaving.run("_Row.setInstances(3)");
+    EXPECT_EQ(leaving.data(), "()");
+    EXPECT_THAT(leaving.takeErrors(), IsEmpty());
+
+    const Form adding(rowsOf(on("initialize", "_Row.addInstance(1)")));
+    adding.run("_Row.addInstance(1)");
+    EXPECT_EQ(adding.outline(), "(Row())");
+    EXPECT_THAT(adding.takeErrors(), ElementsAre(29292));
+}
+
+TEST(XFAFormManifest, RunsWhatASignatureCovers)
+{
+    const std::string needed = "<validate nullTest='error'/>";
+    for (const auto& [action, failed] :
+        {std::pair<std::string, Log>{"include", {"null a", "null a"}}, {"exclude", {"null b"}},
+            {"all", {"null a", "null a", "null b"}}}) {
+        Form form(rowsOf(fieldOf("a", needed), "min='2' max='2'") + fieldOf("b", needed)
+            + fieldOf("s",
+                "<ui><signature><manifest action='" + action
+                    + "'><ref>Row</ref></manifest></signature></ui>"));
+        EXPECT_EQ(form.run("s.ui.signature.manifest.execValidate()"), "0");
+        EXPECT_EQ(form.takeLog(), failed) << action;
+    }
+}

@@ -1,0 +1,436 @@
+#include "forms/xfa/form/nodes/instance_manager.h"
+
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+
+namespace {
+
+using Manager = XFAFormInstanceManagerImpl;
+
+void unbindInstanceData(XFANodeImpl& node, bool keepsChildren)
+{
+    const XFADataNode data = GetXFABoundData(&node);
+    if (XFADataBinding* binding = XFADataBinding::of(&node))
+        binding->releaseBindings();
+    if (data && data->getParent()) {
+        if (data->formNodes.empty())
+            data->remove();
+        if (keepsChildren)
+            return;
+    }
+    if (HasMergedChildren(node))
+        for (const XFANode& child : node.children().snapshot())
+            unbindInstanceData(*child, keepsChildren);
+}
+
+// What is inside a row's own data moves with it, and what others share stays.
+void collectRowData(XFANodeImpl& node, std::vector<XFANode>& found)
+{
+    XFADataNodeImpl* data = GetXFABoundData(&node);
+    if (data && data->getParent() && data->formNodes.size() == 1)
+        found.emplace_back(data);
+    else if (!data && HasMergedChildren(node))
+        for (XFANodeImpl* child : node.children())
+            collectRowData(*child, found);
+}
+
+std::vector<XFANode> rowDataOf(XFANodeImpl& instance)
+{
+    std::vector<XFANode> found;
+    collectRowData(instance, found);
+    return found;
+}
+
+void placeBefore(XFANodeImpl& node, XFANodeImpl& parent, XFANodeImpl* next)
+{
+    if (next == &node || (node.getParent() == &parent && node.getNextSibling() == next))
+        return;
+    if (next)
+        parent.insertChild(node, *next, XFAValidate::no);
+    else
+        parent.appendChild(node, XFAValidate::no);
+}
+
+void placeBeside(XFANodeImpl& data, XFANodeImpl& neighbour, bool isBehind)
+{
+    if (!neighbour.getParent())
+        ThrowEngineError(29196);
+    placeBefore(data, *neighbour.getParent(), isBehind ? neighbour.getNextSibling() : &neighbour);
+}
+
+template <class Visit> void forEachContainer(XFANodeImpl& node, const Visit& visit)
+{
+    if (auto* user = node.isContainer() ? castObject<XFAProtoableNodeImpl>(&node) : nullptr;
+        user && user->hasProto())
+        visit(*user);
+    if (HasMergedChildren(node))
+        for (XFANodeImpl* child : node.children())
+            forEachContainer(*child, visit);
+}
+
+bool bindsNothingOfItsOwn(XFAFormMerge& merge, XFANodeImpl& design)
+{
+    const XFAMatch match = merge.getBindMatch(design);
+    return (match == XFAMatch::none || match == XFAMatch::global)
+        && std::ranges::all_of(design.children(), [&](XFANodeImpl* child) {
+               return !child->isContainer() || bindsNothingOfItsOwn(merge, *child);
+           });
+}
+
+bool mayChange(Manager& manager)
+{
+    return manager.checkAncestorPerms()
+        && (!XFATreeImpl::isAnyClosed()
+            || std::ranges::all_of(manager.getInstances(), &XFANodeImpl::isSubtreeAccessible));
+}
+
+void assignCount(Manager& manager, const XFAScriptValue& count)
+{
+    if (!count.isNull())
+        manager.setInstances(count.getInteger());
+}
+
+XFANode insertInstance(Manager& manager, std::int32_t index, std::optional<bool> merges)
+{
+    return manager.insertInstance(index, merges.value_or(true));
+}
+
+XFANode addInstance(Manager& manager, std::optional<bool> merges)
+{
+    return insertInstance(manager, static_cast<std::int32_t>(manager.getCount()), merges);
+}
+
+}
+
+void XFAInstance::leaveManager()
+{
+    if (manager_)
+        std::exchange(manager_, nullptr)->forgetInstance(std::exchange(place_, 0));
+}
+
+XFAFormInstanceManagerImpl::~XFAFormInstanceManagerImpl()
+{
+    for (XFANodeImpl* node : instances_) {
+        XFAInstance::of(node)->manager_ = nullptr;
+        XFAInstance::of(node)->place_ = 0;
+    }
+}
+
+void XFAFormInstanceManagerImpl::setTemplate(XFAProtoableNodeImpl& design, bool isScoped)
+{
+    template_ = &design;
+    isScoped_ = isScoped;
+    setNameQuiet(InternAtom(std::string("_").append(design.getName().view())));
+    if (auto* occur = castObject<XFAProtoableNodeImpl>(design.peekElement(XFATag::occur)))
+        occur->instantiate(*this, XFAProtoMode::shared);
+}
+
+std::int32_t XFAFormInstanceManagerImpl::getMin()
+{
+    return getElement(XFATag::occur)->getInteger(XFATag::min);
+}
+
+std::int32_t XFAFormInstanceManagerImpl::getMax()
+{
+    return getElement(XFATag::occur)->getInteger(XFATag::max);
+}
+
+void XFAFormInstanceManagerImpl::addExistingInstance(XFANodeImpl& node)
+{
+    XFAInstance* instance = XFAInstance::of(&node);
+    if (!instance)
+        return;
+    instance->manager_ = this;
+    instance->place_ = instances_.size();
+    instances_.push_back(&node);
+}
+
+void XFAFormInstanceManagerImpl::forgetInstance(std::size_t index)
+{
+    instances_.erase(instances_.begin() + static_cast<std::ptrdiff_t>(index));
+    renumber(index, instances_.size());
+}
+
+void XFAFormInstanceManagerImpl::renumber(std::size_t from, std::size_t end)
+{
+    for (std::size_t place = from; place < end; ++place)
+        XFAInstance::of(instances_[place])->place_ = place;
+}
+
+void XFAFormInstanceManagerImpl::requireChangeable()
+{
+    // One that a script has made, or kept across a merge, has nothing to make rows of.
+    XFAFormModelImpl* form = XFAFormModelImpl::of(this);
+    if (!form || !template_ || !getParent() || !form->mergeConsumesData()
+        || form->merge().isBuilding())
+        ThrowEngineError(29510);
+}
+
+std::size_t XFAFormInstanceManagerImpl::requireIndex(std::int32_t index, std::size_t limit) const
+{
+    if (index < 0 || static_cast<std::size_t>(index) >= limit)
+        ThrowEngineError(16984);
+    return static_cast<std::size_t>(index);
+}
+
+const char* XFAFormInstanceManagerImpl::findPassedLimit(std::int64_t count)
+{
+    if (const std::int32_t max = getMax(); max >= 0 && count > max)
+        return "max";
+    return count < 0 || count < getMin() ? "min" : nullptr;
+}
+
+// What follows the first so many instances in the parent.
+XFANodeImpl* XFAFormInstanceManagerImpl::findNodeAfter(std::size_t count)
+{
+    XFANodeImpl* last = count > 0 ? instances_[count - 1] : this;
+    return (last->getParent() == getParent() ? last : this)->getNextSibling();
+}
+
+void XFAFormInstanceManagerImpl::setInstances(std::int32_t count)
+{
+    requireChangeable();
+    if (const char* limit = findPassedLimit(count))
+        ThrowXFAError(29324, {limit});
+    resize(static_cast<std::size_t>(count), Events::yes);
+}
+
+void XFAFormInstanceManagerImpl::restoreCount(std::size_t count)
+{
+    XFAFormModelImpl& form = XFAFormModelImpl::require(*this);
+    if (count != getCount() && template_ && form.mergeConsumesData()
+        && !findPassedLimit(static_cast<std::int64_t>(count))
+        && bindsNothingOfItsOwn(form.merge(), *template_))
+        resize(count, Events::no);
+}
+
+void XFAFormInstanceManagerImpl::trimInstances()
+{
+    if (const std::int32_t max = getModel() ? getMax() : -1;
+        max >= 0 && getCount() > static_cast<std::size_t>(max))
+        resize(static_cast<std::size_t>(max), Events::no);
+}
+
+void XFAFormInstanceManagerImpl::resize(std::size_t count, Events events)
+{
+    const XFAFormModel form = &XFAFormModelImpl::require(*this);
+    const XFANode held(this);
+    const XFAFormMerge::Operation operation(form->merge());
+    // Each is tried once: new ones may remove themselves.
+    for (std::size_t tried = getCount(); tried < count && getCount() < count && getModel(); ++tried)
+        addInstanceAt(getCount(), true, events);
+    while (getCount() > count && getModel())
+        takeOut(getCount() - 1);
+    noteChange();
+}
+
+XFANode XFAFormInstanceManagerImpl::insertInstance(std::int32_t index, bool merges)
+{
+    requireChangeable();
+    const std::size_t place = requireIndex(index, getCount() + 1);
+    if (const std::int32_t max = getMax(); max >= 0 && getCount() >= static_cast<std::size_t>(max))
+        ThrowXFAError(29324, {"max"});
+    const XFANode held(this);
+    const XFANode instance = addInstanceAt(place, merges, Events::yes);
+    noteChange();
+    return instance;
+}
+
+XFANode XFAFormInstanceManagerImpl::addInstanceAt(std::size_t index, bool merges, Events events)
+{
+    requireChangeable();
+    if (isInitializing_)
+        ThrowXFAError(29318, {template_->getName().view()});
+    const XFAFormModel form = &XFAFormModelImpl::require(*this);
+    const XFAFormMerge::Operation operation(form->merge());
+    if (listener_)
+        listener_->willAddInstance();
+    const XFANode instance = form->merge().addRow(*this, findNodeAfter(getCount()), merges);
+    instance->makeNonDefault();
+    if (listener_)
+        listener_->didAddInstance(*instance);
+    orderUsers(getCount() - 1);
+    if (index + 1 < getCount())
+        move(getCount() - 1, index);
+    if (events == Events::no)
+        return instance;
+
+    const std::size_t count = getCount();
+    {
+        const Scoped initializing(isInitializing_, true);
+        form->events().initializeRow(*instance);
+    }
+    const bool hasLostAny = getCount() < count;
+    fireIndexChange(index, getCount());
+    return hasLostAny ? nullptr : instance;
+}
+
+void XFAFormInstanceManagerImpl::removeInstance(std::int32_t index)
+{
+    const std::size_t place = requireIndex(index, getCount());
+    if (getModel() && static_cast<std::int64_t>(getCount()) <= getMin())
+        ThrowXFAError(29324, {"min"});
+    requireChangeable();
+    const XFANode held(this);
+    takeOut(place);
+    fireIndexChange(place, getCount());
+    noteChange();
+}
+
+void XFAFormInstanceManagerImpl::takeOut(std::size_t index)
+{
+    const XFAModel form = getModel();
+    const XFANode instance = instances_[index];
+    if (listener_)
+        listener_->willRemoveInstance(*instance);
+    if (XFAAppModelImpl* appModel = getAppModel())
+        appModel->announceRemoval(*instance);
+    unbindInstanceData(*instance, hasCompatibilityFlag(XFACompatibilityFlag::v27Scripting));
+    XFAInstance::of(instance.get())->leaveManager();
+    if (instance->getParent())
+        instance->remove();
+    if (listener_)
+        listener_->didRemoveInstance(*instance);
+    form->detachNode(*instance);
+}
+
+void XFAFormInstanceManagerImpl::moveInstance(std::int32_t fromIndex, std::int32_t toIndex)
+{
+    requireChangeable();
+    if (fromIndex == toIndex)
+        return;
+    const std::size_t from = requireIndex(fromIndex, getCount());
+    const std::size_t to = requireIndex(toIndex, getCount());
+    if (const std::int32_t max = getMax(); max == 0 || max == 1)
+        ThrowXFAError(29324, {"max"});
+    const XFANode held(this);
+    move(from, to);
+    if (hasCompatibilityFlag(XFACompatibilityFlag::v27Scripting)) {
+        fireIndexChange(from, from + 1);
+        fireIndexChange(to, to + 1);
+    } else
+        fireIndexChange(std::min(from, to), std::max(from, to) + 1);
+    noteChange();
+}
+
+void XFAFormInstanceManagerImpl::move(std::size_t from, std::size_t to)
+{
+    const XFANode instance = instances_[from];
+    if (listener_)
+        listener_->willMoveInstance(*instance);
+    const auto [low, high] = std::minmax(from, to);
+    const auto moved = std::span(instances_).subspan(low, high - low + 1);
+    std::rotate(moved.begin(), from < to ? moved.begin() + 1 : moved.end() - 1, moved.end());
+    renumber(low, high + 1);
+    placeBefore(*instance, *getParent(), findNodeAfter(to));
+    if (listener_)
+        listener_->didMoveInstance(*instance);
+    orderUsers(to);
+    moveInstanceData(from, to);
+}
+
+void XFAFormInstanceManagerImpl::moveInstanceData(std::size_t from, std::size_t to)
+{
+    const XFANode instance = instances_[to];
+    const std::vector<XFANode> own = rowDataOf(*instance);
+    const bool isBehind = to > 0;
+    std::vector<XFANode> neighbours = rowDataOf(*instances_[isBehind ? to - 1 : 1]);
+    bool isMatched = (!isBehind || neighbours.size() >= own.size())
+        && (to + 1 == getCount() || rowDataOf(*instances_[to + 1]).size() <= own.size());
+
+    if (own.size() == 1 && neighbours.size() == 1)
+        placeBeside(*own.front(), *neighbours.front(), isBehind);
+    else {
+        if (isBehind)
+            std::ranges::reverse(neighbours);
+        for (std::size_t i = 0; i < own.size(); ++i) {
+            XFANodeImpl& data = *own[isBehind ? own.size() - 1 - i : i];
+            const auto partner = std::ranges::find_if(neighbours, [&](const XFANode& other) {
+                return other->getName() == data.getName() && other->getTag() == data.getTag();
+            });
+            if (partner != neighbours.end())
+                placeBeside(data, **partner, isBehind);
+            else if (isBehind)
+                isMatched = false;
+        }
+    }
+    if (!isMatched)
+        ThrowXFAError(29355,
+            {instance->getClassName().view(), instance->getName().view(), std::to_string(from),
+                std::to_string(to)});
+}
+
+// The template lists the nodes that were made of each of its own as they stand in the form.
+void XFAFormInstanceManagerImpl::orderUsers(std::size_t index)
+{
+    if (getCount() < 2)
+        return;
+    const bool isBehind = index > 0;
+    std::unordered_map<XFANodeImpl*, XFAProtoableNodeImpl*> neighbours;
+    forEachContainer(*instances_[isBehind ? index - 1 : 1], [&](XFAProtoableNodeImpl& user) {
+        if (XFAProtoableNodeImpl*& neighbour = neighbours[user.getProto()]; isBehind || !neighbour)
+            neighbour = &user;
+    });
+    forEachContainer(*instances_[index], [&](XFAProtoableNodeImpl& user) {
+        const auto neighbour = neighbours.find(user.getProto());
+        if (neighbour == neighbours.end())
+            return;
+        const std::size_t from = user.getPlaceAmongUsers();
+        const std::size_t before = neighbour->second->getPlaceAmongUsers() + isBehind;
+        user.getProto()->moveUser(from, before - (from < before));
+        if (isBehind)
+            neighbour->second = &user;
+    });
+}
+
+void XFAFormInstanceManagerImpl::fireIndexChange(std::size_t from, std::size_t end)
+{
+    const XFAFormModel form = XFAFormModelImpl::of(this);
+    end = std::min(end, getCount());
+    if (!form || from >= end || !form->events().isHeard(XFAActivityCode::indexChange))
+        return;
+    const auto changed = std::span(instances_).subspan(from, end - from);
+    for (const XFANode& instance : std::vector<XFANode>(changed.begin(), changed.end()))
+        if (instance->getModel())
+            form->executeEvent("indexChange"_xq, instance.get());
+}
+
+// The saved form tells their number by nothing but themselves.
+void XFAFormInstanceManagerImpl::noteChange()
+{
+    if (!getModel())
+        return;
+    if (!std::exchange(areAllSaved_, true))
+        for (XFANodeImpl* instance : instances_)
+            instance->makeNonDefault();
+    makeNonDefault();
+    notifyPeers(0, xqString::getEmpty(), nullptr);
+}
+
+const XFAScriptClass& XFAFormInstanceManagerImpl::scriptClass()
+{
+    using namespace XFAScript;
+    constexpr XFASince since{21};
+    static const XFAScriptClass managerClass{"instanceManager", &XFANodeImpl::scriptClass(),
+        {
+            property<&Manager::getMin>("min", since),
+            property<&Manager::getMax>("max", since),
+            ofKind(XFAScriptValue::Kind::integer,
+                property<&Manager::getCount, assignCount>("count", since,
+                    [](XFAObjectImpl& object) {
+                        return mayChange(static_cast<Manager&>(object));
+                    })),
+        },
+        {
+            method<&Manager::setInstances, mayChange>("setInstances", since),
+            method<::addInstance, mayChange>("addInstance", since),
+            method<&Manager::removeInstance, mayChange>("removeInstance", since),
+            method<&Manager::moveInstance, mayChange>("moveInstance", since),
+            method<::insertInstance, mayChange>("insertInstance", since),
+        }};
+    return managerClass;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "forms/xfa/form/model/form_model.h"
+
+// What a form saves beside its data, and takes back: rows and values that no data has, and the
+// properties that were changed. A checksum tells whether template and data are still the same.
+class XFAFormState {
+public:
+    explicit XFAFormState(XFAFormModelImpl& form)
+        : form_(form)
+    {
+    }
+
+    // Marks what is to be written, until endSave: never a password, nor a value that the data has.
+    void prepareSave();
+    void endSave();
+    // As versions of the writer have differed.
+    struct Variant {
+        bool sortsNamespaces = true;
+        bool removesIdSuffixes = false;
+        bool takesTemplateNamespace = false;
+    };
+    xqString computeChecksum(const Variant& variant) const; // empty without a digest service
+
+    // Takes the "form" packet out of the document, and keeps it if it fits.
+    void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
+    // Of the root, or of what the layout has asked for. Nobody is told of the changes.
+    void restoreInstance(XFANodeImpl& node);
+    XFAList getDeltas(XFANodeImpl& node);
+    XFAObject createDelta(XFANodeImpl& node, const xqString& property);
+
+    // The items that a server's "formState" packet gives; false when there is none, or it is empty.
+    bool applyFormState();
+
+private:
+    void markForSave(XFANodeImpl& node);
+    void markValue(XFANodeImpl& field);
+    void leaveOut(XFANodeImpl* node);
+    XFANode findCounterpart(XFANodeImpl& node);
+    void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
+
+    XFAFormModelImpl& form_;
+    XFANode savedForm_;
+    bool restoresProperties_ = false;
+    std::vector<XFANode> leftOut_, writtenAsNull_;
+};

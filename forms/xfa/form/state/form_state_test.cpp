@@ -1,0 +1,94 @@
+#include "forms/security/testing.h"
+#include "forms/xfa/form/testing.h"
+
+#include <gmock/gmock.h>
+
+using namespace XFATesting;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+struct XFASavedForm : SecurityTest {
+    std::unique_ptr<Form> open(const Form::Packets& packets)
+    {
+        auto form = std::make_unique<Form>(packets, &pki);
+        form->open();
+        EXPECT_THAT(form->takeErrors(), IsEmpty());
+        return form;
+    }
+};
+
+const std::string content = fieldOf("bound", "<ui><choiceList/></ui>")
+    + fieldOf("loose", unbound + "<value><text>D</text></value>")
+    + fieldOf("secret", unbound + "<ui><passwordEdit/></ui>")
+    + fieldOf("rich", unbound + "<value><exData contentType='text/html'/></value>")
+    + fieldOf("sum", calculation("1 + 1"))
+    + rowsOf(unbound + logs("initialize") + fieldOf("n", unbound), "min='0' initial='1' max='9'")
+    + subformOf("Gone", unbound + "<occur min='0' initial='2' max='2'/>")
+    + subformOf("Same", unbound + "<occur min='0' initial='2' max='2'/>");
+
+void fill(const Form& form)
+{
+    EXPECT_EQ(
+        form.run(
+            "bound = \"in data\" loose = \"\" secret = \"hush\" bound.addItem(\"item\") "
+            "rich.value.exData.loadXML(\"<body "
+            "xmlns='http://www.w3.org/1999/xhtml'><p>R</p></body>\", 0) "
+            "sum.value.override = \"1\" sum = 9 loose.mandatory = \"error\" loose.presence = "
+            "\"hidden\" "
+            "_Row.setInstances(3) Row[2].n = 3 _Gone.setInstances(0) _Same.occur.max = \"5\" 1"),
+        "1");
+}
+
+}
+
+TEST_F(XFASavedForm, ComesBackWithItsValuesRowsAndIfItAsksItsProperties)
+{
+    for (const bool isAuto : {true, false}) {
+        const auto form
+            = open(Form::packetsOf(content, "", {.root = isAuto ? "restoreState='auto'" : ""}));
+        fill(*form);
+        std::string saved = form->save();
+        EXPECT_THAT(saved, Not(HasSubstr("hush")));
+        EXPECT_EQ(saved.find("in data"), saved.rfind("in data"));
+        EXPECT_EQ(form->save(), saved);
+        EXPECT_EQ(form->value("secret") + form->value("loose"), "hush");
+
+        for (int round = 0; round < 2; ++round) {
+            const auto again = open({saved});
+            EXPECT_EQ(again->outline(),
+                "(bound=in data loose= secret= rich=R sum=9 Row(n=) Row(n=) Row(n=3) Same() "
+                "Same())");
+            EXPECT_EQ(again->takeLog().size(), 3);
+            EXPECT_EQ(
+                again->run("Concat(loose.presence, bound.length, _Same.max, loose.execValidate())"),
+                isAuto ? "hidden150" : "visible021");
+            saved = again->save();
+        }
+    }
+}
+
+TEST_F(XFASavedForm, DoesNotFitOtherData)
+{
+    const auto form = open(Form::packetsOf(content, "", {.root = "restoreState='auto'"}));
+    fill(*form);
+    const auto again = open({replaced(form->save(), "in data", "In data")});
+    EXPECT_EQ(again->outline(),
+        "(bound=In data loose=D secret= rich= sum=2 Row(n=) Gone() Gone() Same() Same())");
+    EXPECT_THAT(again->save(), Not(HasSubstr("hidden\"")));
+}
+
+TEST_F(XFASavedForm, ScriptsRestoreWhatTheyChoose)
+{
+    const auto form = open(Form::packetsOf(content));
+    fill(*form);
+    const auto again = open({form->save()});
+    again->run("_Row.addInstance(1)");
+    EXPECT_NE(again->run("$.getDeltas().length"), "0");
+    EXPECT_EQ(again->rows().getCount(), 4);
+    EXPECT_EQ(again->run("loose.getDelta(\"presence\").restore() loose.presence"), "hidden");
+    EXPECT_EQ(again->run("Row[3].getDeltas().length"), "0");
+}

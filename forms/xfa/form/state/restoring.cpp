@@ -1,0 +1,227 @@
+#include "forms/xfa/dom/compare/delta.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/dom/tree/occurrences.h"
+#include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
+#include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/content/value.h"
+
+namespace {
+
+std::vector<xqElementImpl*> elementsIn(const xqNodeImpl& parent, xqAtom name)
+{
+    std::vector<xqElementImpl*> elements;
+    for (xqNodeImpl* child = parent.getFirstChild(); child; child = child->getNextSibling())
+        if (child->isElement() && (!name || child->getLocalName() == name))
+            elements.push_back(asElement(child));
+    return elements;
+}
+
+void restoreDeltas(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    const auto deltas = makeRef<XFAListImpl>();
+    node.collectDeltas(saved, deltas.get());
+    for (std::size_t i = 0; i < deltas->getLength(); ++i)
+        static_cast<XFADeltaImpl*>(deltas->getItem(i))->restore();
+}
+
+// What is restored leaves the saved form, so that a later merge doesn't get it again.
+void restoreValue(XFANodeImpl& field, XFANodeImpl& savedValue)
+{
+    const XFAContent saved = castObject<XFAContentImpl>(savedValue.peekOneOfChild());
+    const bool hasContent = saved && saved->hasChildren();
+    xqAttrImpl* nil = saved ? saved->getXMLElement()->getNilAttribute() : nullptr;
+    const bool isNull = nil && saved->isNull();
+    if (nil)
+        saved->getXMLElement()->removeAttributeNode(nil);
+    restoreDeltas(*field.getElement(XFATag::value), savedValue);
+
+    auto* content
+        = nil || hasContent ? castObject<XFAContentImpl>(&GetXFAValueContent(field)) : nullptr;
+    if (content && isNull)
+        content->setNull(true);
+    else if (xqAttrImpl* stale = content ? content->getXMLElement()->getNilAttribute() : nullptr)
+        content->getXMLElement()->removeAttributeNode(stale);
+}
+
+void restoreRows(XFAFormInstanceManagerImpl& manager, XFANodeImpl& saved, bool restoresLimits)
+{
+    XFANodeImpl* design = manager.getTemplate();
+    if (!design)
+        return;
+    if (XFANodeImpl* occur = restoresLimits ? saved.peekElement(XFATag::occur) : nullptr)
+        for (const xqAtom limit : {"min"_xa, "max"_xa, "initial"_xa})
+            if (const xqAttrImpl* stated = occur->getXMLAttributeNode(limit))
+                manager.getElement(XFATag::occur)->setXMLAttribute(limit, stated->getValueAtom());
+    std::size_t count = 0;
+    for (XFANodeImpl* row = saved.getNextSibling(); row && row->getTag() != XFATag::instanceManager;
+         row = row->getNextSibling())
+        count += row->getTag() == design->getTag() && row->getName() == design->getName();
+    manager.restoreCount(count);
+}
+
+std::vector<xqString> textsIn(const xqElementImpl& state, xqAtom name)
+{
+    std::vector<xqString> texts;
+    for (const xqElementImpl* items : elementsIn(state, "items"_xa))
+        for (const xqElementImpl* item : elementsIn(*items, name)) {
+            const xqNodeImpl* text = item->getFirstChild();
+            texts.push_back(text && text->isText() ? text->getNodeValue() : xqString::getEmpty());
+        }
+    return texts;
+}
+
+void applyItems(XFAFieldImpl& field, const xqElementImpl& state)
+{
+    field.clearItems();
+    const std::vector<xqString> values = textsIn(state, "save"_xa);
+    std::vector<xqString> labels = textsIn(state, "display"_xa);
+    if (labels.empty())
+        labels = values;
+    const auto [display, save] = field.getItemLists(XFAFieldImpl::Items::own);
+    for (std::size_t i = 0; i < std::min(values.size(), labels.size()); ++i) {
+        display->addItem(labels[i]);
+        if (save != display)
+            save->addItem(values[i]);
+    }
+}
+
+// Null for an expression that is none.
+XFANode findQuietly(XFANodeImpl& start, const xqString& expression, const SOMOptions& options)
+{
+    try {
+        return castObject<XFANodeImpl>(start.resolveNode(expression, options).get());
+    } catch (const xqExFull&) {
+        return nullptr;
+    }
+}
+
+}
+
+void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign)
+{
+    restoresProperties_ = options.restoresState
+        && (options.forcesRestore
+            || rootDesign.getEnum<XFARestoreState>(XFATag::restoreState) == XFARestoreState::auto_);
+    XFAPacket packet;
+    for (XFANodeImpl* child : form_.getAppModel()->children())
+        if (child->getTag() == XFATag::packet && child->getName() == "form"_xa)
+            packet = castObject<XFAPacketImpl>(child);
+    if (!packet)
+        return;
+    packet->remove();
+    savedForm_ = nullptr;
+
+    const xqString checksum = packet->getAttributeText("checksum"_xq);
+    constexpr Variant variants[] = {{true, false, false}, {true, false, true}, {true, true, false},
+        {false, true, false}, {false, false, false}};
+    const auto roots = elementsIn(*packet->getXMLNode(), "subform"_xa);
+    if (checksum.isEmpty() || roots.empty()
+        || std::ranges::none_of(
+            variants, [&](const Variant& variant) { return computeChecksum(variant) == checksum; }))
+        return;
+    const XFANode root
+        = form_.getSchema()->createNode(XFATag::subform, &form_, nullptr, {.makesXMLNode = false});
+    root->setXMLNode(roots.front());
+    form_.loadChildren(*root);
+    savedForm_ = root;
+}
+
+XFANode XFAFormState::findCounterpart(XFANodeImpl& node)
+{
+    XFANodeImpl* root = form_.getFormRoot();
+    if (!savedForm_ || &node == root)
+        return savedForm_;
+    return root && root->isAncestorOf(node) ? findQuietly(
+               *savedForm_, xqString("$.").append(node.getSOMExpression(root)), {.peekOnly = true})
+                                            : nullptr;
+}
+
+// What comes back whether or not properties do: rows, values, and the wish to hear no more of
+// tests.
+void XFAFormState::restoreContent(
+    XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated)
+{
+    if (XFANodeImpl* validate
+        = XFADataBinding::of(&node) ? saved.peekElement(XFATag::validate) : nullptr) {
+        validated.emplace_back(&node);
+        if (const XFAAttribute disablesAll = validate->peekAttribute(XFATag::disableAll))
+            node.getElement(XFATag::validate)->setAttribute(disablesAll, XFATag::disableAll);
+    }
+    if (node.getTag() == XFATag::field) {
+        if (XFANodeImpl* value = saved.peekElement(XFATag::value))
+            restoreValue(node, *value);
+        return;
+    }
+    if (!saved.hasChildren())
+        return;
+
+    const auto forEachPair = [&](const auto& isWanted, const auto& restore) {
+        XFAOccurrences matches(node.children());
+        for (const XFANode& child : saved.children().snapshot())
+            if (XFATreeImpl* partner = isWanted(*child) ? matches.next(*child).partner : nullptr)
+                restore(static_cast<XFANodeImpl&>(*partner), *child);
+    };
+    forEachPair([](XFANodeImpl& child) { return child.getTag() == XFATag::instanceManager; },
+        [&](XFANodeImpl& manager, XFANodeImpl& child) {
+            restoreRows(
+                static_cast<XFAFormInstanceManagerImpl&>(manager), child, restoresProperties_);
+        });
+    forEachPair([](XFANodeImpl& child) { return child.isContainer(); },
+        [&](XFANodeImpl& container, XFANodeImpl& child) {
+            restoreContent(container, child, validated);
+        });
+}
+
+void XFAFormState::restoreInstance(XFANodeImpl& node)
+{
+    const XFANode saved = findCounterpart(node);
+    if (!saved || saved->getTag() != node.getTag() || saved->getName() != node.getName())
+        return;
+    std::vector<XFANode> validated;
+    {
+        const XFAModelImpl::Loading quiet(form_);
+        restoreContent(node, *saved, validated);
+        if (restoresProperties_)
+            restoreDeltas(node, *saved);
+        else
+            node.collectDeltas(*saved, nullptr); // for the locales
+    }
+    // What a script has made mandatory is so again.
+    for (const XFANode& container : validated)
+        form_.events().createValidateDispatcher(*container);
+}
+
+XFAList XFAFormState::getDeltas(XFANodeImpl& node)
+{
+    const auto deltas = makeRef<XFAListImpl>();
+    if (const XFANode saved = findCounterpart(node))
+        node.collectDeltas(*saved, deltas.get());
+    return deltas;
+}
+
+XFAObject XFAFormState::createDelta(XFANodeImpl& node, const xqString& property)
+{
+    return makeRef<XFADeltaImpl>(node, findCounterpart(node).get(), property);
+}
+
+bool XFAFormState::applyFormState()
+{
+    const XFANode packet = form_.getAppModel()->getChildByName("formState"_xa);
+    if (!packet || !packet->getXMLNode())
+        return false;
+    for (const xqElement state : elementsIn(*packet->getXMLNode(), "state"_xa)) {
+        const xqString reference = state->getAttribute("ref"_xa);
+        const XFANode node = reference.isEmpty() ? nullptr : findQuietly(form_, reference, {});
+        if (!node)
+            form_.addError(
+                MakeXFAError(29464, {reference, packet->getSOMExpression()}, xfaWarning));
+        else if (auto* field = castObject<XFAFormFieldImpl>(node.get());
+                 field && GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList)
+            applyItems(*field, *state);
+    }
+    return !elementsIn(*packet->getXMLNode(), {}).empty();
+}

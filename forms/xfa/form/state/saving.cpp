@@ -1,0 +1,132 @@
+#include "forms/engine/base/base64.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/security/base/algorithms.h"
+#include "forms/security/base/pki_base.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
+#include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/model/template_model.h"
+
+#include <set>
+
+namespace {
+
+// Namesakes are told apart by their order alone, and rows are counted behind their manager: where
+// one of either is saved, all must be.
+void keepFellows(XFANodeImpl& parent)
+{
+    const auto keyOf
+        = [](XFANodeImpl& node) { return std::pair(node.getName().view(), node.getTag()); };
+    for (bool hasGrown = true; std::exchange(hasGrown, false);) {
+        std::set<std::pair<std::string_view, XFATag>> kept;
+        for (XFANodeImpl* child : parent.children())
+            if (!child->isDefault())
+                kept.insert(keyOf(*child));
+        const auto keep = [&](XFANodeImpl& node) {
+            if (node.isDefault()) {
+                node.makeNonDefault();
+                hasGrown |= !node.isDefault();
+            }
+        };
+        for (XFANodeImpl* child : parent.children()) {
+            const XFAInstance* instance = XFAInstance::of(child);
+            XFANodeImpl* manager = instance ? instance->getManager() : nullptr;
+            if (kept.contains(keyOf(*child)) || (manager && !manager->isDefault()))
+                keep(*child);
+            if (manager && !child->isDefault())
+                keep(*manager);
+        }
+    }
+}
+
+}
+
+xqString XFAFormState::computeChecksum(const Variant& variant) const
+{
+    XFAModelImpl* design = form_.getTemplateModel();
+    XFAModelImpl* data = form_.getDataModel();
+    if (!form_.settings.digestService || !design || !data)
+        return xqString::getEmpty();
+    const xqXMLSaveOptions options{.format = xqXMLSaveOptions::Format::compact,
+        .templateNamespace = variant.takesTemplateNamespace ? design->getNS() : xqAtom(),
+        .hasDeclaration = false,
+        .closesEmptyElements = true,
+        .sortsNamespaces = variant.sortsNamespaces,
+        .removesIdSuffixes = variant.removesIdSuffixes};
+    xqMemoryStreamFile stream;
+    for (XFAModelImpl* model : {design, data}) {
+        model->prepareSave(false);
+        model->writeXML(stream, options);
+    }
+    return EncodeBase64(form_.settings.digestService->digestWithAlgorithm(
+        stream.getData(), GetDigestURI(DigestCode::sha1)));
+}
+
+void XFAFormState::prepareSave()
+{
+    const PeerNotificationMute mute(form_);
+    endSave();
+    if (const xqString checksum = computeChecksum({}); !checksum.isEmpty())
+        form_.setText(checksum, XFATag::checksum);
+    if (XFANodeImpl* root = form_.getFormRoot())
+        markForSave(*root);
+}
+
+void XFAFormState::endSave()
+{
+    for (const XFANode& node : std::exchange(leftOut_, {}))
+        node->getXMLNode()->setMarked(false, true);
+    for (const XFANode& content : std::exchange(writtenAsNull_, {}))
+        if (xqAttrImpl* nil = content->getXMLElement()->getNilAttribute(); nil && content->isNull())
+            content->getXMLElement()->removeAttributeNode(nil);
+}
+
+void XFAFormState::leaveOut(XFANodeImpl* node)
+{
+    if (!node || node->isDefault() || node->isMarked())
+        return;
+    node->setMarked(true);
+    leftOut_.emplace_back(node);
+}
+
+void XFAFormState::markValue(XFANodeImpl& field)
+{
+    XFANodeImpl* value = field.getChildByTag(XFATag::value, 0);
+    if (!value || value->isDefault())
+        return;
+    auto* content = castObject<XFAContentImpl>(value->peekOneOfChild());
+    if (content && content->getParent() != value)
+        content = nullptr;
+    XFANodeImpl* data = GetXFABoundData(&field);
+    if (GetXFATag(PeekXFAWidget(field)) == XFATag::passwordEdit)
+        leaveOut(value);
+    else if (data && data->getParent() && !data->isDefault())
+        leaveOut(value->getFlag(XFATag::override) ? content : value);
+    else if (content && content->getTag() == XFATag::text && !content->isDefault()
+        && !content->isNull() && content->isEmptyValue()) {
+        // An empty element would be read as one that has the template's text.
+        content->getXMLElement()->setNil("true"_xa);
+        writtenAsNull_.emplace_back(content);
+    }
+}
+
+void XFAFormState::markForSave(XFANodeImpl& node)
+{
+    if (!node.isContainer())
+        return;
+    if (node.getTag() == XFATag::field)
+        markValue(node);
+    if (const XFAAttribute locale = node.peekAttribute(XFATag::locale);
+        locale && locale->toString() == "ambient") {
+        const PeerNotificationMute mute(node);
+        node.setText(form_.getAmbientLocale(), XFATag::locale);
+    }
+    for (XFANodeImpl* child : node.children())
+        markForSave(*child);
+    if (!node.isDefault() && node.getChildCount() > 1)
+        keepFellows(node);
+}

@@ -1,0 +1,52 @@
+#include "forms/xfa/form/testing.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <gmock/gmock.h>
+
+using namespace XFATesting;
+using XFAFormCalc = pellumo::PluginTest;
+using testing::HasSubstr;
+
+TEST_F(XFAFormCalc, ReachesTheFormAndItsHost)
+{
+    const Form form(fieldOf("a") + fieldOf("b") + fieldOf("a"), "<a>1</a><b>2</b><a>4</a>");
+    for (const auto& [script, result] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"Sum(a[*])", "5"},
+             {"var r = Ref(b) r = 7 b", "7"},
+             {"var n = xfa.resolveNode(\"form.a[1]\") n.rawValue", "4"},
+             {"a[*] = null Concat(a[0].isNull, a[1].isNull)", "11"},
+             {"Exists(nobody)", "0"},
+             {"nobody = 1", "\"nobody\" cannot be found"},
+             {"xfa.host.documentCountInBatch()", "1"},
+             {"xfa.host.title", "title"},
+             {"xfa.host.resetData(\"a\")", "resetDataPermsCheck"},
+         })
+        EXPECT_THAT(form.run(script), HasSubstr(result)) << script;
+    EXPECT_TRUE(form.at("$").evaluateScript("", {}).isEmpty());
+    try {
+        form.xfa->getScriptHandler("formcalc")->checkSyntax("1\nif (");
+        ADD_FAILURE();
+    } catch (const XFAScriptHandler::scriptException& error) {
+        EXPECT_EQ(error.line, 2);
+    }
+}
+
+TEST_F(XFAFormCalc, ACancelEndsTheEnclosingScriptsToo)
+{
+    struct Cancelling : XFAFormCalcScriptHandler {
+        using XFAFormCalcScriptHandler::XFAFormCalcScriptHandler;
+        int asked = 0;
+        bool checkCancel() override { return ++asked == 50; }
+        std::unique_ptr<XFAScriptHandler> clone() const override
+        {
+            return std::make_unique<Cancelling>(getAppModel());
+        }
+    };
+    const Form form(fieldOf("a", on("click", "while (1) do endwhile")));
+    form.xfa->addScriptHandler(Cancelling(*form.xfa));
+    const XFAScriptValue result
+        = form.at("$").evaluateScript("while (1) do a.execEvent(\"click\") endwhile", {});
+    ASSERT_TRUE(result.isError());
+    EXPECT_EQ(result.getError().getFirstMessageId(), 1241);
+    EXPECT_EQ(form.run("2"), "2");
+}
