@@ -12,6 +12,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -41,8 +42,23 @@ CosObj CChkBxBasedField::newState(Atom state)
 
 Atom CChkBxBasedField::stateForText(const FormString& text)
 {
-    const Atom state = findOptIndexState(text);
-    return state != Atom::none ? state : StateFromText(text);
+    if (const Atom option = findOptIndexState(text); option != Atom::none)
+        return option;
+    // Other programs name their states in UTF-8, also where PDF's own encoding would do.
+    const Atom plain = StateFromText(text);
+    const std::string utf8 = FormStringToText(text).utf8();
+    if (utf8 == Core.getAtomString(plain))
+        return plain;
+    Atom state = plain;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i) {
+        const CChkBxBasedWidget* widget = getButton(i);
+        const Atom own = widget ? widget->getOnState() : Atom::none;
+        if (own == plain)
+            return plain;
+        if (own != Atom::none && utf8 == Core.getAtomString(own))
+            state = own;
+    }
+    return state;
 }
 
 CosObj CChkBxBasedField::newValueObject(const FormString& text)
