@@ -1,6 +1,7 @@
 #include "forms/xfa/client/fdf/fdf_xml.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/formdata/files/fdf_files.h"
@@ -111,6 +112,8 @@ CosDoc ConvertXFADataToFDF(xqElementImpl* element, bool annotsOnly)
     ReportingEngineErrors([&] {
         xqDocument objects;
         if (element->getNamespaceURI() == GetXFDFNamespace()) {
+            if (element->getLocalName() != "xfdf"_xa)
+                ThrowEngineText("The file holds only a piece of XFDF, without its \"xfdf\" element.");
             piExDataXFDFProcs exData;
             objects = xqDocumentImpl::create();
             ConvertXFDFToFDF(*element, *objects, annotsOnly, &exData);

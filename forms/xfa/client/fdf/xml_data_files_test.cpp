@@ -379,6 +379,12 @@ TEST_F(XFDFFiles, WhatCannotBeReadGivesOneAlertAndNoData)
     bench.write("data.xfdf", "<xfdf/>");
     EXPECT_EQ(text(readBack()), "null");
     EXPECT_THAT(alerts.back(), HasSubstr("not supported"));
+    for (const std::string root : {"data", "fields"}) {
+        bench.write("data.xfdf", "<" + root + " xmlns='" + GetXFDFNamespace().c_str() + "'/>");
+        alerts.clear();
+        EXPECT_EQ(text(readBack()), "null");
+        EXPECT_THAT(alerts, ElementsAre(HasSubstr("a piece of XFDF")));
+    }
 }
 
 TEST_F(XFDFFiles, AFailedExportLeavesTheOldFile)
