@@ -71,4 +71,16 @@ void mergeConfigurations(benchmark::State& state)
 }
 BENCHMARK(mergeConfigurations)->Arg(2'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
+void mergeNamedElements(benchmark::State& state)
+{
+    std::string targets;
+    for (std::int64_t i = 0; i < state.range(0); ++i)
+        targets += "<pdf name='target" + std::to_string(i) + "'/>";
+    const std::string packet
+        = packetOf<XFAConfigurationModelImpl>("<present>" + targets + "</present>");
+    for (auto _ : state)
+        benchmark::DoNotOptimize(Packets(packet + packet).xfa);
+}
+BENCHMARK(mergeNamedElements)->Arg(2'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
+
 }

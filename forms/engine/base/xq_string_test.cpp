@@ -1,6 +1,7 @@
 #include "forms/engine/base/atoms.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/words.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -222,7 +223,11 @@ TEST(XqString, SplitsIntoTokensAndWords)
             EXPECT_EQ(rest.takeWord(), std::nullopt) << text;
             EXPECT_TRUE(rest.isEmpty());
         }
+        EXPECT_TRUE(std::ranges::equal(SplitIntoWords(xqString(text)), words, {}, &xqString::view))
+            << text;
     }
+    const std::vector<xqString> outlivesItsText = SplitIntoWords(xqString("one"));
+    EXPECT_EQ(outlivesItsText.at(0), "one");
 }
 
 TEST(XqString, ComparesBytes)

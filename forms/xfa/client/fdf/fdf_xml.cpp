@@ -113,7 +113,8 @@ CosDoc ConvertXFADataToFDF(xqElementImpl* element, bool annotsOnly)
         xqDocument objects;
         if (element->getNamespaceURI() == GetXFDFNamespace()) {
             if (element->getLocalName() != "xfdf"_xa)
-                ThrowEngineText("The file holds only a piece of XFDF, without its \"xfdf\" element.");
+                ThrowEngineText(
+                    "The file holds only a piece of XFDF, without its \"xfdf\" element.");
             piExDataXFDFProcs exData;
             objects = xqDocumentImpl::create();
             ConvertXFDFToFDF(*element, *objects, annotsOnly, &exData);

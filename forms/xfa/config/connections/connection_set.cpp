@@ -1,5 +1,6 @@
 #include "forms/xfa/config/connections/connection_set.h"
 
+#include "forms/engine/base/words.h"
 #include "forms/xfa/config/connections/effective_policy.h"
 #include "forms/xfa/dom/events/dispatcher_map.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -79,12 +80,12 @@ const XFAScriptClass& XFAWSDLConnectionImpl::scriptClass()
 
 bool XFAXSDConnectionImpl::isInteractive()
 {
-    std::vector<xqString> instructions = getPIData("filteredConnection"_xa);
+    const std::vector<xqString> instructions = getPIData("filteredConnection"_xa);
     bool isInteractive = true;
     if (!instructions.empty())
-        while (const auto word = instructions.front().takeWord())
-            if (word->view().starts_with("constraints="))
-                isInteractive = *word != "constraints=nonInteractive";
+        for (const xqString& word : SplitIntoWords(instructions.front()))
+            if (word.view().starts_with("constraints="))
+                isInteractive = word != "constraints=nonInteractive";
     return isInteractive;
 }
 

@@ -1,5 +1,6 @@
 #include "forms/xfa/config/connections/effective_policy.h"
 
+#include "forms/engine/base/words.h"
 #include "forms/engine/xml/document.h"
 
 #include <unordered_map>
@@ -137,9 +138,9 @@ wspPolicy ReadEffectivePolicy(const xqElementImpl& element)
             std::ranges::move(part->children, std::back_inserter(whole.children));
     };
     PolicyReader reader(element);
-    xqString references = element.getAttributeValueNS(whole.namespaceURI, "PolicyURIs"_xa);
-    while (const auto reference = references.takeWord())
-        merge(reader.resolvePolicyReference(*reference));
+    for (const xqString& reference :
+        SplitIntoWords(element.getAttributeValueNS(whole.namespaceURI, "PolicyURIs"_xa)))
+        merge(reader.resolvePolicyReference(reference));
     for (const xqNodeImpl* xml = element.getFirstChild(); xml; xml = xml->getNextSibling())
         if (isPolicyOrReference(*xml))
             merge(reader.parsePolicyElement(*asElement(xml)));

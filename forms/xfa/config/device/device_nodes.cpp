@@ -1,6 +1,7 @@
 #include "forms/xfa/config/device/device_nodes.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/words.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/device/variables.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
@@ -118,9 +119,8 @@ XDCSectionImpl::XDCSectionImpl(const XFANodeInit& init)
 std::vector<std::int32_t> XDCLineStyleImpl::getPattern()
 {
     std::vector<std::int32_t> pattern;
-    xqString text = GetXFANodeText(*this);
-    while (const auto word = text.takeWord())
-        pattern.push_back(static_cast<XFAIntImpl&>(*XFAIntImpl::fromText(*word)).getValue());
+    for (const xqString& word : SplitIntoWords(GetXFANodeText(*this)))
+        pattern.push_back(static_cast<XFAIntImpl&>(*XFAIntImpl::fromText(word)).getValue());
     return pattern;
 }
 

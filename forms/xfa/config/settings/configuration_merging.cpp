@@ -24,6 +24,10 @@ void mergeAttributes(XFANodeImpl& source, XFANodeImpl& target)
         if (attribute->isNamespaceDeclaration()
             || target.requireModel().handleEventAttribute(*attribute, name, target, true))
             continue;
+        // Setting the name that it has would cost its parent the index of all children.
+        if (const xqAttrImpl* own = target.getXMLAttributeNode(name);
+            own && own->getValueAtom() == attribute->getValueAtom())
+            continue;
         if (const auto tag = LookupXFATagByName(name, XFANameKind::attribute);
             tag && target.isValidAttribute(*tag))
             logFailureOf(target, [&] { target.setText(attribute->getNodeValue(), *tag); });

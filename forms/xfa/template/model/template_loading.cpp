@@ -1,3 +1,4 @@
+#include "forms/engine/base/words.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -60,14 +61,6 @@ void joinTexts(XFANodeImpl& node, xqElementImpl& element)
         element.mergeTextChildren();
 }
 
-std::vector<xqString> wordsOf(xqString text)
-{
-    std::vector<xqString> words;
-    while (auto word = text.takeWord())
-        words.push_back(std::move(*word));
-    return words;
-}
-
 }
 
 void XFATemplateModelImpl::loadPacket(xqElementImpl& packet, const XFACreatorInfo& creator)
@@ -103,11 +96,12 @@ void XFATemplateModelImpl::loadNode(
 bool XFATemplateModelImpl::isRelevant(const xqElementImpl& element)
 {
     if (!relevantTokens_)
-        relevantTokens_ = wordsOf(GetConfiguredText(*this, "present.common.template.relevant"_xq));
+        relevantTokens_
+            = SplitIntoWords(GetConfiguredText(*this, "present.common.template.relevant"_xq));
     if (relevantTokens_->empty() || !IsRelevanceCheckedElement(element))
         return true;
     bool hasMatched = false;
-    for (const xqString& word : wordsOf(element.getAttribute("relevant"_xa))) {
+    for (const xqString& word : SplitIntoWords(element.getAttribute("relevant"_xa))) {
         const bool excludes = word.view().starts_with('-');
         const xqString view = word.substring(excludes || word.view().starts_with('+'));
         const bool isConfigured = std::ranges::count(*relevantTokens_, view) > 0;
@@ -254,9 +248,9 @@ void XFATemplateModelImpl::onProcessingInstruction(xqNodeImpl& instruction)
     constexpr std::string_view options[]
         = {"streamLineLayout", "allowJaggedRowSplits", "zplBarcodeSizingFix",
             "allowDissonantSplits", "containedExclGroup", "retainInfrangibleFields"};
-    xqString text = instruction.getNodeValue();
-    while (const auto word = text.takeWord())
-        if (const auto* option = std::ranges::find(options, word->view());
-            option != std::end(options) && text.takeWord() == xqString::getOne())
+    const std::vector<xqString> words = SplitIntoWords(instruction.getNodeValue());
+    for (std::size_t i = 0; i + 1 < words.size(); ++i)
+        if (const auto* option = std::ranges::find(options, words[i].view());
+            option != std::end(options) && words[++i] == xqString::getOne())
             getAppModel()->addCompatibilityFlags(XFACompatibilityFlags{1} << (option - options));
 }
