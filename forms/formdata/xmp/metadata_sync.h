@@ -17,7 +17,7 @@ public:
     // An empty text leaves the property as it is.
     void setCreatorTool(const xqString& text, bool writesNow);
     void setProducer(const xqString& text, bool writesNow);
-    // Part 0 claims no conformance. Any other keeps out the properties that PDF/A doesn't know.
+    // A `part` of 0 claims no conformance. Any other keeps out the properties that PDF/A lacks.
     void setPDFAIdentification(
         std::uint32_t part, const xqString& conformance, const xqString& amendment);
 
