@@ -4,6 +4,7 @@
 #include "pellumo/fonts/layout/table_reader.h"
 
 #include <array>
+#include <bit>
 #include <variant>
 
 // The lookups of GSUB and GPOS after they were checked. A list that goes by a coverage has an item
@@ -132,18 +133,28 @@ class GlyphFilter {
 public:
     static constexpr Glyph size = 4096;
 
-    void add(Glyph glyph) { words_[glyph % size / 64] |= std::uint64_t{1} << glyph % 64; }
-    bool mayHold(Glyph glyph) const { return words_[glyph % size / 64] >> glyph % 64 & 1; }
+    void add(Glyph glyph)
+    {
+        const Glyph word = glyph % size / 64;
+        words_[word] = wordAt(word) | std::uint64_t{1} << glyph % 64;
+        usedWords_ |= std::uint64_t{1} << word;
+    }
+    bool mayHold(Glyph glyph) const { return wordAt(glyph % size / 64) >> glyph % 64 & 1; }
     bool mayMeet(const GlyphFilter& other) const
     {
-        std::uint64_t common = 0;
-        for (std::size_t i = 0; i < words_.size(); ++i)
-            common |= words_[i] & other.words_[i];
-        return common;
+        for (auto common = usedWords_ & other.usedWords_; common != 0; common &= common - 1) {
+            if (const int word = std::countr_zero(common); words_[word] & other.words_[word])
+                return true;
+        }
+        return false;
     }
 
 private:
-    std::array<std::uint64_t, size / 64> words_{};
+    std::uint64_t wordAt(Glyph word) const { return usedWords_ >> word & 1 ? words_[word] : 0; }
+
+    // One is made for every syllable and feature, so the other words are not even cleared.
+    std::uint64_t usedWords_ = 0;
+    std::array<std::uint64_t, size / 64> words_;
 };
 
 struct LookupFlags {

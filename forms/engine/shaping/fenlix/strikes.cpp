@@ -105,7 +105,8 @@ void StrikeBuffer::adjustPosition(
     strike.pendingAdvance += advance;
     strike.xOffset += rightToLeft ? advance - placement.x : placement.x;
     strike.yOffset -= placement.y;
-    strike.substState = fromBase && strike.substState == SubstState::untouched
+    // However often a mark is adjusted, only an anchor makes its offset count from its base.
+    strike.substState = fromBase && strike.substState != SubstState::positioned
         ? SubstState::attached
         : SubstState::positioned;
 }

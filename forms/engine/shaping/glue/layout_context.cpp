@@ -218,8 +218,10 @@ void OMRATipoxaContext::adjust(int index, TpxLayoutPoint placement, TpxLayoutPoi
 {
     if (!require(holds(index)))
         return;
+    // A font may class as a letter what Unicode calls a mark, such as Malayalam's U.
+    const bool isAnyMark = isMark(index) || strikes_->at(first_ + index).isMark();
     strikes_->adjustPosition(first_ + index, request_->flags & LayoutRequest::rightToLeft,
-        isMark(index), {placement.x, placement.y}, advance.x);
+        isAnyMark, {placement.x, placement.y}, advance.x);
 }
 
 void OMRATipoxaContext::attach(int staying, int moving, bool cursive, bool apply,

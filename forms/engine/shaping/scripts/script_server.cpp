@@ -119,7 +119,7 @@ private:
     }
 
     Voter neutral_;
-    std::array<Candidate, 6> candidates_;
+    std::array<Candidate, 6> candidates_{};
     std::size_t count_ = 0;
 };
 

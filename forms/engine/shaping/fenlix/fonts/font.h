@@ -7,6 +7,7 @@
 #include "forms/engine/shaping/fenlix/strikes.h"
 #include "forms/engine/shaping/fonts/locks.h"
 
+#include <atomic>
 #include <functional>
 
 namespace shaping {
@@ -47,6 +48,8 @@ public:
     virtual std::span<const Tag> listFeatureTags(LanguageCode) { return {}; }
 
     FontID getFontID() const { return fontID_; }
+    // Unlike its id and its address, no later font gets it.
+    std::uint32_t getSerialNumber() const { return serialNumber_; }
     FontInstance getFontInstance() const { return fontInstance_; } // may be null
     IWRFontAccess& getFontAccess() const { return *context_.getFontAccess(); }
     const FontMetrics& getFontMetrics() const { return fontMetrics_; }
@@ -156,6 +159,8 @@ private:
     WRSharedLock glyphInfoLock_;
     RecordMap<CodeInfo> codeInfoMap_;
     RecordMap<GlyphInfo> glyphInfoMap_;
+    static inline std::atomic<std::uint32_t> fontsMade_;
+    const std::uint32_t serialNumber_ = ++fontsMade_;
     FontID fontID_ = nullptr;
     FontInstance fontInstance_ = nullptr;
     FontInstance scaledInstance_ = nullptr;

@@ -149,9 +149,7 @@ int WRDevanagariScript2::processClusterWithQueues(int position)
     }
     findBaseGroup(consonants.endsWithRa);
     placeSigns(consonants.hasCompleteBase);
-    for (const std::uint32_t features :
-        std::initializer_list<std::uint32_t>{akhn, rphf, rkrf, blwf, half, cjct, presentation})
-        processor_.applyIndicFeatures(syllableQueue_, features);
+    processor_.formSyllable(syllableQueue_, {akhn, rphf, rkrf, blwf, half, cjct, presentation});
     processor_.output.takeAll(syllableQueue_);
     return input.getCurrentIndex();
 }

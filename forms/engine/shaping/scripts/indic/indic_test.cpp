@@ -6,6 +6,7 @@
 
 #include <bit>
 #include <random>
+#include <sstream>
 
 using namespace shaping;
 
@@ -108,6 +109,30 @@ TEST(IndicScripts, GiveRealWordsTheGlyphsOfHarfBuzz)
                 others += ' ' + utf8(word);
         }
         EXPECT_GE(agreeing * 100, words.size() * percent) << nameOf(block->tag) << others;
+    }
+}
+
+TEST(IndicScripts, PutMarksWhereHarfBuzzDoes)
+{
+    using namespace blocks;
+    for (const auto& [block, text] :
+        std::initializer_list<std::pair<const IndicBlock*, std::u32string_view>>{
+            {&devanagari2, U"कुर्दिश केंद्र"}, {&gurmukhi, U"ਗੁਰਮੁਖੀ"}, {&malayalam2, U"ആന്റ് ടുബാഗോയും"},
+            {&tibetan, U"ཀོས་གླིང་ཚོམ"}}) {
+        IndicShaper shaper(*block);
+        shaper.style.size = shaper.font.unitsPerEm;
+        shaper.shape(text).buildSpans(true);
+        const std::unique_ptr<hb_buffer_t, void (*)(hb_buffer_t*)> buffer(
+            shapeWithHarfBuzz(shaper.style, text), hb_buffer_destroy);
+        ASSERT_EQ(shaper.glyphs().size(), hb_buffer_get_length(buffer.get()));
+        // Signs that take room are kerned a little differently.
+        const float tolerance = shaper.style.size / 10;
+        for (int i = 0, pen = 0; i < shaper.engine.getStrikeCount(); ++i) {
+            const auto& place = hb_buffer_get_glyph_positions(buffer.get(), nullptr)[i];
+            EXPECT_NEAR(shaper.drawnAt(i).x, pen + place.x_offset, tolerance) << block->name << i;
+            EXPECT_NEAR(shaper.drawnAt(i).y, -place.y_offset, 1) << block->name << i;
+            pen += place.x_advance;
+        }
     }
 }
 
@@ -338,6 +363,15 @@ TEST(IndicScripts, TakeAWholeSyllableFromTheFallbackFont)
     auto found = shaper.visibleGlyphs(text);
     std::erase(found, latin.glyphOf(' '));
     EXPECT_EQ(found, expected);
+}
+
+TEST(IndicScripts, RememberSyllablesForOneFontOnly)
+{
+    IndicShaper shaper(blocks::devanagari2);
+    EXPECT_EQ(shaper.visibleGlyphs(U"क्षक्ष").size(), 2u);
+    shaper.fonts.context.reset(false);
+    shaper.dropLookups();
+    EXPECT_EQ(shaper.visibleGlyphs(U"क्ष").size(), 3u);
 }
 
 TEST(IndicScripts, RecordEachSyllableOnce)

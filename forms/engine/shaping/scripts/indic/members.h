@@ -204,6 +204,7 @@ public:
     }
 
     void applyDefaultFeatures() override;
+    std::span<const Tag> getPositioningFeatures() const override;
 
 private:
     void parseSyllable() override;

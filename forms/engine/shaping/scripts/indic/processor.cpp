@@ -196,6 +196,25 @@ void IndicProcessor::applyIndicFeatures(InternalQueue& queue, std::uint32_t feat
     queue.nodes_.swap(formed_);
 }
 
+void IndicProcessor::formSyllable(
+    InternalQueue& queue, std::initializer_list<std::uint32_t> featureGroups)
+{
+    constexpr std::size_t maxKnownSyllables = 1024, maxKeyLength = 32;
+    key_ = {engine_.currentFont->getSerialNumber(), engine_.run.language};
+    for (const Node& node : queue.nodes_)
+        key_ += {node.code, node.glyph, node.featureMask};
+    if (const auto known = knownSyllables_.find(key_); known != knownSyllables_.end()) {
+        queue.nodes_ = known->second;
+        return;
+    }
+    for (const std::uint32_t features : featureGroups)
+        applyIndicFeatures(queue, features);
+    if (knownSyllables_.size() == maxKnownSyllables)
+        knownSyllables_.clear();
+    if (key_.size() <= maxKeyLength)
+        knownSyllables_.emplace(key_, queue.nodes_);
+}
+
 bool IndicProcessor::probe(Feature feature, std::initializer_list<Node> nodes)
 {
     probeQueue_.nodes_ = nodes;

@@ -3,12 +3,15 @@
 #include "forms/engine/shaping/fenlix/feature_ranges.h"
 #include "forms/engine/shaping/fenlix/strikes.h"
 
+#include <string>
+#include <unordered_map>
+
 namespace shaping {
 
 class FenlixImpl;
 
 // Puts a syllable together in queues, and has the font apply one group of features after the other.
-// Works on the engine's current run, and allocates only while its queues grow.
+// Works on the engine's current run, and allocates only while its lists grow.
 class IndicProcessor {
 public:
     // A request lists them in this order.
@@ -131,6 +134,9 @@ public:
 
     // Afterwards there is a node for each glyph. A ligature keeps that of its first component.
     void applyIndicFeatures(InternalQueue&, std::uint32_t featureBits);
+    // One group after the other. A text has few syllables that differ, so the outcome is kept: the
+    // groups must be the same in every call.
+    void formSyllable(InternalQueue&, std::initializer_list<std::uint32_t> featureGroups);
     // Whether the feature changes their number.
     bool probe(Feature, std::initializer_list<Node>);
 
@@ -145,6 +151,8 @@ private:
     std::vector<Node> formed_;
     FeatureRangeList ranges_;
     StrikeBuffer strikes_;
+    std::u32string key_; // font, language and nodes
+    std::unordered_map<std::u32string, std::vector<Node>> knownSyllables_;
 };
 
 }

@@ -8,6 +8,13 @@ void WRTibetanScript::applyDefaultFeatures()
     engine_.applyToRun({"locl"_tag});
 }
 
+// Some fonts have only the last two, and their vowel signs would stand over the next letter.
+std::span<const Tag> WRTibetanScript::getPositioningFeatures() const
+{
+    static constexpr Tag tags[] = {"abvm"_tag, "blwm"_tag, "mark"_tag, "mkmk"_tag};
+    return tags;
+}
+
 void WRTibetanScript::parseSyllable()
 {
     struct Stack {
