@@ -4,8 +4,8 @@
 #include "forms/pageview/documents/damage_held_back.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 #include <vector>
 
@@ -16,11 +16,11 @@ namespace {
 bool clearPasswordsOfXFAForm(const piDocumentContext& context)
 {
     bool found = false;
-    VisitFormNodes({context.getFormModel()}, [&](XFANode node) {
-        if (IsXFAKindOf(node, classFormField)
-            && GetXFATag(PeekXFAChoice(node, XFATag::ui)) == XFATag::passwordEdit
-            && node->isPropertySpecified(XFATag::value)) {
-            node->setProperty(nullptr, XFATag::value);
+    // Unguarded, so that no password is saved from within another walk either.
+    VisitFormFields(context.getFormModel(), [&](XFANodeImpl& field) {
+        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit
+            && field.isPropertySpecified(XFATag::value)) {
+            field.setProperty(nullptr, XFATag::value);
             found = true;
         }
         return true;

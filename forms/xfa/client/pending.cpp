@@ -223,8 +223,4 @@ FormOfXDP OpenXDPAsPDF(const CAS::Path&, const CAS::Path&)
 {
     raiseHostError(errNotSupported);
 }
-bool VisitFormNodes(const std::vector<XFANode>&, const std::function<bool(XFANode)>&)
-{
-    return true;
-}
 void SetXFAFocusNode(piDocumentContext&, const XFANode&) { }

@@ -49,6 +49,12 @@ private:
     Operation operation_;
 };
 
+void XFAFormMerge::runAsBuilding(const std::function<void()>& work)
+{
+    const Scoped building(isBuilding_, true);
+    work();
+}
+
 XFAFormMerge::Operation::Operation(XFAFormMerge& merge)
     : merge_(merge)
 {

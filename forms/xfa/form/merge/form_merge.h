@@ -41,6 +41,8 @@ public:
     XFANode addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren);
 
     bool isBuilding() const { return isBuilding_; }
+    // Meanwhile containers can be made, and no reference to a prototype is followed.
+    void runAsBuilding(const std::function<void()>& work);
     bool consumesData() const { return consumesData_; }
     bool createsData() const { return createsData_; }
     void setEmptyMerge(bool isEmpty) { isEmptyMerge_ = isEmpty; } // new pages then look for no data

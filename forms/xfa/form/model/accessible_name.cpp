@@ -1,31 +1,25 @@
-#include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/captions.h"
 
 namespace {
-
-std::optional<xqString> textIn(XFANodeImpl* element)
-{
-    const auto* text = castObject<XFATextNodeImpl>(PeekXFAPath(element, {XFATag::hashText}));
-    return text ? std::optional(text->getValue()) : std::nullopt;
-}
 
 std::optional<xqString> readSource(XFANodeImpl& node, XFASpeakPriority source)
 {
     switch (source) {
     case XFASpeakPriority::custom: {
         XFANodeImpl* speak = PeekXFAPath(&node, {XFATag::assist, XFATag::speak});
-        return speak && !speak->getFlag(XFATag::disable) ? textIn(speak) : std::nullopt;
+        return speak && !speak->getFlag(XFATag::disable) ? PeekXFAWrittenText(speak) : std::nullopt;
     }
     case XFASpeakPriority::toolTip:
-        return textIn(PeekXFAPath(&node, {XFATag::assist, XFATag::toolTip}));
+        return PeekXFAWrittenText(PeekXFAPath(&node, {XFATag::assist, XFATag::toolTip}));
     case XFASpeakPriority::caption: {
         XFANodeImpl* caption = node.peekElement(XFATag::caption);
         XFANodeImpl* content = caption ? PeekXFAValueContent(*caption) : nullptr;
         auto* exData = castObject<XFAExDataImpl>(content);
-        return exData ? exData->getValueText() : textIn(content);
+        return exData ? exData->getValueText() : PeekXFAWrittenText(content);
     }
     default:
         return node.getName();

@@ -9,15 +9,6 @@ bool exclGroupCaptionSwitch = false;
 
 namespace {
 
-std::optional<xqString> textInside(const XFANode& element)
-{
-    auto* text = castObject<XFATextNodeImpl>(PeekXFAPath(element, {XFATag::hashText}));
-    // Reading an element's value leaves an empty text in it, which nobody has written.
-    if (!text || (text->isDefault() && text->getValue().isEmpty()))
-        return std::nullopt;
-    return text->getValue();
-}
-
 enum class Source { speak, toolTip, caption, name };
 
 std::vector<Source> getSources(XFANodeImpl& node, XFASpeakPriority priority)
@@ -48,6 +39,15 @@ std::optional<xqString> readSource(const XFANode& node, Source source)
 
 }
 
+std::optional<xqString> PeekXFAWrittenText(const XFANode& element)
+{
+    auto* text = castObject<XFATextNodeImpl>(PeekXFAPath(element, {XFATag::hashText}));
+    // Reading an element's value leaves an empty text in it, which nobody has written.
+    if (!text || (text->isDefault() && text->getValue().isEmpty()))
+        return std::nullopt;
+    return text->getValue();
+}
+
 xqString GetSpeakText(const XFANode& node)
 {
     if (!node || !node->getModel()
@@ -68,7 +68,7 @@ xqString GetSpeakText(const XFANode& node)
 
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag)
 {
-    return textInside(PeekXFAPath(assist, {tag}));
+    return PeekXFAWrittenText(PeekXFAPath(assist, {tag}));
 }
 
 xqString GetNodeCaptionText(const XFANode& node)
@@ -76,7 +76,7 @@ xqString GetNodeCaptionText(const XFANode& node)
     XFANodeImpl* content = PeekXFAChoice(PeekXFAPath(node, {XFATag::caption}), XFATag::value);
     if (auto* exData = castObject<XFAExDataImpl>(content))
         return exData->getValueText();
-    const auto caption = textInside(content);
+    const auto caption = PeekXFAWrittenText(content);
     if (!caption)
         return xqString::getEmpty();
     if (exclGroupCaptionSwitch && IsXFAKindOf(node->getParent(), classExclGroup))
@@ -98,7 +98,7 @@ std::optional<XFAItemText> FindItemsText(const XFANode& field, const xqString& n
             continue;
         auto* exData = castObject<XFAExDataImpl>(item);
         const xqString text = exData ? exData->getValueText({.asXML = true})
-                                     : textInside(item).value_or(xqString());
+                                     : PeekXFAWrittenText(item).value_or(xqString());
         return text.isEmpty() ? std::nullopt : std::optional(XFAItemText{text, item});
     }
     return std::nullopt;

@@ -7,6 +7,9 @@
 // While it is set, the caption of a member of an exclusion group starts with what the group speaks.
 extern bool exclGroupCaptionSwitch;
 
+// The text inside an element; nothing when there is no element, or it has no text at all.
+std::optional<xqString> PeekXFAWrittenText(const XFANode& element);
+
 // What assistive technology calls the object: the first of its spoken text, tool tip, caption and
 // name that it has, in the order that it asks for. Empty for one that is silenced or not visible.
 xqString GetSpeakText(const XFANode& node);
