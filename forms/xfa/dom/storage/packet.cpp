@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/storage/packet.h"
 
+#include "forms/engine/base/words.h"
 #include "forms/security/dsig/dom_signature.h"
 #include "forms/security/xenc/dom_encryption.h"
 #include "forms/security/xenc/encrypted_data_node.h"
@@ -136,9 +137,8 @@ bool IsPacketSelected(xqAtom name, const xqString& list, bool isStrict)
         return false;
     if (!isStrict && list.containsChar('*'))
         return !excludes;
-    xqString rest = list.substring(excludes);
-    while (const auto word = rest.takeWord())
-        if (word->view() == name.view())
+    for (const xqString& word : SplitIntoWords(list.substring(excludes)))
+        if (word.view() == name.view())
             return !excludes;
     return excludes;
 }

@@ -67,7 +67,8 @@ TEST(XFAFormQueries, ACopyOwnsWhatItsOriginalInherits)
         EXPECT_FALSE(castObject<XFAProtoableNodeImpl>(copy.get())->hasProto());
         for (const char* part : {"name='f'", "w='2in'", "size='7pt'", "locale='en_US'"})
             EXPECT_THAT(savedXML(*copy), HasSubstr(part));
-        XFANodeImpl* field = copy->getTag() == XFATag::field ? copy.get() : copy->getChildByName("f"_xa);
+        XFANodeImpl* field
+            = copy->getTag() == XFATag::field ? copy.get() : copy->getChildByName("f"_xa);
         EXPECT_EQ(GetXFARawValueText(*field).view(), "typed");
     }
     EXPECT_FALSE(form.model().merge().isBuilding());

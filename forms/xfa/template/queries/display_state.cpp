@@ -1,15 +1,16 @@
 #include "forms/xfa/template/queries/display_state.h"
 
+#include "forms/engine/base/words.h"
+
 XFAPrintRelevance GetPrintRelevance(const XFANode& node)
 {
     if (!node || !node->isPropertySpecified(XFATag::relevant))
         return XFAPrintRelevance::unrestricted;
-    xqString words = node->getText(XFATag::relevant);
-    while (auto word = words.takeWord()) {
-        word->trimBlank();
-        if (*word == "-print")
+    for (xqString& word : SplitIntoWords(node->getText(XFATag::relevant))) {
+        word.trimBlank();
+        if (word == "-print")
             return XFAPrintRelevance::shownOnly;
-        if (*word == "print" || *word == "+print")
+        if (word == "print" || word == "+print")
             return node->hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint)
                 ? XFAPrintRelevance::unrestricted
                 : XFAPrintRelevance::printedOnly;
