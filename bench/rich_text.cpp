@@ -1,7 +1,7 @@
 // One key in the middle of a text of 100,000 characters may cost 1.5 times what it does in one of
 // 10,000: its insertion, the layout, the caret and the drawing of what has changed. A first layout
 // takes no longer than Pango's, which must end its lines at the same places. Building a text piece
-// by piece and numbering a list take linear time.
+// by piece and numbering a list take linear time, and so does one line that is hard to shape.
 
 #include "forms/appearance/fonts/document/font_services.h"
 #include "forms/appearance/fonts/document/pelu_font_service.h"
@@ -166,6 +166,44 @@ void numberedList(benchmark::State& state)
     }
 }
 BENCHMARK(numberedList)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+
+// Laid out, drawn while it is all selected, and stepped in.
+void oneHardLine(benchmark::State& state, const char* typeface, std::u32string_view unit)
+{
+    std::u32string text;
+    while (std::ssize(text) < state.range(0))
+        text += unit;
+    xqTextAttr attr;
+    attr.setServices(services());
+    attr.setTypeface(typeface);
+    attr.setEnum(xqTextAttr::Ligatures, 1);
+    attr.setFlag(xqTextAttr::Kerning, true);
+    for (auto _ : state) {
+        const auto block = newBlock(std::string(xqString(text)));
+        block->setWidth(xqMeasurement::of(1e7, MeasureUnit::point));
+        xqTextRange(block.get()).setTextAttr(attr);
+        Screen screen;
+        xqTextDisplay& display = block->createDisplay(nullptr, &screen);
+        const xqTextHighlight highlight({}, {255, 0, 0, 255}, block.get());
+        display.draw({screen, &highlight}, {});
+        xqTextPosnBase caret(block.get(), text.size() / 2);
+        display.stepCluster(caret, true, caret, nullptr);
+    }
+}
+#define HARD_LINE(name, typeface, unit)                                                            \
+    BENCHMARK_CAPTURE(oneHardLine, name, typeface, unit)                                           \
+        ->Arg(5'000)                                                                               \
+        ->Arg(50'000)                                                                              \
+        ->Unit(benchmark::kMillisecond)
+HARD_LINE(latinLigatures, "Noto Serif", U"office ");
+HARD_LINE(lamAlefs, "Noto Naskh Arabic", U"لَا");
+HARD_LINE(directionMarks, "DejaVu Sans", U"אב\u200Eab\u200F");
+HARD_LINE(marksInLigatures, "Noto Serif", U"f\u200Ei");
+HARD_LINE(twoDirections, "DejaVu Sans", U"fi لا ");
+HARD_LINE(accentsWithoutAnchors, "Nimbus Roman", U"fiq\u0301 ");
+HARD_LINE(accentsAlone, "Noto Serif", U"\u0301");
+HARD_LINE(syllables, "Noto Sans Devanagari", U"र्क्षिकि ");
+HARD_LINE(tabs, "Noto Serif", U"fi\t");
 
 #ifdef HAS_PANGO
 using Layout = std::unique_ptr<PangoLayout, decltype(&g_object_unref)>;

@@ -203,6 +203,7 @@ public:
     StrikeBuffer strikes;
     SegmentBuffer segments;
     FeatureRangeList featureRanges;
+    FeatureRangeIndex rangeIndex; // of those, made by each pass that asks for them run by run
     EditLog editLog;
     int syncedVersion = 0; // what `chars` has been through
     int lineVersion = 0; // when the text was complete, with its markers in their places
@@ -307,7 +308,9 @@ private:
     float lineDescent_ = 0;
     float lineGap_ = 0;
 
-    bool isOneRun_ = false; // as most lines are; no substitution changes that
+    // The glyphs at the front that have one RunInfo, as most of a line has. No substitution changes
+    // that, so the passes needn't compare them.
+    int uniformCount_ = 0;
     int glyphCursor_ = 0;
     std::vector<FenlixGlyphRun> spans_;
     Results results_;

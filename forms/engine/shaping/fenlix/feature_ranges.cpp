@@ -4,6 +4,15 @@
 
 namespace shaping {
 
+namespace {
+
+std::size_t blockOf(int glyph)
+{
+    return std::max(glyph, 0) / 32;
+}
+
+}
+
 void FeatureRangeList::add(FeatureRange range)
 {
     for (FeatureRange& old : *this) {
@@ -58,6 +67,38 @@ FeatureRangeList FeatureRangeList::clampedTo(int first, int last) const
             inside.push_back(range);
     }
     return inside;
+}
+
+void FeatureRangeIndex::build(const FeatureRangeList& ranges)
+{
+    constexpr std::size_t fewRanges = 32;
+    ranges_ = &ranges;
+    blocks_.clear();
+    if (ranges.size() <= fewRanges)
+        return;
+    // A range may be open-ended, so the last block is that of the last start.
+    blocks_.resize(blockOf(std::ranges::max(ranges, {}, &FeatureRange::first).first) + 1);
+    for (int i = 0; i < std::ssize(ranges); ++i) {
+        const std::size_t end = std::min(blockOf(ranges[i].last) + 1, blocks_.size());
+        for (std::size_t block = blockOf(ranges[i].first); block < end; ++block)
+            blocks_[block].push_back(i);
+    }
+}
+
+FeatureRangeList FeatureRangeIndex::clampedTo(int first, int last) const
+{
+    if (blocks_.empty())
+        return ranges_->clampedTo(first, last);
+    std::vector<int> numbers;
+    const std::size_t end = std::min(blockOf(last) + 1, blocks_.size());
+    for (std::size_t block = std::min(blockOf(first), end - 1); block < end; ++block)
+        numbers.insert(numbers.end(), blocks_[block].begin(), blocks_[block].end());
+    std::ranges::sort(numbers);
+    numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+    FeatureRangeList near;
+    for (const int number : numbers)
+        near.push_back((*ranges_)[number]);
+    return near.clampedTo(first, last);
 }
 
 }

@@ -33,4 +33,17 @@ public:
     FeatureRangeList clampedTo(int first, int last) const;
 };
 
+// A paragraph may have thousands of runs, each with ranges of its own.
+class FeatureRangeIndex {
+public:
+    // The list stays as it is while it is asked.
+    void build(const FeatureRangeList& ranges);
+    FeatureRangeList clampedTo(int first, int last) const; // as the list's
+
+private:
+    const FeatureRangeList* ranges_ = nullptr;
+    // For each block of glyphs the numbers of the ranges that meet it. None for a short list.
+    std::vector<std::vector<int>> blocks_;
+};
+
 }

@@ -2,6 +2,34 @@
 
 namespace shaping {
 
+namespace {
+
+// Numbers in a row that can be changed and summed in logarithmic time: a Fenwick tree.
+class PrefixSums {
+public:
+    explicit PrefixSums(std::size_t count)
+        : sums_(count)
+    {
+    }
+    void add(std::size_t index, int amount)
+    {
+        for (; index < sums_.size(); index |= index + 1)
+            sums_[index] += amount;
+    }
+    int sumBefore(std::size_t index) const
+    {
+        int sum = 0;
+        for (; index > 0; index &= index - 1)
+            sum += sums_[index - 1];
+        return sum;
+    }
+
+private:
+    std::vector<int> sums_;
+};
+
+}
+
 bool FenlixImpl::needsBreak(Stage at, Style first, Style second)
 {
     return client().needsBreak(at, first, second)
@@ -119,15 +147,14 @@ void FenlixImpl::buildSpans(bool reorder)
     const std::vector<int> order = VisualOrderFromLevels(levels);
     if (reorder && !std::ranges::is_sorted(order)) {
         const StrikeBuffer logical = strikes;
-        std::vector<FenlixGlyphRun> waiting = spans_;
+        const std::vector<FenlixGlyphRun> waiting = spans_;
+        PrefixSums placed(waiting.size());
         int position = 0;
         double pen = logical.xAt(0);
         for (std::size_t k = 0; k < order.size(); ++k) {
             const FenlixGlyphRun& glyphRun = waiting[order[k]];
             // Those that are still waiting keep their order, behind the ones that are placed.
-            int now = position;
-            for (int earlier = 0; earlier < order[k]; ++earlier)
-                now += waiting[earlier].count;
+            const int now = position + glyphRun.first - placed.sumBefore(order[k]);
             if (now != position)
                 editLog.RecordMove(now, position, glyphRun.count);
             spans_[k] = glyphRun;
@@ -138,7 +165,7 @@ void FenlixImpl::buildSpans(bool reorder)
                 strike.x = static_cast<float>(strike.x - start + pen);
             }
             pen += logical.xAt(glyphRun.end()) - start;
-            waiting[order[k]].count = 0;
+            placed.add(order[k], glyphRun.count);
         }
     }
     syncChars();

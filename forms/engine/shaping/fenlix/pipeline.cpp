@@ -41,10 +41,14 @@ template <class Pass> void FenlixImpl::forEachRunBackwards(Pass pass)
         pass(glyphRun);
     };
     glyphCursorToEnd();
-    if (isOneRun_ && strikes.getCount() > 0)
-        visit({0, std::exchange(glyphCursor_, 0), strikes.at(0).runInfo});
-    while (const auto glyphRun = prevGlyphRun(splitAtScripts))
-        visit(*glyphRun);
+    while (glyphCursor_ > uniformCount_)
+        visit(*prevGlyphRun(splitAtScripts));
+    // Unless they were part of a longer run.
+    uniformCount_ = std::exchange(glyphCursor_, 0);
+    if (const int count = strikes.getCount(); uniformCount_ > 0) {
+        visit({0, uniformCount_, strikes.at(0).runInfo});
+        uniformCount_ += strikes.getCount() - count;
+    }
     syncChars();
 }
 
@@ -57,9 +61,10 @@ bool FenlixImpl::runPasses(bool withMarks, bool withoutLigatures)
     strikes.reserve(chars.getCount());
     segments.clear();
     mapText();
-    isOneRun_ = segments.empty();
-    for (int i = 1; isOneRun_ && i < strikes.getCount(); ++i)
-        isOneRun_ = strikes.at(i).runInfo == strikes.at(0).runInfo;
+    uniformCount_ = 0;
+    while (segments.empty() && uniformCount_ < strikes.getCount()
+        && strikes.at(uniformCount_).runInfo == strikes.at(0).runInfo)
+        ++uniformCount_;
 
     const auto advanceTo = [&](Stage next, auto pass) {
         forEachRunBackwards([&](const FenlixGlyphRun& glyphRun) {
@@ -84,6 +89,7 @@ bool FenlixImpl::runPasses(bool withMarks, bool withoutLigatures)
             applyToRun({"calt"_tag});
     });
     markStretchPoints();
+    rangeIndex.build(featureRanges);
     advanceTo(stages::featuresApplied, [&] { applyRunFeatures(withoutLigatures); });
 
     line.placeGlyphs(true, 0);
@@ -203,9 +209,10 @@ bool FenlixImpl::keepsLigatures()
 
 void FenlixImpl::applyRunFeatures(bool withoutLigatures)
 {
+    FeatureRangeList ranges = rangeIndex.clampedTo(runFirst, runEnd() - 1);
     if (currentScript->getFlags().mayDropLigatures && (withoutLigatures || !keepsLigatures()))
-        featureRanges.cut(runFirst, runEnd() - 1, "liga"_tag);
-    currentFont->applyFeatures(*this, featureRanges, editLog);
+        ranges.cut(runFirst, runEnd() - 1, "liga"_tag);
+    currentFont->applyFeatures(*this, ranges, editLog);
 }
 
 void FenlixImpl::finishMarks()

@@ -89,11 +89,9 @@ Sources TraceGlyphSources(const EditLog& log, std::u32string_view text)
 
     CharacterUnion characters;
     std::uint64_t groups = 0;
-    for (const EditRecord& edit : log.records()) {
-        if (edit.kind == EditKind::replacement) {
-            traceReplacement(sources, edit, text, ++groups);
-            continue;
-        }
+    replayEdits(log, sources, 0, 0, [&](const EditRecord& edit) {
+        if (edit.kind == EditKind::replacement)
+            return traceReplacement(sources, edit, text, ++groups);
         if (edit.kind == EditKind::ligature) {
             for (const int component : log.componentsOf(edit))
                 characters.add(sources.at(component).characters);
@@ -102,7 +100,7 @@ Sources TraceGlyphSources(const EditLog& log, std::u32string_view text)
         if (edit.kind == EditKind::multiple)
             sources.at(edit.index).isOneOfSeveral = true;
         replayEdit(log, edit, sources);
-    }
+    });
     adoptOrphans(sources, text.size());
     return sources;
 }

@@ -2,6 +2,8 @@
 
 #include "pellumo/api/framework_error.h"
 
+#include <numeric>
+
 namespace shaping {
 
 using Edit = LayoutObserver::Edit;
@@ -42,21 +44,32 @@ Result OMRATipoxaContext::applyLayout(
 void OMRATipoxaContext::takeFeatures(const LayoutRequest& request)
 {
     tags_.assign(request.tags.begin(), request.tags.end());
-    ranges_.clear();
+    reaches_.clear();
     bool allCoverRun = true;
     for (const FeatureRange& range : request.ranges) {
         tags_.push_back(range.tag);
-        ranges_.push_back({range.tag, range.first, range.last});
         allCoverRun = allCoverRun && range.first <= first_ && range.last >= first_ + count_ - 1;
     }
-    if (allCoverRun)
-        ranges_.clear();
-    std::ranges::sort(
-        ranges_, {}, [](const SortedRange& range) { return std::pair(range.tag, range.first); });
-    for (std::size_t i = 1; i < ranges_.size(); ++i) {
-        if (ranges_[i].tag == ranges_[i - 1].tag)
-            ranges_[i].reach = std::max(ranges_[i].reach, ranges_[i - 1].reach);
+    if (allCoverRun || count_ <= 0)
+        return;
+
+    rowTags_.clear();
+    rowStarts_.clear();
+    for (const Tag tag : tags_) {
+        const std::size_t row = std::ranges::find(rowTags_, tag) - rowTags_.begin();
+        if (row == rowTags_.size())
+            rowTags_.push_back(tag);
+        rowStarts_.push_back(row * count_);
     }
+    reaches_.assign(rowTags_.size() * count_, -1);
+    std::size_t feature = request.tags.size();
+    for (const FeatureRange& range : request.ranges) {
+        int* const row = &reaches_[rowStarts_[feature++]];
+        if (const int start = std::max(range.first, first_) - first_; start < count_)
+            row[start] = std::max(row[start], range.last);
+    }
+    for (auto row = reaches_.begin(); row != reaches_.end(); row += count_)
+        std::partial_sum(row, row + count_, row, std::ranges::max);
 }
 
 void OMRATipoxaContext::giveClasses(TpxFont font)
@@ -237,16 +250,11 @@ bool OMRATipoxaContext::isInRange(int first, int last, std::span<const int> feat
 {
     if (error_ != Result::success || !holds(first) || !holds(last))
         return false;
-    if (ranges_.empty() || featureIndices.empty())
+    if (reaches_.empty() || featureIndices.empty())
         return true;
     return std::ranges::any_of(featureIndices, [&](int feature) {
-        if (feature < 0 || feature >= std::ssize(tags_))
-            return false;
-        const auto next
-            = std::ranges::upper_bound(ranges_, std::pair(tags_[feature], originOf(first)), {},
-                [](const SortedRange& range) { return std::pair(range.tag, range.first); });
-        return next != ranges_.begin() && next[-1].tag == tags_[feature]
-            && next[-1].reach >= originOf(last);
+        return feature >= 0 && feature < std::ssize(tags_)
+            && reaches_[rowStarts_[feature] + (originOf(first) - first_)] >= originOf(last);
     });
 }
 

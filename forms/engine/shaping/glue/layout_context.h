@@ -38,12 +38,6 @@ private:
         int origin = 0;
         int components = 1;
     };
-    // `reach` is the furthest end of this range and those of its tag that start before it.
-    struct SortedRange {
-        Tag tag;
-        int first;
-        int reach;
-    };
 
     void takeFeatures(const LayoutRequest& request);
     void giveClasses(TpxFont font);
@@ -63,7 +57,11 @@ private:
     Result error_ = Result::success;
     RecordBuffer<Slot> slots_; // empty while each glyph is the one it was
     std::vector<Tag> tags_;
-    std::vector<SortedRange> ranges_; // empty when every feature has the whole run
+    // A row for each different tag, and in it for each glyph as it came: the furthest end of the
+    // tag's ranges that start there or before. Empty when every feature has the whole run.
+    std::vector<int> reaches_;
+    std::vector<Tag> rowTags_;
+    std::vector<std::size_t> rowStarts_; // for each of `tags_`
 };
 
 }

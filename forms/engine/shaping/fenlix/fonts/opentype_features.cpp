@@ -196,7 +196,7 @@ void FenlixFontOT::applyKerning(FenlixImpl& engine, const FenlixGlyphRun& run, i
     const auto swapContext
         = [&] { std::swap(strikes.at(own.end() - 1), strikes.at(run.end() - 1)); };
 
-    FeatureRangeList ranges = engine.featureRanges.clampedTo(own.first, own.end() - 1);
+    FeatureRangeList ranges = engine.rangeIndex.clampedTo(own.first, own.end() - 1);
     std::erase_if(ranges, [&](const FeatureRange& range) {
         return range.tag == "mark"_tag || range.tag == "mkmk"_tag || range.tag == "palt"_tag
             || (fontKerns && range.tag == "kern"_tag);

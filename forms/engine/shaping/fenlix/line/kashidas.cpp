@@ -12,15 +12,36 @@ int FenlixLine::letterBefore(int index) const
     return index;
 }
 
-// They overlap, so that together they are as wide as the amount.
-void FenlixLine::insertKashidas(float amount, float minimum, int position)
+// The gaps come from the end of the line. Glyphs are moved in one sweep, not once for each gap.
+void FenlixLine::insertKashidas(std::span<const KashidaGap> gaps)
 {
+    const int count = strikes_.getCount();
+    std::vector<std::pair<int, float>> shifts; // of so many glyphs at the end
+    for (const KashidaGap& gap : gaps) {
+        const int behind = strikes_.getCount() - gap.position;
+        shifts.emplace_back(behind, fillWithKashidas(gap));
+    }
+    if (strikes_.getCount() == count)
+        return;
+    double shift = 0;
+    for (int behind = shifts.back().first; behind > 0; --behind) {
+        for (; !shifts.empty() && shifts.back().first >= behind; shifts.pop_back())
+            shift += shifts.back().second;
+        strikes_.at(strikes_.getCount() - behind).x += static_cast<float>(shift);
+    }
+    strikes_.width += static_cast<float>(shift);
+}
+
+// They overlap, so that together they are as wide as the amount. Gives their width.
+float FenlixLine::fillWithKashidas(KashidaGap gap)
+{
+    auto [position, amount, minimum] = gap;
     constexpr float maxKashidas = 1000;
 
     FenlixStrike kashida = strikes_.at(position);
     const float advance = kashida.kashidaAdvance;
     if (kashida.kashidaGlyph == noGlyph || !(advance > 0) || !(amount >= advance))
-        return;
+        return 0;
     amount = std::min(amount, maxKashidas * advance);
     const int count
         = static_cast<int>(std::fmin(std::ceil(std::fmax(amount / advance, minimum)), maxKashidas));
@@ -32,8 +53,8 @@ void FenlixLine::insertKashidas(float amount, float minimum, int position)
     strikes_.insert(position, count, kashida);
     for (int k = 1; k < count; ++k)
         strikes_.at(position + k).x += static_cast<float>(k) * step;
-    strikes_.shiftX(position + count, amount);
     engine_.editLog.RecordMultiple(count + 1, position);
+    return amount;
 }
 
 void FenlixLine::stretchWordKashidas()
@@ -43,6 +64,7 @@ void FenlixLine::stretchWordKashidas()
     const auto takesKashida = [&](int i) {
         return strikes_.at(i).isStretchableJoin() && !(strikes_.at(i).glyphFlags & noKashidaBefore);
     };
+    std::vector<KashidaGap> gaps;
     for (int end = lineVisibleEnd(), start = end; end > lineStart_; end = --start) {
         int points = 0;
         float widest = 0;
@@ -55,9 +77,10 @@ void FenlixLine::stretchWordKashidas()
         const float share = room / static_cast<float>(std::max(points, 1));
         for (int i = end - 1; i >= start && share >= widest; --i) {
             if (takesKashida(i))
-                insertKashidas(share, 1, i);
+                gaps.push_back({i, share, 1});
         }
     }
+    insertKashidas(gaps);
     engine_.syncChars();
 }
 
@@ -270,7 +293,7 @@ std::optional<float> FenlixLine::stretchPoints(
     }
 
     float room = saved.xLogicalAt(lineEnd()) - saved.xAt(lineEnd());
-    std::vector<Point> chosen;
+    std::vector<KashidaGap> chosen;
     bool isUndone = false;
     for (const Point& point : points) {
         const float limit = room + statistics_.shrinkable;
@@ -281,7 +304,7 @@ std::optional<float> FenlixLine::stretchPoints(
             room -= point.amount;
         capacity -= point.amount;
         if (stays && !point.isAlternate) {
-            chosen.push_back(point);
+            chosen.push_back({point.index, point.amount, point.weight});
         } else if (!stays && point.isAlternate) {
             excludePair(letterBefore(point.index), point.index, saved);
             isUndone = true;
@@ -290,10 +313,9 @@ std::optional<float> FenlixLine::stretchPoints(
     if (isUndone)
         return std::nullopt;
     float spare = 0;
-    for (const Point& point : chosen) {
-        spare += point.weight * strikes_.at(point.index).kashidaAdvance - point.amount;
-        insertKashidas(point.amount, point.weight, point.index);
-    }
+    for (const KashidaGap& gap : chosen)
+        spare += gap.minimum * strikes_.at(gap.position).kashidaAdvance - gap.amount;
+    insertKashidas(chosen);
     return spare;
 }
 

@@ -125,7 +125,13 @@ private:
 
     // Kashidas
     void stretchWordKashidas();
-    void insertKashidas(float amount, float minimum, int position);
+    struct KashidaGap {
+        int position;
+        float amount;
+        float minimum; // of their number
+    };
+    void insertKashidas(std::span<const KashidaGap> gaps);
+    float fillWithKashidas(KashidaGap gap);
     void distributeKashidaStretch(float total);
     void reshapeSegments();
     void restoreSegmentSource(const FenlixSegment& segment);

@@ -116,6 +116,7 @@ void FenlixLine::placeGlyphs(bool whole, int from)
         takeSideBearings(pen.ends);
     extraAdvances_.assign(strikes_.getCount() + 1, {});
 
+    engine_.rangeIndex.build(engine_.featureRanges);
     engine_.setGlyphCursor(from);
     while (const auto run = engine_.nextGlyphRun(splitAtScripts | splitAtStyles)) {
         engine_.selectRun(*run);

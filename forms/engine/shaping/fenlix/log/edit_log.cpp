@@ -1,10 +1,24 @@
 #include "forms/engine/shaping/fenlix/log/edit_log.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace shaping {
 
 namespace {
+
+constexpr int leastBlock = 64; // of records that get a summary
+
+std::size_t slotOf(int first, int count)
+{
+    return (first + count / 2) / (leastBlock / 2);
+}
+
+// The longest block that starts or ends at a version and holds no more records than that.
+int longestBlockAt(int version, int most)
+{
+    return 1 << std::countr_zero(version | std::bit_floor(static_cast<unsigned>(most)));
+}
 
 // `oldCount` elements at `index` became `newCount`, and the position is not before them.
 void scale(LogPosition& position, int index, int oldCount, int newCount)
@@ -62,6 +76,7 @@ void EditLog::clear(int characters)
 {
     records_.clear();
     components_.clear();
+    summaries_.clear();
     clusters.clear();
     charCount = characters;
     glyphCount = 0;
@@ -69,6 +84,14 @@ void EditLog::clear(int characters)
 
 void EditLog::cutBackTo(int version)
 {
+    // Those that hold the first record to go, and those behind it.
+    for (int count = leastBlock; count <= std::ssize(records_); count *= 2) {
+        for (int first = version / count * count; first + count <= std::ssize(records_);
+             first += count) {
+            if (const std::size_t slot = slotOf(first, count); slot < summaries_.size())
+                summaries_[slot] = {};
+        }
+    }
     for (; std::ssize(records_) > version; records_.pop_back()) {
         const EditRecord& record = records_.back();
         glyphCount -= record.newCount - record.oldCount;
@@ -264,18 +287,48 @@ void EditLog::mapBackward(const EditRecord& record, LogPosition& position) const
     }
 }
 
+const EditLog::Summary& EditLog::summaryOf(int first, int count) const
+{
+    // For all blocks at once, so that the summaries of the halves stay where they are.
+    summaries_.resize(std::max(summaries_.size(), slotOf(version(), 0)));
+    Summary& summary = summaries_[slotOf(first, count)];
+    if (summary.forward.empty()) {
+        const int half = count / 2;
+        summary.forward = count == leastBlock
+            ? StretchesOf(*this, records(first).first(count))
+            : Chained(summaryOf(first, half).forward, summaryOf(first + half, half).forward);
+        summary.backward = Inverted(summary.forward);
+    }
+    return summary;
+}
+
 GlyphPosition EditLog::MapCharToGlyph(LogPosition character, int from) const
 {
     GlyphPosition position{character};
-    for (const EditRecord& record : records(from))
-        mapForward(record, position);
+    for (int count = 0; from < version(); from += count) {
+        count = longestBlockAt(from, version() - from);
+        while (count >= leastBlock && !CarryAlong(summaryOf(from, count).forward, position.index))
+            count /= 2;
+        if (count >= leastBlock)
+            continue;
+        for (const EditRecord& record : records(from).first(count))
+            mapForward(record, position);
+    }
     return position;
 }
 
 LogPosition EditLog::MapGlyphToChar(LogPosition glyph, int downTo) const
 {
-    for (int next = version(); next > downTo; --next)
-        mapBackward(records_[next - 1], glyph);
+    for (int end = version(), count = 0; end > downTo; end -= count) {
+        count = longestBlockAt(end, end - downTo);
+        while (
+            count >= leastBlock && !CarryAlong(summaryOf(end - count, count).backward, glyph.index))
+            count /= 2;
+        if (count >= leastBlock)
+            continue;
+        for (int next = end; next > end - count; --next)
+            mapBackward(records_[next - 1], glyph);
+    }
     return glyph;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "forms/engine/shaping/fenlix/log/stretches.h"
+
 #include <compare>
 #include <cstdint>
 #include <optional>
@@ -111,11 +113,21 @@ public:
     std::vector<Cluster> clusters;
 
 private:
+    // What a block of records does, so that a position need only go through those that touch it.
+    struct Summary {
+        Stretches forward;
+        Stretches backward;
+    };
+
     void add(const EditRecord& record);
+    const Summary& summaryOf(int first, int count) const;
 
     std::vector<EditRecord> records_;
     std::vector<int> components_;
     int ligatureStart_ = 0;
+    // Made on demand. A block's length is a power of two that divides its first record's number,
+    // so its middle names it.
+    mutable std::vector<Summary> summaries_;
 };
 
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <random>
 
 using namespace shaping;
@@ -71,6 +72,84 @@ TEST(EditLog, PositionsRangesAndReplayAgree)
             ASSERT_EQ(ranges, (RangeList{{{character, 0}, {character + 1, 0}}}));
         }
     }
+}
+
+// Such logs are gone through by blocks, and their moves replayed together.
+TEST(EditLog, ALongLogGivesWhatItsRecordsGiveOneByOne)
+{
+    constexpr int characters = 900;
+    std::mt19937 random(7);
+    EditLog log;
+    for (int round = 0; round < 12; ++round) {
+        log.cutBackTo(random() % (log.version() + 1));
+        while (log.version() < 300 + 20 * round) {
+            const int room = characters + log.glyphCount - 5;
+            const int at = random() % room, count = 1 + random() % 3;
+            switch (log.version() % 50 < 20 ? random() % 2 : random() % 8) {
+            case 0:
+                log.RecordMove(at, random() % room, count);
+                break;
+            case 1:
+                log.RecordMerge(50, at, at + count);
+                break;
+            case 2:
+                ligate(log, {at, at + count, at + 4});
+                break;
+            case 3:
+                log.RecordMultiple(count, at);
+                break;
+            case 4:
+                log.RecordReplace(count, at, random() % 6);
+                break;
+            case 5:
+                log.RecordReversal(count, at);
+                break;
+            case 6:
+                log.RecordDeletion(count, at);
+                break;
+            default:
+                log.RecordSingle(at);
+            }
+        }
+        const int from = round % 2 * random() % 100;
+        RecordBuffer<int> together;
+        for (int index = 0; index < 2 * characters; ++index)
+            together.append() = index;
+        RecordBuffer<int> singly = together;
+        replayEdits(log, together, from);
+        for (const EditRecord& record : log.records(from))
+            replayEdit(log, record, singly);
+        ASSERT_EQ(together.getCount(), singly.getCount());
+        for (int index = 0; index < characters; ++index) {
+            ASSERT_EQ(together.at(index), singly.at(index));
+            const LogPosition start{index, index % 3 * 50};
+            GlyphPosition glyph{start};
+            LogPosition character = start;
+            for (int k = from; k < log.version(); ++k) {
+                log.mapForward(log.records()[k], glyph);
+                log.mapBackward(log.records()[log.version() - 1 - k + from], character);
+            }
+            const GlyphPosition found = log.MapCharToGlyph(start, from);
+            ASSERT_EQ(std::tie(found.index, found.percentage, found.reversed, found.component),
+                std::tie(glyph.index, glyph.percentage, glyph.reversed, glyph.component));
+            ASSERT_EQ(log.MapGlyphToChar(start, from), character);
+        }
+    }
+}
+
+TEST(FeatureRanges, AreFoundThroughTheirIndex)
+{
+    std::mt19937 random(2);
+    FeatureRangeList ranges{{1, 1, -5, INT_MAX}};
+    while (ranges.size() < 100) {
+        const int first = random() % 500;
+        ranges.push_back({2, 1, first, first + static_cast<int>(random() % 90)});
+    }
+    FeatureRangeIndex index;
+    index.build(ranges);
+    for (int first = 0; first < 700; first += 7)
+        ASSERT_EQ(index.clampedTo(first, first + first % 50),
+            ranges.clampedTo(first, first + first % 50));
 }
 
 TEST(EditLog, StepsTheCaretThroughTheGlyphs)

@@ -21,7 +21,7 @@ RecordBuffer<Hull> traceSources(const EditLog& log, int from, int first, int cou
     for (int index = first; index < first + count; ++index)
         sources.append() = {index, index};
     std::vector<Hull> outputs;
-    for (const EditRecord& edit : log.records(from)) {
+    replayEdits(log, sources, from, first, [&](const EditRecord& edit) {
         const int index = edit.index - first;
         outputs.clear();
         if (edit.kind == EditKind::ligature) {
@@ -39,7 +39,7 @@ RecordBuffer<Hull> traceSources(const EditLog& log, int from, int first, int cou
         replayEdit(log, edit, sources, first);
         for (int k = 0; k < std::ssize(outputs); ++k)
             sources.at(index + k) = outputs[k];
-    }
+    });
     return sources;
 }
 
@@ -56,19 +56,25 @@ void remapFeatureRanges(
         outputs[sources.at(glyph).first - first].add({glyph, glyph});
 
     FeatureRangeList remapped;
+    std::vector<Hull> candidates;
     for (const FeatureRange& range : ranges.clampedTo(first, first + count - 1)) {
-        Hull candidates;
-        for (int index = range.first; index <= range.last; ++index)
-            candidates.add(outputs[index - first]);
-        bool isOpen = false;
-        for (int glyph = candidates.first; glyph <= candidates.last; ++glyph) {
-            const Hull source = sources.at(glyph);
-            const bool isInside = source.first >= range.first && source.last <= range.last;
-            if (isInside && isOpen)
-                remapped.back().last = first + glyph;
-            else if (isInside)
-                remapped.push_back({range.tag, range.value, first + glyph, first + glyph});
-            isOpen = isInside;
+        // Not one hull for all: that of a marker lies at the far end of the line.
+        candidates.assign(
+            outputs.begin() + (range.first - first), outputs.begin() + (range.last - first + 1));
+        if (!std::ranges::is_sorted(candidates, {}, &Hull::first))
+            std::ranges::sort(candidates, {}, &Hull::first);
+        const std::size_t before = remapped.size();
+        int glyph = 0;
+        for (const Hull hull : candidates) {
+            for (glyph = std::max(glyph, hull.first); glyph <= hull.last; ++glyph) {
+                const Hull source = sources.at(glyph);
+                if (source.first < range.first || source.last > range.last)
+                    continue;
+                if (remapped.size() > before && remapped.back().last == first + glyph - 1)
+                    ++remapped.back().last;
+                else
+                    remapped.push_back({range.tag, range.value, first + glyph, first + glyph});
+            }
         }
     }
     ranges = std::move(remapped);

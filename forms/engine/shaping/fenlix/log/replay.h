@@ -4,6 +4,8 @@
 #include "forms/engine/shaping/fenlix/log/edit_log.h"
 #include "forms/engine/shaping/fenlix/record_buffer.h"
 
+#include <utility>
+
 namespace shaping {
 
 // Does to a row of records what was done to the glyphs. The row starts at the glyph `first`.
@@ -37,11 +39,49 @@ void replayEdit(
     }
 }
 
+// Moves and merges in one sweep. One by one, those of a line's markers would each shift the line.
+template <class Record>
+void replayMoves(
+    const EditLog& log, std::span<const EditRecord> edits, RecordBuffer<Record>& records, int first)
+{
+    const Stretches back = Inverted(StretchesOf(log, edits));
+    if (back.size() == 1)
+        return;
+    std::vector<Record> moved;
+    for (const Stretch& stretch : std::span(back).subspan(1, back.size() - 2)) {
+        for (int index = stretch.start; index < stretch.end; ++index)
+            moved.push_back(std::move(records.at(index + stretch.shift - first)));
+    }
+    int index = back.front().end - first;
+    for (Record& record : moved)
+        records.at(index++) = std::move(record);
+    records.remove(index, back.back().shift);
+}
+
+// All edits since that version. `replay` stands in for `replayEdit`, but may not see the moves and
+// merges.
+template <class Record, class Replay>
+void replayEdits(
+    const EditLog& log, RecordBuffer<Record>& records, int from, int first, Replay replay)
+{
+    constexpr std::ptrdiff_t fewMoves = 8;
+    const auto edits = log.records(from);
+    for (auto edit = edits.begin(); edit != edits.end();) {
+        const auto end = std::find_if(edit, edits.end(), [](const EditRecord& other) {
+            return other.kind != EditKind::move && other.kind != EditKind::merge;
+        });
+        if (end - edit > fewMoves)
+            replayMoves(log, {std::exchange(edit, end), end}, records, first);
+        else
+            replay(*edit++);
+    }
+}
+
 template <class Record>
 void replayEdits(const EditLog& log, RecordBuffer<Record>& records, int from)
 {
-    for (const EditRecord& edit : log.records(from))
-        replayEdit(log, edit, records);
+    replayEdits(
+        log, records, from, 0, [&](const EditRecord& edit) { replayEdit(log, edit, records); });
 }
 
 // The ranges count in the `count` glyphs from `first` on, as they were at that version, and the

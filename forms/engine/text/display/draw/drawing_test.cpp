@@ -4,6 +4,8 @@
 #include "forms/engine/text/display/line/testing.h"
 #include "forms/engine/text/styles/lists.h"
 
+#include <gmock/gmock.h>
+
 #include <cmath>
 
 namespace {
@@ -24,9 +26,11 @@ public:
 
     std::string log;
     std::vector<Stroke> strokes;
+    std::vector<xqMeasurement> baselines; // of the texts
     bool isScreen = false;
     bool spacesLetters = false;
     bool tellsRanges = false;
+    bool isTurned = false; // as the reader of vertical lines holds the page
 
 private:
     static std::string at(const xqMeasurement& x)
@@ -37,22 +41,27 @@ private:
     {
         return colour.getGreen() == 1 ? "white" : colour.getRed() == 1 ? "red" : "";
     }
+    xqMeasurePoint seen(const xqMeasurePoint& point) const
+    {
+        return FromFramePoint({isTurned ? points(300) : xqMeasurement(), {}}, isTurned, point);
+    }
     void write(const std::string& what)
     {
-        log += nameOf(getTextAttr()->getColour()) + "'" + what + "'@" + at(getAbsCurrentPoint().x)
-            + " ";
+        baselines.push_back(seen(getAbsCurrentPoint()).y);
+        log += nameOf(getTextAttr()->getColour()) + "'" + what + "'@"
+            + at(seen(getAbsCurrentPoint()).x) + " ";
     }
 
     xqGfxDriver* getDriver() override { return this; }
     void absLineTo(const xqMeasurePoint& to, std::uint32_t) override
     {
-        strokes.push_back({toPoints(getAbsCurrentPoint().x), toPoints(to.x), toPoints(to.y),
-            toPoints(getLineAttr()->width)});
+        strokes.push_back({toPoints(seen(getAbsCurrentPoint()).x), toPoints(seen(to).x),
+            toPoints(seen(to).y), toPoints(getLineAttr()->width)});
     }
     void absDrawRect(const xqMeasureRect& rect, std::uint32_t) override
     {
-        log += nameOf(getFillAttr()->getColour()) + "[" + at(rect.x0()) + "-" + at(rect.x1())
-            + "] ";
+        log += nameOf(getFillAttr()->getColour()) + "[" + at(seen(rect.getTopLeft()).x) + "-"
+            + at(seen(rect.getBottomRight()).x) + "] ";
     }
     void absDrawText(const xqString& text) override { write(std::string(text)); }
     void absDrawChars(std::span<const std::uint32_t> glyphs) override
@@ -91,6 +100,7 @@ protected:
     {
         recorder.log.clear();
         recorder.strokes.clear();
+        recorder.baselines.clear();
         const xqGfxDrawing drawing(recorder);
         request.driver = &drawing.driver();
         isComplete = DrawLine(line(lineIndex), request);
@@ -276,6 +286,76 @@ TEST_F(DrawingTest, LeadersRepeatTextWithinBounds)
     request.setClip({points(200), {}, points(201), {}});
     draw();
     EXPECT_NEAR(recorder.strokes.size(), 500, 2);
+}
+
+TEST_F(DrawingTest, TheLeaderOfASelectedTabIsSelected)
+{
+    recorder.isScreen = true;
+    drawWithTabs("left leader (dots) 20pt");
+    xqTextHighlight highlight(GetStockColour(ColourKind::white), red, nullptr);
+    request.context.firstHighlight = &highlight;
+    highlight.setRange(xqTextRange(block.get(), 1, 2));
+    EXPECT_THAT(draw(), testing::HasSubstr("red[6-12] white'.'@6 red[12-18] white'.'@12 "));
+    highlight.setRange(xqTextRange(block.get(), 0, 1));
+    EXPECT_THAT(draw(), testing::HasSubstr(" '.'@6 '.'@12 "));
+}
+
+TEST_F(DrawingTest, LatinInVerticalLinesIsTheSamePictureTurned)
+{
+    attr.setUnderline(TextLineCode::single);
+    attr.setFlag(xqTextAttr::BackgroundFlag, false);
+    attr.setEnum(xqTextAttr::SpacingClassMode, 1);
+    attr.setMeasure(xqTextAttr::MarginLeft, points(4));
+    for (const char* stops :
+        {"left leader (dots page 10pt) 50pt", "left leader (rule (dashed) page 9pt) 50pt"}) {
+        const auto picture = [&](bool isVertical) {
+            attr.setEnum(xqTextAttr::GlyphProgression, recorder.isTurned = isVertical);
+            drawWithTabs(stops, "x\nab\tcd");
+            std::string all = draw(1);
+            all += strokeRanges();
+            for (const Recorder::Stroke& stroke : recorder.strokes)
+                all += std::to_string(stroke.y) + ' ';
+            for (const xqMeasurement& baseline : recorder.baselines)
+                EXPECT_EQ(baseline, line(1).getBaseline(false)) << isVertical;
+            return all;
+        };
+        EXPECT_EQ(picture(true), picture(false)) << stops;
+    }
+}
+
+TEST_F(DrawingTest, IdeographsStandUprightOnTheMiddleOfAVerticalLine)
+{
+    attr.setFontParts("Noto Sans CJK JP", tenPoints, 400, 1);
+    attr.setEnum(xqTextAttr::GlyphProgression, recorder.isTurned = true);
+    EXPECT_THAT(draw("日「a"), testing::MatchesRegex("'(日「|##)'@0 '[a#]'@20 "));
+    EXPECT_EQ(recorder.baselines.at(0), FromMillipoints(line(0).getMetrics().getBaseline(true)));
+    EXPECT_EQ(recorder.baselines.at(1), line(0).getBaseline(true));
+
+    xqTextLayout layout;
+    layout.build(*block, false);
+    const auto& runs = layout.getLines().at(0)->getRuns();
+    EXPECT_EQ(runs.at(0)->glyphs.at(1), line(0).getGlyph(1).id);
+    EXPECT_EQ(runs.at(1)->displacement.y, xqMeasurement());
+}
+
+TEST_F(DrawingTest, OldDocumentsHaveLinesOfTheirTallestRun)
+{
+    legacy.setForVersion(200);
+    const xqFontInstance font = attr.getFontInstance();
+    const xqMeasurement height = tenPoints + font.getLineGap();
+    const xqMeasurement baseline = font.getLineGap() + font.getFontAscent();
+    for (auto [shift, above, below] : {std::tuple{0, 0, 0}, {-3, 3, 0}, {3, 0, 3}}) {
+        fill("ab");
+        restyle(1, 2, [by = shift](xqTextAttr& a) { a.setBaselineShift(points(by)); });
+        draw();
+        EXPECT_EQ(line(0).getHeight(), height + points(above + below)) << shift;
+        EXPECT_EQ(recorder.baselines.at(0), baseline + points(above)) << shift;
+    }
+    attr.setMeasure(xqTextAttr::LineHeight, points(20));
+    fill("a\nb");
+    EXPECT_EQ(line(0).getHeight(), height);
+    EXPECT_EQ(line(1).getHeight(), points(20));
+    EXPECT_EQ(line(1).getBaseline(true), points(10) + font.getFontAscent());
 }
 
 TEST_F(DrawingTest, ALayoutTellsWhichGlyphsShowWhichText)

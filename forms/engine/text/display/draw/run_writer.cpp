@@ -23,6 +23,14 @@ std::vector<const xqTextNestedStream*> collectStyleChain(const xqTextStream* str
 
 }
 
+std::vector<std::size_t> FindTextStarts(const xqTextDispLine& line)
+{
+    std::vector<std::size_t> starts{0};
+    for (const xqTextDispPosnItem& item : line.getMapItems())
+        starts.push_back(starts.back() + CountStreamChars(item));
+    return starts;
+}
+
 void xqTextDispClipGuard::push(const xqMeasureRect& rect)
 {
     pop();
@@ -46,11 +54,8 @@ xqTextDispRunWriter::xqTextDispRunWriter(
     , clusters_(line.getContext().getClusterList())
 {
     clusters_.clear();
-    if (!line.flags.hasUnevenMap)
-        return;
-    textStarts_.push_back(0);
-    for (const xqTextDispPosnItem& item : line.getMapItems())
-        textStarts_.push_back(textStarts_.back() + CountStreamChars(item));
+    if (line.flags.hasUnevenMap)
+        textStarts_ = FindTextStarts(line);
 }
 
 xqTextDispRunWriter::~xqTextDispRunWriter()

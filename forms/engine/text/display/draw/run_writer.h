@@ -5,6 +5,9 @@
 
 class xqTextStream;
 
+// Where each item of a line's map starts in the line's source text, and where the last one ends.
+std::vector<std::size_t> FindTextStarts(const xqTextDispLine& line);
+
 // At most one clip, for as long as it lives.
 class xqTextDispClipGuard {
 public:

@@ -2,7 +2,7 @@
 
 #include "forms/engine/fonts/font_item.h"
 #include "forms/engine/graphics/env.h"
-#include "forms/engine/text/display/draw/glyph_iterator.h"
+#include "forms/engine/text/display/draw/run_writer.h"
 #include "forms/engine/text/display/line/line.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/sparse_stream.h"
@@ -65,6 +65,7 @@ public:
     xqTextLayoutDriver(const xqTextDispLine& line, bool characterMode)
         : line_(line)
         , characterMode_(characterMode)
+        , textStarts_(FindTextStarts(line))
     {
         setResolution(1000, 1000);
         result_.ascent = line.getBaseline(true);
@@ -110,12 +111,15 @@ public:
     {
         const xqFontInstance font = attr_ ? getFontInstance() : nullptr;
         std::vector<std::uint32_t> codes;
+        const bool horizontal
+            = getDrawOptions() != static_cast<std::int32_t>(xqTextOrientation::vertical);
         float advance = 0;
         for (std::size_t position = 0; position < text.length();) {
             const char32_t character = text.nextCodePoint(position);
-            const auto glyph = font && !characterMode_ ? font.getGlyphID(character) : std::nullopt;
+            const auto glyph
+                = font && !characterMode_ ? font.getGlyphID(character, horizontal) : std::nullopt;
             codes.push_back(glyph.value_or(character));
-            advance += font ? std::max(font.getCharWidthF(character), 0.f) : 0;
+            advance += font ? std::max(font.getCharWidthF(character, horizontal), 0.f) : 0;
         }
         addRun(std::move(codes), characterMode_, advance);
     }
@@ -143,12 +147,14 @@ private:
     std::size_t findDisplayIndex(const xqGfxIndexSet& chars) const
     {
         const std::size_t wanted = chars[0];
-        std::size_t start = 0;
-        for (const xqTextDispPosnItem& item : line_.getMapItems()) {
-            const std::size_t end = start + CountStreamChars(item);
-            if (chars.isEmpty() ? item.objectMark && start == wanted : wanted < end)
-                return item.objectMark ? item.start : line_.getDisplayIndex(item, wanted - start);
-            start = end;
+        const auto& items = line_.getMapItems();
+        const auto ends = std::span(textStarts_).subspan(1);
+        for (std::size_t i = std::ranges::lower_bound(ends, wanted) - ends.begin();
+             i < items.size() && textStarts_[i] <= wanted; ++i) {
+            const xqTextDispPosnItem& item = items[i];
+            if (chars.isEmpty() ? item.objectMark && textStarts_[i] == wanted : wanted < ends[i])
+                return item.objectMark ? item.start
+                                       : line_.getDisplayIndex(item, wanted - textStarts_[i]);
         }
         return 0;
     }
@@ -195,6 +201,7 @@ private:
 
     const xqTextDispLine& line_;
     const bool characterMode_;
+    const std::vector<std::size_t> textStarts_;
     xqTextLayoutLine result_;
     const xqTextAttr* attr_ = nullptr;
     bool isRightToLeft_ = false;

@@ -1,6 +1,7 @@
 #include "forms/engine/text/display/line/tab.h"
 
 #include "forms/engine/text/layout/display_streams.h"
+#include "forms/engine/text/model/range.h"
 
 namespace {
 
@@ -28,7 +29,8 @@ bool xqTextDispTab::hasVisibleLeader() const
     return stop && stop->getLeader() && stop->getLeader()->isVisible();
 }
 
-void xqTextDispTab::prepareLeader(xqTextContext& context, const xqTextAttr& attr, xqGfxEnv* env)
+void xqTextDispTab::prepareLeader(
+    xqTextContext& context, const xqTextAttr& attr, xqGfxEnv* env, bool isRotated)
 {
     using Kind = xqTextTab::Leader::Kind;
     leaderRegion_.reset();
@@ -46,6 +48,12 @@ void xqTextDispTab::prepareLeader(xqTextContext& context, const xqTextAttr& attr
     region->setContext(&context);
     region->setServices(attr.getServices());
     region->setText(kind == Kind::dots ? "." : stop->getLeaderContent());
+    if (isRotated) {
+        // A display takes its direction from its text alone.
+        xqTextAttr vertical;
+        vertical.setEnum(xqTextAttr::GlyphProgression, 1);
+        xqTextRange(region.get()).setTextAttr(vertical);
+    }
     region->setMinWidth({});
     region->setMinHeight({});
     region->setWidth({MeasureUnit::inch, -1});

@@ -26,7 +26,8 @@ public:
     xqRef<xqTextEmbed> clone() const override; // a new one, with nothing of this
 
     // Lays out the dots or the text that the stop's leader repeats, if it has such a one.
-    void prepareLeader(xqTextContext& context, const xqTextAttr& attr, xqGfxEnv* env);
+    void prepareLeader(
+        xqTextContext& context, const xqTextAttr& attr, xqGfxEnv* env, bool isRotated);
     xqTextRegion* getLeaderRegion() const { return leaderRegion_.get(); } // may be null
     bool hasVisibleLeader() const;
 

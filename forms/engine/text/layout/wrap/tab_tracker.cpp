@@ -90,7 +90,8 @@ auto xqTextTabTracker::stepOverTab(std::size_t index) -> Step
     }
     const xqTextAttr* attr = line_.getAttrAt(index);
     if (attr && result <= Step::positioned && !line_.getLegacy().has(WrapLegacy::noPagination))
-        tab.prepareLeader(line_.getContext(), *attr, line_.getDisplay().getEnvironment());
+        tab.prepareLeader(
+            line_.getContext(), *attr, line_.getDisplay().getEnvironment(), line_.flags.isRotated);
     return result;
 }
 
