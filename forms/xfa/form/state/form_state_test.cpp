@@ -3,6 +3,9 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+#include <sstream>
+
 using namespace XFATesting;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -69,6 +72,49 @@ TEST_F(XFASavedForm, ComesBackWithItsValuesRowsAndIfItAsksItsProperties)
             saved = again->save();
         }
     }
+}
+
+TEST_F(XFASavedForm, WhatWasEmptiedStaysEmpty)
+{
+    const std::string words = "<value><text>T</text></value>";
+    auto form = open(Form::packetsOf("<variables><text name='v'>V</text></variables>"
+            + fieldOf("day", unbound + "<value><date>2020-01-01</date></value>")
+            + fieldOf("rich",
+                unbound
+                    + "<value><exData contentType='text/html'><body "
+                      "xmlns='http://www.w3.org/1999/xhtml'><p>R</p></body></exData></value>")
+            + fieldOf("kept", unbound + words + "<caption>" + words + "</caption>")
+            + "<draw name='note'>" + words + "</draw>",
+        "", {.root = "restoreState='auto'"}));
+    form->run(R"(v = "" day = "" rich = "" note.rawValue = "" kept.caption.value.text.value = ""
+        kept.value.text.maxChars = "5")");
+    for (int round = 0; round < 2; ++round) {
+        form = open({form->save()});
+        EXPECT_EQ(
+            form->run("Concat(v, day, rich, note.rawValue, kept.caption.value.text.value, kept)"),
+            "T");
+    }
+}
+
+TEST_F(XFASavedForm, AnOrderIsFilledInSentAndOpenedAgain)
+{
+    std::ostringstream file;
+    file << std::ifstream("resources/test-forms/order.xdp").rdbuf();
+    const auto form = open({file.str()});
+    EXPECT_EQ(form->value("total"), "20");
+    for (const char* button : {"add", "Item[0].remove", "delivery.courier"})
+        form->fire("click", button);
+    form->type("Item[1].price", "3");
+    form->run("_Note.addInstance(1) Note.text = \"Knock\"");
+    EXPECT_EQ(form->value("total"), "25");
+    form->fire("click", "send");
+    EXPECT_THAT(form->takeLog(), ElementsAre(HasSubstr("submit https://example.org/orders")));
+
+    // A PDF keeps its template as it came, so filling in must not have changed that.
+    const Form untouched(Form::Packets{file.str()});
+    EXPECT_EQ(savedXML(*GetXFATemplateModel(form->xfa.get())),
+        savedXML(*GetXFATemplateModel(untouched.xfa.get())));
+    EXPECT_EQ(open({form->save()})->outline(), form->outline());
 }
 
 TEST_F(XFASavedForm, DoesNotFitOtherData)

@@ -47,6 +47,19 @@ void restoreValue(XFANodeImpl& field, XFANodeImpl& savedValue)
         content->getXMLElement()->removeAttributeNode(stale);
 }
 
+// Only a field's value comes back as null. Captions, draws and variables that were saved so get an
+// empty text, of which there is a delta.
+void fillEmptied(XFANodeImpl& saved)
+{
+    if (saved.getTag() == XFATag::value && GetXFATag(saved.getParent()) == XFATag::field)
+        return;
+    auto* content = castObject<XFAContentImpl>(&saved);
+    if (content && content->getXMLElement()->getNilAttribute() && content->isNull())
+        return content->setValue(xqString::getEmpty());
+    for (XFANodeImpl* child : saved.children())
+        fillEmptied(*child);
+}
+
 void restoreRows(XFAFormInstanceManagerImpl& manager, XFANodeImpl& saved, bool restoresLimits)
 {
     XFANodeImpl* design = manager.getTemplate();
@@ -127,6 +140,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
         = form_.getSchema()->createNode(XFATag::subform, &form_, nullptr, {.makesXMLNode = false});
     root->setXMLNode(roots.front());
     form_.loadChildren(*root);
+    fillEmptied(*root);
     savedForm_ = root;
 }
 

@@ -4,6 +4,7 @@
 #include "forms/security/base/algorithms.h"
 #include "forms/security/base/pki_base.h"
 #include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
@@ -14,6 +15,16 @@
 #include <set>
 
 namespace {
+
+bool isEmptied(XFANodeImpl& node)
+{
+    auto* content = castObject<XFAContentImpl>(&node);
+    const auto* text = castObject<XFATextNodeImpl>(node.getFirstChild());
+    return content && text && node.getChildCount() == 1 && text->getValue().isEmpty()
+        && content->getProto() && !content->getProto()->isNull()
+        && !node.getXMLElement()->getNilAttribute()
+        && (node.getTag() != XFATag::image || node.getText(XFATag::href).isEmpty());
+}
 
 // Namesakes are told apart by their order alone, and rows are counted behind their manager: where
 // one of either is saved, all must be.
@@ -81,7 +92,7 @@ void XFAFormState::endSave()
     for (const XFANode& node : std::exchange(leftOut_, {}))
         node->getXMLNode()->setMarked(false, true);
     for (const XFANode& content : std::exchange(writtenAsNull_, {}))
-        if (xqAttrImpl* nil = content->getXMLElement()->getNilAttribute(); nil && content->isNull())
+        if (xqAttrImpl* nil = content->getXMLElement()->getNilAttribute())
             content->getXMLElement()->removeAttributeNode(nil);
 }
 
@@ -106,18 +117,25 @@ void XFAFormState::markValue(XFANodeImpl& field)
         leaveOut(value);
     else if (data && data->getParent() && !data->isDefault())
         leaveOut(value->getFlag(XFATag::override) ? content : value);
-    else if (content && content->getTag() == XFATag::text && !content->isDefault()
-        && !content->isNull() && content->isEmptyValue()) {
-        // An empty element would be read as one that has the template's text.
-        content->getXMLElement()->setNil("true"_xa);
-        writtenAsNull_.emplace_back(content);
-    }
+}
+
+// An empty element would be read as one that has the template's content.
+void XFAFormState::markEmptied(XFANodeImpl& node)
+{
+    if (node.isDefault() || node.isMarked())
+        return;
+    if (isEmptied(node)) {
+        node.getXMLElement()->setNil("true"_xa);
+        writtenAsNull_.emplace_back(&node);
+    } else
+        for (XFANodeImpl* child : node.children())
+            markEmptied(*child);
 }
 
 void XFAFormState::markForSave(XFANodeImpl& node)
 {
     if (!node.isContainer())
-        return;
+        return markEmptied(node);
     if (node.getTag() == XFATag::field)
         markValue(node);
     if (const XFAAttribute locale = node.peekAttribute(XFATag::locale);
