@@ -98,6 +98,34 @@ TEST_F(XFACalculation, AnInactiveContainerWaits)
     EXPECT_EQ(form.value("a"), "null");
     form.run("a.presence = \"visible\"");
     EXPECT_EQ(form.value("a"), "1");
+
+    // A section has no script of its own, and may stand in another.
+    Form sections(fieldOf("n")
+            + "<subform name='A' presence='inactive'><subform name='B' "
+              "presence='inactive'>"
+            + logged("twice", "n * 2") + fieldOf("needed", "<validate nullTest='error'/>")
+            + "</subform></subform>",
+        "<n>1</n>");
+    sections.run("A.B.presence = \"visible\"");
+    EXPECT_THAT(sections.takeLog(), IsEmpty());
+    sections.run("A.presence = \"visible\"");
+    sections.run("A.presence = \"hidden\"");
+    EXPECT_THAT(sections.takeLog(), ElementsAre("twice"));
+    sections.run("A.presence = \"inactive\" n = 4");
+    sections.run("A.presence = \"visible\"");
+    EXPECT_EQ(sections.value("A.B.twice"), "8");
+    sections.type("A.B.needed", "x");
+    sections.type("A.B.needed", "");
+    EXPECT_THAT(sections.takeLog(), ElementsAre("twice", "null needed"));
+}
+
+TEST_F(XFACalculation, AGroupsScriptRunsWithoutThoseOfItsMembers)
+{
+    Form form(fieldOf("n") + "<exclGroup name='G'><validate><script>n</script></validate>"
+        + logged("x", "null") + "</exclGroup>");
+    EXPECT_THAT(form.takeLog(), ElementsAre("x"));
+    form.type("n", "1");
+    EXPECT_THAT(form.takeLog(), IsEmpty());
 }
 
 TEST_F(XFACalculation, PropertiesAreCalculatedEachFromItsOwnSources)

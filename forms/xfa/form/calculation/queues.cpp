@@ -12,9 +12,23 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/model/template_scripts.h"
 
+#include <unordered_set>
+
 namespace {
 
 constexpr std::uint32_t mostTurns = 11;
+
+bool canHaveTests(const XFANodeImpl& node)
+{
+    const XFATag tag = node.getTag();
+    return tag == XFATag::field || tag == XFATag::exclGroup || tag == XFATag::subform;
+}
+
+bool isItselfInactive(XFANodeImpl& node)
+{
+    return node.isValidAttribute(XFATag::presence)
+        && node.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::inactive;
+}
 
 bool hasCalculation(XFANodeImpl& node)
 {
@@ -89,6 +103,38 @@ public:
 private:
     XFAFormQueues* queues_;
     bool isData_;
+};
+
+// Listens to the inactive containers in which a script was passed over. They may have none of their
+// own that would hear of their presence.
+class XFAFormQueues::Waker final : public xqPeerImpl {
+public:
+    explicit Waker(XFAFormQueues& queues)
+        : queues_(queues)
+    {
+    }
+    void waitFor(XFANodeImpl& container)
+    {
+        if (containers_.insert(&container).second)
+            container.addPeer(this);
+    }
+
+    void peerNotify(
+        xqPeerImpl& source, std::uint32_t event, const xqString& argument, xqObjImpl*) override
+    {
+        auto& container = static_cast<XFANodeImpl&>(source);
+        if (event != XFANotification::attributeChanged || argument != "presence"
+            || isItselfInactive(container))
+            return;
+        containers_.erase(&source);
+        container.removePeer(this);
+        queues_.wake(container);
+    }
+    void peerDetached(xqPeerImpl& source) override { containers_.erase(&source); }
+
+private:
+    XFAFormQueues& queues_;
+    std::unordered_set<const xqPeerImpl*> containers_;
 };
 
 // Only the outermost tells the person anything.
@@ -180,6 +226,7 @@ void XFAFormQueues::Queue::dropFinished()
 
 XFAFormQueues::XFAFormQueues(XFAFormModelImpl& form)
     : form_(form)
+    , waker_(makeRef<Waker>(*this))
 {
 }
 
@@ -219,10 +266,33 @@ std::shared_ptr<XFAValidateService> XFAFormQueues::getHandler() const
                     : form_.getValidateService();
 }
 
-bool XFAFormQueues::canQueue(XFANodeImpl& node, const Queue& queue, bool isRetry) const
+bool XFAFormQueues::mustWait(XFANodeImpl& node)
+{
+    if (!form_.isInactive(node))
+        return false;
+    XFANodeImpl* around = node.getParent();
+    while (around && !isItselfInactive(*around))
+        around = around->getParent();
+    if (around)
+        waker_->waitFor(*around);
+    return true;
+}
+
+// What appears is like what is new: nobody has had the chance to fill it in.
+void XFAFormQueues::wake(XFANodeImpl& node)
+{
+    if (HasMergedChildren(node))
+        for (XFANodeImpl* child : node.children())
+            wake(*child);
+    queueCalculations(node);
+    if (canHaveTests(node) && hasTests(node) && canQueue(node, validations_))
+        addNewValidation(node);
+}
+
+bool XFAFormQueues::canQueue(XFANodeImpl& node, const Queue& queue, bool isRetry)
 {
     return node.getParent() && node.getModel() == &form_
-        && (isCollecting_ || queue.admits(node, isRetry)) && !form_.isInactive(node);
+        && (isCollecting_ || queue.admits(node, isRetry)) && !mustWait(node);
 }
 
 bool XFAFormQueues::retryCalculation(XFANodeImpl& node)
@@ -235,24 +305,26 @@ bool XFAFormQueues::retryCalculation(XFANodeImpl& node)
 
 void XFAFormQueues::collectScripts(XFANodeImpl& node)
 {
-    const XFATag tag = node.getTag();
-    if (HasMergedChildren(node))
+    if (HasMergedChildren(node) && (isCollecting_ || node.getTag() != XFATag::exclGroup))
         for (XFANodeImpl* child : node.children())
             collectScripts(*child);
-    const bool hasValue
-        = tag == XFATag::field || tag == XFATag::exclGroup || tag == XFATag::subform;
-    if ((!hasValue && tag != XFATag::draw) || node.getModel() != &form_)
-        return;
+    queueCalculations(node);
+    if (canHaveTests(node) && hasTests(node) && canQueue(node, validations_))
+        validations_.add(node);
+}
 
-    std::size_t count = hasValue && hasCalculation(node);
+void XFAFormQueues::queueCalculations(XFANodeImpl& node)
+{
+    const bool isDraw = node.getTag() == XFATag::draw;
+    if ((!isDraw && !canHaveTests(node)) || node.getModel() != &form_)
+        return;
+    std::size_t count = !isDraw && hasCalculation(node);
     for (std::size_t i = 0;
          XFANodeImpl* property = GetTemplateProperty(node, XFATag::calcProperty, i); ++i)
         count += property->getChildByTag(XFATag::script, 0) != nullptr;
     if (count > 0 && canQueue(node, calculations_))
         while (count-- > 0)
             calculations_.add(node);
-    if (hasValue && hasTests(node) && canQueue(node, validations_))
-        validations_.add(node);
 }
 
 bool XFAFormQueues::dispatch(XFAActivityCode activity, XFANodeImpl& node)
@@ -363,10 +435,9 @@ bool XFAFormQueues::validateSubtree(XFANodeImpl& node, XFADepth depth)
         for (const XFANode& child : node.children().snapshot())
             hasRun |= validateSubtree(*child, depth);
     }
-    const XFATag tag = node.getTag();
-    if (tag != XFATag::field && tag != XFATag::subform && tag != XFATag::exclGroup)
+    if (!canHaveTests(node))
         return hasRun;
-    const bool isLenient = tag == XFATag::exclGroup
+    const bool isLenient = node.getTag() == XFATag::exclGroup
         && !form_.hasCompatibilityFlag(XFACompatibilityFlag::v32Scripting);
     const WithoutNullTest lenient(isLenient ? getHandler() : nullptr);
     return dispatch(XFAActivityCode::validate, node) || hasRun;

@@ -22,8 +22,11 @@ public:
     // The run's handler, else the form's service; may be null. also: getValidationRun
     std::shared_ptr<XFAValidateService> getHandler() const;
 
-    // Of the container and all in it, the children first.
+    // Of the container and all in it, the children first. Those of an exclusion group's members are
+    // due only with the whole form's.
     void collectScripts(XFANodeImpl& node);
+    // True while it is inactive. Its scripts become due when what is around it is active again.
+    bool mustWait(XFANodeImpl& node);
     // For what has just got a dispatcher. Its first validation has no null test.
     void addNewCalculation(XFANodeImpl& node) { calculations_.add(node); }
     void addNewValidation(XFANodeImpl& node) { newValidations_.emplace_back(&node); }
@@ -60,9 +63,12 @@ private:
         std::uint64_t generation_ = 0;
     };
     class Watch;
+    class Waker;
     class Run;
 
-    bool canQueue(XFANodeImpl& node, const Queue& queue, bool isRetry = false) const;
+    bool canQueue(XFANodeImpl& node, const Queue& queue, bool isRetry = false);
+    void queueCalculations(XFANodeImpl& node);
+    void wake(XFANodeImpl& node);
     bool dispatch(XFAActivityCode activity, XFANodeImpl& node);
     bool calculate(XFANodeImpl& node);
     bool runPasses();
@@ -80,6 +86,7 @@ private:
     bool forcesValidations_ = false;
 
     std::unordered_map<const xqPeerImpl*, xqRef<Watch>> watches_;
+    xqRef<Waker> waker_;
     std::uint64_t readings_ = 0;
     std::uint64_t progress_ = 1; // grows whenever an entry leaves a queue
 };

@@ -178,14 +178,16 @@ void CalculateDispatcher::dispatch()
 {
     const XFANode node = getOwnerNode();
     const XFAFormModel form = XFAFormModelImpl::of(node.get());
-    if (!form || form->isInactive(*node) || !form->runsHere(runAt_)
+    if (!form || form->queues().mustWait(*node) || !form->runsHere(runAt_)
         || !form->areCalculationsEnabled())
         return;
     XFAFormQueues& queues = form->queues();
     const std::size_t errorsBefore = form->getErrorCount();
     queues.isCalculatingProperty = !getProperty().isEmpty();
-    if (calculate(*node).isError() && form->getErrorCount() > errorsBefore
-        && queues.retryCalculation(*node))
+    const XFAScriptValue result = calculate(*node);
+    // What the person has cancelled isn't tried again.
+    if (result.isError() && result.getError().getFirstMessageId() != 1241
+        && form->getErrorCount() > errorsBefore && queues.retryCalculation(*node))
         while (form->getErrorCount() > errorsBefore)
             form->removeLastError();
 }
@@ -222,7 +224,7 @@ ValidateDispatcher::ValidateDispatcher(XFANodeImpl& owner, XFAEventId event,
 void ValidateDispatcher::dispatch()
 {
     if (XFAFormModelImpl* form = XFAFormModelImpl::of(getOwnerNode());
-        form && !form->isInactive(*getOwnerNode()))
+        form && !form->queues().mustWait(*getOwnerNode()))
         validate();
 }
 

@@ -43,9 +43,20 @@ XFAScriptValue toScriptValue(const CalcValue& value)
     return value.isObject() ? XFAScriptValue(value.object()) : XFAScriptValue();
 }
 
-XFAScriptValue toAssignedValue(const CalcValue& value)
+// To a property that can't be null, null is the empty text.
+void assign(XFAObjectImpl& object, const xqString& property, const CalcValue& value)
 {
-    return value.isMissing() ? XFAScriptValue(nullptr) : XFAScriptValue(value.stored().text());
+    if (value.isMissing()) {
+        try {
+            object.setScriptProperty(property, nullptr);
+            return;
+        } catch (const xqExFull& error) {
+            if (error.getFirstMessageId() != 29194)
+                throw;
+        }
+    }
+    object.setScriptProperty(
+        property, value.isMissing() ? xqString::getEmpty() : value.stored().text());
 }
 
 [[noreturn]] void throwScriptError(const CalcValue& error)
@@ -167,8 +178,7 @@ std::vector<CalcValue> XFAFormCalcParser::resolveValues(const xqString& name, Ob
 void XFAFormCalcParser::setObjectValue(const xqObjRef& target, const CalcValue& value)
 {
     if (auto* object = castObject<XFAObjectImpl>(target.get()))
-        reportingErrors(
-            [&] { object->setScriptProperty(xqString::getEmpty(), toAssignedValue(value)); });
+        reportingErrors([&] { assign(*object, xqString::getEmpty(), value); });
 }
 
 void XFAFormCalcParser::assignAccessor(
@@ -177,7 +187,7 @@ void XFAFormCalcParser::assignAccessor(
     reportingErrors([&] {
         for (const SOMResult& target : resolve(name, objects))
             if (auto* object = castObject<XFAObjectImpl>(target.node.get()))
-                object->setScriptProperty(target.propertyName, toAssignedValue(value));
+                assign(*object, target.propertyName, value);
     });
 }
 

@@ -15,6 +15,7 @@ TEST_F(XFAFormCalc, ReachesTheFormAndItsHost)
              {"var r = Ref(b) r = 7 b", "7"},
              {"var n = xfa.resolveNode(\"form.a[1]\") n.rawValue", "4"},
              {"a[*] = null Concat(a[0].isNull, a[1].isNull)", "11"},
+             {"b.caption.value.text.value = a $record.b = null Concat(\"<\", b, \">\")", "<>"},
              {"Exists(nobody)", "0"},
              {"nobody = 1", "\"nobody\" cannot be found"},
              {"xfa.host.documentCountInBatch()", "1"},
@@ -42,11 +43,19 @@ TEST_F(XFAFormCalc, ACancelEndsTheEnclosingScriptsToo)
             return std::make_unique<Cancelling>(getAppModel());
         }
     };
-    const Form form(fieldOf("a", on("click", "while (1) do endwhile")));
+    const Form form(fieldOf("a", on("click", "while (1) do 1 endwhile")));
     form.xfa->addScriptHandler(Cancelling(*form.xfa));
     const XFAScriptValue result
         = form.at("$").evaluateScript("while (1) do a.execEvent(\"click\") endwhile", {});
     ASSERT_TRUE(result.isError());
     EXPECT_EQ(result.getError().getFirstMessageId(), 1241);
     EXPECT_EQ(form.run("2"), "2");
+
+    // Nor does it start again, as a calculation does that has failed.
+    Form endless(Form::packetsOf(fieldOf(
+        "a", calculation("xfa.host.messageBox(\"run\") for i = 1 upto 1000000 do i endfor"))));
+    endless.xfa->addScriptHandler(Cancelling(*endless.xfa));
+    endless.open();
+    EXPECT_EQ(endless.takeLog().size(), 1);
+    EXPECT_EQ(endless.value("a"), "null");
 }
