@@ -159,7 +159,8 @@ XFANode XFAModelImpl::createNode(XFATag tag, const xqString& name, const xqStrin
 xqNode XFAModelImpl::createXMLNode(xqAtom namespaceURI, xqAtom name, XFANodeImpl* parent)
 {
     xqNodeImpl* place = parent ? parent->getXMLElement() : nullptr;
-    if (name == "#text"_xa)
+    // Rich text and lists start as a text too: no element can have their names.
+    if (name == "#text"_xa || name == "#xHTML"_xa || name == "#xml"_xa)
         return createTextXMLNode(xqString::getEmpty(), place);
     if (name == "dSigData"_xa)
         return createElementXMLNode("Signature"_xa, place, GetDSigNamespace(), false);

@@ -81,3 +81,12 @@ TEST(XFAFormQueries, ReadingAnEmptyTextDoesNotTakeAFieldsNameAway)
     form.at("f.assist.speak").getOneOfChild();
     EXPECT_EQ(XFAFormModelImpl::getAccessibleName(&form.at("f")).view(), "tip");
 }
+
+TEST(XFAFormQueries, ContentThatAScriptMadeIsSavedAsXML)
+{
+    const Form form(fieldOf("f", "<value><exData/></value>"));
+    for (const XFATag tag : {XFATag::hashXML, XFATag::hashXHTML}) {
+        form.at("f.value.#exData").setOneOfChild(form.model().createNode(tag).get());
+        EXPECT_THAT(savedXML(form.at("f")), testing::Not(HasSubstr("<#")));
+    }
+}

@@ -116,12 +116,6 @@ void XFATemplateModelImpl::setNamespace(xqAtom namespaceURI)
     XFAModelImpl::setNamespace(namespaceURI);
 }
 
-xqNode XFATemplateModelImpl::createXMLNode(xqAtom namespaceURI, xqAtom name, XFANodeImpl* parent)
-{
-    const bool isContent = name == "#xHTML"_xa || name == "#xml"_xa;
-    return XFAModelImpl::createXMLNode(namespaceURI, isContent ? "#text"_xa : name, parent);
-}
-
 bool XFATemplateModelImpl::checkGlobalBinding(XFANodeImpl& container)
 {
     if (!globalNames_.contains(container.getName()))

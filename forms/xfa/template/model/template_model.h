@@ -47,7 +47,6 @@ public:
     xqAtom getCurrentNS() override;
     XFAVersion getVersionFromNS(const xqString& namespaceURI) override;
     void setNamespace(xqAtom namespaceURI) override;
-    xqNode createXMLNode(xqAtom namespaceURI, xqAtom name, XFANodeImpl* parent) override;
 
     void loadPacket(xqElementImpl& packet, const XFACreatorInfo& creator) override;
     void loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator) override;
