@@ -116,6 +116,15 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
     EXPECT_FALSE(ReadTabTextFile(pathOf("a.txt")));
 }
 
+TEST_F(DataFiles, TabTextLeavesASignatureAlone)
+{
+    showForm({textField("a"), widget("signed", "/FT /Sig /V <</Name (Ann)>>")});
+    bench.write("a.txt", "signed\ta\nx\ty\n");
+    EXPECT_EQ(ImportTabTextRow(document, *ReadTabTextFile(pathOf("a.txt")), 1), 1u);
+    EXPECT_EQ(describe(GetAllFields(document, true)->getTerminalField(1)->getEntry("V"_atom)),
+        "</Name(Ann)>");
+}
+
 TEST_F(DataFiles, ScriptsExportAndImportEveryFormat)
 {
     showScriptedForm({textField("a", "/V (x\\ty, \"z\")"), textField("b", "/Ff 4096 /V (1\\r2)"),

@@ -152,7 +152,8 @@ std::size_t ImportTabTextRow(PDDoc document, const TabTextRows& rows, std::size_
         for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
              ++column) {
             CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
-            if (!field || !field->hasWidgets())
+            // Text would take the place of a signature.
+            if (!field || !field->hasWidgets() || field->getType() == "Sig"_atom)
                 continue;
             setFromCell(*field, rows[row][column], form);
             ++count;

@@ -1,18 +1,22 @@
 #include "pellumo/app/failure_watch.h"
 
 #include "pellumo/app/refusal.h"
+#include "pellumo/script/console.h"
 
 namespace pellumo {
 
 FailureWatch::FailureWatch()
     : usual_(std::exchange(
         ui::person().answerAlert, [this](const ui::Alert& alert) { return answer(alert); }))
+    , formerObserver_(std::exchange(script::uncaughtErrorObserver(),
+          [this](const std::string& error) { noteScriptError(error); }))
 {
 }
 
 FailureWatch::~FailureWatch()
 {
     ui::person().answerAlert = usual_;
+    script::uncaughtErrorObserver() = formerObserver_;
 }
 
 ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
@@ -28,6 +32,16 @@ ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
     if (alert.purpose == ui::Alert::asksLeave && given.button != 1)
         failure_ = "the answer was not " + inQuotes(alert.buttons.front());
     return given;
+}
+
+// An error that the script catches is its own affair: it may try another way.
+void FailureWatch::noteScriptError(const std::string& error)
+{
+    for (const std::string method :
+        {"submitForm", "mailForm", "mailDoc", "exportAsFDF", "exportAsXFDF", "exportAsText",
+            "exportXFAData", "importAnFDF", "importAnXFDF", "importTextData", "importXFAData"})
+        if (!failure_ && error.starts_with("Error: Doc." + method + ":"))
+            failure_ = "the script's " + method + " has failed";
 }
 
 void FailureWatch::requireNone() const

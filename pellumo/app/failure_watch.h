@@ -7,7 +7,8 @@
 namespace pellumo {
 
 // While it lives it notes what tells the person that something has not been done: an error or a
-// warning that no script has put up, and a leave that he does not give.
+// warning that no script has put up, a leave that he does not give, and a script that ends because
+// it could not send, import or export form data.
 class FailureWatch {
 public:
     FailureWatch();
@@ -18,8 +19,10 @@ public:
 
 private:
     ui::AlertAnswer answer(const ui::Alert& alert);
+    void noteScriptError(const std::string& error);
 
     std::function<ui::AlertAnswer(const ui::Alert&)> usual_;
+    std::function<void(const std::string&)> formerObserver_;
     std::optional<std::string> failure_;
 };
 

@@ -35,7 +35,7 @@ private:
 
 std::optional<std::string> readWholeFile(const std::string& path)
 {
-    const FileDescriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+    const FileDescriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)};
     struct stat info;
     if (!file || ::fstat(file.get(), &info) != 0)
         return std::nullopt;

@@ -270,13 +270,16 @@ void Transfer::readHead()
 {
     constexpr long unauthorized = 401, unauthorizedAtProxy = 407;
     status_ = static_cast<std::int32_t>(infoOf<long>(easy_, CURLINFO_RESPONSE_CODE));
-    const bool proxyWantsLogin = status_ == unauthorizedAtProxy
-        || infoOf<long>(easy_, CURLINFO_HTTP_CONNECTCODE) == unauthorizedAtProxy;
+    const long tunnelStatus = infoOf<long>(easy_, CURLINFO_HTTP_CONNECTCODE);
+    const bool proxyWantsLogin
+        = status_ == unauthorizedAtProxy || tunnelStatus == unauthorizedAtProxy;
     if (redirect() || (status_ == unauthorized && logIn(server_, false))
         || (proxyWantsLogin && logIn(proxy_, true))) {
         status_ = 0;
         return start();
     }
+    if (tunnelStatus >= 300 && !isAnswered_) // the library calls that a broken connection
+        stop(networkProxy);
     isAnswered_ = true;
     const auto* type = infoOf<const char*>(easy_, CURLINFO_CONTENT_TYPE);
     contentType_ = type ? type : "";

@@ -27,6 +27,9 @@ inline Outcome runInConsole(PDDoc document, const std::string& script)
 // unless it is replaced.
 std::function<void(const std::string& line)>& consoleOutput();
 
+// Hears of those errors alone, as they were thrown. May be empty.
+std::function<void(const std::string& error)>& uncaughtErrorObserver();
+
 // What a script made of an event of a field.
 struct FieldEventEnd {
     std::string field; // its full name

@@ -252,10 +252,13 @@ std::optional<Value> runIn(
     ScriptContext context, ScriptObject event, const Script& script, std::string* thrown)
 {
     const auto report = [&](const std::string& error) {
-        if (thrown)
+        if (thrown) {
             *thrown = error;
-        else
-            consoleOutput()(describe(event) + error);
+            return;
+        }
+        consoleOutput()(describe(event) + error);
+        if (uncaughtErrorObserver())
+            uncaughtErrorObserver()(error);
     };
     if (!isEngineEnabled() || context->isStopped) {
         if (thrown)
@@ -329,6 +332,12 @@ std::function<void(const std::string&)>& consoleOutput()
     static auto& output = *new std::function<void(const std::string&)>{
         [](const std::string& line) { std::fprintf(stderr, "pellumo: %s\n", line.c_str()); }};
     return output;
+}
+
+std::function<void(const std::string&)>& uncaughtErrorObserver()
+{
+    static auto& observer = *new std::function<void(const std::string&)>;
+    return observer;
 }
 
 std::function<void(const FieldEventEnd&)>& fieldEventObserver()

@@ -43,13 +43,16 @@ std::int32_t openFile(FileSystem fileSystem, Path path, std::uint16_t mode, Host
             auto opened = remote->open(path->file.string(), mode);
             *file = new HostFileRecord{-1, remote->handle(), *path, mode, 0, std::move(opened)};
         });
-    const int descriptor = open(path->file.c_str(), systemFlags(mode), 0666);
+    // A document may name any file to be read, and a pipe or a terminal would wait for ever.
+    const bool onlyReads = (systemFlags(mode) & O_ACCMODE) == O_RDONLY;
+    const int descriptor
+        = open(path->file.c_str(), systemFlags(mode) | (onlyReads ? O_NONBLOCK : 0), 0666);
     if (descriptor < 0)
         return fileErrorFrom(errno, errFileOpen);
     struct stat status;
-    if (fstat(descriptor, &status) == 0 && S_ISDIR(status.st_mode)) {
+    if (fstat(descriptor, &status) == 0 && onlyReads && !S_ISREG(status.st_mode)) {
         close(descriptor);
-        return errFileIsFolder;
+        return S_ISDIR(status.st_mode) ? errFileIsFolder : errFileOpen;
     }
     *file = new HostFileRecord{
         descriptor, fileSystem ? fileSystem : getDefaultFileSystem(), *path, mode};

@@ -7,22 +7,27 @@ It keeps the Nth request in FOLDER/request-N, as it came, and answers by the sta
     /unsized/NAME        the same without a length
     /broken/NAME         half of it
     /login/NAME          the file, to ann with the password sésame
+    /digest/NAME         the same by a digest
     /status/N            that status, with a line of text
     /redirect/N/ADDRESS  that status, with the rest of the path as Location
     /members/N/ADDRESS   the same after the login
     /hangup              nothing at all
 
+As a proxy it wants that login too, and answers itself; it opens no tunnel.
+
 Run with a folder it prints its port and its process id, and serves while its parent lives.
 """
 
 import base64
+import hashlib
 import os
 import sys
 import threading
 import time
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
 from pathlib import Path
-from urllib.parse import unquote
+from urllib.parse import unquote, urlsplit
+from urllib.request import parse_http_list, parse_keqv_list
 
 TYPES = {
     ".fdf": "application/vnd.fdf",
@@ -39,8 +44,14 @@ class Handler(BaseHTTPRequestHandler):
     def do_GET(self):
         self.body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
         self.server.keep(self)
+        if not self.path.startswith("/"):
+            if self.headers.get("Proxy-Authorization") != LOGIN:
+                return self.answer(407, {"Proxy-Authenticate": 'Basic realm="Gate"'}, b"Who?")
+            self.path = urlsplit(self.path).path
         kind, _, rest = self.path[1:].partition("/")
-        if kind in ("login", "members") and self.headers.get("Authorization") != LOGIN:
+        if kind == "digest" and not self.has_right_digest():
+            self.answer(401, {"WWW-Authenticate": 'Digest realm="Members", nonce="n"'}, b"Who?")
+        elif kind in ("login", "members") and self.headers.get("Authorization") != LOGIN:
             self.answer(401, {"WWW-Authenticate": 'Basic realm="Members"'}, b"Who?")
         elif kind == "status":
             self.answer(int(rest), {"Content-Type": "text/plain"}, b"That is all.")
@@ -50,7 +61,13 @@ class Handler(BaseHTTPRequestHandler):
         elif kind != "hangup":
             self.send_file(kind, self.server.folder / unquote(rest.partition("?")[0]))
 
-    do_POST = do_GET
+    do_POST = do_CONNECT = do_GET
+
+    def has_right_digest(self):
+        def md5(text):
+            return hashlib.md5(text.encode()).hexdigest()
+        given = parse_keqv_list(parse_http_list(self.headers.get("Authorization", "").partition(" ")[2]))
+        return given.get("response") == md5(f"{md5('ann:Members:sésame')}:n:{md5(f'{self.command}:{self.path}')}")
 
     def send_file(self, kind, file):
         if not file.is_file():

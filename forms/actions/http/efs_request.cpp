@@ -8,6 +8,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
+#include "forms/formdata/open/named_forms.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -314,9 +315,8 @@ void EFSRequest::takeResponse()
     case ResponseType::pdf:
         if (isDownload())
             return HandleEFSFormData();
-        if (!PeluView.openDocFromFile(
-                responsePath_->handle(), responsePath_->fileSystem(), nullptr))
-            return fail(errorTextOf(errUnreadableDoc));
+        if (const std::int32_t error = tryHost([&] { OpenExtractedForm(responsePath_); }))
+            return fail(errorTextOf(error));
         return destroyLater();
     case ResponseType::plainText:
         tryHost([&] { showPlainText(); });

@@ -76,7 +76,15 @@ FormString GetDocumentBaseURI(PDDoc document)
     const CosObj uri = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "URI"_atom);
     const auto base
         = IsDict(uri) ? GetDictValueOfType(uri, "Base"_atom, CosKind::string) : std::nullopt;
-    return base ? NewFormStringFromCosObj(*base) : FormString{};
+    if (!base)
+        return {};
+    // Cut at a NUL, it could name another host than the one that the person is asked about.
+    std::int32_t length = 0;
+    const char* bytes = Cos.getStringBytes(*base, &length);
+    std::string address;
+    for (const char byte : std::string_view(bytes, length))
+        address += byte ? std::string{byte} : "%00";
+    return {address, FormString::pdfDocEncoding};
 }
 
 std::string GetHostVersionText()

@@ -7,6 +7,8 @@
 #include "forms/fields/check_box/state_names.h"
 #include "forms/fields/push_button/button_widget.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/field_selection.h"
 #include "forms/formdata/export/required_fields.h"
 #include "forms/host/resources/cursors.h"
@@ -181,6 +183,8 @@ private:
         CosObj siblings = fields_;
         std::size_t level = 0;
         for (int dot; (dot = FindFormStringChar(name, U'.', true)) > 0; ++level) {
+            if (level + 1 == maxFieldLevels) // it could not be imported
+                RaiseFormDataError(FormDataError::exportFailed);
             FormString head = name;
             KeepFormStringChars(head, dot);
             DropLeadingChars(name, dot + 1);

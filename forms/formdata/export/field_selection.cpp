@@ -76,13 +76,14 @@ private:
         for (const CosObj item : items)
             excluded.insert(GetFormStringUnits(nameOf(item)));
         const auto isExcluded = [&](const FormString& fullName) {
-            for (std::u16string name = GetFormStringUnits(fullName); !excluded.contains(name);) {
-                const std::size_t dot = name.rfind(u'.');
-                if (dot == name.npos)
-                    return false;
-                name.resize(dot);
+            const std::u16string name = GetFormStringUnits(fullName);
+            std::size_t dot = name.find(u'.');
+            for (int level = 1; dot != name.npos && level < maxFieldLevels; ++level) {
+                if (excluded.contains(name.substr(0, dot)))
+                    return true;
+                dot = name.find(u'.', dot + 1);
             }
-            return true;
+            return excluded.contains(name);
         };
         tree_.load();
         for (std::uint32_t i = 0; CPDField* field = tree_.getTerminalField(i); ++i)

@@ -6,7 +6,6 @@
 #include "forms/formdata/data_formats.h"
 #include "forms/formdata/files/data_files.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/host/values/stream_data.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -48,13 +47,13 @@ std::optional<std::vector<CosObj>> ListEmbeddedFDFs(CosDoc data)
     return GetArrayItems(files);
 }
 
-OwnedFDF OpenEmbeddedFDF(PDDoc document, CosObj fileSpecification)
+OwnedFDF OpenEmbeddedFDF(PDDoc document, CosObj fileSpecification, ImportBudget& budget)
 {
     const CosObj stream = GetEmbeddedStream(fileSpecification);
     if (IsNull(stream))
         RaiseFormDataError(FormDataError::badFDF);
     const DataFile file = NewTempFile();
-    WriteWholeFile(*file, ReadStreamData(stream));
+    WriteWholeFile(*file, budget.unpack(stream));
     if (isEncrypted(stream))
         decrypt(document, *file);
     OwnedFDF data;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/formdata/files/fdf_files.h"
+#include "forms/formdata/import/import_budget.h"
 
 #include <optional>
 #include <vector>
@@ -13,4 +14,4 @@ inline constexpr std::size_t maxEmbeddedFDFs = 1000;
 std::optional<std::vector<CosObj>> ListEmbeddedFDFs(CosDoc data);
 
 // For an encrypted one the person is asked for the password, until it is right or he gives none.
-OwnedFDF OpenEmbeddedFDF(PDDoc document, CosObj fileSpecification);
+OwnedFDF OpenEmbeddedFDF(PDDoc document, CosObj fileSpecification, ImportBudget& budget);

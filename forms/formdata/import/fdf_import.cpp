@@ -40,7 +40,7 @@ public:
     {
     }
 
-    Outcome run()
+    Outcome run(ImportBudget& budget)
     {
         static std::int32_t depth = 0;
         const CountGuard nesting{&depth};
@@ -58,10 +58,13 @@ public:
         const CosObj scripts = Cos.getDictEntry(fdf, "JavaScript"_atom);
         const bool runsScripts = IsDict(scripts) && isTrusted(true);
         if (runsScripts) {
+            for (const CosObj script : GetArrayItems(Cos.getDictEntry(scripts, "Doc"_atom)))
+                budget.spendOn(script, true);
             InstallFDFDocScripts(document_, Cos.getDictEntry(scripts, "Doc"_atom));
             RunFDFScript(document_, Cos.getDictEntry(scripts, "Before"_atom));
         }
-        FieldMerge merge{document_, document_, data_};
+        FieldMerge merge{document_, document_, data_, budget};
+        merge.origin = options_.origin.utf8();
         merge.removesAskForm = options_.keptFile != nullptr;
         if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
             IsArray(fields) && trust_ != refused)
@@ -154,14 +157,14 @@ private:
     Trust trust_;
 };
 
-Outcome importData(
-    ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, const FDFImportOptions& options)
+Outcome importData(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole,
+    const FDFImportOptions& options, ImportBudget& budget)
 {
     if (!document || !data)
         raiseHostError(errBadParameter);
     if (options.keptFile)
         options.keptFile->reset();
-    return FDFImport{view, document, data, std::move(whole), options}.run();
+    return FDFImport{view, document, data, std::move(whole), options}.run(budget);
 }
 
 }
@@ -169,20 +172,22 @@ Outcome importData(
 bool ImportFDFIntoDoc(
     ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
 {
-    return importData(view, document, data.get(), data, options) == Outcome::valuesAndFlags;
+    ImportBudget budget;
+    return importData(view, document, data.get(), data, options, budget) == Outcome::valuesAndFlags;
 }
 
 bool ImportReceivedFDF(
     ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
 {
+    ImportBudget budget;
     const auto import = [&](CosDoc each) {
-        return importData(view, document, each, data, options) != Outcome::declined;
+        return importData(view, document, each, data, options, budget) != Outcome::declined;
     };
     const std::optional<std::vector<CosObj>> embedded = ListEmbeddedFDFs(data.get());
     if (!embedded)
         return import(data.get());
     for (const CosObj file : *embedded)
-        if (!import(OpenEmbeddedFDF(document, file).get()))
+        if (!import(OpenEmbeddedFDF(document, file, budget).get()))
             return false;
     return true;
 }
@@ -214,5 +219,6 @@ bool ImportFDF(PDDoc document, CosDoc data)
 {
     if (PDModel.checkDocPermission(document, permissionForm, importFormOperation, nullptr))
         raiseHostError(errNotPermitted);
-    return importData(nullptr, document, data, nullptr, {}) == Outcome::valuesAndFlags;
+    ImportBudget budget;
+    return importData(nullptr, document, data, nullptr, {}, budget) == Outcome::valuesAndFlags;
 }

@@ -48,9 +48,9 @@ struct FlagKeys {
 };
 
 // Bits are set before others are cleared, in whichever order the keys stand.
-void applyFlags(CPDField& field, CosObj entry, Atom key, const FlagKeys& keys)
+void applyFlags(
+    CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, const FlagKeys& keys)
 {
-    const FieldGuard guard{field};
     const auto apply = [&](Atom each, CPDField::FlagsOperation operation) {
         if (const auto bits = GetDictValueOfType(entry, each, CosKind::integer); bits && guard)
             field.setFlags(operation, Cos.getInteger(*bits));
@@ -90,9 +90,9 @@ IconFit readIconFit(CosObj fit)
         .ignoresBorder = !IsNull(ignoresBorder) && Cos.getBoolean(ignoresBorder)};
 }
 
-void forEachButton(CPDField& field, const std::function<void(CButtonWidget&)>& routine)
+void forEachButton(
+    CPDField& field, const FieldGuard& guard, const std::function<void(CButtonWidget&)>& routine)
 {
-    const FieldGuard guard{field};
     for (std::uint32_t i = 0; guard && i < field.getWidgetCount(); ++i)
         if (auto* button = dynamic_cast<CButtonWidget*>(field.getWidget(i)))
             routine(*button);
@@ -100,11 +100,13 @@ void forEachButton(CPDField& field, const std::function<void(CButtonWidget&)>& r
 
 }
 
-FieldMerge::FieldMerge(PDDoc document, PDDoc reference, CosDoc data, FormString prefix)
+FieldMerge::FieldMerge(
+    PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget, FormString prefix)
     : document_{document}
     , reference_{reference}
     , data_{data}
     , objects_{PDModel.getCosDoc(document)}
+    , budget_{budget}
     , prefix_{std::move(prefix)}
     , encoding_{encodingNameOf(data)}
     , askFormList_{Cos.getNullObject()}
@@ -128,20 +130,33 @@ void FieldMerge::listKids(
             RaiseFormDataError(FormDataError::badFDF);
         FormString name = parent;
         name.append(encoding_.decode(NewFormStringFromCosObj(Cos.getDictEntry(entry, "T"_atom))));
-        nameBytes_ += name.bytes().size();
-        if (level == maxFieldLevels || ++visits_ > maxFDFFieldVisits
-            || nameBytes_ > maxFDFNameBytes)
+        budget_.visit();
+        budget_.spend(name.bytes().size());
+        if (level == maxFieldLevels)
             raiseHostError(errBadForm);
 
         const bool hasKids = Cos.dictHasKey(entry, "Kids"_atom);
         const CPDField* field
             = hasKids && !Cos.dictHasKey(entry, "V"_atom) ? findField(name) : nullptr;
         if (!hasKids || (field && field->getType() == "ListBox"_atom))
-            entries.push_back({std::move(name), entry, hasKids});
+            addEntry({std::move(name), entry, hasKids}, entries);
         else
             listKids(Cos.getDictEntry(entry, "Kids"_atom), name.append(GetNameSeparator(name)),
                 level + 1, entries);
     }
+}
+
+// All that it would bring is paid for before anything is set.
+void FieldMerge::addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries)
+{
+    constexpr std::size_t bytesOfReferencedPage = 64 << 10; // a guess: its file is not open yet
+    for (const Atom key : {"V"_atom, "RV"_atom, "Kids"_atom, "Opt"_atom, "A"_atom, "AA"_atom,
+             "AskForm"_atom, "AP"_atom})
+        if (const CosObj value = Cos.getDictEntry(entry.dictionary, key); !IsNull(value))
+            budget_.spendOn(value, key != "AP"_atom);
+    if (Cos.dictHasKey(entry.dictionary, "APRef"_atom))
+        budget_.spend(bytesOfReferencedPage);
+    entries.push_back(std::move(entry));
 }
 
 // What has no name would find the form itself.
@@ -165,7 +180,7 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
     Cos.enumerateEntries(entry.dictionary, hostCallback<collectEntry>(), &attributes);
     for (const auto& [key, value] : attributes)
         if (guard)
-            ApplyFDFFieldAttributes(field, entry.dictionary, key, value);
+            ApplyFDFFieldAttributes(field, guard, entry.dictionary, key, value);
     if (removesAskForm)
         Cos.removeDictEntry(entry.dictionary, "AskForm"_atom);
     if (!guard || field.getType() == "Sig"_atom)
@@ -175,14 +190,13 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
         = (field.getFlags() & flagRichText) && Cos.dictHasKey(entry.dictionary, "RV"_atom);
     const Atom key = takesRichValue ? "RV"_atom : entry.kidsAreValue ? "Kids"_atom : "V"_atom;
     if (const CosObj value = Cos.getDictEntry(entry.dictionary, key); !IsNull(value))
-        setValue(field, value);
+        setValue(field, guard, value);
     if (guard)
         field.regenerateAppearances({}, false);
 }
 
-void FieldMerge::setValue(CPDField& field, CosObj given)
+void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given)
 {
-    const FieldGuard guard{field};
     CosObj value = importValue(given);
     auto* textField = dynamic_cast<CTextField*>(&field);
     if (!textField) {
@@ -243,14 +257,15 @@ CosObj FieldMerge::DecodeFDFStringArray(CosObj array) const
     return decoded;
 }
 
-void FieldMerge::ApplyFDFFieldAttributes(CPDField& field, CosObj entry, Atom key, CosObj value)
+void FieldMerge::ApplyFDFFieldAttributes(
+    CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, CosObj value)
 {
     if (key == "Ff"_atom || key == "SetFf"_atom || key == "ClrFf"_atom)
-        return applyFlags(field, entry, key,
+        return applyFlags(field, guard, entry, key,
             {"Ff"_atom, "SetFf"_atom, "ClrFf"_atom, CPDField::replaceFlags, CPDField::addFlags,
                 CPDField::clearFlags});
     if (key == "F"_atom || key == "SetF"_atom || key == "ClrF"_atom)
-        return applyFlags(field, entry, key,
+        return applyFlags(field, guard, entry, key,
             {"F"_atom, "SetF"_atom, "ClrF"_atom, CPDField::replaceAnnotFlags,
                 CPDField::addAnnotFlags, CPDField::clearAnnotFlags});
     if (key == "AskForm"_atom)
@@ -264,9 +279,10 @@ void FieldMerge::ApplyFDFFieldAttributes(CPDField& field, CosObj entry, Atom key
         setAction(field, TriggerAtom(triggerMouseUp), value, true);
     } else if (key == "AP"_atom || key == "APRef"_atom) {
         if (key == "AP"_atom || !Cos.dictHasKey(entry, "AP"_atom))
-            ImportButtonIcons(field, value, key == "APRef"_atom);
+            ImportButtonIcons(field, guard, value, key == "APRef"_atom);
     } else if (key == "IF"_atom) {
-        forEachButton(field, [&](CButtonWidget& button) { button.setIconFit(readIconFit(value)); });
+        forEachButton(
+            field, guard, [&](CButtonWidget& button) { button.setIconFit(readIconFit(value)); });
     } else {
         return;
     }
@@ -309,11 +325,11 @@ void FieldMerge::noteAskForm(CPDField& field, CosObj keys)
     AppendArrayItem(askFormList_, keyList);
 }
 
-void FieldMerge::ImportButtonIcons(CPDField& field, CosObj icons, bool areReferences)
+void FieldMerge::ImportButtonIcons(
+    CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences)
 {
     if (!IsDict(icons) || field.getType() != "Button"_atom)
         return;
-    const FieldGuard guard{field};
     for (const auto& keys :
         {std::pair{"N"_atom, "I"_atom}, {"D"_atom, "IX"_atom}, {"R"_atom, "RI"_atom}}) {
         const CosObj given = Cos.getDictEntry(icons, keys.first);
@@ -321,7 +337,8 @@ void FieldMerge::ImportButtonIcons(CPDField& field, CosObj icons, bool areRefere
         if (!guard || Cos.getObjectType(source) != CosKind::stream)
             continue;
         const CosObj icon = CopyCosObject(objects_, source, true, false);
-        forEachButton(field, [&](CButtonWidget& button) { button.setIcon(icon, keys.second); });
+        forEachButton(
+            field, guard, [&](CButtonWidget& button) { button.setIcon(icon, keys.second); });
     }
 }
 
@@ -333,7 +350,7 @@ CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
         return form;
     const CosObj file = Cos.getDictEntry(reference, "F"_atom);
     const ReferencedPDF opened
-        = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(reference_, data_, file);
+        = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(reference_, data_, file, {}, origin);
     const PDDoc source = IsNull(file) ? document_ : opened.document.get();
     if (!source)
         return form;

@@ -135,6 +135,13 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
         doubling.push_back(
             "<</T (k) /Kids [" + std::to_string(i) + " 0 R " + std::to_string(i) + " 0 R]>>");
     doubling.push_back("<</T (k)>>");
+    const auto manyTimes = [](const std::string& item) {
+        std::string items;
+        for (int i = 0; i < 100; ++i)
+            items += item;
+        return items;
+    };
+    const std::string large(1 << 20, 'x');
     const std::int32_t bad = FormDataErrorCode(FormDataError::badFDF);
     const Cursor cursor = PeluView.getCursor();
     for (const auto& [entries, objects, error] :
@@ -144,6 +151,11 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
             {"/Encoding /utf-8 /Fields [<</T (list) /V [1]>>]", {}, bad},
             {"/Fields [2 0 R]", {"<</T (a) /Kids [2 0 R]>>"}, errBadForm},
             {"/Fields [2 0 R]", doubling, errBadForm},
+            {"/Fields [" + manyTimes("<</T (a) /V 2 0 R>>") + "]", {stream(large)}, errOutOfMemory},
+            {"/Fields [" + manyTimes("<</T (list) /Opt [2 0 R]>>") + "]", {"(" + large + ")"},
+                errOutOfMemory},
+            {"/EmbeddedFDFs [" + manyTimes("<</EF <</F 2 0 R>> >>") + "]",
+                {stream(fdfText("") + large)}, errOutOfMemory},
             {"/EmbeddedFDFs [(name)]", {}, bad},
             {"/EmbeddedFDFs [<</EF <</F 2 0 R>> >>]", {stream("%PDF-1.4")}, bad},
         }) {
@@ -268,6 +280,18 @@ TEST_F(Import, AllOfAnEnvelopeIsImportedAlsoAfterALaterApproval)
     EXPECT_FALSE(receive("http://a.test/", envelope, files));
     questions.askNow();
     EXPECT_EQ(valueOf("list") + valueOf("a"), "Bsecret");
+}
+
+TEST_F(Import, DataFromTheWebTakesNoPageOfALocalFile)
+{
+    showForm({widget("go", "/FT /Btn /Ff 65536")});
+    writeTemplates();
+    const std::string icon = "/Fields [<</T (go) /APRef <</N " + templateReference() + ">> >>]";
+    EXPECT_EQ(tryHost([&] {
+        receive("http://127.0.0.1:1/", "/EmbeddedFDFs [<</EF <</F 2 0 R>> >>]",
+            {stream(fdfText(icon))});
+    }),
+        FormDataErrorCode(FormDataError::formNotFound));
 }
 
 TEST_F(Import, TheAskFormAnswerIsNeverWrittenToTheDisk)

@@ -115,14 +115,17 @@ void ClosePDDoc::operator()(PDDoc document) const
     PDModel.closeDoc(document);
 }
 
-ReferencedPDF OpenReferencedPDF(
-    PDDoc document, CosDoc data, CosObj fileSpecification, const CAS::Path& dataFile)
+ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecification,
+    const CAS::Path& dataFile, const std::string& origin)
 {
     const CAS::Text name = GetFileSpecNameText(fileSpecification, true, false);
     if (name.isEmpty())
         return {};
     const ConversionRecord* conversion = FindConversionRecordForDoc(data);
     std::string base = webBaseOf(document);
+    // What was inside an envelope, or has waited for the person, has no conversion.
+    if (base.empty() && !conversion && PeluViewUserInterface.canSubmitToURL(origin.c_str()))
+        base = origin;
     if (!conversion && (!InetAxes || (base.empty() && !IsFetchableURL(name.utf8()))))
         return {openFile(findLocalFile(document, fileSpecification, name, dataFile))};
 

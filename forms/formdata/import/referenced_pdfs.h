@@ -3,6 +3,7 @@
 #include "forms/host/files/path.h"
 
 #include <memory>
+#include <string>
 
 // The files in which FDF has its template pages and icons.
 
@@ -20,6 +21,6 @@ inline constexpr std::int32_t errNoTemplate = 0x20030038;
 
 // A relative name starts from the document, which may be null, and else from where the data came.
 // Raises FormDataError::formNotFound for an address that is refused or gives nothing, errNoTemplate
-// for a file that doesn't open.
-ReferencedPDF OpenReferencedPDF(
-    PDDoc document, CosDoc data, CosObj fileSpecification, const CAS::Path& dataFile = {});
+// for a file that doesn't open. Data whose origin is on the web names no file of this machine.
+ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecification,
+    const CAS::Path& dataFile, const std::string& origin = {});

@@ -84,7 +84,7 @@ struct Spawning {
         if (opened.document)
             CopyDocumentScripts(source, target);
 
-        FieldMerge merge{target, document, data, prefix};
+        FieldMerge merge{target, document, data, budget, prefix};
         merge.apply(merge.listEntries(fields));
         return true;
     }
@@ -93,6 +93,7 @@ struct Spawning {
     PDDoc target;
     CosDoc data;
     const CAS::Path& dataFile;
+    ImportBudget budget;
     int count = 0;
     bool wasFetched = false;
 };

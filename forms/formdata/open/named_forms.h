@@ -16,7 +16,8 @@ CAS::Path AskForNamedForm(const CAS::Text& name);
 
 // Raises errUnreadableDoc when it doesn't open. Data may not name data, which could be itself.
 ViewDoc OpenNamedForm(const CAS::Path& path);
-// The same for a form that came inside the data. Its file stays until the plug-in is unloaded.
+// The same for a form that came inside the data, or as an answer. Its file stays until the
+// plug-in is unloaded.
 ViewDoc OpenExtractedForm(DataFile file);
 
 // Whether the person lets data from `source` have that address opened. The message may be empty.

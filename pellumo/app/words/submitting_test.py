@@ -15,7 +15,7 @@ from urllib.parse import parse_qsl, quote, urlsplit
 from web_server import WebServer
 
 PROGRAM, WORK = sys.argv[1:3]
-HTML, GET, COORDINATES, XFDF, PDF, XDP = 4, 8, 16, 32, 256, 0x1000
+HTML, GET, COORDINATES, XFDF, APPEND_SAVES, PDF, XDP = 4, 8, 16, 32, 64, 256, 0x1000
 
 
 def pdf_text(text):
@@ -150,6 +150,15 @@ class Submitting(unittest.TestCase):
         self.assertEqual(self.server.requests[0].path, "/file/thanks.txt")
         self.press(submit_to("thanks.txt"), status=1, says="The address is not valid.")
 
+    def test_a_base_address_cannot_hide_its_host_behind_a_nul(self):
+        self.press(submit_to("/file/thanks.txt"), catalog=f"/URI <</Base ({self.server.url}\\000@127.0.0.1:1/)>>",
+                   status=1, says="wants to reach http://127.0.0.1:1.")
+        self.assertEqual(self.server.requests, [])
+
+    def test_a_form_that_comes_as_the_answer_can_send_its_changes(self):
+        self.put("next.pdf", form(submit_to(self.server.url + "/file/thanks.txt", APPEND_SAVES)))
+        self.send("/file/next.pdf", 0, "answer", "Allow", "press", "send", "type", "name", "Ann", says="Thank you.")
+
     def test_answers_fill_the_form(self):
         long = "Lima" * 5000
         self.put("long.fdf", fdf(f"/Fields [<</T (city) /V ({long})>>]").ljust(3 * 8192))
@@ -238,6 +247,18 @@ class Submitting(unittest.TestCase):
         self.send("/login/answer.fdf", replies=("Allow", *("ann", "no") * 3), status=1, says="not authorized")
         self.send("/login/answer.fdf", status=1)
 
+    def test_login_by_digest(self):
+        self.assertIn("Lima", self.send("/digest/answer.fdf", replies=("Allow", "ann", "no", "ann", "sésame")))
+        self.assertIn(b"Oslo", self.server.requests[-1].body)
+
+    def test_login_at_a_proxy(self):
+        self.environment.update(no_proxy="", NO_PROXY="", http_proxy=self.server.url, https_proxy=self.server.url)
+        self.assertIn("Lima", self.press(submit_to("http://far.example/login/answer.fdf"),
+                                         replies=("Allow", *("ann", "sésame") * 2)))
+        for scheme in "http", "https":
+            self.press(submit_to(scheme + "://far.example/"), replies=("Allow", *("ann", "no") * 3),
+                       status=1, says="proxy")
+
     def test_https_needs_a_known_authority_and_the_right_name(self):
         def serve(name):
             key, certificate = self.folder / "key.pem", self.folder / "certificate.pem"
@@ -291,7 +312,14 @@ class Submitting(unittest.TestCase):
         self.press("/S /JavaScript /JS " + pdf_text("mailForm(false, 'a@x.example')"), replies=("Send",))
         self.assertEqual(len(list(self.folder.glob("pellumo/outbox/*.eml"))), 1)
 
+    def test_a_script_that_ends_with_a_failed_submission_fails_the_press(self):
+        script = f"submitForm({{cURL: '{self.server.url}/file/thanks.txt', cSubmitAs: 'XDP'}})"
+        self.press("/S /JavaScript /JS " + pdf_text(script), status=1, says="submitForm has failed")
+        self.press("/S /JavaScript /JS " + pdf_text(f"try {{ {script} }} catch (e) {{ }}"))
+
     def test_import_data_action(self):
+        os.mkfifo(self.folder / "pipe")
+        self.press("/S /ImportData /F (pipe)", replies=(), status=1)
         self.assertIn("Lima", self.press("/S /ImportData /F (answer.fdf)", replies=()))
         self.assertNotIn("Lima", self.press("/S /ImportData /F (lost.fdf)", replies=(), says='"lost.fdf"'))
         self.assertIn("Lima", self.press("/S /ImportData /F (lost.fdf)", replies=("Yes", self.folder / "answer.fdf")))
