@@ -8,6 +8,7 @@
 #include <mutex>
 #include <random>
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -27,6 +28,26 @@ struct Leftover {
 namespace {
 
 std::atomic<Leftover*> leftovers = nullptr;
+
+// With no call that a signal handler may not make. Links are not followed.
+void removeAll(int parent, const char* name, int levels)
+{
+    if (::unlinkat(parent, name, 0) == 0 || levels == 0)
+        return;
+    const int folder = ::openat(parent, name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    alignas(dirent64) char entries[1024];
+    for (ssize_t size; (size = ::getdents64(folder, entries, sizeof entries)) > 0;)
+        for (ssize_t at = 0; at < size;) {
+            const auto* entry = reinterpret_cast<const dirent64*>(entries + at);
+            if (const std::string_view each = entry->d_name; each != "." && each != "..")
+                removeAll(folder, entry->d_name, levels - 1);
+            at += entry->d_reclen;
+        }
+    ::close(folder);
+    ::unlinkat(parent, name, AT_REMOVEDIR);
+}
 
 void removeLeftoversAndEnd(int signal)
 {
@@ -159,11 +180,17 @@ bool Replacement::commit()
     return true;
 }
 
+void countAsLeftover(const fs::path& folder)
+{
+    addLeftover(folder);
+}
+
 void removeLeftovers()
 {
+    constexpr int deepest = 8;
     for (const Leftover* leftover = leftovers; leftover; leftover = leftover->next)
         if (leftover->owner == ::getpid())
-            ::unlink(leftover->path);
+            removeAll(AT_FDCWD, leftover->path, deepest);
 }
 
 }

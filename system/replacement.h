@@ -37,7 +37,11 @@ private:
     struct Leftover* leftover_;
 };
 
-// Removes the new files that are not committed, for a process that ends at once. From any thread.
+// Has a folder of the process's own go, with all in it, when a signal ends the process.
+void countAsLeftover(const std::filesystem::path& folder);
+
+// Removes those folders and the new files that are not committed, for a process that ends at once.
+// From any thread.
 void removeLeftovers();
 
 }

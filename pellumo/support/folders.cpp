@@ -3,6 +3,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/time_records.h"
+#include "system/replacement.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -64,6 +65,8 @@ public:
         if (path_.empty() || !fs::is_directory(path_, error)) {
             std::string pattern = fs::temp_directory_path(error) / "pellumo-XXXXXX";
             path_ = mkdtemp(pattern.data()) ? pattern : "";
+            if (!path_.empty())
+                os::countAsLeftover(path_);
         }
         return path_;
     }

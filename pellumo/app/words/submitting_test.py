@@ -7,6 +7,7 @@ import ssl
 import subprocess
 import sys
 import tempfile
+import time
 import unittest
 import xml.etree.ElementTree as XML
 from pathlib import Path
@@ -230,6 +231,19 @@ class Submitting(unittest.TestCase):
         self.assertEqual(self.server.requests, [])
         self.put("long.fdf", fdf("/Fields [<</T (city) /V (Lima)>>]").ljust(9000))
         self.send("/file/long.fdf", disk=4096, status=1, says="cannot be written")
+
+    def test_an_interrupt_leaves_nothing_behind(self):
+        with socket.create_server(("127.0.0.1", 0)) as slow:
+            file = self.put("form.pdf", form(submit_to(f"http://127.0.0.1:{slow.getsockname()[1]}/")))
+            program = subprocess.Popen([PROGRAM, file, "answer", "Allow", "press", "send"], env=self.environment)
+            slow.settimeout(200)
+            with slow.accept()[0] as line:
+                line.sendall(b"HTTP/1.0 200 OK\r\n\r\n" + b"x" * 20000)
+                while not list(self.folder.glob("tmp/*/*/*.tmp")) and program.poll() is None:
+                    time.sleep(0.05)
+                program.terminate()
+                self.assertLess(program.wait(), 0)
+        self.assertEqual(list((self.folder / "tmp").iterdir()), [])
 
     def test_redirections(self):
         for status, method in (303, "GET"), (307, "POST"):
