@@ -111,15 +111,6 @@ TEST_F(Export, AnEncodingIsPickedOnlyWhenItHoldsEverything)
     }
 }
 
-TEST_F(Export, ANameOfTooManyPartsFails)
-{
-    std::string name = "a";
-    for (int i = 0; i < 250; ++i)
-        name += ".a";
-    showForm({textField(name, "/V (x)")});
-    EXPECT_EQ(tryHost([&] { exported(""); }), FormDataErrorCode(FormDataError::exportFailed));
-}
-
 TEST_F(Export, DatesRichTextAndLongValues)
 {
     showForm({textField("date",

@@ -142,6 +142,9 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
         return items;
     };
     const std::string large(1 << 20, 'x');
+    const std::string halfTooMuch
+        = fdfText("/Fields [" + manyTimes("<</T (none) /Opt [2 0 R]>>") + "]",
+            {"(" + large.substr(0, 400'000) + ")"});
     const std::int32_t bad = FormDataErrorCode(FormDataError::badFDF);
     const Cursor cursor = PeluView.getCursor();
     for (const auto& [entries, objects, error] :
@@ -152,10 +155,8 @@ TEST_F(Import, DamagedDataFailsAndLeavesCursorAndCalculationAsTheyWere)
             {"/Fields [2 0 R]", {"<</T (a) /Kids [2 0 R]>>"}, errBadForm},
             {"/Fields [2 0 R]", doubling, errBadForm},
             {"/Fields [" + manyTimes("<</T (a) /V 2 0 R>>") + "]", {stream(large)}, errOutOfMemory},
-            {"/Fields [" + manyTimes("<</T (list) /Opt [2 0 R]>>") + "]", {"(" + large + ")"},
+            {"/EmbeddedFDFs [<</EF <</F 2 0 R>> >> <</EF <</F 2 0 R>> >>]", {stream(halfTooMuch)},
                 errOutOfMemory},
-            {"/EmbeddedFDFs [" + manyTimes("<</EF <</F 2 0 R>> >>") + "]",
-                {stream(fdfText("") + large)}, errOutOfMemory},
             {"/EmbeddedFDFs [(name)]", {}, bad},
             {"/EmbeddedFDFs [<</EF <</F 2 0 R>> >>]", {stream("%PDF-1.4")}, bad},
         }) {

@@ -140,6 +140,7 @@ class Submitting(unittest.TestCase):
         self.send("/file/thanks.txt", replies=("Block",), status=1)
         for flags in 0, HTML, PDF:
             self.send("/file/thanks.txt", flags, name="/Ff 2 /V ()", status=1, says="required field")
+        self.send("/file/thanks.txt", name=f"/T ({'a.' * 250}a) /V (x)", status=1, says="cannot be exported")
         self.send("/file/thanks.txt", XDP, status=1, says="not supported")
         self.press(submit_to(f"file://{self.folder}/written"), status=1, says="web browser")
         self.assertEqual(self.server.requests, [])
