@@ -178,7 +178,7 @@ void CalculateDispatcher::dispatch()
 {
     const XFANode node = getOwnerNode();
     const XFAFormModel form = XFAFormModelImpl::of(node.get());
-    if (!form || form->queues().mustWait(*node) || !form->runsHere(runAt_)
+    if (!form || !form->getAppModel() || form->queues().mustWait(*node) || !form->runsHere(runAt_)
         || !form->areCalculationsEnabled())
         return;
     XFAFormQueues& queues = form->queues();
@@ -232,7 +232,7 @@ bool ValidateDispatcher::validate()
 {
     const XFAContainer node = castObject<XFAContainerImpl>(getOwnerNode());
     const XFAFormModel form = XFAFormModelImpl::of(node.get());
-    if (!form)
+    if (!form || !form->getAppModel())
         return false;
     if (!form->areValidationsEnabled() || !form->runsHere(runAt_))
         return true;

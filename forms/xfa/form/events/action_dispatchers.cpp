@@ -13,7 +13,7 @@ void ScriptRunAtDispatcher::dispatch()
 {
     const XFANode node = getOwnerNode();
     const XFAFormModel form = XFAFormModelImpl::of(node.get());
-    if (!form || form->isInactive(*node))
+    if (!form || !form->getAppModel() || form->isInactive(*node))
         return;
     const xqString activity = getEventManager()->getEventName(getEventId());
     if (form->runsHere(runAt_))
@@ -25,7 +25,7 @@ void ScriptRunAtDispatcher::dispatch()
 
 XFAFormModel XFAActionDispatcher::getForm() const
 {
-    return element_->getModel() ? XFAFormModelImpl::of(getOwnerNode()) : nullptr;
+    return element_->getAppModel() ? XFAFormModelImpl::of(getOwnerNode()) : nullptr;
 }
 
 bool XFAActionDispatcher::passesValidation(XFAFormModelImpl& form, std::uint16_t messageId) const
@@ -77,12 +77,13 @@ void SubmitDispatcher::submit(XFAFormModelImpl& form, XFANodeImpl& owner, XFASub
     std::optional<XFAExecEventPacket> packet;
     const AtEnd withdraw([&] { service->setExecEventPacket(nullptr); });
     if (!form.settings.serverTarget.isEmpty()) {
+        XFATemplateModelImpl* design = form.getTemplateModel();
         packet.emplace(*form.getAppModel(),
-            form.getTemplateModel()->getVersion() < 30 ? owner.getSOMExpression(&form) : "$form"_xq,
+            design && design->getVersion() < 30 ? owner.getSOMExpression(&form) : "$form"_xq,
             "preSubmit"_xq);
         service->setExecEventPacket(packet->get());
     }
-    if (!passesValidation(form, 29463))
+    if (!passesValidation(form, 29463) || !form.getAppModel())
         return;
     // A script may have merged anew since the event. What the element said is still meant.
     if (getForm())
@@ -100,7 +101,7 @@ void SubmitDispatcher::dispatch()
         return;
     XFASubmitRequest request = makeRequest(*owner);
     form->executeEvent("preSubmit"_xq, form.get());
-    if (!form->getEventManager()->isActionCancelled("submit"_xa))
+    if (form->getAppModel() && !form->getEventManager()->isActionCancelled("submit"_xa))
         submit(*form, *owner, std::move(request));
     form->executeEvent("postSubmit"_xq, form.get());
 }

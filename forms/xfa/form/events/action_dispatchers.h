@@ -32,7 +32,7 @@ public:
     xqString getActivityName() const override { return element_->getClassName(); }
 
 protected:
-    // Null once the node or the element has left the form.
+    // Null once the node or the element has left the form, or the form its document.
     xqRef<XFAFormModelImpl> getForm() const;
     // Logs the message where the form was to be valid and is not.
     bool passesValidation(XFAFormModelImpl& form, std::uint16_t messageId) const;

@@ -81,7 +81,10 @@ TEST(XFAFormEvents, ASubmissionIsAnnouncedValidatedAndCanBeCancelled)
             "$form.remerge() endif",
             onForm)
         + buttonOf(
-            "go", "<submit target='u' xdpContent='datasets' embedPDF='1' textEncoding='UTF-16'/>"));
+            "go", "<submit target='u' xdpContent='datasets' embedPDF='1' textEncoding='UTF-16'/>")
+        + buttonOf("safe",
+            "<submit><encrypt><certificate>QUJD</certificate></encrypt><signData/><encryptData/></"
+            "submit>"));
     const auto click = [&](const char* text) {
         form.type("a", text);
         form.takeLog();
@@ -92,6 +95,15 @@ TEST(XFAFormEvents, ASubmissionIsAnnouncedValidatedAndCanBeCancelled)
     EXPECT_THAT(form.takeErrors(), ElementsAre(29463));
     EXPECT_THAT(click("stop"), ElementsAre("postSubmit form"));
     EXPECT_THAT(click("merge"), ElementsAre("submit u datasets pdf", "postSubmit form"));
+
+    form.onSubmit = [&](const XFASubmitRequest& request) {
+        form.log = {request.certificate.c_str()};
+        for (const auto& dispatcher : request.securityDispatchers)
+            form.log.push_back(dispatcher->getActivityName().c_str());
+    };
+    form.type("a", "x");
+    form.fire("click", "safe");
+    EXPECT_THAT(form.takeLog(), ElementsAre("QUJD", "signData", "encryptData", "postSubmit form"));
 
     EXPECT_EQ(form.run("go.#event.submit.target = \"v\""), "v");
     form.model().settings.serverTarget = "server";
@@ -115,6 +127,23 @@ TEST(XFAFormEvents, EventsThatCauseEachOtherEnd)
         const Form form(endless + fieldOf("a", calculation("1")));
         EXPECT_EQ(errorOf([&] { form.model().executeEvent("preSubmit", &form.model()); }), 16479);
         EXPECT_EQ(form.run("a + 1"), "2");
+    }
+}
+
+TEST(XFAFormEvents, NothingRunsInAFormThatAScriptHasTakenOutOfItsDocument)
+{
+    const std::string leave = "xfa.nodes.remove(Ref($form))";
+    const std::string submit = "<event activity='initialize'><submit/></event>";
+    for (const std::string& content : {
+             on("initialize", leave) + logs("initialize") + submit,
+             submit + on("preSubmit", leave, onForm),
+             submit + "<validate><script>" + leave + "</script></validate>",
+         }) {
+        Form form(Form::packetsOf(content));
+        const XFAFormModel model = &form.model();
+        errorOf([&] { model->doMerge({}); });
+        EXPECT_FALSE(model->getAppModel());
+        EXPECT_THAT(form.takeLog(), IsEmpty()) << content;
     }
 }
 

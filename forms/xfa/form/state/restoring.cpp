@@ -224,7 +224,8 @@ XFAObject XFAFormState::createDelta(XFANodeImpl& node, const xqString& property)
 
 bool XFAFormState::applyFormState()
 {
-    const XFANode packet = form_.getAppModel()->getChildByName("formState"_xa);
+    XFAAppModelImpl* appModel = form_.getAppModel();
+    const XFANode packet = appModel ? appModel->getChildByName("formState"_xa) : nullptr;
     if (!packet || !packet->getXMLNode())
         return false;
     for (const xqElement state : elementsIn(*packet->getXMLNode(), "state"_xa)) {
