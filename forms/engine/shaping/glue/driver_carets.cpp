@@ -35,9 +35,12 @@ std::optional<CaretStop> stepByLog(
             return std::nullopt;
         // The end of such characters may be the start of the text behind them.
         const LogPosition next{position.index + 1, 0};
-        if (standsForNothing(line, position.index)
-            && log.MapCharToGlyph(next) == log.MapCharToGlyph(position))
+        if (const GlyphPosition glyph = log.MapCharToGlyph(next);
+            standsForNothing(line, position.index) && glyph == log.MapCharToGlyph(position)) {
             position = next;
+            reversed
+                = glyph.reversed; // or the next step would start elsewhere, and come round again
+        }
     } while (standsForNothing(line, position.index));
     isTrailing = position.percentage == 100;
     return CaretStop{static_cast<std::size_t>(position.index) + isTrailing, isTrailing, reversed};

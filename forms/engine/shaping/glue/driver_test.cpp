@@ -318,6 +318,26 @@ TEST_F(ShapedText, CaretPassesOverAListMarker)
     EXPECT_NEAR(caretX(line(0), caret), 36, 0.01);
 }
 
+TEST_F(ShapedText, CaretLeavesAListItemThatRunsAgainstItsParagraph)
+{
+    attr.setEnum(xqTextAttr::ParagraphDirection, xqTextAttr::leftToRight);
+    attr.setEnum(xqTextAttr::RunDirection, xqTextAttr::rightToLeft);
+    for (const std::u32string_view text : {U"אב", U"ab", U"\x18 "}) {
+        layOut(text);
+        xqTextRange(block.get()).wrapInStyle(xqStyleOrderedList());
+        for (const std::size_t start : {0, 1, 2}) {
+            for (const bool forward : {true, false}) {
+                xqTextPosnBase caret(block.get(), start);
+                int steps = 0;
+                while (steps < 9
+                    && line(0).stepInLine(caret, forward, caret) != xqTextLineStatus::outside)
+                    ++steps;
+                EXPECT_LT(steps, 9) << xqString(text).view() << start << forward;
+            }
+        }
+    }
+}
+
 TEST_F(ShapedText, SpacesItsLettersAndKeepsMarksOnThem)
 {
     for (const std::u32string_view text : {U"x\u0301x\u202Fx", U"אבָג ד"}) {
