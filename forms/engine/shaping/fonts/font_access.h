@@ -24,6 +24,12 @@ public:
     // The components of a ligature are told where they stood before.
     virtual void glyphEdited(int /*index*/, Edit, int /*count*/, int /*marks*/) { }
     virtual int ligatureComponentOf(int /*mark*/) { return 0; }
+    // A cursive join puts the later glyph so many ems, rightwards and upwards, from the earlier
+    // one's origin. Unless this makes the join, they are added to the later glyph's offsets.
+    virtual bool joinGlyphs(int /*earlier*/, int /*later*/, float /*x*/, float /*y*/)
+    {
+        return false;
+    }
 
 protected:
     ~LayoutObserver() = default;

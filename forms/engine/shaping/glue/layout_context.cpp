@@ -242,6 +242,10 @@ void OMRATipoxaContext::attach(int staying, int moving, bool cursive, bool apply
 {
     if (!require(holds(staying) && holds(moving)))
         return;
+    if (cursive && apply && request_->observer
+        && request_->observer->joinGlyphs(first_ + staying, first_ + moving,
+            stayingAnchor.x - movingAnchor.x, stayingAnchor.y - movingAnchor.y))
+        return;
     strikes_->attach(first_ + staying, isMark(staying), first_ + moving, cursive, apply,
         {stayingAnchor.x, stayingAnchor.y}, {movingAnchor.x, movingAnchor.y});
 }

@@ -65,6 +65,34 @@ private:
     std::unordered_map<int, int> components_;
 };
 
+// Makes kerning of a cursive join: Kannada fonts hang subscripts on their letters so, under "dist".
+class JoinKerner final : public LayoutObserver {
+public:
+    explicit JoinKerner(FenlixImpl& engine)
+        : engine_(engine)
+    {
+    }
+
+    bool joinGlyphs(int earlier, int later, float x, float y) override
+    {
+        if (engine_.run.isRightToLeft())
+            return false;
+        StrikeBuffer& strikes = engine_.strikes;
+        float gap = strikes.at(earlier).xOffset + x - strikes.at(later).xOffset;
+        for (int i = earlier; i < later; ++i) {
+            gap -= engine_.currentFont->GetGlyphInfo(strikes.at(i).glyph).advance
+                + strikes.at(i).pendingAdvance;
+        }
+        strikes.at(later - 1).pendingAdvance += gap;
+        strikes.at(later).yOffset = strikes.at(earlier).yOffset - y;
+        strikes.at(later).substState = SubstState::attached;
+        return true;
+    }
+
+private:
+    FenlixImpl& engine_;
+};
+
 void addPositionalForms(FenlixImpl& engine, const FeatureRange& range, FeatureRangeList& ranges)
 {
     const auto classAt = [&](int index) {
@@ -206,8 +234,10 @@ void FenlixFontOT::applyKerning(FenlixImpl& engine, const FenlixGlyphRun& run, i
             ranges.push_back({tag, featureOn, own.first, own.end() - 1});
     }
     swapContext();
-    const Result result = sendRequest(
-        engine, {.flags = positioningFlags(run.runInfo), .ranges = ranges}, own.first, own.count);
+    JoinKerner kerner(engine);
+    const Result result = sendRequest(engine,
+        {.flags = positioningFlags(run.runInfo), .ranges = ranges, .observer = &kerner}, own.first,
+        own.count);
     const bool isPositioned = result == Result::success || result == Result::noSuchData;
     if (isPositioned)
         takeKerning(engine, own, fontKerns);

@@ -118,7 +118,7 @@ TEST(IndicScripts, PutMarksWhereHarfBuzzDoes)
     for (const auto& [block, text] :
         std::initializer_list<std::pair<const IndicBlock*, std::u32string_view>>{
             {&devanagari2, U"कुर्दिश केंद्र"}, {&gurmukhi, U"ਗੁਰਮੁਖੀ"}, {&malayalam2, U"ആന്റ് ടുബാഗോയും"},
-            {&tibetan, U"ཀོས་གླིང་ཚོམ"}}) {
+            {&kannada, U"ಲಕ್ಷ್ಮಣ ಸ್ಪ್ಯಾನಿಷ್"}, {&tibetan, U"ཀོས་གླིང་ཚོམ"}}) {
         IndicShaper shaper(*block);
         shaper.style.size = shaper.font.unitsPerEm;
         shaper.shape(text).buildSpans(true);
