@@ -131,13 +131,21 @@ void WRBengaliScript::writeSyllable()
     write({vowelParts_.postBase, syllable_.aboveModifier, syllable_.visargaSign});
 }
 
-void WRBengaliScript::addSyllableFeatures(bool atWordStart)
+// The text is asked, because spaces and brackets may have gone to a run of another script.
+bool WRBengaliScript::isAtWordStart() const
 {
-    WRIndicScript::addSyllableFeatures(atWordStart);
-    if (!atWordStart)
-        return;
-    presentationRanges_.add({"init"_tag, featureOn, glyphStart_, glyphStart_ + 1});
-    atWordStart_ = false;
+    for (int i = start_ - 1; i >= 0 && engine_.chars.at(i).code != ' '; --i) {
+        if (block_.ownLetters.holds(engine_.chars.at(i).code))
+            return false;
+    }
+    return true;
+}
+
+void WRBengaliScript::addSyllableFeatures()
+{
+    WRIndicScript::addSyllableFeatures();
+    if (isAtWordStart())
+        presentationRanges_.add({"init"_tag, featureOn, glyphStart_, glyphStart_ + 1});
 }
 
 }

@@ -59,10 +59,6 @@ std::uint32_t WRIndicScript::filterPlacementFlags(std::uint32_t) const
 
 std::optional<int> WRIndicScript::processCluster(int position, int glyphStart)
 {
-    // The space before may have gone to a run of another script. Parsing may see the next one.
-    if (position == 0 || engine_.chars.at(position - 1).code == ' ')
-        atWordStart_ = true;
-    const bool startsWord = atWordStart_;
     syllable_ = {};
     nodes_.clear();
     start_ = next_ = position;
@@ -95,7 +91,7 @@ std::optional<int> WRIndicScript::processCluster(int position, int glyphStart)
     case SyllableType::loneMark:
         write({engine_.getLoneMarkBase(), syllable_.vowelSign});
     }
-    addSyllableFeatures(startsWord);
+    addSyllableFeatures();
     emitGlyphs();
     return next_;
 }

@@ -97,7 +97,7 @@ protected:
     virtual void writeHalantSyllable();
     virtual void writeReph(int value);
     virtual void emitNode(IndicNode&, bool isLast);
-    virtual void addSyllableFeatures(bool atWordStart);
+    virtual void addSyllableFeatures();
     // The character whose glyph the pre-base vowel goes in front of.
     virtual int getVowelTarget() const { return basePosition_; }
 
@@ -123,7 +123,6 @@ protected:
     bool formsOneGlyph(std::initializer_list<char32_t>, std::initializer_list<FeatureRange>);
 
     const IndicBlock& block_;
-    bool atWordStart_ = true;
     bool writesJoiner_ = true; // behind a consonant's halant
 
     struct Syllable {

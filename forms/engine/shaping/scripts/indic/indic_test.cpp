@@ -344,6 +344,14 @@ TEST(IndicScripts, AskTheFontWhatItJoins)
         std::erase(glyphs, bengali.font.glyphOf(' '));
         return glyphs;
     }()) << "a word's first E has another form";
+    // Whatever was shaped before.
+    for (const std::u32string_view text : {U"(কে)", U"কে (কে)"}) {
+        bengali.shape(U"ক");
+        EXPECT_EQ(bengali.visibleGlyphs(text).end()[-3], bengali.glyphsOfHarfBuzz(U"কে")[0]);
+    }
+
+    IndicShaper telugu(blocks::telugu);
+    EXPECT_EQ(telugu.visibleGlyphs(U"క్ష్\u200Cవ"), telugu.glyphsOfHarfBuzz(U"క్ష్\u200Cవ"));
 
     // Without these two in the font, khanda ta is spelled out, and only the joiner is dropped.
     IndicShaper old(blocks::bengali);

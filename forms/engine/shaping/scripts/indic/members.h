@@ -36,8 +36,9 @@ private:
     bool takesBelowBaseForm(const IndicNode&) const override;
     bool isPassedOver(const IndicNode&) const override;
     bool formsTaConjunct(char32_t consonant);
+    bool isAtWordStart() const;
     void writeSyllable() override;
-    void addSyllableFeatures(bool atWordStart) override;
+    void addSyllableFeatures() override;
 };
 
 class WRGurmukhiScript final : public WRIndicScript {
@@ -74,7 +75,7 @@ public:
 
 private:
     void writeSyllable() override;
-    void addSyllableFeatures(bool atWordStart) override;
+    void addSyllableFeatures() override;
 };
 
 // Fonts of the second model expect the halant in front of a consonant that hangs on another.
@@ -191,7 +192,7 @@ private:
     void emitNode(IndicNode&, bool isLast) override;
     void writeReph(int value) override;
     void writeSyllable() override;
-    void addSyllableFeatures(bool atWordStart) override;
+    void addSyllableFeatures() override;
     int getVowelTarget() const override;
 };
 
@@ -210,7 +211,7 @@ private:
     void parseSyllable() override;
     void findBaseConsonant() override;
     void writeSyllable() override;
-    void addSyllableFeatures(bool atWordStart) override;
+    void addSyllableFeatures() override;
 };
 
 // Knows the encoding before Unicode 5.1 only.

@@ -86,9 +86,9 @@ void WROriyaScript::writeSyllable()
         {syllable_.aboveModifier, vowelParts_.fifth, syllable_.stressSign, syllable_.visargaSign});
 }
 
-void WROriyaScript::addSyllableFeatures(bool atWordStart)
+void WROriyaScript::addSyllableFeatures()
 {
-    WRIndicScript::addSyllableFeatures(atWordStart);
+    WRIndicScript::addSyllableFeatures();
     addOverSyllable(presentationRanges_, {"blwf"_tag, "pstf"_tag}, featureOn);
 }
 

@@ -61,7 +61,7 @@ void WRSinhaleseScript::writeSyllable()
         syllable_.visargaSign});
 }
 
-void WRSinhaleseScript::addSyllableFeatures(bool)
+void WRSinhaleseScript::addSyllableFeatures()
 {
     addOverSyllable(syllableRanges_, {"pres"_tag, "vatu"_tag, "akhn"_tag}, 1);
     addOverSyllable(presentationRanges_, {"abvs"_tag, "blws"_tag, "psts"_tag}, 1);

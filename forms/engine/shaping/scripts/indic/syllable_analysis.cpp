@@ -5,11 +5,9 @@ namespace shaping {
 
 IndicClass WRIndicScript::getCharAndClass(int index, char32_t& code)
 {
-    code = index < engine_.chars.getCount() ? engine_.chars.at(index).code : 0;
-    if (code == ' ')
-        atWordStart_ = true;
     if (index >= engine_.fontRunEnd())
         return IndicClass::none;
+    code = engine_.chars.at(index).code;
     if (code == zeroWidthJoiner || code == zeroWidthNonJoiner)
         return index > start_ ? IndicClass::joiner : IndicClass::none;
     const IndicClass found

@@ -149,7 +149,7 @@ void WRIndicScript::writeLoneVowelSign()
         vowelParts_.aboveBase, vowelParts_.postBase, vowelParts_.fifth});
 }
 
-void WRIndicScript::addSyllableFeatures(bool)
+void WRIndicScript::addSyllableFeatures()
 {
     addOverSyllable(presentationRanges_, {"pres"_tag, "abvs"_tag, "blws"_tag, "psts"_tag}, 1);
 }

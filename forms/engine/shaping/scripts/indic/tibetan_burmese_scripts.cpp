@@ -56,9 +56,9 @@ void WRTibetanScript::writeSyllable()
     write({vowelParts_.belowBase, vowelParts_.aboveBase});
 }
 
-void WRTibetanScript::addSyllableFeatures(bool atWordStart)
+void WRTibetanScript::addSyllableFeatures()
 {
-    WRIndicScript::addSyllableFeatures(atWordStart);
+    WRIndicScript::addSyllableFeatures();
     addOverSyllable(presentationRanges_, {"ccmp"_tag}, featureOn);
 }
 
