@@ -10,6 +10,23 @@ namespace shaping {
 // a paragraph moves each record once. Indices never see the gap. Edits end all references.
 template <class Record> class RecordBuffer {
 public:
+    RecordBuffer() = default;
+    RecordBuffer(const RecordBuffer& other) { *this = other; }
+    RecordBuffer(RecordBuffer&&) = default;
+    RecordBuffer& operator=(RecordBuffer&&) = default;
+    // Without the gap, which is as long as the longest text that the buffer has held.
+    RecordBuffer& operator=(const RecordBuffer& other)
+    {
+        if (this == &other)
+            return *this;
+        const auto gap = other.records_.begin() + other.gapStart_;
+        records_.assign(other.records_.begin(), gap);
+        records_.insert(records_.end(), gap + other.gapLength_, other.records_.end());
+        gapStart_ = count_ = other.count_;
+        gapLength_ = 0;
+        return *this;
+    }
+
     int getCount() const { return count_; }
     Record& at(int index) { return records_[placeOf(index)]; }
     const Record& at(int index) const { return records_[placeOf(index)]; }

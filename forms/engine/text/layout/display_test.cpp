@@ -3,6 +3,7 @@
 #include "forms/engine/text/display/draw/text_layout.h"
 #include "forms/engine/text/layout/scroller.h"
 #include "forms/engine/text/layout/testing.h"
+#include "forms/engine/text/styles/lists.h"
 
 #include <numeric>
 
@@ -78,6 +79,20 @@ TEST_F(Display, KeepsTheLinesThatAnEditLeavesAloneAndRedrawsNoOthers)
     display.lock(true);
     at(0).insertText("x");
     EXPECT_EQ(display.getChange().kind, Kind::none);
+}
+
+TEST_F(Display, KeepsTheLaterItemsOfAListUnlessTheirNumbersChange)
+{
+    show("a¶bb¶c¶d");
+    block->setWidth(points(200));
+    xqTextRange(block.get()).wrapInStyle(xqStyleOrderedList());
+    const xqTextDispLine* const last = &line(3);
+    at(2).deleteForward();
+    EXPECT_EQ(&line(3), last);
+    at(1).deleteForward();
+    EXPECT_EQ(linesOf(*block), "\t1.\tab |\t2.\tc |\t3.\td");
+    at(1).insertParagraph();
+    EXPECT_EQ(linesOf(*block), "\t1.\ta |\t2.\tb |\t3.\tc |\t4.\td");
 }
 
 TEST_F(Display, FindsLinesAndCaretsByPlaceAndNumber)

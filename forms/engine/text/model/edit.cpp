@@ -92,7 +92,7 @@ void TextEdit::link(xqTextStream& stream, xqTextStrItem& item, xqTextStrItem* be
     stream.items_.insert(item, before);
     stream.uncountable_ += !isCountable(item);
     ++stream.revision_;
-    ++stream.itemRevision_;
+    stream.noteItemChange(item);
     if (before)
         touch(item);
     item.onPlaced();
@@ -104,11 +104,11 @@ xqRef<xqTextStrItem> TextEdit::unlink(xqTextStrItem& item)
     if (TextEdit* edit = outermostOf(stream).edit_; edit && item.getHeldStream())
         edit->kept_.emplace_back(&item);
     touch(*item.getNextItem());
+    stream.noteItemChange(item);
     const xqRef taken(&item);
     stream.items_.remove(item);
     stream.uncountable_ -= !isCountable(item);
     ++stream.revision_;
-    ++stream.itemRevision_;
     item.stream_ = nullptr;
     item.isUnjoined_ = false;
     item.release();
@@ -277,6 +277,7 @@ xqTextStrItem& TextEdit::splitAt(xqTextStream& stream, std::size_t index)
     xqTextStream& nested = *item.getHeldStream();
     relink(splitAt(nested, offset), nullptr, endOf(*right->getHeldStream()));
     nested.positions_.noteDeletion(offset, textEnd);
+    ++nested.revision_;
     updateCount(item);
     updateCount(*right);
     link(stream, *right, item.getNextItem());

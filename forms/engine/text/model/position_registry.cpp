@@ -52,29 +52,31 @@ void TextPosnRegistry::fileAll()
     loose_.clear();
 }
 
-xqTextPosn* TextPosnRegistry::loosenBetween(std::size_t from, std::size_t to)
-{
-    fileAll();
-    xqTextPosn* position = findFirstFrom(from);
-    while (position && indexOf(*position) <= to)
-        loosen(*std::exchange(position, static_cast<xqTextPosn*>(position->getNext())));
-    return position;
-}
-
 void TextPosnRegistry::noteInsertion(std::size_t index, std::size_t count)
 {
-    if (xqTextPosn* behind = loosenBetween(index, index))
+    fileAll();
+    xqTextPosn* behind = findFirstFrom(index);
+    while (behind && indexOf(*behind) == index)
+        loosen(*std::exchange(behind, static_cast<xqTextPosn*>(behind->getNext())));
+    if (behind)
         behind->setLength(behind->getLength() + count);
     for (xqTextPosn* position : loose_)
         position->index_ += position->hasAffinity() ? 0 : count;
 }
 
+// Only the distances shrink, so positions that have come together move as one from then on.
 void TextPosnRegistry::noteDeletion(std::size_t index, std::size_t count)
 {
-    if (xqTextPosn* behind = loosenBetween(index + 1, index + std::min(count, textEnd - index)))
-        behind->setLength(behind->getLength() - count);
-    for (xqTextPosn* position : loose_)
-        position->index_ = index;
+    fileAll();
+    while (count > 0) {
+        std::size_t offset = index;
+        SpanTree::Span* const distance = filed_.find(offset);
+        if (!distance)
+            return;
+        const std::size_t part = std::min(count, distance->getLength() - offset);
+        distance->setLength(distance->getLength() - part);
+        count -= part;
+    }
 }
 
 void TextPosnRegistry::detachAll()

@@ -14,6 +14,7 @@ public:
     void loosen(xqTextPosn& position); // before its index is changed
     static std::size_t indexOf(const xqTextPosn& filed);
 
+    // The stream has a new revision after these.
     void noteInsertion(std::size_t index, std::size_t count);
     void noteDeletion(std::size_t index, std::size_t count);
     void detachAll();
@@ -21,8 +22,6 @@ public:
 private:
     void fileAll();
     xqTextPosn* findFirstFrom(std::size_t index) const;
-    // Loosens those from the one index to the other, and answers the first behind them.
-    xqTextPosn* loosenBetween(std::size_t from, std::size_t to);
 
     std::vector<xqTextPosn*> loose_;
     SpanTree filed_; // each is the span that ends at it

@@ -119,7 +119,6 @@ public:
     void suspendEdits(bool begin);
     bool areEditsSuspended() const { return suspensionCount_ > 0; }
     bool isBusy() const { return busyCount_ > 0; } // no frames are loaded then
-    std::uint64_t getItemRevision() const { return itemRevision_; } // changes as items come and go
 
     // Walking, with the flags of TextStep and TextLookup.
 
@@ -213,6 +212,7 @@ public:
 protected:
     // After every insertion and deletion.
     virtual void endEdit() { }
+    virtual void noteItemChange(const xqTextStrItem&) { } // it has just come, or is about to go
     // The items have changed by that many characters: positions, typing attribute and display
     // follow.
     virtual void notifyChange(unsigned flags, bool isInsert, std::size_t index, std::size_t count);
@@ -234,7 +234,6 @@ private:
     std::vector<xqRef<xqTextStrItem>> unjoined_; // may be empty, or fit their neighbours
     TextPosnRegistry positions_;
     std::uint64_t revision_ = 1; // changes when positions must look for their items again
-    std::uint64_t itemRevision_ = 1;
     TextEdit* edit_ = nullptr; // under way in it or in a stream nested in it
     xqTextLegacy legacy_;
     xqTextServicePair services_;

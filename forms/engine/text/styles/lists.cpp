@@ -7,7 +7,8 @@
 #include "forms/engine/text/styles/embed.h"
 #include "forms/engine/text/styles/holders.h"
 
-#include <limits>
+#include <cstdint>
+#include <vector>
 
 namespace {
 
@@ -224,17 +225,24 @@ void xqStyleList::setStart(std::int32_t start)
 
 void xqStyleList::refreshList(const xqStyleListItem* fromItem)
 {
-    countedRevision_ = 0;
-    TextEdit::reportChange(
-        *this, fromItem ? positionIn(*fromItem, 0).indexInAncestor(this) : 0, getCharCount());
+    const std::size_t from = fromItem ? positionIn(*fromItem, 0).indexInAncestor(this) : 0;
+    countedEnd_ = std::min(countedEnd_, from);
+    TextEdit::reportChange(*this, from, getCharCount());
 }
 
 void xqStyleList::notifyChange(unsigned flags, bool isInsert, std::size_t index, std::size_t count)
 {
+    countedEnd_ = std::min(countedEnd_, index);
     xqStyleListBase::notifyChange(flags, isInsert, index, count);
     // Its first character has a say in the indent of all its items.
     if (index == 0 && !(flags & TextNotify::noDisplay))
         refreshList();
+}
+
+void xqStyleList::noteItemChange(const xqTextStrItem& item)
+{
+    if (countedEnd_ > 0)
+        countedEnd_ = std::min(countedEnd_, item.getIndex());
 }
 
 std::size_t xqStyleList::getLevel() const
@@ -252,16 +260,27 @@ std::int32_t xqStyleList::getNumberOf(const xqStyleListItem& item) const
 {
     if (item.getParentStream() != this)
         return item.explicitNumber_.value_or(start_);
-    if (std::exchange(countedRevision_, getItemRevision()) != getItemRevision()) {
-        std::int32_t next = start_;
-        for (const xqTextStrItem* held = &getFirstItem(); held; held = held->getNextItem()) {
-            if (const auto* counted = castStream<xqStyleListItem>(held->getHeldStream())) {
-                next = counted->explicitNumber_.value_or(next);
-                counted->countedNumber_ = next = startsAtOne(format_) ? std::max(next, 1) : next;
-                next += next < std::numeric_limits<std::int32_t>::max();
-            }
+
+    // Back to the last one that has its number, and on from there.
+    std::vector<const xqStyleListItem*> uncounted;
+    std::int64_t next = start_;
+    for (const xqTextStrItem* held = item.getHolder(); held; held = held->getPreviousItem()) {
+        const auto* other = castStream<xqStyleListItem>(held->getHeldStream());
+        if (other && held->getIndex() < countedEnd_) {
+            next = other->countedNumber_ + std::int64_t{1};
+            break;
         }
+        if (other)
+            uncounted.push_back(other);
     }
+    for (; !uncounted.empty(); uncounted.pop_back(), ++next) {
+        const xqStyleListItem& other = *uncounted.back();
+        next = other.explicitNumber_.value_or(
+            static_cast<std::int32_t>(std::min<std::int64_t>(next, INT32_MAX)));
+        next = other.countedNumber_
+            = static_cast<std::int32_t>(startsAtOne(format_) && next < 1 ? 1 : next);
+    }
+    countedEnd_ = std::max(countedEnd_, item.getHolder()->getIndex() + item.getCharCount());
     return item.countedNumber_;
 }
 

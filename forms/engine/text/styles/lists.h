@@ -97,7 +97,7 @@ public:
     bool isOrdered() const { return getKind() == StyleKind::orderedList; }
     std::size_t getLevel() const; // from 1
     xqMeasurement getIndent() const;
-    // The number of one of its items; all are counted once, until items come or go.
+    // The number of one of its items; those before it are counted once, until they change.
     std::int32_t getNumberOf(const xqStyleListItem& item) const;
 
     bool getNumberingKind() const override;
@@ -111,11 +111,12 @@ protected:
     xqStyleList(StyleKind kind, xqStyleSheet* sheet, ListFormat format);
     xqStyleList(const xqStyleList& source, std::size_t from, std::size_t to);
     void notifyChange(unsigned flags, bool isInsert, std::size_t index, std::size_t count) override;
+    void noteItemChange(const xqTextStrItem& item) override;
 
 private:
     ListFormat format_;
     std::int32_t start_ = 1;
-    mutable std::uint64_t countedRevision_ = 0; // of its items, when they got their numbers
+    mutable std::size_t countedEnd_ = 0; // the items that start before it have their numbers
 };
 
 class xqStyleOrderedList : public xqStyleList {

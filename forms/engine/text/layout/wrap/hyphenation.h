@@ -29,6 +29,8 @@ class xqTextWordBreaker {
 public:
     // No dictionary knows longer words, and the ways to break one grow by the square.
     static constexpr std::size_t longestWord = 200;
+    // Each word that is broken moves the rest of its block, so longer ones aren't hyphenated.
+    static constexpr std::size_t longestBlock = 20'000;
 
     struct Overflow {
         std::size_t start; // of what is behind the last opportunity to break

@@ -43,7 +43,10 @@ void xqTextBreakState::readParagraph(const xqTextAttr& attr)
     const float indent = measure(xqTextAttr::TextIndent);
     firstLineIndent_ = std::max(indent, 0.0F);
     otherLinesIndent_ = std::max(-indent, 0.0F);
-    if (attr.getEnum(xqTextAttr::HyphenationLevel) != 0 && !legacy_.has(WrapLegacy::noPagination))
+    if (attr.getEnum(xqTextAttr::HyphenationLevel) == 0 || legacy_.has(WrapLegacy::noPagination))
+        return;
+    isTooLongToHyphenate_ = line_.getCharCount() > xqTextWordBreaker::longestBlock;
+    if (!isTooLongToHyphenate_)
         wordBreaker_.emplace(line_, attr);
 }
 
@@ -294,7 +297,7 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
 xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index) const
 {
     // These look at the whole block, or count from its start.
-    if (!line_.isSimple() || isInList_ || params_.alignment == xqTextAttr::HorizontalAlign::radix
+    if (!line_.isSimple() || isInList_ || isTooLongToHyphenate_ || params_.alignment == xqTextAttr::HorizontalAlign::radix
         || (wordBreaker_ && WrapLegacy::hyphenatesCarelessly(legacy_)))
         return {};
     // The class and the font of a letter outside ASCII may depend on its neighbours.

@@ -50,4 +50,5 @@ private:
     xqTextBreakCandidate pending_;
     xqTextTabTracker tabs_;
     std::optional<xqTextWordBreaker> wordBreaker_;
+    bool isTooLongToHyphenate_ = false;
 };

@@ -24,7 +24,12 @@ bool xqTextWrapLine::wrapNextBlock()
     flags.isRightToLeft = state_.isRightToLeft;
     const bool isInList = state_.isInList();
     fetchBlock();
-    if (!point.startsBlock && !isSimple() && state_.restartAtBlockStart())
+    const auto outgrowsHyphenation = [&] {
+        return point.blockAttr && point.blockAttr->getEnum(xqTextAttr::HyphenationLevel) != 0
+            && state_.countCharsFromBlockStart() + getCharCount() > xqTextWordBreaker::longestBlock;
+    };
+    if (!point.startsBlock && (!isSimple() || outgrowsHyphenation())
+        && state_.restartAtBlockStart())
         return true;
     measureAndShape();
     if (xqTextBreakState(*this, std::move(point), isInList).breakIntoLines())

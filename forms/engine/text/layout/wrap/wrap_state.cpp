@@ -134,6 +134,17 @@ void xqTextWrapState::resumeAt(const xqTextFrameLine& entry)
         paragraphAttr_ = stepBack(before) ? getEntry(before).point.paragraphAttr : nullptr;
 }
 
+std::size_t xqTextWrapState::countCharsFromBlockStart() const
+{
+    std::size_t count = 0;
+    for (Place place{frameIndex_, getLineIndex()}; stepBack(place);) {
+        count += getEntry(place).line->getCharCount();
+        if (getEntry(place).point.startsBlock)
+            break;
+    }
+    return count;
+}
+
 bool xqTextWrapState::restartAtBlockStart()
 {
     if (!stream_.isDisplayStream() || !newLines_.empty())
@@ -242,13 +253,7 @@ bool xqTextWrapState::converge(const xqTextPosnBase& place, const xqTextWrapPoin
 
 void xqTextWrapState::convergeAfterBlock()
 {
-    if (!isIncremental_ || !hasMoreToWrap())
-        return;
-    // Anything but typing may have given the rest of a list other numbers.
-    const bool wasTyping = change_.kind == Kind::insertion && change_.count == 1
-        && xqTextPosnBase(&stream_, change_.index).peekNext() == TextItemKind::text;
-    if (wasTyping || !isInList())
-        converge(position, getBlockStartPoint());
+    converge(position, getBlockStartPoint());
 }
 
 void xqTextWrapState::finish()

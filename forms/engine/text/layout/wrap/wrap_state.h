@@ -40,7 +40,8 @@ public:
     // Ends the pass if the old lines go on at that place, just as the new ones would.
     bool converge(const xqTextPosnBase& place, const xqTextWrapPoint& point);
     void convergeAfterBlock();
-    // When the pass began inside a block that turns out to need shaping, goes back to its start.
+    // For a pass that began inside a block, which turns out to be needed as a whole.
+    std::size_t countCharsFromBlockStart() const; // that the old lines show
     bool restartAtBlockStart();
 
     xqTextPosnBase position; // of the next block: in the stream itself, or in a field

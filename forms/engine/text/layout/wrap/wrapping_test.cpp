@@ -1,6 +1,6 @@
 #include "forms/engine/base/testing.h"
 #include "forms/engine/text/layout/testing.h"
-#include "forms/engine/text/layout/wrap/hyphen_choices.h"
+#include "forms/engine/text/layout/wrap/hyphenation.h"
 #include "forms/engine/text/styles/lists.h"
 
 #include <unicode/ubidi.h>
@@ -203,6 +203,18 @@ TEST_F(Hyphenation, LeavesCaretsObjectsAndAttributesWithTheirCharacters)
     EXPECT_EQ(line(0).getAttrAt(3)->getWeight(), xqTextAttr::normalWeight);
     EXPECT_EQ(line(0).getAttrAt(4)->getWeight(), xqTextAttr::boldWeight);
     EXPECT_EQ(line(1).getAttrAt(2)->getWeight(), xqTextAttr::normalWeight);
+}
+
+TEST_F(Hyphenation, EndsWhenAParagraphOutgrowsItAndComesBackWhenItShrinks)
+{
+    xqString text = "die Silbentrennung hier";
+    while (text.length() < xqTextWordBreaker::longestBlock - 10)
+        text.append(" ab cd");
+    EXPECT_TRUE(wrapped(text, 16).starts_with("die Silbentren-|"));
+    block->appendText(" ab cd ab cd");
+    EXPECT_TRUE(linesOf(*block).starts_with("die |"));
+    xqTextRange(block.get(), text.length()).deleteText();
+    EXPECT_TRUE(linesOf(*block).starts_with("die Silbentren-|"));
 }
 
 TEST(HyphenChoices, ComeFromTheBestToTheWorst)
