@@ -356,6 +356,8 @@ bool xqTextEditor::moveToPoint(
     xqTextStream* nested = nullptr;
     if (!hit.setFromPoint(point, reportNested ? &nested : nullptr))
         return false;
+    // The event's handler may take it out of the text.
+    const xqRef<const xqTextRefCounted> kept = dynamic_cast<const xqTextRefCounted*>(nested);
     if (!event || hit.queryEventAt(*event) != eventTaken)
         applyCaretMove(hit, extend, atomic, nested);
     return true;

@@ -92,6 +92,37 @@ TEST_F(Editor, MovesTheFocusByUnitsAndToPoints)
     EXPECT_FALSE(editor->moveToPoint({{}, points(-5)}, false));
 }
 
+TEST_F(Editor, ALinkMayTakeAClickOrReplaceTheTextUnderIt)
+{
+    struct Link : xqStyleAnchor {
+        Link() = default;
+        Link(const Link& source, std::size_t from, std::size_t to)
+            : xqStyleAnchor(source, from, to)
+        {
+        }
+        xqRef<xqTextNestedStream> cloneRange(std::size_t from, std::size_t to) const override
+        {
+            return new Link(*this, from, to);
+        }
+        int queryEvent(const xqTextPosnBase&, int event) override { return event; }
+        int handleEvent(const xqTextPosnBase&, int event) override
+        {
+            if (event == 1)
+                getParentStream()->setText("gone");
+            return event;
+        }
+    };
+    open("one two", 8);
+    xqTextRange(block.get(), 0, 3).wrapInStyle(Link());
+    const xqMeasurePoint onLink{points(cell), points(5)};
+    EXPECT_TRUE(editor->dispatchEventAtPoint(2, onLink));
+    EXPECT_FALSE(editor->dispatchEventAtPoint(2, {points(5 * cell), points(5)}));
+    EXPECT_TRUE(editor->moveToPoint(onLink, false, true, 2));
+    EXPECT_EQ(state(), "one two[]");
+    EXPECT_TRUE(editor->moveToPoint(onLink, false, true, 1));
+    EXPECT_EQ(state(), "gone[]");
+}
+
 TEST_F(Editor, TheCaretOfTurnedTextLiesFlat)
 {
     struct Turned : xqTextEditor {
