@@ -95,6 +95,22 @@ TEST_F(Display, KeepsTheLaterItemsOfAListUnlessTheirNumbersChange)
     EXPECT_EQ(linesOf(*block), "\t1.\ta |\t2.\tb |\t3.\tc |\t4.\td");
 }
 
+TEST_F(Display, StepsThroughLinesWhoseLinkHasGoneWhileItIsSuspended)
+{
+    xqTextDisplay& display = show("абв где жз");
+    block->setWidth(points(200));
+    xqTextRange(block.get(), 2, 6).wrapInStyle(xqStyleAnchor());
+    display.suspend();
+    xqTextRange(block.get(), 2, 6).deleteText();
+    for (std::size_t index = 0; index <= block->getCharCount(); ++index) {
+        xqTextPosnBase position(block.get(), index);
+        position.nextCluster(0, true);
+        EXPECT_LE(position.getIndex(), block->getCharCount());
+        position.prevCluster(0, true);
+        EXPECT_EQ(position.getStream(), block.get());
+    }
+}
+
 TEST_F(Display, FindsLinesAndCaretsByPlaceAndNumber)
 {
     xqTextDisplay& display = show("aaaa b¶cccc dd");

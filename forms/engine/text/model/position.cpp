@@ -442,6 +442,8 @@ bool xqTextPosnBase::setFromPoint(const xqMeasurePoint& point, xqTextStream** hi
 // The display answers in any stream of the text. False for a place outside this one.
 bool xqTextPosnBase::moveToPlaceOf(const xqTextPosnBase& other)
 {
+    if (!other) // a line that waits for its layout may show a stream that is gone
+        return false;
     xqTextPosnBase place;
     if (!other.stream_->indexInAncestor(stream_, place, other.getIndex())) {
         const xqTextPosnBase start = TextEdit::outermost(*stream_, 0);

@@ -297,7 +297,8 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
 xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index) const
 {
     // These look at the whole block, or count from its start.
-    if (!line_.isSimple() || isInList_ || isTooLongToHyphenate_ || params_.alignment == xqTextAttr::HorizontalAlign::radix
+    if (!line_.isSimple() || isInList_ || isTooLongToHyphenate_
+        || params_.alignment == xqTextAttr::HorizontalAlign::radix
         || (wordBreaker_ && WrapLegacy::hyphenatesCarelessly(legacy_)))
         return {};
     // The class and the font of a letter outside ASCII may depend on its neighbours.
