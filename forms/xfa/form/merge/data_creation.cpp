@@ -65,10 +65,7 @@ void XFAFormMerge::bindFormNode(
         binding.setEncryptedBinding(&given);
         return consumeDataNode(given, record);
     }
-    // An empty selection from elsewhere doesn't say that it is a group.
-    if (node.isKindOf(XFAFormChoiceListFieldImpl::classId) && data->getTag() == XFATag::dataValue
-        && data->getXMLElement() && !data->getXMLElement()->hasChildNodes() && !data->isBound()
-        && data->formNodes.empty() && !data->getDescription()) {
+    if (node.isKindOf(XFAFormChoiceListFieldImpl::classId) && CanBecomeSelection(*data)) {
         data = ConvertDataNodeKind(*data);
         if (record && !record->first.list.empty() && record->first.list.back() == &given)
             record->first.list.back() = data;
@@ -139,7 +136,7 @@ xqString XFAFormMerge::makeReference(XFANodeImpl& node, XFAMatch match) const
 
 XFANode XFAFormMerge::createBindingData(XFANodeImpl& node, XFANodeImpl* parent, XFAMatch match)
 {
-    const bool isByName = match == XFAMatch::once || match == XFAMatch::onceUnconsumed;
+    const bool isByName = IsByName(match);
     if (match == XFAMatch::none || (isByName && (!parent || node.getName().isEmpty())))
         return nullptr;
     const xqString reference = match == XFAMatch::dataRef || (isByName && hasDescription_)
@@ -147,6 +144,9 @@ XFANode XFAFormMerge::createBindingData(XFANodeImpl& node, XFANodeImpl* parent, 
         : xqString();
     if (isEncrypted(parent) && match != XFAMatch::global && !IsAbsoluteDataReference(reference))
         return parent;
+    if (isEncrypted(record_.get())
+        && (reference.view().starts_with("$record") || reference.view().starts_with("$data.")))
+        return record_;
 
     const std::uint64_t changes = XFATreeImpl::getChangeCount();
     const XFANode data = match == XFAMatch::global ? createGlobalData(node)

@@ -8,11 +8,20 @@ namespace {
 
 // A search that has passed fewer isn't worth remembering.
 constexpr std::size_t fewNamesakes = 8;
-constexpr std::size_t fewSiblings = 256;
+constexpr std::size_t fewSiblings = 32;
 
 bool isData(XFANodeImpl* node)
 {
     return XFADataNodeImpl::of(node) || XFAEncryptedDataImpl::isEncryptedDataNode(node);
+}
+
+// A list of several selections passes over a plain value: it would stay unbound, and never find the
+// group that is made for it.
+bool isMatchByName(XFANodeImpl& design, XFANodeImpl& data)
+{
+    return IsDataMatch(design, data)
+        && (design.getTag() != XFATag::field || data.getTag() != XFATag::dataValue
+            || CanBecomeSelection(data) || !IsMultiSelectField(design));
 }
 
 bool isOtherRecord(XFANodeImpl& data)
@@ -65,6 +74,13 @@ bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data)
         return container.getTag() != XFATag::subform;
     return data.getTag() == XFATag::dataGroup
         && (container.getTag() != XFATag::field || IsMultiSelectField(container));
+}
+
+bool CanBecomeSelection(XFANodeImpl& node)
+{
+    const auto* data = castObject<XFADataValueImpl>(&node);
+    return data && data->getXMLElement() && !data->getXMLElement()->hasChildNodes()
+        && !data->isBound() && data->formNodes.empty() && !data->getDescription();
 }
 
 bool IsGlobalBindable(XFANodeImpl& container)
@@ -129,7 +145,7 @@ XFAFormMerge::Candidates XFAFormMerge::findByName(MatchRecord& record, XFANodeIm
             &record.isFoundByAssociation);
     } else {
         for (XFATreeImpl* child : parent->findChildren(name, XFABy::name))
-            if (auto& node = static_cast<XFANodeImpl&>(*child); IsDataMatch(design, node))
+            if (auto& node = static_cast<XFANodeImpl&>(*child); isMatchByName(design, node))
                 found.emplace_back(&node);
         // Namesakes in the template take those in the data one each.
         if (design.getSibling(1, XFABy::name)) {
@@ -178,7 +194,7 @@ XFAFormMerge::MatchRecord& XFAFormMerge::getMatchRecord(XFANodeImpl& design, Con
     case XFAMatch::dataRef: {
         const XFABindReference reference = GetBindRef(design, connection_);
         const bool isAbsolute = IsAbsoluteDataReference(reference.text);
-        if (old && isAbsolute)
+        if (old && isAbsolute && reference.text != "$") // which is another group in each row
             return *old;
         XFANodeImpl* base = reference.isOfConnection ? context.scope : context.data;
         if (!base && (isAbsolute || !consumesData_))
@@ -222,54 +238,57 @@ XFANodeImpl* XFAFormMerge::nextOf(Candidates& candidates, MatchRecord& record)
                              : nullptr;
 }
 
-XFAFormMerge::Cursor XFAFormMerge::findCursor(
-    Cursors& cursors, XFANodeImpl& parent, XFANodeImpl& design)
+void XFAFormMerge::forgetStaleSearches()
 {
     const std::uint64_t releases = XFAFormDataListener::getReleaseCount();
     if (std::exchange(releasesSeen_, releases) != releases) {
-        nameCursors_ = Cursors();
-        attributeCursors_ = Cursors();
+        cursors_ = decltype(cursors_)();
+        attributes_ = decltype(attributes_)();
     }
-    const auto found = cursors.find({&parent, &design});
-    return found != cursors.end() && found->second.passed->getParent() == &parent ? found->second
-                                                                                  : Cursor();
 }
 
 XFANodeImpl* XFAFormMerge::findFreeChild(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name)
 {
-    Cursor cursor = findCursor(nameCursors_, parent, design);
-    if (cursor.passed && parent.getChildByName(name, cursor.occurrence - 1) != cursor.passed.get())
-        cursor = {};
+    forgetStaleSearches();
+    Cursor cursor;
+    if (const auto known = cursors_.find({&parent, &design}); known != cursors_.end()
+        && parent.getChildByName(name, known->second.occurrence - 1) == known->second.passed.get())
+        cursor = known->second;
     // A search by name that widens this far must not reach into other records.
     const bool isAboveRecord = &parent == record_->getParent() && name == design.getName()
         && getBindMatch(design) == XFAMatch::once;
     XFANodeImpl* child;
     while ((child = parent.getChildByName(name, cursor.occurrence))
-        && (child->isBound() || !IsDataMatch(design, *child)
+        && (child->isBound() || !isMatchByName(design, *child)
             || (isAboveRecord && isOtherRecord(*child))))
         cursor = {cursor.occurrence + 1, child};
     if (cursor.occurrence > fewNamesakes)
-        nameCursors_[{&parent, &design}] = cursor;
+        cursors_[{&parent, &design}] = cursor;
     return child;
 }
 
 XFANodeImpl* XFAFormMerge::findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent)
 {
-    XFANodeImpl* passed = findCursor(attributeCursors_, parent, design).passed.get();
-    XFANodeImpl* found = nullptr;
-    for (XFANodeImpl* value = passed ? passed->getNextSibling() : parent.getFirstChild();
-         value && !found; value = value->getNextSibling()) {
-        auto* inner = value->getTag() == XFATag::dataValue
-            ? castObject<XFADataValueImpl>(value->getChildByName(design.getName()))
-            : nullptr;
-        if (inner && inner->isMetadata() && !inner->isBound())
-            found = inner;
-        else
-            passed = value;
-    }
-    if (passed && parent.getChildCount() > fewSiblings)
-        attributeCursors_[{&parent, &design}].passed = passed;
-    return found;
+    forgetStaleSearches();
+    Attributes few;
+    Attributes& seen = parent.getChildCount() > fewSiblings ? attributes_[&parent] : few;
+    if (seen.passed && seen.passed->getParent() != &parent)
+        seen = {};
+    for (XFANodeImpl* value = seen.passed ? seen.passed->getNextSibling() : parent.getFirstChild();
+         value; value = value->getNextSibling())
+        if (value->getTag() == XFATag::dataValue)
+            for (XFANodeImpl* child : value->children())
+                if (auto* inner = castObject<XFADataValueImpl>(child); inner && inner->isMetadata())
+                    seen.byName[inner->getName()].emplace_back(inner);
+    seen.passed = parent.getLastChild();
+
+    const auto found = seen.byName.find(design.getName());
+    if (found == seen.byName.end())
+        return nullptr;
+    for (auto& list = found->second; !list.empty(); list.pop_front())
+        if (!list.front()->isBound() && parent.isAncestorOf(*list.front()))
+            return list.front().get();
+    return nullptr;
 }
 
 void XFAFormMerge::consumeDataNode(XFANodeImpl& data, MatchRecord* record)
@@ -290,7 +309,9 @@ void XFAFormMerge::consumeDataNode(XFANodeImpl& data, MatchRecord* record)
     for (auto* list : {&record->first.list, &record->ordinary.list}) {
         if (!list->empty() && list->back() == &data) {
             ++taken_;
-            newlyTaken_ += matched_.insert({record->design, &data}).second;
+            const XFADataNodeImpl* plain = XFADataNodeImpl::of(&data);
+            if (!plain || plain->getDocumentOrder() != 0)
+                newlyTaken_ += matched_.insert({record->design, &data}).second;
             return list->pop_back();
         }
     }

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr std::size_t mostUnaskedContainers = 1'000'000;
-
 XFANodeImpl* findDataAround(XFANodeImpl* node)
 {
     for (; node; node = node->getParent())
@@ -91,8 +89,8 @@ void XFAFormMerge::reset()
     for (const XFANode& data : std::exchange(consumedAlone_, {}))
         data->setBound(false);
     globals_.clear();
-    nameCursors_.clear();
-    attributeCursors_.clear();
+    cursors_.clear();
+    attributes_.clear();
     scopes_.clear();
     record_ = rootDesign_ = nullptr;
     data_ = nullptr;
@@ -165,6 +163,12 @@ XFANodeImpl& XFAFormMerge::mergeForm()
     XFANodeImpl* answers
         = connection_.isEmpty() ? nullptr : data_->getChildByName("connectionData"_xa);
     XFANodeImpl* scope = answers ? answers->getChildByName(InternAtom(connection_)) : nullptr;
+
+    // What the merge makes itself has no number then, and so can't ask for rows without end.
+    if (std::uint64_t number = 1; !consumesData_)
+        for (XFANodeImpl* child : data_->children())
+            if (XFADataNodeImpl* data = XFADataNodeImpl::of(child))
+                number = data->assignDocumentOrder(number);
 
     XFANodeImpl& root = *createFormNode(*rootDesign_, {&form_});
     bindFormNode(root, *record_, Takes::dataValue);
@@ -256,6 +260,23 @@ XFANode XFAFormMerge::addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool
     form_.state().restoreInstance(*node);
     ApplyConnectionBindings(*node, {}, XFADepth::deep);
     return node;
+}
+
+void XFAFormMerge::rebindLostGlobals()
+{
+    std::vector<XFANode> nodes;
+    for (const auto& [name, global] : globals_)
+        if (const XFADataNodeImpl* data = XFADataNodeImpl::of(global.data.get());
+            data && !global.standsNowhere && !data_->isAncestorOf(*data))
+            for (XFANodeImpl* node : data->formNodes)
+                if (node->getTag() != XFATag::subform && getBindMatch(*node) == XFAMatch::global)
+                    nodes.emplace_back(node);
+    if (nodes.empty())
+        return;
+    const Building building(*this);
+    for (const XFANode& node : nodes)
+        if (const XFANode data = createGlobalData(*node))
+            bindFormNode(*node, *data, Takes::formValue);
 }
 
 XFANode XFAFormMerge::createFormNode(XFANodeImpl& design, Place place, Pending pending)

@@ -4,6 +4,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 
+#include <deque>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -19,7 +20,7 @@ public:
     {
     }
 
-    // While one lives, all that is made counts toward one limit: after a million containers in rows
+    // While one lives, all that is made counts toward one limit: after so many containers in rows
     // that no data has asked for, 29324 is raised.
     class Operation {
     public:
@@ -30,6 +31,7 @@ public:
     private:
         XFAFormMerge& merge_;
     };
+    std::size_t mostUnaskedContainers = 1'000'000;
 
     void reset();
     // Chooses the record, or makes one, and gives the template's subform for it; else 29375.
@@ -39,6 +41,8 @@ public:
     XFANode addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* before, bool merges);
     // For the layout: it binds nothing itself. Without a parent it makes no data that is saved.
     XFANode addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren);
+    // After a row has gone: global fields whose data went with it get other data, for their value.
+    void rebindLostGlobals();
 
     bool isBuilding() const { return isBuilding_; }
     // Meanwhile containers can be made, and no reference to a prototype is followed.
@@ -85,10 +89,14 @@ private:
         Candidates first;
         Candidates ordinary; // of one that is scoped: what it would bind without the connection
     };
-    // How far a search among many children has come. It holds as long as no data is released.
+    // How far a search among many children has come. Both hold as long as no data is released.
     struct Cursor {
         std::size_t occurrence = 0;
         XFANode passed;
+    };
+    struct Attributes {
+        XFANode passed;
+        std::unordered_map<xqAtom, std::deque<XFANode>> byName; // of the values up to that one
     };
     using NodePair = std::pair<const XFANodeImpl*, const XFANodeImpl*>;
     struct PairHash {
@@ -98,7 +106,6 @@ private:
                 + std::hash<const void*>()(pair.second);
         }
     };
-    using Cursors = std::unordered_map<NodePair, Cursor, PairHash>; // by parent and seeker
 
     // The nodes.
     enum class Pending : bool { no, yes };
@@ -117,6 +124,7 @@ private:
     void mergeTemplateNode(XFANodeImpl& design, XFANodeImpl& parent, Context context);
     void mergeChildren(XFANodeImpl& design, XFANodeImpl& node, Context context);
     void mergeField(XFANodeImpl& design, XFANodeImpl& parent, Context context);
+    void mergeAnswer(XFANodeImpl& node, MatchRecord& record);
     void mergeExclGroup(XFANodeImpl& design, XFANodeImpl& parent, Context context);
     void mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Context context);
     void mergeBoundRow(MatchRecord& record, XFANodeImpl& data, Place place, Context context);
@@ -139,7 +147,7 @@ private:
     XFANodeImpl* nextOf(Candidates& candidates, MatchRecord& record);
     void consumeDataNode(XFANodeImpl& data, MatchRecord* record = nullptr);
     void dropChildMatchRecords(XFANodeImpl& design);
-    Cursor findCursor(Cursors& cursors, XFANodeImpl& parent, XFANodeImpl& design);
+    void forgetStaleSearches();
     XFANodeImpl* findFreeChild(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name);
     XFANodeImpl* findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent);
     XFANodeImpl* findGlobalData(XFANodeImpl& node);
@@ -194,7 +202,8 @@ private:
         bool standsNowhere;
     };
     std::unordered_multimap<xqAtom, Global> globals_;
-    Cursors nameCursors_, attributeCursors_;
+    std::unordered_map<NodePair, Cursor, PairHash> cursors_; // by parent and seeker
+    std::unordered_map<const XFANodeImpl*, Attributes> attributes_; // by the values' parent
     std::uint64_t releasesSeen_ = 0;
     std::vector<XFANode> consumedAlone_; // no listener will release them
     std::unordered_map<const XFANodeImpl*, XFANode> scopes_;
@@ -209,8 +218,14 @@ inline bool HasMergedChildren(const XFANodeImpl& node)
 {
     return node.isContainer() && node.getTag() != XFATag::field && node.getTag() != XFATag::draw;
 }
+inline bool IsByName(XFAMatch match)
+{
+    return match == XFAMatch::once || match == XFAMatch::onceUnconsumed;
+}
 // Whether the data is of a kind that the container can have.
 bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data);
+// An empty selection from elsewhere doesn't say that it is a group.
+bool CanBecomeSelection(XFANodeImpl& data);
 // Its data is a value, not a group.
 bool IsGlobalBindable(XFANodeImpl& container);
 // An exclusion group whose members have no data of their own.

@@ -3,6 +3,7 @@
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "pellumo/testing/plugin_test.h"
+#include "pellumo/testing/workbench.h"
 
 #include <gmock/gmock.h>
 
@@ -23,6 +24,11 @@ std::string setOf(const std::string& relation, const std::string& occur)
 {
     return "<subformSet relation='" + relation + "'><occur " + occur + "/>" + subformOf("A", a)
         + subformOf("B", b) + "</subformSet>";
+}
+
+std::string connect(const std::string& usage, const std::string& reference)
+{
+    return "<connect connection='ws' usage='" + usage + "Only' ref='" + reference + "'/>";
 }
 
 struct Case {
@@ -76,6 +82,10 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
                      "(Row(g=G) Row(g=G))"},
                  {"a new global", subformOf("S", global) + global, "<x>1</x>", "(S(g=) g=)"},
                  {"an attribute", a + b, "<a b='2'>1</a>", "(a=1 b=2)", "(a=1(@b=2))"},
+                 {"the row's own group", rowsOf(subformOf("S", boundTo("$") + a)),
+                     "<Row><a>1</a></Row><Row><a>2</a></Row>", "(Row(S(a=1)) Row(S(a=2)))"},
+                 {"a value for a selection", fieldOf("m", "<ui><choiceList open='multiSelect'/></ui>"),
+                     "<m>x</m>", "(m=)", "(m=x m())"},
                  {"a choice", setOf("choice", "max='-1'"), "<B><b>1</b></B><A><a>2</a></A>",
                      "((B(b=1)) (A(a=2)))"},
                  {"unordered", setOf("unordered", ""), "<B><b>1</b></B><A><a>2</a></A>",
@@ -134,10 +144,111 @@ TEST_F(XFAMerge, BadFormsEndWithAMessageAndMergeAgain)
     EXPECT_FALSE(odd.model().createNode(XFATag::field));
 }
 
+TEST_F(XFAMerge, RowsThatNoDataAsksForAreLimited)
+{
+    const std::string many = "min='2000000000' max='-1'";
+    std::string nested = a, data;
+    for (int i = 0; i < 30; ++i)
+        nested = rowsOf(nested, "min='2' max='2'");
+    for (int i = 0; i < 200; ++i)
+        data += "<Row><a>1</a></Row><v t='" + std::to_string(i) + "'>1</v>";
+    for (const std::string& root : {std::string(), matchTemplate}) {
+        const auto errorOfMerge = [&](const std::string& content, const std::string& data) {
+            Form form(Form::packetsOf(content, data, {.root = root}));
+            form.model().merge().mostUnaskedContainers = 100;
+            return errorOf([&] { form.open(); });
+        };
+        for (const std::string& content : {rowsOf(a, many), nested,
+                 rowsOf(boundTo("$.i") + a, "max='2000000000'") + rowsOf(b, many),
+                 rowsOf(a + fieldOf("again", boundTo("$.a")), many)})
+            for (const char* data : {"", "<i><a>1</a></i>"})
+                EXPECT_EQ(errorOfMerge(content, data), 29324) << root << content << data;
+        EXPECT_EQ(errorOfMerge(rowsOf(a + b), data), 0) << root;
+    }
+
+    const Form form(rowsOf(a) + fieldOf("t") + fieldOf("t"), data);
+    EXPECT_EQ(form.value("t[0]") + form.value("t[1]"), "01");
+    form.model().merge().mostUnaskedContainers = 100;
+    EXPECT_EQ(errorOf([&] { form.rows().setInstances(2'000'000'000); }), 29324);
+    EXPECT_EQ(form.rows().getCount(), 250);
+    EXPECT_EQ(errorOf([&] { form.rows().setInstances(290); }), 0);
+}
+
+TEST_F(XFAMerge, AnotherReaderFindsTheSameValues)
+{
+    const pellumo::Workbench bench;
+    const std::string data = "<head no='7'><to>Zoë &amp; <![CDATA[<Co>]]></to></head>"
+                             "<Row><a unit='kg'>1</a><part><n>x</n></part></Row><!-- none -->"
+                             "<Row><part><n>y</n></part><part><n>z</n></part><a>2</a></Row>"
+                             "<far><g>G</g></far>";
+    const std::string content = subformOf("head", fieldOf("no") + fieldOf("to"))
+        + rowsOf(a + fieldOf("unit") + global + fieldOf("to", boundTo("$record.head.to"))
+            + rowsOf(boundTo("$.part[*]") + fieldOf("n")));
+    const std::pair<const char*, const char*> places[] = {{"head.no", "head/@no"},
+        {"head.to", "head/to"}, {"Row[0].unit", "Row[1]/a/@unit"}, {"Row[1].a", "Row[2]/a"},
+        {"Row[1].g", "far/g"}, {"Row[1].to", "head/to"}, {"Row[1].Row[1].n", "Row[2]/part[2]/n"}};
+    for (const std::string& root : {std::string(), matchTemplate}) {
+        const Form form(content, data, {.root = root});
+        const auto compareWith = [&](const std::string& xml) {
+            bench.write("in.xml", xml);
+            for (const auto& [field, path] : places)
+                EXPECT_EQ(form.value(field) + "\n",
+                    bench.run(std::string("xmllint --xpath 'string(//form/") + path + ")' in.xml")
+                        .output)
+                    << root << field;
+        };
+        compareWith("<form>" + data + "</form>");
+        for (const auto& place : places)
+            form.type(place.first, std::string("<é> ") + place.second);
+        compareWith(form.save());
+    }
+}
+
+TEST_F(XFAMerge, DataThatIsMadeOfADescriptionIsValid)
+{
+    const pellumo::Workbench bench;
+    bench.write("form.xsd", R"(<schema xmlns="http://www.w3.org/2001/XMLSchema">
+      <element name="form"><complexType><sequence><element name="unshown"/>
+        <element name="note" minOccurs="0"><simpleType><restriction base="string">
+          <minLength value="1"/></restriction></simpleType></element>
+        <choice><element name="card"/><element name="bank"/></choice>
+        <element name="Row" maxOccurs="unbounded"><complexType><sequence><element name="a"/>
+          <element name="count" type="int" nillable="true"/></sequence>
+          <attribute name="unit"/></complexType></element>
+        <element name="b"/></sequence></complexType></element></schema>)");
+    const std::string description
+        = "<form><unshown/><note dd:minOccur='0' dd:nullType='exclude'/>"
+          "<dd:group dd:model='choice'><card/><bank/></dd:group><Row dd:maxOccur='-1' unit=''>"
+          "<a/><count dd:nullType='xsi'/></Row><b/></form>";
+    const std::string content = b + fieldOf("undescribed", withDefault)
+        + rowsOf(fieldOf("count") + fieldOf("unit") + a, "min='2' max='-1'")
+        + fieldOf("bank") + fieldOf("note");
+    for (const std::string& root : {std::string(), matchTemplate}) {
+        const Form form(content, "", {.root = root, .description = description});
+        const auto expectValid = [&](const char* count) {
+            bench.write("in.xml", savedXML(form.at("$record")));
+            const auto outcome
+                = bench.run("xmllint --schema form.xsd --xpath 'count(/form/Row)' in.xml");
+            EXPECT_TRUE(outcome.succeeded) << root << outcome.errors << bench.read("in.xml");
+            EXPECT_EQ(outcome.output, count) << root;
+        };
+        expectValid("2\n");
+        form.run("note = \"n\" Row[1].count = 3 Row[1].unit = \"kg\" bank = \"B\"");
+        expectValid("2\n");
+        if (root == matchTemplate)
+            continue;
+        form.run("_Row.addInstance() _Row.insertInstance(0) _Row.moveInstance(2, 3) "
+                 "_Row.removeInstance(1) note = null");
+        expectValid("3\n");
+        EXPECT_EQ(form.run("$record.Row[2].count.value"), "3");
+    }
+}
+
 TEST_F(XFAMerge, DataThatIsNotToBeMadeIsSavedOnceItIsFilled)
 {
     Form form(Form::packetsOf(a + b, "", {.root = matchTemplate}));
     form.model().doMerge({.createsData = false});
+    form.model().remerge();
     EXPECT_THAT(savedXML(*form.model().getDataModel()), Not(HasSubstr("<form")));
     form.type("b", "2");
     EXPECT_THAT(savedXML(*form.model().getDataModel()), HasSubstr("<form><b>2</b></form>"));
@@ -187,9 +298,6 @@ TEST_F(XFAMerge, PropertiesAndItemsComeFromTheData)
 
 TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
 {
-    const auto connect = [](const std::string& usage, const std::string& reference) {
-        return "<connect connection='ws' usage='" + usage + "Only' ref='" + reference + "'/>";
-    };
     const std::string content
         = rowsOf(connect("export", "q.r[*]") + connect("import", "out[*]")
               + fieldOf("a", connect("export", "$.v") + connect("import", "$.w")))
@@ -221,6 +329,57 @@ TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
     form.model().doMerge({.connection = "ws"});
     EXPECT_EQ(form.data(), "(Row(a=7) Row(a=8) b=24 Row(a=9))");
     EXPECT_EQ(form.field("b").getItemCount(), 3);
+}
+
+TEST_F(XFAMerge, AnAnswerGoesIntoTheDataThatWasThere)
+{
+    const std::string buttons
+        = fieldOf("x", "<ui><checkButton/></ui><items><text>1</text></items>")
+        + fieldOf("y", "<ui><checkButton/></ui><items><text>2</text></items>");
+    for (const std::string& root : {std::string(), matchTemplate}) {
+        const Form form("<exclGroup name='g'>" + connect("import", "pick") + buttons
+                + "</exclGroup>" + fieldOf("a", connect("import", "absent"))
+                + fieldOf("b", boundTo("$.own") + connect("import", "pick")),
+            "<g>1</g><a>kept</a><own>old</own><b>other</b>", {.root = root});
+        XFAConnectionData connection(form.model(), "ws");
+        connection.buildConnectionData({});
+        xqFixedMemoryStreamFile answer("<ws><pick>2</pick></ws>");
+        connection.findGroup()->loadXML(answer, true, XFALoadMode::replaceAll);
+        form.model().doMerge({.connection = "ws"});
+        EXPECT_EQ(form.outline(), "(g=2 a=kept b=2)") << root;
+        EXPECT_EQ(form.data(), "(g=2 a=kept own=2 b=other)") << root;
+    }
+}
+
+TEST_F(XFAMerge, WhatIsTypedOnAPageOutlastsItsLayout)
+{
+    const Form form("<pageSet><pageArea name='P'>" + a + "</pageArea></pageSet>");
+    auto& set = static_cast<XFAPageSetImpl&>(*form.xfa->resolveNode("$template.form.pageSet"));
+    const auto layOut = [&] {
+        form.model().discardLayoutInstances();
+        form.model().createPageSet(set);
+        form.model().createPageArea(static_cast<XFAPageAreaImpl&>(*set.getFirstChild()));
+    };
+    layOut();
+    form.type("pageSet.P.a", "typed");
+    layOut();
+    EXPECT_EQ(form.outline() + form.data(), "((P(a=typed)))(a=typed)");
+}
+
+TEST_F(XFAMerge, AnEncryptedRecordOpensEmptyAndGetsNoPlainData)
+{
+    const std::string content = subformOf("S", a) + rowsOf(b + global, "max='-1'")
+        + fieldOf("r", boundTo("$record.x")) + fieldOf("d", boundTo("$data.form.x"));
+    for (const std::string& root : {std::string(), matchTemplate}) {
+        Form form(Form::Packets{
+            xdpWith(templateOf("<subform name='form' " + root + ">" + content + "</subform>")
+                + datasetsOf("<EncryptedData xmlns='http://www.w3.org/2001/04/xmlenc#'/>"))});
+        const std::string before = savedXML(*form.model().getDataModel());
+        form.open();
+        form.run("S.a = 1 Row.g = 2 r = 3 d = 4 xfa.form.remerge()");
+        EXPECT_EQ(form.outline(), "(S(a=) Row(b= g=) r= d=)") << root;
+        EXPECT_EQ(savedXML(*form.model().getDataModel()), before) << root;
+    }
 }
 
 TEST_F(XFAMerge, TheLayoutGetsPagesAndLeaders)

@@ -96,23 +96,32 @@ void XFAFormMerge::mergeField(XFANodeImpl& design, XFANodeImpl& parent, Context 
 {
     const XFANode node = createFormNode(design, {&parent});
     MatchRecord& record = getMatchRecord(design, context);
+    if (record.isConnectionScoped)
+        return mergeAnswer(*node, record);
     XFANode data = nextMatchCandidate(record, For::field);
-    if (data && record.isConnectionScoped) {
-        XFADataBinding::of(node.get())->bindData(data.get(), {.attaches = false});
-        answered_.insert(node.get());
-        consumeDataNode(*data, &record);
-        setScopeRecord(*node, data.get());
-        if (const XFANode own = nextOf(record.ordinary, record))
-            bindFormNode(*node, *own, Takes::formValue, &record);
-        return;
-    }
-    if (!data && context.data
-        && (record.match == XFAMatch::once || record.match == XFAMatch::onceUnconsumed))
+    if (!data && context.data && IsByName(record.match))
         data = findAttributeDataValue(design, *context.data);
     if (data)
         bindFormNode(*node, *data, Takes::dataValue, &record);
     else if (!consumesData_)
         bindNewData(*node, context.data, record.match);
+}
+
+// It stays with the data that it had, whose value holds unless the answer has another.
+void XFAFormMerge::mergeAnswer(XFANodeImpl& node, MatchRecord& record)
+{
+    const XFANode answer = nextMatchCandidate(record, For::field);
+    if (answer) {
+        XFADataBinding::of(&node)->bindData(answer.get(), {.attaches = false});
+        answered_.insert(&node);
+        consumeDataNode(*answer, &record);
+        setScopeRecord(node, answer.get());
+    }
+    const XFAMatch match = getBindMatch(node);
+    if (const XFANode own = IsByName(match) ? nextOf(record.ordinary, record) : nullptr)
+        bindFormNode(node, *own, answer ? Takes::formValue : Takes::dataValue, &record);
+    else if (!consumesData_)
+        bindNewData(node, record.dataParent.get(), match);
 }
 
 void XFAFormMerge::mergeExclGroup(XFANodeImpl& design, XFANodeImpl& parent, Context context)
@@ -128,7 +137,9 @@ void XFAFormMerge::mergeExclGroup(XFANodeImpl& design, XFANodeImpl& parent, Cont
         return mergeChildren(design, *node, {data.get(), context.scope});
     }
     XFANodeImpl& node = instantiateTemplate(design, {&parent}, context.scope);
-    if (data)
+    if (record.isConnectionScoped)
+        mergeAnswer(node, record);
+    else if (data)
         bindFormNode(node, *data, Takes::dataValue, &record);
     else if (!consumesData_)
         bindNewData(node, context.data, record.match);

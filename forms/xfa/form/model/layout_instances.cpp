@@ -85,6 +85,7 @@ void XFAFormModelImpl::forgetLayoutInstance(const XFANodeImpl& node)
         currentPageSet_ = nullptr;
     if (node.getTag() != XFATag::pageSet && !isMadeByLayout(node))
         return;
+    merge_->setEmptyMerge(false); // it leaves data, which the next of its kind must find
     for (std::size_t place = layoutInstances_.size(); place-- > 0;) {
         if (layoutInstances_[place] == &node) {
             layoutInstances_.erase(layoutInstances_.begin() + static_cast<std::ptrdiff_t>(place));

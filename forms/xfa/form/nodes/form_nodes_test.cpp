@@ -106,6 +106,9 @@ TEST(XFAFormExclGroup, OneMemberIsOnAndTheDataHasItsValue)
     EXPECT_EQ(form.data(), "(g=1 each(x= y=2))");
     form.run("$record.g.value = \"\"");
     EXPECT_EQ(form.value("g.x") + form.value("echo"), "nullnull");
+    form.type("g.x", "1");
+    form.model().resetFields();
+    EXPECT_EQ(form.data(), "(g= each(x= y=))");
 }
 
 TEST_F(XFAInstanceManager, RowsAndTheirDataStayInStep)
@@ -113,7 +116,9 @@ TEST_F(XFAInstanceManager, RowsAndTheirDataStayInStep)
     const std::string cells = fieldOf("q") + fieldOf("twice", calculation("q * 2"));
     const std::string total = fieldOf("total", calculation("Sum(Row[*].twice)"));
     for (const auto& [binding, path] : {std::pair{std::string(), "$record.Row[*].q"},
-             {boundTo("$.list.item[*]"), "$record.list.item[*].q"}, {unbound, "$record.q[*]"}}) {
+             {boundTo("$.list.item[*]"), "$record.list.item[*].q"}, {unbound, "$record.q[*]"},
+             {subformOf("Same", boundTo("$")), "$record.Row[*].q"},
+             {unbound + fieldOf("g", "<bind match='global'/>"), "$record.q[*]"}}) {
         SCOPED_TRACE(binding);
         const Form form(total + rowsOf(binding + cells, "max='-1'") + fieldOf("after"));
         std::vector<int> rows{0};
@@ -191,6 +196,17 @@ TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
     EXPECT_THAT(form.run("_Row.addInstance(1)"), HasSubstr("not allowed"));
     const Form fixed(rowsOf(""), "", {.root = "mergeMode='matchTemplate'"});
     EXPECT_EQ(errorOf([&] { fixed.rows().insertInstance(0); }), 29510);
+}
+
+TEST_F(XFAInstanceManager, AGlobalValueOutlastsTheRowInWhichItWasFound)
+{
+    const Form form(rowsOf(fieldOf("g", "<bind match='global'/>")),
+        "<Row><g>1</g></Row><Row><g>old</g></Row><Row><x>x</x></Row>");
+    form.rows().removeInstance(0);
+    EXPECT_EQ(form.data(), "(Row(g=1) Row(x=x))");
+    form.rows().removeInstance(0);
+    form.type("Row.g", "2");
+    EXPECT_EQ(form.data(), "(Row(x=x) g=2)");
 }
 
 TEST_F(XFAInstanceManager, ScriptsOfNewRowsCannotGoOnForEver)

@@ -27,21 +27,27 @@ void unbindInstanceData(XFANodeImpl& node, bool keepsChildren)
             unbindInstanceData(*child, keepsChildren);
 }
 
-// What is inside a row's own data moves with it, and what others share stays.
+// What is inside a row's own data moves with it.
 void collectRowData(XFANodeImpl& node, std::vector<XFANode>& found)
 {
     XFADataNodeImpl* data = GetXFABoundData(&node);
-    if (data && data->getParent() && data->formNodes.size() == 1)
+    if (data && data->getParent())
         found.emplace_back(data);
     else if (!data && HasMergedChildren(node))
         for (XFANodeImpl* child : node.children())
             collectRowData(*child, found);
 }
 
-std::vector<XFANode> rowDataOf(XFANodeImpl& instance)
+// Each once, and without what the other row shows as well: that stays where it is.
+std::vector<XFANode> rowDataOf(XFANodeImpl& instance, XFANodeImpl& other)
 {
-    std::vector<XFANode> found;
+    std::vector<XFANode> found, others;
     collectRowData(instance, found);
+    collectRowData(other, others);
+    std::unordered_set<const XFANodeImpl*> seen;
+    for (const XFANode& data : others)
+        seen.insert(data.get());
+    std::erase_if(found, [&](const XFANode& data) { return !seen.insert(data.get()).second; });
     return found;
 }
 
@@ -283,7 +289,7 @@ void XFAFormInstanceManagerImpl::removeInstance(std::int32_t index)
 
 void XFAFormInstanceManagerImpl::takeOut(std::size_t index)
 {
-    const XFAModel form = getModel();
+    const XFAFormModel form = &XFAFormModelImpl::require(*this);
     const XFANode instance = instances_[index];
     if (listener_)
         listener_->willRemoveInstance(*instance);
@@ -296,6 +302,7 @@ void XFAFormInstanceManagerImpl::takeOut(std::size_t index)
     if (listener_)
         listener_->didRemoveInstance(*instance);
     form->detachNode(*instance);
+    form->merge().rebindLostGlobals();
 }
 
 void XFAFormInstanceManagerImpl::moveInstance(std::int32_t fromIndex, std::int32_t toIndex)
@@ -336,11 +343,12 @@ void XFAFormInstanceManagerImpl::move(std::size_t from, std::size_t to)
 void XFAFormInstanceManagerImpl::moveInstanceData(std::size_t from, std::size_t to)
 {
     const XFANode instance = instances_[to];
-    const std::vector<XFANode> own = rowDataOf(*instance);
     const bool isBehind = to > 0;
-    std::vector<XFANode> neighbours = rowDataOf(*instances_[isBehind ? to - 1 : 1]);
+    XFANodeImpl& neighbour = *instances_[isBehind ? to - 1 : 1];
+    const std::vector<XFANode> own = rowDataOf(*instance, neighbour);
+    std::vector<XFANode> neighbours = rowDataOf(neighbour, *instance);
     bool isMatched = (!isBehind || neighbours.size() >= own.size())
-        && (to + 1 == getCount() || rowDataOf(*instances_[to + 1]).size() <= own.size());
+        && (to + 1 == getCount() || rowDataOf(*instances_[to + 1], *instance).size() <= own.size());
 
     if (own.size() == 1 && neighbours.size() == 1)
         placeBeside(*own.front(), *neighbours.front(), isBehind);
