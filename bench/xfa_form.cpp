@@ -95,22 +95,27 @@ static void OpenDistinctFields(benchmark::State& state)
     measure(
         state, Form::packetsOf(content, data), [](Form&) {}, [](Loaded& form) { form->open(); });
 }
-BENCHMARK(OpenDistinctFields)->Arg(1'000)->Arg(10'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenDistinctFields)
+    ->Arg(1'000)
+    ->Arg(10'000)
+    ->Iterations(3)
+    ->Unit(benchmark::kMillisecond);
 
-static void AddRows(
-    benchmark::State& state, const std::string& content, const Form::Options& options)
+static void AddRows(benchmark::State& state, const std::string& content, bool hasGroups,
+    const Form::Options& options)
 {
-    whenOpen(state, Form::packetsOf(content, dataOf(0), options), [&](Loaded& form) {
+    whenOpen(state, Form::packetsOf(content, dataOf(1, hasGroups), options), [&](Loaded& form) {
         form->run(
-            "for i = 1 upto " + std::to_string(state.range(0)) + " do _Row.addInstance() endfor");
+            "for i = 2 upto " + std::to_string(state.range(0)) + " do _Row.addInstance() endfor");
         expectRows(*form, state.range(0));
     });
 }
-BENCHMARK_CAPTURE(AddRows, ByName, table, {})->Apply(rowCounts);
-BENCHMARK_CAPTURE(AddRows, ByReference, rowsOf(boundTo("$.Row[*]") + cells) + total, {})
+BENCHMARK_CAPTURE(AddRows, ByName, table, true, {})->Apply(rowCounts);
+BENCHMARK_CAPTURE(AddRows, ByReference, rowsOf(boundTo("$.Row[*]") + cells) + total, true, {})
     ->Apply(rowCounts);
-BENCHMARK_CAPTURE(AddRows, WithoutGroups, rowsOf(unbound + cells) + total, {})->Apply(rowCounts);
-BENCHMARK_CAPTURE(AddRows, Described, table,
+BENCHMARK_CAPTURE(AddRows, WithoutGroups, rowsOf(unbound + cells) + total, false, {})
+    ->Apply(rowCounts);
+BENCHMARK_CAPTURE(AddRows, Described, table, true,
     {.description = "<form><title/><Row dd:minOccur='0' dd:maxOccur='-1'><price/><count/><amount/>"
                     "</Row><total/></form>"})
     ->Apply(rowCounts);
@@ -118,8 +123,8 @@ BENCHMARK_CAPTURE(AddRows, Described, table,
 static void RemoveRows(benchmark::State& state)
 {
     whenOpen(state, Form::packetsOf(table, dataOf(state.range(0))), [&](Loaded& form) {
-        form->run("_Row.setInstances(0)");
-        expectRows(*form, 0);
+        form->run("_Row.setInstances(1)");
+        expectRows(*form, 1);
     });
 }
 BENCHMARK(RemoveRows)->Apply(rowCounts);

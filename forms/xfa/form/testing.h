@@ -41,8 +41,8 @@ struct LoggingValidate : XFAValidateService {
     bool fail(const char* test, XFANodeImpl& node, const xqString& message)
     {
         ++failureCount;
-        log->push_back(
-            test + (" " + nameOf(node)) + (message.isEmpty() ? "" : ": ") + message.c_str());
+        log->push_back(std::string(test) + " " + nameOf(node) + (message.isEmpty() ? "" : ": ")
+            + message.c_str());
         return false;
     }
     std::unique_ptr<XFAValidateService> createRun() const override

@@ -84,8 +84,9 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
                  {"an attribute", a + b, "<a b='2'>1</a>", "(a=1 b=2)", "(a=1(@b=2))"},
                  {"the row's own group", rowsOf(subformOf("S", boundTo("$") + a)),
                      "<Row><a>1</a></Row><Row><a>2</a></Row>", "(Row(S(a=1)) Row(S(a=2)))"},
-                 {"a value for a selection", fieldOf("m", "<ui><choiceList open='multiSelect'/></ui>"),
-                     "<m>x</m>", "(m=)", "(m=x m())"},
+                 {"a value for a selection",
+                     fieldOf("m", "<ui><choiceList open='multiSelect'/></ui>"), "<m>x</m>", "(m=)",
+                     "(m=x m())"},
                  {"a choice", setOf("choice", "max='-1'"), "<B><b>1</b></B><A><a>2</a></A>",
                      "((B(b=1)) (A(a=2)))"},
                  {"unordered", setOf("unordered", ""), "<B><b>1</b></B><A><a>2</a></A>",
@@ -221,8 +222,8 @@ TEST_F(XFAMerge, DataThatIsMadeOfADescriptionIsValid)
           "<dd:group dd:model='choice'><card/><bank/></dd:group><Row dd:maxOccur='-1' unit=''>"
           "<a/><count dd:nullType='xsi'/></Row><b/></form>";
     const std::string content = b + fieldOf("undescribed", withDefault)
-        + rowsOf(fieldOf("count") + fieldOf("unit") + a, "min='2' max='-1'")
-        + fieldOf("bank") + fieldOf("note");
+        + rowsOf(fieldOf("count") + fieldOf("unit") + a, "min='2' max='-1'") + fieldOf("bank")
+        + fieldOf("note");
     for (const std::string& root : {std::string(), matchTemplate}) {
         const Form form(content, "", {.root = root, .description = description});
         const auto expectValid = [&](const char* count) {
@@ -333,8 +334,7 @@ TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
 
 TEST_F(XFAMerge, AnAnswerGoesIntoTheDataThatWasThere)
 {
-    const std::string buttons
-        = fieldOf("x", "<ui><checkButton/></ui><items><text>1</text></items>")
+    const std::string buttons = fieldOf("x", "<ui><checkButton/></ui><items><text>1</text></items>")
         + fieldOf("y", "<ui><checkButton/></ui><items><text>2</text></items>");
     for (const std::string& root : {std::string(), matchTemplate}) {
         const Form form("<exclGroup name='g'>" + connect("import", "pick") + buttons
