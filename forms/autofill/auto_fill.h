@@ -1,30 +1,43 @@
 #pragma once
 
 #include "forms/host/values/text.h"
+#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
 #include <vector>
 
 class CPDField;
 
-// Entries that a person typed before are offered again.
+// Entries that a person typed before are offered again. Nothing here raises a host error.
 
-void AutoFillForgetViewDoc(ViewDoc view);
-void EndAutoFillForDocument(ViewDoc view); // stores what was learnt from it
-// Once its data has left, what was learnt is stored even if it is never saved. The view may be
-// null.
-void SetAutoFillKeepEntries(ViewDoc view, bool keep);
+void InitAutoFill(); // reads the files, the first time
+void TermAutoFill(); // writes them, if they were read
+bool HasAutoFillEntries();
+
+// What is typed into a document is learnt when it closes without unsaved changes.
 void PrimeAutoFillForPageView(PageView pageView); // with the fields of the pages now shown
-void TermAutoFill();
+void AddDocFieldToAutoFill(ViewDoc view, CPDField* field);
+void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value);
+void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::Text& value);
+// Once its data has left, it is learnt even if it is never saved. The view may be null.
+void SetAutoFillKeepEntries(ViewDoc view, bool keep);
+void EndAutoFillForDocument(ViewDoc view);
 
-// Whether entries of this field may be kept: never those of passwords, hidden or read-only fields.
-bool IsAutoFillField(CPDField* field);
-void RememberAutoFillEntry(ViewDoc view, CPDField* field, const CAS::Text& entry);
+// Whether entries of the field may be kept: never those of passwords, or of hidden, read-only or
+// multi-line fields.
+bool IsAutoFillTextField(CPDField* field);
+bool IsAutoFillXFAField(const XFANode& field);
+bool IsAutoFillStorableValue(const CAS::Text& value); // numbers only when the person wants that
+CAS::Text GetAutoFillFieldKey(CPDField& field);
+
 // Entries that fit into the field, the likeliest first. Weights go from 0 to 1.
-std::vector<CAS::Text> GetAutoFillCandidates(
+std::vector<CAS::Text> GetAutoFillSuggestions(
     ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight);
+std::vector<CAS::Text> GetXFAAutoFillSuggestions(
+    ViewDoc view, const XFANode& field, std::size_t atMost, double minimumWeight);
 
-// The list of entries under the field. It shows those that go with the text, or none.
-void UpdateAutoFillPopup(PageView pageView, PDAnnot annotation, const CAS::Text& text);
-bool IsAutoFillPopupShown();
-bool PassKeyToAutoFillPopup(std::uint16_t key, std::int16_t modifiers);
+// The list of entries under the field. It shows those that go on from the text, or none.
+void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& text);
+bool IsAutoFillListVisible();
+void SendKeyToAutoFillList(std::uint16_t key, std::int16_t modifiers); // arrows choose
+void CloseAutoFillListOnSelectionEvent(ViewDoc view, Atom selectionType, void* clientData);

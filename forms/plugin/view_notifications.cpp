@@ -12,7 +12,7 @@ void OnViewDocReset(PDDoc document, void*)
     const ViewDoc view = PeluView.findViewDoc(document);
     if (!view)
         return;
-    AutoFillForgetViewDoc(view);
+    SetAutoFillKeepEntries(view, true);
     ClearTextSelection(view);
     PeluView.clearFocusAnnot(PeluView.getPageView(view));
 }

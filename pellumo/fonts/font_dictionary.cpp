@@ -155,7 +155,7 @@ WidthReader::WidthReader(CosObj font)
     defaultWidth_ = widthOr(entryOf(fontDescriptor(font), "MissingWidth"_atom), 0);
     if (lengthOf(entryOf(font, "Widths"_atom)) == 0) {
         standard_ = &standardFontLike(baseFontName(font));
-        readGlyphNames();
+        glyphNames_ = glyphNamesOf(font);
     }
 }
 
@@ -186,14 +186,16 @@ Fixed WidthReader::widthOfCid(std::int32_t cid) const
     return std::prev(after)->width;
 }
 
-void WidthReader::readGlyphNames()
+std::vector<std::string_view> glyphNamesOf(CosObj font)
 {
-    const CosObj encoding = entryOf(font_, "Encoding"_atom);
+    const CosObj encoding = entryOf(font, "Encoding"_atom);
     const Atom base = isDictionary(encoding) ? nameOf(entryOf(encoding, "BaseEncoding"_atom))
                                              : nameOf(encoding);
+    const BaseEncoding start
+        = baseEncoding(base, standardFontLike(baseFontName(font)).builtInEncoding);
+    std::vector<std::string_view> names;
     for (int code = 0; code < 256; ++code)
-        glyphNames_.push_back(glyphName(
-            baseEncoding(base, standard_->builtInEncoding), static_cast<std::uint8_t>(code)));
+        names.push_back(glyphName(start, static_cast<std::uint8_t>(code)));
     const CosObj differences = entryOf(encoding, "Differences"_atom);
     std::int32_t code = 0;
     for (std::int32_t i = 0; i < lengthOf(differences); ++i) {
@@ -202,10 +204,11 @@ void WidthReader::readGlyphNames()
             code = codeOr(item, 0);
         } else {
             if (code >= 0 && code < 256)
-                glyphNames_[static_cast<std::size_t>(code)] = textOf(nameOf(item));
+                names[static_cast<std::size_t>(code)] = textOf(nameOf(item));
             ++code;
         }
     }
+    return names;
 }
 
 Fixed WidthReader::widthOfCode(std::uint8_t code) const

@@ -35,6 +35,9 @@ std::string_view cjkOrdering(CosObj font);
 // The writing script of such a collection, as text encodings are numbered; 0, Roman, for any other.
 std::int32_t scriptOfOrdering(std::string_view ordering);
 
+// Of a simple font, by code.
+std::vector<std::string_view> glyphNamesOf(CosObj font);
+
 // The widths of a font by its codes, at size 1.
 class WidthReader {
 public:
@@ -52,7 +55,6 @@ private:
         Fixed width;
     };
 
-    void readGlyphNames();
     Fixed widthOfOne(std::string_view code) const;
     Fixed widthOfCid(std::int32_t cid) const;
     void readCidWidths(CosObj array);

@@ -214,12 +214,26 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
     return annotations;
 }
 
+static std::int32_t handOver(const std::vector<PDAnnot>& list, PDAnnot** annotations)
+{
+    *annotations = static_cast<PDAnnot*>(support::allocMemory(list.size() * sizeof(PDAnnot)));
+    std::ranges::copy(list, *annotations);
+    return static_cast<std::int32_t>(list.size());
+}
+
+std::int32_t getPageAnnots(PageView pageView, std::int32_t index, PDAnnot** annotations)
+{
+    const CurrentPage current{pageView, index};
+    PDPage page = getPageViewPage(pageView);
+    std::vector<PDAnnot> all;
+    for (std::int32_t i = 0, count = model::getPageAnnotCount(page); i < count; ++i)
+        all.push_back(model::getPageAnnot(page, i));
+    return handOver(all, annotations);
+}
+
 std::int32_t getTabOrderAnnots(PageView pageView, std::int32_t page, PDAnnot** annotations)
 {
-    const std::vector<PDAnnot> order = tabOrder(pageView, page);
-    *annotations = static_cast<PDAnnot*>(support::allocMemory(order.size() * sizeof(PDAnnot)));
-    std::copy(order.begin(), order.end(), *annotations);
-    return static_cast<std::int32_t>(order.size());
+    return handOver(tabOrder(pageView, page), annotations);
 }
 
 }

@@ -19,7 +19,11 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     params.flags = flags;
     params.path = path;
     params.fileSystem = fileSystem;
-    return catchError([&] { model::saveWithParams(shown, &params); });
+    const std::int32_t error = catchError([&] { model::saveWithParams(shown, &params); });
+    constexpr int copySaved = 26; // the document itself stays modified
+    if (error == 0 && flags & SaveParams::copy)
+        notify(hostNotifications(), copySaved, shown);
+    return error;
 }
 
 bool saveDoc(ViewDoc document)

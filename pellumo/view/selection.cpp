@@ -10,6 +10,8 @@
 namespace pellumo::view {
 namespace {
 
+constexpr int selectionGoes = 9; // the notification
+
 std::vector<SelectionServer*>& servers()
 {
     static std::vector<SelectionServer*> registered;
@@ -81,8 +83,10 @@ bool clearSelection(ViewDoc document, bool)
     if (!find(document) || document->selectionType == Atom::none)
         return false;
     CallScope scope;
-    SelectionServer* server = serverOf(std::exchange(document->selectionType, Atom::none));
+    const Atom type = std::exchange(document->selectionType, Atom::none);
+    SelectionServer* server = serverOf(type);
     void* data = std::exchange(document->selection, nullptr);
+    notify(hostNotifications(), selectionGoes, document, type);
     if (server && server->lost)
         callOut([&] { server->lost(document, data); });
     tellHooks(document);

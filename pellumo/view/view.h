@@ -51,6 +51,7 @@ FixedRect deviceRectToPage(PageView pageView, const DeviceRect& rect);
 DeviceRect getAnnotRect(PageView pageView, PDAnnot annotation);
 PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y);
 void scrollAnnotIntoView(PageView pageView, PDAnnot annotation);
+std::int32_t getPageAnnots(PageView pageView, std::int32_t page, PDAnnot** annotations);
 std::int32_t getTabOrderAnnots(PageView pageView, std::int32_t page, PDAnnot** annotations);
 ViewAnnotHandler* getAnnotHandlerByType(Atom type);
 void registerAnnotHandler(ViewAnnotHandler* handler);

@@ -129,6 +129,7 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     SET(PeluViewUserInterface, addPageViewCallback);
     SET(PeluViewUserInterface, addPageViewDestroyCallback);
     SET(PeluViewUserInterface, checkDocPermission);
+    SET(PeluViewUserInterface, getPageAnnots);
     table.set(PeluViewUserInterface.requestDocPermission,
         [](ViewDoc document, std::int32_t object, std::int32_t operation) {
             const bool isPermitted = checkDocPermission(document, object, operation);

@@ -54,9 +54,9 @@ bool WTextEditClient::filterKey(
 {
     const char16_t key = characters.size() == 1 ? characters.front() : u'\0';
     SetLastEditKey(key);
-    const bool choosesEntry = IsAutoFillPopupShown();
+    const bool choosesEntry = IsAutoFillListVisible();
     if (choosesEntry)
-        PassKeyToAutoFillPopup(key, modifiers);
+        SendKeyToAutoFillList(key, modifiers);
     handled = true;
     switch (key) {
     case escapeKey:
@@ -69,10 +69,10 @@ bool WTextEditClient::filterKey(
     case upKey:
     case downKey:
         if (!choosesEntry) {
-            UpdateAutoFillPopup(pageView_, annotation_, getEdit()->getText());
-            PassKeyToAutoFillPopup(key, modifiers);
+            ShowAutoFillList(pageView_, annotation_, getEdit()->getText());
+            SendKeyToAutoFillList(key, modifiers);
         }
-        return choosesEntry || IsAutoFillPopupShown();
+        return choosesEntry || IsAutoFillListVisible();
     case enterKey:
     case returnKey:
         if (multiline_)
@@ -155,7 +155,7 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
 {
     if (change.kind != EditChangeRecord::textChange || getEdit()->isSettingText()
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, record.document)
-        || !IsAutoFillField(record.field))
+        || !IsAutoFillTextField(record.field))
         return false;
 
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
@@ -167,9 +167,7 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
     if (!typed.empty() && change.end == before.size()) {
         constexpr std::size_t most = 100;
         const FieldGuard guard{*record.field};
-        for (const CAS::Text& candidate : GetAutoFillCandidates(view, record.field, most, 0)) {
-            if (!guard)
-                break;
+        for (const CAS::Text& candidate : GetAutoFillSuggestions(view, record.field, most, 0)) {
             if (candidate.units().size() <= text.size() || !candidate.units().starts_with(text))
                 continue;
             CAS::Text rest;
@@ -178,19 +176,23 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
                 = CloneFormStringAs(FormStringFromText(rest.handle()), FormString::utf16);
             isCompleted = RunFieldKeystrokeValidate(accepted, LoadFieldScripts(record.field),
                 "K"_atom, record.field, change.start, change.end);
+            if (!guard) {
+                record.result = 1; // nothing is left to type into
+                return true;
+            }
             if (!isCompleted)
                 continue;
             record.change = accepted;
             record.selectionEnd = static_cast<std::int32_t>(EditChangeRecord::atEnd);
             record.changed = 1;
-            change.newStart = change.start + 1;
+            change.newStart = change.start + static_cast<std::uint32_t>(typed.size());
             change.newEnd = EditChangeRecord::atEnd;
             break;
         }
     }
     CAS::Text offered;
     offered.setFromUnicode(text);
-    UpdateAutoFillPopup(pageView_, annotation_, offered);
+    ShowAutoFillList(pageView_, annotation_, offered);
     return isCompleted;
 }
 
@@ -249,8 +251,7 @@ void WTextEditClient::storeText(ViewDoc view)
     if (!isStored || !guard)
         return;
     edit.addFontsToForm(document);
-    if (IsAutoFillField(field))
-        RememberAutoFillEntry(view, field, text);
+    RecordTextFieldValueForAutoFill(view, field, richText_ ? edit.getText() : text);
     if (!form.takesValue())
         field->regenerateAppearances({}, false);
     undo.registerWithHost();

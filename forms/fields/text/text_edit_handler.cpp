@@ -69,7 +69,7 @@ void placeCaretOnLaidOutText(PLTSPeluInteractiveContext& edit)
 // The entry that was typed most often into such fields stands in an empty field that Tab leads to.
 void proposeEntry(PLTSPeluInteractiveContext& edit, CPDField* field, const FocusRecord& focus)
 {
-    if (focus.origin != FocusRecord::tab || !IsAutoFillField(field)
+    if (focus.origin != FocusRecord::tab || !IsAutoFillTextField(field)
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, field->getDocument())
         || !GetFormsBoolPreference(FormsPreference::AutoCompleteOnTab)
         || !IsFormStringEmpty(field->getValueString(FormString::utf16)))
@@ -79,10 +79,10 @@ void proposeEntry(PLTSPeluInteractiveContext& edit, CPDField* field, const Focus
     const PageView pageView = edit.getPageView();
     const PDAnnot annotation = edit.getAnnot();
     const std::vector<CAS::Text> entries
-        = GetAutoFillCandidates(PeluView.getPageViewDoc(pageView), field, few, usual);
+        = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView), field, few, usual);
     if (!entries.empty())
         edit.setText(entries.front());
-    UpdateAutoFillPopup(pageView, annotation, {});
+    ShowAutoFillList(pageView, annotation, {});
 }
 
 bool adjustCursor(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y)
@@ -168,7 +168,7 @@ void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32
     if (!PeluView.isFocusAnnot(pageView, annotation))
         return;
     if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation)) {
-        UpdateAutoFillPopup(pageView, annotation, edit->getText());
+        ShowAutoFillList(pageView, annotation, edit->getText());
         edit->click(x, y, modifiers, clickCount);
         return;
     }

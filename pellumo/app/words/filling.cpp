@@ -4,7 +4,10 @@
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
+#include "pellumo/fonts/shown_text.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
@@ -23,6 +26,14 @@ std::u16string toKeys(const std::string& characters)
     return keys;
 }
 
+std::string fromKeys(const std::u16string& keys)
+{
+    HostText text = text::newTextFromString(reinterpret_cast<const char*>(keys.c_str()), 1);
+    std::string characters = ui::toUTF8(text);
+    text::destroyText(text);
+    return characters;
+}
+
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole)
 {
@@ -39,6 +50,13 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
         view::pressKey(pageView, key, modifiers);
 }
 
+void startTyping(FormUser& user, PDAnnot widget, const std::string& name)
+{
+    user.clickOn(widget);
+    if (!view::selectAll(user.document()))
+        throw Refusal{inQuotes(name) + " takes no text"};
+}
+
 void type(FormUser& user, Arguments arguments)
 {
     const std::string& name = arguments[0];
@@ -49,13 +67,9 @@ void type(FormUser& user, Arguments arguments)
     const std::string before = valueOf(field);
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
-    user.clickOn(firstWidget(user.document(), field, name));
-    if (!view::selectAll(user.document()))
-        throw Refusal{inQuotes(name) + " takes no text"};
-    if (text.empty())
-        view::pressKey(pageView, backspaceKey);
-    else
-        view::typeText(pageView, toKeys(text));
+    startTyping(user, firstWidget(user.document(), field, name), name);
+    view::typeText(pageView, toKeys(text));
+    view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
     user.leaveField();
 
     requireScriptsWentWell();
@@ -68,6 +82,50 @@ void type(FormUser& user, Arguments arguments)
     if (scripts.hasRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
+}
+
+const graphics::DrawCall* lastAppearance(PageView pageView)
+{
+    view::invalidateRect(pageView, nullptr);
+    view::drawNow(pageView);
+    const graphics::DrawList& drawn = view::drawnOn(pageView);
+    const auto last = std::ranges::find(
+        drawn.rbegin(), drawn.rend(), graphics::DrawKind::appearance, &graphics::DrawCall::kind);
+    return last == drawn.rend() ? nullptr : &*last;
+}
+
+// A list is what has come to lie over all else, beside the widget.
+void printList(FormUser& user, PageView pageView, const DeviceRect& widget, CosObj before)
+{
+    const graphics::DrawCall* list = lastAppearance(pageView);
+    if (!list || list->object == before)
+        return;
+    const DeviceRect& rect = list->rect;
+    const std::int32_t x = (rect.left + rect.right) / 2, y = (rect.top + rect.bottom) / 2;
+    if (x >= widget.left && x <= widget.right && y >= widget.top && y <= widget.bottom)
+        return;
+    for (const std::u16string& row : fonts::textsShownBy(list->object))
+        user.output() << onOneLine(fromKeys(row)) << '\n';
+}
+
+void suggest(FormUser& user, Arguments arguments)
+{
+    const std::string& name = arguments[0];
+    CPDField* field = requireField(user.document(), name);
+    refuseReadOnly(field, name);
+    PageView pageView = view::getPageView(user.document());
+    PDAnnot widget = firstWidget(user.document(), field, name);
+    startTyping(user, widget, name);
+    const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
+    const DeviceRect rect = view::getAnnotRect(pageView, widget);
+    const graphics::DrawCall* before = lastAppearance(pageView);
+    const CosObj topmost = before ? before->object : nullptr;
+    const std::u16string nothing{deleteKey, downKey};
+    view::typeText(pageView, arguments[1].empty() ? nothing : toKeys(arguments[1]));
+    printList(user, pageView, rect, topmost);
+    view::pressKey(pageView, escapeKey);
+    user.leaveField();
+    requireScriptsWentWell();
 }
 
 void press(FormUser& user, Arguments arguments)
@@ -165,6 +223,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
 
 constexpr Word words[] = {
     {"type", "NAME TEXT", "types into a text field, in place of what it holds", type},
+    {"suggest", "NAME TEXT", "prints the entries that are offered when one begins so", suggest},
     {"press", "NAME[:STATE]",
         "presses a button, a check box, or the radio button of that state or export value", press},
     {"choose", "NAME ITEM", "picks the item that shows this text",

@@ -12,6 +12,7 @@ constexpr const WordSubject* subjects[] = {
     &scriptWords,
     &dialogWords,
     &formDataWords,
+    &preferenceWords,
     &savingWords,
 };
 

@@ -33,6 +33,7 @@ extern const WordSubject fillingWords;
 extern const WordSubject dialogWords;
 extern const WordSubject scriptWords;
 extern const WordSubject formDataWords;
+extern const WordSubject preferenceWords;
 extern const WordSubject savingWords;
 
 const Word* findWord(std::string_view name); // null when there is none

@@ -1,0 +1,340 @@
+// Each open document has one form of the engine.
+
+#include "forms/autofill/auto_fill.h"
+
+#include "forms/appearance/fonts/default_resources.h"
+#include "forms/appearance/text/text_measuring.h"
+#include "forms/autofill/engine/interface.h"
+#include "forms/fields/base/text_attributes.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/text/text_field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/files/path.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_tables.h"
+#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/services/traversal_service.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr std::uint64_t memoryBudget = 5'000'000;
+
+struct CAutoFillDocState {
+    AFFormHandle form = 0;
+    std::set<std::int32_t> primedPages;
+    bool recorded = false; // merely looking at a document teaches nothing
+    bool keepsWhenUnsaved = false;
+};
+
+bool isStarted = false;
+bool usesHierarchicalNames = false;
+std::map<ViewDoc, CAutoFillDocState> states;
+
+CAutoFillDocState* findState(ViewDoc view)
+{
+    const auto found = states.find(view);
+    return found == states.end() ? nullptr : &found->second;
+}
+
+CAutoFillDocState* findOrPrimeState(ViewDoc view)
+{
+    if (!findState(view))
+        PrimeAutoFillForPageView(PeluView.getPageView(view));
+    return findState(view);
+}
+
+bool recordsEntries(PDDoc document)
+{
+    return GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
+        && GetFormsBoolPreference(FormsPreference::RecordNewEntries);
+}
+
+std::string storedFormOf(const CAS::Text& value)
+{
+    return IsAutoFillStorableValue(value) ? value.utf8() : std::string{AUTOFILL_NO_VALUE};
+}
+
+CAS::Text textOf(std::string_view utf8)
+{
+    CAS::Text text;
+    text.setFromUTF8(utf8);
+    return text;
+}
+
+std::string keyOf(XFAFieldImpl& field)
+{
+    return NewASTextFromXQString(field.getSOMExpression()).utf8();
+}
+
+// Adding fields
+
+void AddTextFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, CPDField& field)
+{
+    std::string value;
+    if (const CosObj held = Cos.getDictEntry(field.getDict(), "V"_atom);
+        Cos.getObjectType(held) != CosKind::null && IsAutoFillTextField(&field)
+        && recordsEntries(document)) {
+        XFAFieldImpl* mirrored = AsXFAField(field.getXFANode(true));
+        value = storedFormOf(mirrored ? NewASTextFromXQString(mirrored->getRawValueText())
+                                      : FormStringToText(NewFormStringFromCosObj(held)));
+    }
+    AFAddField(state.form, GetAutoFillFieldKey(field).utf8(),
+        value.empty() ? std::nullopt : std::optional<std::string_view>{value});
+}
+
+void AddXFAFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, XFAFieldImpl& field)
+{
+    const bool tellsValue = IsAutoFillXFAField(XFANode{&field}) && recordsEntries(document);
+    AFAddField(state.form, keyOf(field),
+        tellsValue ? storedFormOf(NewASTextFromXQString(field.getRawValueText())) : "");
+}
+
+bool takesTyping(const XFANode& field)
+{
+    const XFATag widget = GetXFATag(XFANode{PeekXFAChoice(field, XFATag::ui)});
+    if (widget != XFATag::defaultUi)
+        return widget == XFATag::numericEdit || widget == XFATag::passwordEdit
+            || widget == XFATag::textEdit;
+    const XFANode content{PeekXFAChoice(field, XFATag::value)};
+    const XFATag kind = GetXFATag(content);
+    if (kind != XFATag::exData)
+        return kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer
+            || kind == XFATag::text;
+    const xqString type = content->getText(XFATag::contentType);
+    return type.compareNoCase("text/html") == 0 || type.compareNoCase("text/plain") == 0;
+}
+
+void addXFAFieldsOfPage(
+    const CAutoFillDocState& state, PDDoc document, piDocumentContext& form, std::int32_t page)
+{
+    XFATraversalService order{form};
+    try {
+        order.computeTraversalOrder(page, true);
+    } catch (const xqExFull&) {
+        // The order is good as far as it got.
+    }
+    for (XFANode node = order.getNextField({}, false); node; node = order.getNextField(node, false))
+        if (XFAFieldImpl* field = AsXFAField(node); field && takesTyping(node))
+            AddXFAFieldToAutoFill(state, document, *field);
+}
+
+void addTextFieldsOfPage(
+    const CAutoFillDocState& state, PDDoc document, PageView pageView, std::int32_t page)
+{
+    PDAnnot* lent = nullptr;
+    const std::int32_t count = PeluViewUserInterface.getPageAnnots(pageView, page, &lent);
+    const std::vector<PDAnnot> annotations{lent, lent + count};
+    PeluSupport.freeMemory(lent);
+    for (const PDAnnot annotation : annotations)
+        if (PDModel.getAnnotType(annotation) == "Widget"_atom)
+            if (auto* field = dynamic_cast<CTextField*>(GetFieldFromAnnot(annotation)))
+                AddTextFieldToAutoFill(state, document, *field);
+}
+
+// Suggesting
+
+template <class AddField, class Fits>
+std::vector<CAS::Text> suggest(const CAutoFillDocState& state, const std::string& key,
+    std::size_t atMost, double minimumWeight, AddField addField, Fits fits)
+{
+    if (bool isAdded = false; AFHasField(state.form, key, isAdded) == AF_OK && !isAdded)
+        addField();
+    std::vector<AFSuggestion> suggestions;
+    AFGetSuggestions(state.form, key, atMost, suggestions);
+    std::vector<CAS::Text> texts;
+    for (const AFSuggestion& suggestion : suggestions)
+        if (CAS::Text text = textOf(suggestion.text);
+            suggestion.weight >= minimumWeight && fits(text))
+            texts.push_back(std::move(text));
+    return texts;
+}
+
+bool isWithin(const CAS::Text& text, std::size_t length)
+{
+    return length == 0 || text.units().size() <= length;
+}
+
+// At the size of the list's rows. What can't be measured fits.
+bool fitsWidget(const CAS::Text& text, CWidget& widget)
+{
+    double width = 0;
+    tryHost([&] {
+        TextAttributes attributes;
+        widget.getTextAttributes(attributes);
+        const DocFlagsGuard unmodified{widget.getDocument()}; // the resources may have to be made
+        const CosObj font
+            = LookupDRFont(GetZazoFormDefaultResources(Cos.getObjectDoc(widget.getAnnotDict())),
+                attributes.fontResource);
+        width = 12.0
+            * MeasureTextWidth(
+                FormStringFromText(text.handle()), PDModel.fontFromCosObj(font), true);
+    });
+    const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
+    return width <= std::abs(static_cast<double>(rect.right) - rect.left);
+}
+
+}
+
+void InitAutoFill()
+{
+    if (std::exchange(isStarted, true))
+        return;
+    constexpr std::int32_t ofUser = 0, dataFolder = 2, selectionCleared = 9;
+    tryHost([] {
+        if (CAS::Path path; path.fromHostFolder(ofUser, dataFolder, true) == 0) {
+            const std::string folder = path.toPathString();
+            AFLoad(folder + "/AutoFillDefaults.dat", folder + "/defaultHeuristics.dat", false);
+        }
+    });
+    AFSetMemoryLimit(memoryBudget);
+    PeluView.registerNotification(selectionCleared, extensionID,
+        reinterpret_cast<void*>(hostCallback<CloseAutoFillListOnSelectionEvent>()), nullptr);
+    usesHierarchicalNames = CoreTool.isBehaviorSwitchOn("3488892", false);
+}
+
+void TermAutoFill()
+{
+    if (isStarted)
+        AFSave();
+}
+
+bool HasAutoFillEntries()
+{
+    InitAutoFill();
+    std::optional<std::string> text;
+    AFFirstValue(text);
+    if (text && text->empty()) // which sorts first
+        AFNextValue("", text);
+    return text.has_value();
+}
+
+void PrimeAutoFillForPageView(PageView pageView)
+{
+    tryHost([&] {
+        const ViewDoc view = PeluView.getPageViewDoc(pageView);
+        const PDDoc document = PeluView.getPDFDocument(view);
+        if (!document || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document))
+            return;
+        InitAutoFill();
+        CAutoFillDocState& state = states[view];
+        if (!state.form) {
+            AFOpenForm(state.form);
+            AFSetHierarchicalNames(state.form, usesHierarchicalNames);
+        }
+        piDocumentContext* form = FindDocumentContextForAVDoc(view);
+        const std::int32_t last = PeluView.getLastShownPage(pageView);
+        for (std::int32_t page = PeluView.getFirstShownPage(pageView); page <= last; ++page) {
+            if (!state.primedPages.insert(page).second)
+                continue;
+            if (form && form->usesZazoFormLayout())
+                addXFAFieldsOfPage(state, document, *form, page);
+            else
+                addTextFieldsOfPage(state, document, pageView, page);
+        }
+    });
+}
+
+void AddDocFieldToAutoFill(ViewDoc view, CPDField* field)
+{
+    tryHost([&] {
+        if (CAutoFillDocState* state = view && field ? findOrPrimeState(view) : nullptr) {
+            AddTextFieldToAutoFill(*state, PeluView.getPDFDocument(view), *field);
+            state->recorded = true;
+        }
+    });
+}
+
+void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value)
+{
+    tryHost([&] {
+        if (!recordsEntries(PeluView.getPDFDocument(view)))
+            return;
+        if (CAutoFillDocState* state = findOrPrimeState(view)) {
+            state->recorded = true;
+            AFSetFieldValue(state->form, key.utf8(), storedFormOf(value));
+        }
+    });
+}
+
+void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::Text& value)
+{
+    tryHost([&] {
+        if (IsAutoFillTextField(field))
+            RecordAutoFillValue(view, GetAutoFillFieldKey(*field), value);
+    });
+}
+
+void SetAutoFillKeepEntries(ViewDoc view, bool keep)
+{
+    if (CAutoFillDocState* state = findState(view))
+        state->keepsWhenUnsaved = keep;
+}
+
+void EndAutoFillForDocument(ViewDoc view)
+{
+    const auto ended = states.extract(view);
+    if (!ended)
+        return;
+    const CAutoFillDocState& state = ended.mapped();
+    bool isAbandoned = false;
+    if (!state.keepsWhenUnsaved)
+        tryHost([&] {
+            isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified;
+        });
+    AFCloseForm(state.form, state.recorded && !isAbandoned);
+}
+
+std::vector<CAS::Text> GetAutoFillSuggestions(
+    ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight)
+{
+    std::vector<CAS::Text> texts;
+    tryHost([&] {
+        const CAutoFillDocState* state = findState(view);
+        if (!state || !IsAutoFillTextField(field))
+            return;
+        const std::uint32_t length = static_cast<CTextField*>(field)->getMaxLen();
+        texts = suggest(
+            *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight,
+            [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
+            [&](const CAS::Text& text) {
+                return isWithin(text, length) && fitsWidget(text, *field->getWidget(0));
+            });
+    });
+    return texts;
+}
+
+std::vector<CAS::Text> GetXFAAutoFillSuggestions(
+    ViewDoc view, const XFANode& node, std::size_t atMost, double minimumWeight)
+{
+    std::vector<CAS::Text> texts;
+    tryHost([&] {
+        const CAutoFillDocState* state = findState(view);
+        if (!state || !IsAutoFillXFAField(node))
+            return;
+        XFAFieldImpl& field = *AsXFAField(node);
+        const XFANode content{PeekXFAChoice(node, XFATag::value)};
+        const auto length = static_cast<std::size_t>(GetXFATag(content) == XFATag::text
+                ? std::max(content->getInteger(XFATag::maxChars), 0)
+                : 0);
+        texts = suggest(
+            *state, keyOf(field), atMost, minimumWeight,
+            [&] { AddXFAFieldToAutoFill(*state, PeluView.getPDFDocument(view), field); },
+            [&](const CAS::Text& text) { return isWithin(text, length); });
+    });
+    return texts;
+}

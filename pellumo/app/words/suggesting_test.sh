@@ -1,0 +1,34 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+kept() { find "$work" -name AutoFillDefaults.dat; }
+offers()
+{
+    expect 0 '' "$forms/libreoffice.pdf" suggest surname "$1"
+    [ "$(cat "$work/out")" = "$2" ] || fail "'$1' is not offered '$2'"
+}
+learn() { expect 0 '' "$forms/reportlab.pdf" type person.name "$1" save "$work/copy.pdf"; }
+
+learn 'Jane Doe'
+[ -z "$(kept)" ] || fail 'entries are kept unasked'
+
+expect 0 '' "$sample" prefer FormsPrefs InlineAutoComplete true
+learn 'Jane Doe'
+learn 'Jane Doe'
+learn Jan
+holds "$work/copy.pdf" 'person.name	text	Jan'
+learn 'Łucja Żak'
+learn 555-1234
+expect 0 '' "$forms/reportlab.pdf" type person.name 'Jack Unsaved'
+offers Ja $'Jane Doe\nJan'
+offers Ł 'Łucja Żak'
+offers X ''
+expect 0 '^Łucja Żak$' "$forms/libreoffice.pdf" suggest surname ''
+! grep -q -e 555 -e Jack "$(kept)" || fail 'the file has what it must not'
+[ "$(stat -c %a "$(kept)")" = 600 ] || fail 'others can read the entries'
+
+expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false
+offers Ja ''
+refuse 'neither true' prefer FormsPrefs ShowDropDown maybe
+
+finish

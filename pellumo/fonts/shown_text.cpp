@@ -1,0 +1,130 @@
+#include "pellumo/fonts/shown_text.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/filters.h"
+#include "pellumo/cos/lexer.h"
+#include "pellumo/cos/lookups.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/fonts/code_space.h"
+#include "pellumo/fonts/encodings.h"
+#include "pellumo/fonts/font_dictionary.h"
+#include "pellumo/model/reading.h"
+
+#include <map>
+#include <set>
+
+namespace pellumo::fonts {
+namespace {
+
+using cos::Token;
+using model::entryOf;
+
+constexpr char16_t unknown = 0xFFFD;
+
+std::string contentOf(CosObj stream)
+{
+    if (cos::getObjectType(stream) != CosKind::stream)
+        return {};
+    std::string data = cos::storedBytes(stream);
+    return cos::decodeStreamData(stream, data) ? data : std::string{};
+}
+
+std::u16string fromBigEndian(std::string_view bytes)
+{
+    std::u16string units;
+    for (; bytes.size() >= 2; bytes.remove_prefix(2))
+        units += static_cast<char16_t>((bytes[0] & 0xFF) << 8 | (bytes[1] & 0xFF));
+    return units;
+}
+
+class TextDecoder {
+public:
+    explicit TextDecoder(CosObj font)
+    {
+        const CosObj encoding = entryOf(font, "Encoding"_atom);
+        if (cos::hasName(font, "Subtype", "Type0")
+            && cos::getObjectType(encoding) == CosKind::name) {
+            const std::string_view name = atomName(cos::getNameAtom(encoding));
+            codeSpace_ = &CodeSpace::named(name);
+            isUnicode_ = name.starts_with("Uni");
+        } else {
+            glyphNames_ = glyphNamesOf(font);
+        }
+        readToUnicode(contentOf(entryOf(font, "ToUnicode"_atom)));
+    }
+
+    std::u16string decode(std::string_view bytes) const
+    {
+        if (isUnicode_)
+            return fromBigEndian(bytes);
+        std::u16string text;
+        while (!bytes.empty()) {
+            const std::string code{
+                bytes.substr(0, codeSpace_ ? codeSpace_->lengthOfCode(bytes) : 1)};
+            bytes.remove_prefix(code.size());
+            const char32_t named = codeSpace_ ? 0 : glyphCharacter(glyphNames_[code[0] & 0xFF]);
+            if (const auto found = textByCode_.find(code); found != textByCode_.end())
+                text += found->second;
+            else
+                text += named && named <= 0xFFFF ? static_cast<char16_t>(named) : unknown;
+        }
+        return text;
+    }
+
+private:
+    // Single codes, as this host writes them.
+    void readToUnicode(const std::string& cmap)
+    {
+        cos::Lexer lexer{cmap};
+        for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next())
+            if (token.isKeyword("beginbfchar"))
+                while ((token = lexer.next()).kind == Token::Kind::hexString)
+                    textByCode_[cos::decodeHexString(token.text)]
+                        = fromBigEndian(cos::decodeHexString(lexer.next().text));
+    }
+
+    const CodeSpace* codeSpace_ = nullptr; // of a composite font
+    bool isUnicode_ = false;
+    std::vector<std::string_view> glyphNames_;
+    std::map<std::string, std::u16string> textByCode_;
+};
+
+void collect(CosObj form, int depth, std::set<CosObj>& seen, std::vector<std::u16string>& texts)
+{
+    constexpr int deepest = 16;
+    if (depth > deepest || !seen.insert(form).second)
+        return;
+    const std::string content = contentOf(form);
+    const CosObj resources = entryOf(form, "Resources"_atom);
+    std::optional<TextDecoder> font;
+    Atom name = Atom::none; // the last operand that is one
+    std::u16string text;
+    cos::Lexer lexer{content};
+    for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next()) {
+        if (token.kind == Token::Kind::name)
+            name = findAtom(cos::decodeName(token.text));
+        else if (token.isKeyword("Do"))
+            collect(entryOf(entryOf(resources, "XObject"_atom), name), depth + 1, seen, texts);
+        else if (token.isKeyword("Tf"))
+            font.emplace(entryOf(entryOf(resources, "Font"_atom), name));
+        else if (font && token.kind == Token::Kind::string)
+            text += font->decode(cos::decodeString(token.text));
+        else if (font && token.kind == Token::Kind::hexString)
+            text += font->decode(cos::decodeHexString(token.text));
+    }
+    if (!text.empty())
+        texts.push_back(std::move(text));
+}
+
+}
+
+std::vector<std::u16string> textsShownBy(CosObj form)
+{
+    std::vector<std::u16string> texts;
+    std::set<CosObj> seen;
+    collect(form, 0, seen, texts);
+    return texts;
+}
+
+}
