@@ -2,11 +2,13 @@
 
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/tree/child_index.h"
+#include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/dom/tree/lists.h"
 
 namespace {
 
 std::size_t closedCount = 0;
+std::uint64_t closingCount = 1;
 std::uint64_t changeCount = 1;
 
 std::size_t depthOf(const XFATreeImpl& tree)
@@ -259,9 +261,15 @@ void XFATreeImpl::lock(bool)
 void XFATreeImpl::setAccessDenied(bool isDenied)
 {
     closedCount = closedCount + isDenied - isAccessDenied_;
+    closingCount += isDenied && parent_;
     isAccessDenied_ = isDenied;
     notifyPeers(isDenied ? XFANotification::accessDenied : XFANotification::accessGranted,
         xqString::getEmpty(), nullptr);
+}
+
+std::uint64_t GetXFAClosingCount()
+{
+    return closingCount;
 }
 
 bool XFATreeImpl::isAnyClosed()

@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/scoped.h"
@@ -89,9 +90,7 @@ bool bindsNothingOfItsOwn(XFAFormMerge& merge, XFANodeImpl& design)
 
 bool mayChange(Manager& manager)
 {
-    return manager.checkAncestorPerms()
-        && (!XFATreeImpl::isAnyClosed()
-            || std::ranges::all_of(manager.getInstances(), &XFANodeImpl::isSubtreeAccessible));
+    return manager.checkAncestorPerms() && manager.areInstancesOpen();
 }
 
 void assignCount(Manager& manager, const XFAScriptValue& count)
@@ -143,6 +142,15 @@ std::int32_t XFAFormInstanceManagerImpl::getMin()
 std::int32_t XFAFormInstanceManagerImpl::getMax()
 {
     return getElement(XFATag::occur)->getInteger(XFATag::max);
+}
+
+bool XFAFormInstanceManagerImpl::areInstancesOpen()
+{
+    if (isAnyClosed() && foundOpenAt_ != GetXFAClosingCount()
+        && !std::ranges::all_of(instances_, &XFANodeImpl::isSubtreeAccessible))
+        return false;
+    foundOpenAt_ = GetXFAClosingCount();
+    return true;
 }
 
 void XFAFormInstanceManagerImpl::addExistingInstance(XFANodeImpl& node)

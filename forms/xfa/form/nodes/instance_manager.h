@@ -52,6 +52,7 @@ public:
     std::int32_t getMax(); // -1 for any number
     std::size_t getCount() const { return instances_.size(); }
     std::span<XFANodeImpl* const> getInstances() const { return instances_; }
+    bool areInstancesOpen(); // nothing in them is closed to scripts
 
     void setInstances(std::int32_t count);
     // With `merges`, of data that nobody has yet. Null when its scripts have removed any; 29318
@@ -95,6 +96,7 @@ private:
     std::vector<XFANodeImpl*> instances_;
     XFAProtoableNode template_;
     InstanceListener* listener_ = nullptr;
+    std::uint64_t foundOpenAt_ = 0; // the count of closings then
     bool isScoped_ = false;
     bool isInitializing_ = false;
     bool areAllSaved_ = false; // since its first change
