@@ -3,6 +3,7 @@
 #include "forms/engine/shaping/fonts/keyboard_manager.h"
 #include "forms/engine/shaping/fonts/library.h"
 #include "forms/engine/shaping/testing.h"
+#include "forms/engine/shaping/unicode/translators.h"
 
 #include <filesystem>
 #include <fstream>
@@ -142,6 +143,19 @@ TEST_F(FontServices, TellTheScriptFromAName)
     EXPECT_TRUE(info.supportsScript(&sans, hebrew)) << "by its code page";
     EXPECT_FALSE(info.supportsScript(&sans, roman));
     EXPECT_EQ(info.findComplementaryFamily(&sans), "DejaVuSans");
+}
+
+TEST_F(FontServices, DecodeAFontsCodesByItsCodePage)
+{
+    struct : TestFonts {
+        CMap getCMap(int) override { return reinterpret_cast<CMap>(this); }
+        std::uint32_t mapCodes(CMap, std::uint32_t code) override { return code + 1; }
+    } mapping;
+    WRSetFontContext(nullptr); // or the first font access would stay
+    WRSetFontContext(&mapping.context);
+    loadDatabase("NotoNaskhArabic type=macarabic");
+    EXPECT_EQ(WRGetToUnicodeTranslator().fontCodeToUTF16(0xC6, &naskh), u'\u0627');
+    EXPECT_EQ(WRGetToUnicodeTranslator().fontCodeToUTF32('a', &sans), U'\0') << "it has none";
 }
 
 TEST_F(FontServices, AskTheExtensions)

@@ -18,6 +18,12 @@ bool isCharacter(char32_t code)
     return code <= 0x10FFFF;
 }
 
+// ICU also takes Hangul syllables apart, which for fonts are letters and no ligatures of jamo.
+bool mayDecompose(char32_t code)
+{
+    return isCharacter(code) && !CodeRange{0xAC00, 0xD7A3}.holds(code);
+}
+
 template <class Value, std::size_t size>
 Value translate(int key, const std::pair<int, Value> (&table)[size], Value otherwise)
 {
@@ -114,7 +120,7 @@ std::u32string decompose(char32_t code, bool fully)
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* normalizer = icu::Normalizer2::getNFKDInstance(error);
     icu::UnicodeString text;
-    if (!normalizer || !isCharacter(code)
+    if (!normalizer || !mayDecompose(code)
         || !(fully ? normalizer->getDecomposition(static_cast<UChar32>(code), text)
                    : normalizer->getRawDecomposition(static_cast<UChar32>(code), text)))
         return {};
@@ -242,7 +248,7 @@ DecompositionType GetDecompositionType(char32_t code)
     // In the order of UDecompositionType.
     constexpr DecompositionType types[] = {none, canonical, compat, circle, final, font, fraction,
         initial, isolated, medial, narrow, noBreak, small, square, sub, super, vertical, wide};
-    const std::size_t type = isCharacter(code) ? icuProperty(code, UCHAR_DECOMPOSITION_TYPE) : 0;
+    const std::size_t type = mayDecompose(code) ? icuProperty(code, UCHAR_DECOMPOSITION_TYPE) : 0;
     return type < std::size(types) ? types[type] : compat;
 }
 

@@ -13,7 +13,8 @@ namespace shaping {
 
 namespace {
 
-constexpr int utf16LittleEndian = 1200, utf16BigEndian = 1201, utf8 = 65001, macHebrew = 10005;
+constexpr int utf16LittleEndian = 1200, utf16BigEndian = 1201, utf8 = 65001;
+constexpr int macHebrew = 10005, macThai = 10021;
 // None of its codes are known.
 constexpr int arabicFontCodePage = 10103;
 
@@ -31,8 +32,17 @@ template <class Unit> Converted<Unit> failed(CodecResult result)
     return {result};
 }
 
+// Cut down to the bits that UTF-8 and UTF-16 have room for, a larger value would pass for another
+// character, such as a slash in a path.
+char32_t withinUnicode(char32_t code)
+{
+    return code <= 0x10FFFF ? code : 0xFFFD;
+}
+
 template <class Unit> void appendUnits(std::basic_string<Unit>& text, char32_t code)
 {
+    if (sizeof(Unit) == 2)
+        code = withinUnicode(code);
     if (sizeof(Unit) == 2 && code > 0xFFFF)
         text += {static_cast<Unit>(U16_LEAD(code)), static_cast<Unit>(U16_TRAIL(code))};
     else
@@ -170,7 +180,9 @@ Converted<char> encodeSingleByte(unsigned flags, int codePage, char32_t code)
         return written("\r\n");
     if (code < 0x80)
         return written({static_cast<char>(code)});
-    for (int byte = 0x80; byte <= 0xFF; ++byte) {
+    // The low bytes of Mac Thai hold displaced variants of the marks that follow.
+    const bool isThaiLetter = codePage == macThai && code >= 0x0E00 && code <= 0x0E7F;
+    for (int byte = isThaiLetter ? 0xA0 : 0x80; byte <= 0xFF; ++byte) {
         if (characterOf(flags, codePage, static_cast<unsigned char>(byte)) == code)
             return written({static_cast<char>(byte)});
     }
@@ -209,7 +221,7 @@ Converted<char> encodeOne(unsigned flags, int codePage, std::basic_string_view<U
         = isPair ? static_cast<char32_t>(U16_GET_SUPPLEMENTARY(text[0], text[1])) : text[0];
     Converted<char> step;
     if (codePage == utf8) {
-        AppendUTF8Char(step.output, code & 0x1FFFFF);
+        AppendUTF8Char(step.output, withinUnicode(code));
     } else if (codePage == utf16LittleEndian || codePage == utf16BigEndian) {
         std::u16string units;
         appendUnits(units, code);

@@ -53,13 +53,22 @@ TEST(Bidi, KeepsTheHabitsOfItsVariants)
              std::tuple<int, int, std::vector<BidiClass>, std::vector<std::uint8_t>>>{
              {5, 0, {R, ET, EN}, {1, 2, 2}}, {2, 0, {R, ET, EN}, {1, 1, 2}},
              {2, 0, {EN, ET, EN}, {2, 1, 2}}, {3, 13, {EN, ES, EN}, {2, 2, 2}},
-             {3, 1, {EN, ES, EN}, {2, 1, 2}}, {5, 0, {LRO, R, PDF, R}, {2, 2, 2, 1}}}) {
+             {3, 1, {EN, ES, EN}, {2, 1, 2}}, {5, 0, {LRO, R, PDF, R}, {2, 2, 2, 1}},
+             {3, 0, {L, S, L}, {2, 1, 2}}, {2, 0, {L, WS, S, L}, {2, 2, 1, 2}},
+             {3, 0, {L, BN, L, BN, R}, {2, 2, 2, 1, 1}}}) {
         std::vector<std::uint8_t> levels(classes.size());
         std::vector<BidiClass> resolved(classes.size());
         ResolveBidiLevels(bidiRightToLeft, classes, levels, resolved,
             std::vector<LanguageCode>(classes.size(), language), variant);
         EXPECT_EQ(levels, expected) << variant;
     }
+    std::vector deep(32, RLE); // the last one is too deep, and takes the first PDF
+    deep.insert(deep.end(), {PDF, R, PDF, R});
+    std::vector<std::uint8_t> levels(deep.size());
+    std::vector<BidiClass> resolved(deep.size());
+    ResolveBidiLevels(0, deep, levels, resolved, {}, 2);
+    EXPECT_EQ(std::pair(+levels[33], +levels[35]), std::pair(61, 59));
+
     EXPECT_EQ(VisualOrderFromLevels(std::vector<std::uint8_t>{0, 1, 1, 2, 2, 1, 0}),
         (std::vector{0, 5, 3, 4, 2, 1, 6}));
 }
@@ -77,6 +86,8 @@ TEST(CharProperties, AreWrittenAsFarAsThereIsRoom)
         EXPECT_EQ(GetCharProperty(code, selector, buffer, size), propertyNeedsRoom)
             << "none for the 0";
     }
+    EXPECT_TRUE(GetDecompositions(0xAC01).empty());
+    EXPECT_EQ(GetCharGlyphClass(0xAC00), TpxGlyphClassValue::base);
     std::size_t size = 4;
     EXPECT_EQ(GetCharProperty('a', 14, buffer, size), propertyBadCall);
     EXPECT_EQ(GetCharProperty('a', 1, nullptr, size), propertyBadCall);

@@ -210,6 +210,31 @@ TEST_F(TextAttrTest, FindsItsFontAndSharesItsGraphics)
     EXPECT_TRUE(xqTextPosnBase(&stream).getAttrAt()->getFontInstance());
 }
 
+TEST_F(TextAttrTest, TakesOnlyWhatDiffersOrIsLacking)
+{
+    const xqTextAttr whole(xqTextAttr(true), services);
+    xqTextAttr target = whole, source, changes = whole;
+    source.setSize(whole.getSize());
+    source.setWeight(750);
+    source.setEncoding("unheard of"); // which travels only with a whole font
+    target.applyChanges(source, &changes);
+    ASSERT_TRUE(target.getFontInstance());
+    EXPECT_TRUE(target.getFontInstance().getWeight());
+    EXPECT_EQ(&target.getGfxTextAttr(), &whole.getGfxTextAttr());
+    xqTextAttr expected;
+    expected.setWeight(750);
+    EXPECT_EQ(changes, expected);
+
+    xqTextAttr named, empty;
+    named.setTypeface("DejaVu Serif");
+    named.inheritFrom(whole);
+    EXPECT_EQ(named.getTypeface(), "DejaVu Serif");
+    EXPECT_EQ(named.getSize(), whole.getSize());
+    EXPECT_TRUE(named.getFontInstance() && named.getFontInstance() != whole.getFontInstance());
+    empty.inheritFrom(whole);
+    EXPECT_EQ(empty, whole);
+}
+
 TEST_F(TextAttrTest, ResolvesWhatIsRelative)
 {
     xqTextAttr attr(xqTextAttr(true), services);
