@@ -35,7 +35,7 @@ public:
 private:
     void markForSave(XFANodeImpl& node);
     void markValue(XFANodeImpl& field);
-    void markEmptied(XFANodeImpl& node);
+    void markProperty(XFANodeImpl& node);
     void leaveOut(XFANodeImpl* node);
     XFANode findCounterpart(XFANodeImpl& node);
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);

@@ -96,6 +96,18 @@ TEST_F(XFASavedForm, WhatWasEmptiedStaysEmpty)
     }
 }
 
+TEST_F(XFASavedForm, AListWithOneChangedItemKeepsTheOthers)
+{
+    const auto form = open(Form::packetsOf(
+        fieldOf("f", "<items><text>a</text><text>b</text><text/><text>d</text></items>"), "",
+        {.root = "restoreState='auto'"}));
+    form->run("f.#items.nodes.item(1).value = \"B\"");
+    EXPECT_EQ(open({form->save()})
+                  ->run("Concat(f.length, f.getDisplayItem(0), f.getDisplayItem(1), "
+                        "f.getDisplayItem(3))"),
+        "4aBd");
+}
+
 TEST_F(XFASavedForm, AnOrderIsFilledInSentAndOpenedAgain)
 {
     std::ostringstream file;

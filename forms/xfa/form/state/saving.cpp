@@ -26,6 +26,16 @@ bool isEmptied(XFANodeImpl& node)
         && (node.getTag() != XFATag::image || node.getText(XFATag::href).isEmpty());
 }
 
+// A saved list takes the place of the template's, also when only one of its items was changed.
+void keepAllItems(XFANodeImpl& items)
+{
+    for (const XFANode& child : items.children().snapshot())
+        if (auto* item = castObject<XFAContentImpl>(child.get()); item && item->isDefault()) {
+            item->setValue(item->getValue(), {.notifies = false});
+            item->makeNonDefault(XFADepth::deep);
+        }
+}
+
 // Namesakes are told apart by their order alone, and rows are counted behind their manager: where
 // one of either is saved, all must be.
 void keepFellows(XFANodeImpl& parent)
@@ -119,23 +129,25 @@ void XFAFormState::markValue(XFANodeImpl& field)
         leaveOut(value->getFlag(XFATag::override) ? content : value);
 }
 
-// An empty element would be read as one that has the template's content.
-void XFAFormState::markEmptied(XFANodeImpl& node)
+void XFAFormState::markProperty(XFANodeImpl& node)
 {
     if (node.isDefault() || node.isMarked())
         return;
+    if (node.getTag() == XFATag::items)
+        keepAllItems(node);
     if (isEmptied(node)) {
+        // An empty element would be read as one that has the template's content.
         node.getXMLElement()->setNil("true"_xa);
         writtenAsNull_.emplace_back(&node);
     } else
         for (XFANodeImpl* child : node.children())
-            markEmptied(*child);
+            markProperty(*child);
 }
 
 void XFAFormState::markForSave(XFANodeImpl& node)
 {
     if (!node.isContainer())
-        return markEmptied(node);
+        return markProperty(node);
     if (node.getTag() == XFATag::field)
         markValue(node);
     if (const XFAAttribute locale = node.peekAttribute(XFATag::locale);
