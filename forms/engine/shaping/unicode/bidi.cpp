@@ -24,6 +24,12 @@ bool isNumber(BidiClass type)
     return type == EN || type == AN;
 }
 
+// These keep the run's level and their class, and end no sequence of neutrals.
+bool isPassedOver(BidiClass type)
+{
+    return type == B || type == S || type == noClass;
+}
+
 BidiClass directionOf(int level)
 {
     return level & 1 ? R : L;
@@ -139,9 +145,6 @@ public:
 
     void resolveNeutral()
     {
-        const auto isPassedOver
-            = [](BidiClass type) { return type == B || type == S || type == noClass; };
-        // These keep the run's level and their class.
         std::erase_if(items, [&](const Item& item) { return isPassedOver(item.type); });
         const auto side = [](BidiClass type) { return type == L ? L : R; };
         forEachSequence([](BidiClass type) { return type == WS || type == ON; },
@@ -242,22 +245,27 @@ void resolveRuns(int baseLevel, const Habits& habits, std::span<BidiClass> types
 }
 
 // In the older variants BN is a neutral like any other, but one that the weak rules don't see.
-void resolveLegacyBoundaryNeutrals(std::span<BidiClass> types, std::span<std::uint8_t> levels,
-    std::span<const std::uint8_t> embedding)
+void resolveLegacyBoundaryNeutrals(int baseLevel, std::span<BidiClass> types,
+    std::span<std::uint8_t> levels, std::span<const std::uint8_t> embedding)
 {
-    for (std::size_t first = 0, after = 0; first < types.size(); first = after + 1) {
-        for (after = first; after < types.size() && types[after] == BN;)
+    for (std::size_t first = 0, after = 0; first < types.size();
+         first = std::max(after, first + 1)) {
+        const int level = embedding[first];
+        const auto levelAt
+            = [&](std::size_t i) { return i < types.size() ? embedding[i] : baseLevel; };
+        const auto isInRun
+            = [&](std::size_t i) { return i < types.size() && embedding[i] == level; };
+        const auto isAgainstRun = [&](std::size_t i) {
+            const BidiClass type = isInRun(i) ? types[i] : directionOf(std::max(level, levelAt(i)));
+            return (type == L ? L : R) != directionOf(level);
+        };
+        for (after = first; isInRun(after) && (types[after] == BN || isPassedOver(types[after]));)
             ++after;
+        const bool isRaised = isAgainstRun(first - 1) && isAgainstRun(after);
         for (std::size_t i = first; i < after; ++i) {
-            const auto isAgainstRun = [&](std::size_t neighbour) {
-                return neighbour < types.size() && embedding[neighbour] == embedding[i]
-                    && types[neighbour] != noClass
-                    && (types[neighbour] == L) == static_cast<bool>(embedding[i] & 1);
-            };
-            levels[i] += isAgainstRun(first - 1) && isAgainstRun(after);
+            if (types[i] == BN)
+                types[i] = directionOf(levels[i] += isRaised);
         }
-        for (std::size_t i = first; i < after; ++i)
-            types[i] = directionOf(levels[i]);
     }
 }
 
@@ -317,7 +325,7 @@ void ResolveBidiLevels(unsigned options, std::span<const BidiClass> classes,
         return resolveRuns(baseLevel, habits, resolved, levels, languages);
     const std::vector embedding(levels.begin(), levels.end());
     resolveRuns(baseLevel, habits, resolved, levels, languages);
-    resolveLegacyBoundaryNeutrals(resolved, levels, embedding);
+    resolveLegacyBoundaryNeutrals(baseLevel, resolved, levels, embedding);
 }
 
 std::vector<int> VisualOrderFromLevels(std::span<const std::uint8_t> levels)

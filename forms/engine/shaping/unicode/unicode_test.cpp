@@ -55,7 +55,8 @@ TEST(Bidi, KeepsTheHabitsOfItsVariants)
              {2, 0, {EN, ET, EN}, {2, 1, 2}}, {3, 13, {EN, ES, EN}, {2, 2, 2}},
              {3, 1, {EN, ES, EN}, {2, 1, 2}}, {5, 0, {LRO, R, PDF, R}, {2, 2, 2, 1}},
              {3, 0, {L, S, L}, {2, 1, 2}}, {2, 0, {L, WS, S, L}, {2, 2, 1, 2}},
-             {3, 0, {L, BN, L, BN, R}, {2, 2, 2, 1, 1}}}) {
+             {3, 0, {L, BN, L, BN, R}, {2, 2, 2, 1, 1}}, {2, 0, {L, S, BN, L}, {2, 1, 2, 2}},
+             {2, 0, {L, BN, LRE, L, PDF}, {2, 2, 2, 2, 2}}}) {
         std::vector<std::uint8_t> levels(classes.size());
         std::vector<BidiClass> resolved(classes.size());
         ResolveBidiLevels(bidiRightToLeft, classes, levels, resolved,
