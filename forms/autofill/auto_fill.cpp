@@ -42,6 +42,7 @@ struct CAutoFillDocState {
 };
 
 bool isStarted = false;
+bool needsSaving = false; // asking whether there are entries must not make the files
 bool usesHierarchicalNames = false;
 std::map<ViewDoc, CAutoFillDocState> states;
 
@@ -199,6 +200,9 @@ void InitAutoFill()
         if (CAS::Path path; path.fromHostFolder(ofUser, dataFolder, true) == 0) {
             const std::string folder = path.toPathString();
             AFLoad(folder + "/AutoFillDefaults.dat", folder + "/defaultHeuristics.dat", false);
+            std::optional<std::string> first;
+            AFFirstValue(first);
+            needsSaving = first.has_value(); // it may be deleted
         }
     });
     AFSetMemoryLimit(memoryBudget);
@@ -209,7 +213,7 @@ void InitAutoFill()
 
 void TermAutoFill()
 {
-    if (isStarted)
+    if (needsSaving)
         AFSave();
 }
 
@@ -231,6 +235,7 @@ void PrimeAutoFillForPageView(PageView pageView)
         if (!document || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document))
             return;
         InitAutoFill();
+        needsSaving = true;
         CAutoFillDocState& state = states[view];
         if (!state.form) {
             AFOpenForm(state.form);

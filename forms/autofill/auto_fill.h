@@ -11,7 +11,7 @@ class CPDField;
 // Entries that a person typed before are offered again. Nothing here raises a host error.
 
 void InitAutoFill(); // reads the files, the first time
-void TermAutoFill(); // writes them, if they were read
+void TermAutoFill(); // writes them, if there can be anything to write
 bool HasAutoFillEntries();
 
 // What is typed into a document is learnt when it closes without unsaved changes.
@@ -36,8 +36,9 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
 std::vector<CAS::Text> GetXFAAutoFillSuggestions(
     ViewDoc view, const XFANode& field, std::size_t atMost, double minimumWeight);
 
-// The list of entries under the field. It shows those that go on from the text, or none.
+// The list of entries under the field that is being edited. It shows those that go on from the
+// text, or none. There is one list, but every window may have an edit.
 void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& text);
-bool IsAutoFillListVisible();
+bool IsAutoFillListVisible(PageView pageView);
 void SendKeyToAutoFillList(std::uint16_t key, std::int16_t modifiers); // arrows choose
 void CloseAutoFillListOnSelectionEvent(ViewDoc view, Atom selectionType, void* clientData);

@@ -72,11 +72,11 @@ TEST_F(AutoFillTest, CompletesInlineAndFromTheList)
     pellumo::view::click(pageView, rect.left + 9, rect.bottom + (rect.bottom - rect.top));
     EXPECT_EQ(edited("FullName"), "Joanna");
     type(u"e");
-    EXPECT_FALSE(IsAutoFillListVisible());
+    EXPECT_FALSE(IsAutoFillListVisible(pageView));
     press(backspaceKey);
-    EXPECT_TRUE(IsAutoFillListVisible());
+    EXPECT_TRUE(IsAutoFillListVisible(pageView));
     press(returnKey);
-    EXPECT_FALSE(IsAutoFillListVisible());
+    EXPECT_FALSE(IsAutoFillListVisible(pageView));
     EXPECT_EQ(valueOf("FullName"), "Jo");
 }
 
@@ -87,6 +87,7 @@ TEST_F(AutoFillTest, TabFillsAnEmptyFieldWithWhatFits)
     click("start");
     press(tabKey);
     EXPECT_EQ(edited("name"), "Johnson");
+    EXPECT_TRUE(IsAutoFillListVisible(pageView));
     leave();
     SetFormsBoolPreference(FormsPreference::AutoCompleteOnTab, false);
 
@@ -114,7 +115,40 @@ TEST_F(AutoFillTest, TheKeystrokeScriptHasItsSay)
         FormsNotification::FieldValidateChange, [&](FormsNotificationRecord&) { remove("name"); }};
     press(downKey);
     EXPECT_EQ(valueOf("name"), "gone");
-    EXPECT_FALSE(IsAutoFillListVisible());
+    EXPECT_FALSE(IsAutoFillListVisible(pageView));
+}
+
+TEST_F(AutoFillTest, TheListBelongsToItsOwnDocument)
+{
+    showForm({{"name", "/FT /Tx"}});
+    click("name");
+    type(u"J");
+    const PageView first = pageView;
+    const PDAnnot waiting = widgetOf("name");
+
+    showForm({{"name", "/FT /Tx"}});
+    click("name");
+    press(downKey);
+    EXPECT_EQ(edited("name"), "Johnson");
+    press(downKey);
+    EXPECT_EQ(FindInPlaceEdit(first, waiting)->getText().utf8(), "Johnson");
+
+    pellumo::view::closeDoc(view);
+    EXPECT_FALSE(IsAutoFillListVisible(pageView));
+}
+
+TEST_F(AutoFillTest, AScriptMayEndTheEditDuringACompletion)
+{
+    for (const char* script : {"getField('other').setFocus()", "event.target.readonly = true",
+             "event.target.display = display.hidden", "resetForm()"})
+        for (const char16_t key : {u'J', char16_t{downKey}}) {
+            showForm({{"name", onKeystroke(script)}, {"other", "/FT /Tx"}});
+            click("name");
+            press(key);
+            pellumo::view::runIdle(60);
+            leave();
+            EXPECT_FALSE(IsAutoFillListVisible(pageView)) << script;
+        }
 }
 
 TEST_F(AutoFillTest, SecretsAndAbandonedFormsAreNotRemembered)

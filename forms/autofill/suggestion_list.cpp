@@ -23,6 +23,7 @@ namespace {
 constexpr std::size_t mostAsked = 100, mostRows = 10;
 
 ListPopup::Owner gAutoFillList;
+PageView viewOfList = nullptr;
 
 // What stands before the caret stays as it was typed. The rest is selected, so that the next choice
 // takes its place.
@@ -74,7 +75,9 @@ ListBoxSetup makeSetup(CWidget& widget)
 void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& text)
 {
     tryHost([&] {
-        CWidget* widget = GetWidgetFromAnnot(annotation);
+        // Only the end of the edit takes the list away, and a script may have ended it already.
+        CWidget* widget
+            = FindInPlaceEdit(pageView, annotation) ? GetWidgetFromAnnot(annotation) : nullptr;
         if (!widget || !IsAutoFillTextField(widget->getField())
             || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, widget->getDocument())
             || !GetFormsBoolPreference(FormsPreference::ShowDropDown))
@@ -97,18 +100,19 @@ void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& te
             [pageView, annotation](const ListBoxEditControl::Change& change) {
                 AcceptAutoFillSuggestion(pageView, annotation, change.currentText);
             });
+        viewOfList = pageView;
         gAutoFillList->setShown(true);
     });
 }
 
-bool IsAutoFillListVisible()
+bool IsAutoFillListVisible(PageView pageView)
 {
-    return gAutoFillList && gAutoFillList->isShown();
+    return gAutoFillList && viewOfList == pageView && gAutoFillList->isShown();
 }
 
 void SendKeyToAutoFillList(std::uint16_t key, std::int16_t modifiers)
 {
-    if ((key == upKey || key == downKey) && IsAutoFillListVisible())
+    if ((key == upKey || key == downKey) && IsAutoFillListVisible(viewOfList))
         tryHost([&] { gAutoFillList->keyDown(key, modifiers); });
 }
 

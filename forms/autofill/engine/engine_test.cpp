@@ -117,6 +117,48 @@ TEST_F(EngineTest, ForgettingMergesEntriesUnderAnOpenForm)
         "BEGIN MainSegment 2 2\n3\n1 3 .Oslo\n\n1\n\n3\n.Name\n3\n0 2 0\n\n2\n.City\n3\n1 2 1\n");
 }
 
+TEST_F(EngineTest, CountsStayTrueWhileSeveralFormsAreOpen)
+{
+    std::mt19937 random;
+    const auto pick = [&](std::string stem) { return stem + std::to_string(random() % 4); };
+    std::map<std::string, std::uint32_t> learnt;
+    std::map<AFFormHandle, std::map<std::string, std::string>> typed;
+    for (int step = 0; step < 6'000; ++step) {
+        if (typed.size() < 3)
+            typed[engine->openForm()];
+        auto& [handle, entries] = *std::next(typed.begin(), random() % typed.size());
+        const std::string name = pick("Name"), text = pick("text");
+        if (const auto what = random() % 40; what < 5) {
+            if (what < 3)
+                for (const auto& entry : entries)
+                    ++learnt[entry.second];
+            engine->closeForm(handle, what < 3);
+            typed.erase(AFFormHandle{handle});
+        } else if (what == 5 && engine->model().values().contains(text)) {
+            engine->forget(*engine->model().values().at(text));
+            learnt.erase(text);
+            for (auto& other : typed)
+                std::erase_if(other.second, [&](auto& entry) { return entry.second == text; });
+        } else if (!form(handle).hasField(name)) {
+            form(handle).addField(name, std::nullopt);
+        } else if (what < 25) {
+            form(handle).setFieldValue(name, entries[name] = text);
+        } else {
+            engine->suggest(form(handle), name);
+        }
+    }
+    engine->save();
+    std::map<std::string, std::uint32_t> counted;
+    for (const auto& [text, value] : engine->model().values())
+        for (const AFEntry* entry : value->entries())
+            counted[value->text()] += entry->count();
+    EXPECT_EQ(counted, learnt);
+    restart();
+    EXPECT_EQ(written(), bench.read("data"));
+    engine->setMemoryLimit(0);
+    EXPECT_EQ(engine->model().memoryInUse(), AFModel{}.memoryInUse());
+}
+
 TEST_F(EngineTest, PrunesTheOldestFirst)
 {
     for (const char* text : {"m", "z", "a", "k", "b"})

@@ -54,7 +54,7 @@ bool WTextEditClient::filterKey(
 {
     const char16_t key = characters.size() == 1 ? characters.front() : u'\0';
     SetLastEditKey(key);
-    const bool choosesEntry = IsAutoFillListVisible();
+    const bool choosesEntry = IsAutoFillListVisible(pageView_);
     if (choosesEntry)
         SendKeyToAutoFillList(key, modifiers);
     handled = true;
@@ -70,9 +70,11 @@ bool WTextEditClient::filterKey(
     case downKey:
         if (!choosesEntry) {
             ShowAutoFillList(pageView_, annotation_, getEdit()->getText());
+            if (!IsAutoFillListVisible(pageView_))
+                return false;
             SendKeyToAutoFillList(key, modifiers);
         }
-        return choosesEntry || IsAutoFillListVisible();
+        return true;
     case enterKey:
     case returnKey:
         if (multiline_)

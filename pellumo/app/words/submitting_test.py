@@ -97,6 +97,11 @@ class Submitting(unittest.TestCase):
         self.assertEqual({field["/T"]: field.get("/V") for field in fields},
                          {"u:city": "u:Oslo & Co", "u:name": "u:Ann Żak", "u:send": None})
 
+    def test_what_was_sent_is_offered_again_without_a_save(self):
+        self.environment["XDG_CONFIG_HOME"] = self.folder
+        self.received(HTML, "prefer", "FormsPrefs", "InlineAutoComplete", "true", "type", "name", "Ann Żak")
+        self.assertTrue(self.press("", "suggest", "name", "A", replies=()).startswith("Ann Żak\n"))
+
     def test_xfdf(self):
         request = self.received(XFDF | HTML, "type", "name", "Ann Żak")
         self.assertEqual(request.headers["Content-Type"], "application/vnd.zorvik.xfdf; charset=utf-8")
