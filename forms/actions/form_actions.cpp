@@ -11,7 +11,7 @@
 #include "forms/actions/submit/envelope.h"
 #include "forms/actions/submit/file_sizes.h"
 #include "forms/formdata/data_errors.h"
-#include "forms/formdata/import/pending_imports.h"
+#include "forms/formdata/import/waiting_imports.h"
 #include "forms/formdata/open/data_file_opening.h"
 #include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pelu_view_user_interface.h"

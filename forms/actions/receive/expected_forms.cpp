@@ -6,7 +6,7 @@
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/fdf_import.h"
-#include "forms/formdata/import/pending_imports.h"
+#include "forms/formdata/import/waiting_imports.h"
 #include "forms/formdata/import/xml_data_import.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/documents/documents.h"

@@ -8,7 +8,7 @@
 #include "forms/formdata/import/embedded_fdfs.h"
 #include "forms/formdata/import/fdf_scripts.h"
 #include "forms/formdata/import/field_merge.h"
-#include "forms/formdata/import/pending_imports.h"
+#include "forms/formdata/import/waiting_imports.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"

@@ -1,4 +1,4 @@
-#include "forms/formdata/import/pending_imports.h"
+#include "forms/formdata/import/waiting_imports.h"
 
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/import/fdf_import.h"
