@@ -24,7 +24,7 @@ CAS::File SaveFDFToFile(CosDoc data, const CAS::Path& path);
 CosObj RequireFDFDict(CosDoc data);
 // The form that the data names, by `UF` or else by `F`; empty when it names none.
 CAS::Text GetFDFTargetText(CosObj fdfDict);
-// The data of the file that a specification holds; the null object when it holds none.
+// The data of an embedded file; the null object when the file is only named.
 CosObj GetEmbeddedStream(CosObj fileSpecification);
 
 // The major number stands in the high half: 0x10004.

@@ -13,7 +13,7 @@ struct ClosePDDoc {
 using OwnedPDDoc = std::unique_ptr<PDDocRecord, ClosePDDoc>;
 
 struct ReferencedPDF {
-    OwnedPDDoc document; // null when the specification names nothing
+    OwnedPDDoc document; // null when no file is named
     bool wasFetched = false; // over the internet
 };
 

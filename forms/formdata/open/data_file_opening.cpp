@@ -72,7 +72,7 @@ DataFile extractDesign(const CAS::Path& path)
     return ShareTempFile(std::move(design));
 }
 
-// Null when the specification only names its file.
+// Null when the file is only named, not embedded.
 DataFile extractForm(CosObj fileSpecification)
 {
     const CosObj stream = GetEmbeddedStream(fileSpecification);
