@@ -170,22 +170,28 @@ bool isWithin(const CAS::Text& text, std::size_t length)
     return length == 0 || text.units().size() <= length;
 }
 
-// At the size of the list's rows. What can't be measured fits.
-bool fitsWidget(const CAS::Text& text, CWidget& widget)
+PDFont findFont(CWidget& widget) // null when the form has none of that name
 {
-    double width = 0;
+    PDFont font = nullptr;
     tryHost([&] {
         TextAttributes attributes;
         widget.getTextAttributes(attributes);
         const DocFlagsGuard unmodified{widget.getDocument()}; // the resources may have to be made
-        const CosObj font
-            = LookupDRFont(GetZazoFormDefaultResources(Cos.getObjectDoc(widget.getAnnotDict())),
-                attributes.fontResource);
-        width = 12.0
-            * MeasureTextWidth(
-                FormStringFromText(text.handle()), PDModel.fontFromCosObj(font), true);
+        const CosObj resources
+            = GetZazoFormDefaultResources(Cos.getObjectDoc(widget.getAnnotDict()));
+        font = PDModel.fontFromCosObj(LookupDRFont(resources, attributes.fontResource));
     });
-    const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
+    return font;
+}
+
+// At the size of the list's rows. What can't be measured fits.
+bool fitsRect(const CAS::Text& text, PDFont font, const FixedRect& rect)
+{
+    double width = 0;
+    if (font)
+        tryHost([&] {
+            width = 12.0 * MeasureTextWidth(FormStringFromText(text.handle()), font, true);
+        });
     return width <= std::abs(static_cast<double>(rect.right) - rect.left);
 }
 
@@ -313,11 +319,14 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
         if (!state || !IsAutoFillTextField(field))
             return;
         const std::uint32_t length = static_cast<CTextField*>(field)->getMaxLen();
+        CWidget& widget = *field->getWidget(0);
+        const PDFont font = findFont(widget);
+        const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
         texts = suggest(
             *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight,
             [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
             [&](const CAS::Text& text) {
-                return isWithin(text, length) && fitsWidget(text, *field->getWidget(0));
+                return isWithin(text, length) && fitsRect(text, font, rect);
             });
     });
     return texts;

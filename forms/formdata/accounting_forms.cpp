@@ -2,8 +2,8 @@
 
 #include "forms/workflow/workflow_cabinet.h"
 #include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/document_models.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -39,7 +39,7 @@ bool IsQBXMLForm(XFAAppModelImpl& appModel)
 bool IsQBXMLForm(PDDoc document)
 {
     piDocumentContext* context = FindDocumentContext(document);
-    XFAAppModelImpl* appModel = context ? GetDocumentAppModel(*context) : nullptr;
+    XFAAppModelImpl* appModel = context ? GetContextAppModel(*context) : nullptr;
     return appModel && IsQBXMLForm(*appModel);
 }
 

@@ -10,6 +10,7 @@
 #include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/text/encodings.h"
 
 #include <map>
 #include <set>
@@ -21,6 +22,7 @@ using cos::Token;
 using model::entryOf;
 
 constexpr char16_t unknown = 0xFFFD;
+constexpr std::int32_t bigEndian = 0;
 
 std::string contentOf(CosObj stream)
 {
@@ -28,14 +30,6 @@ std::string contentOf(CosObj stream)
         return {};
     std::string data = cos::storedBytes(stream);
     return cos::decodeStreamData(stream, data) ? data : std::string{};
-}
-
-std::u16string fromBigEndian(std::string_view bytes)
-{
-    std::u16string units;
-    for (; bytes.size() >= 2; bytes.remove_prefix(2))
-        units += static_cast<char16_t>((bytes[0] & 0xFF) << 8 | (bytes[1] & 0xFF));
-    return units;
 }
 
 class TextDecoder {
@@ -57,7 +51,7 @@ public:
     std::u16string decode(std::string_view bytes) const
     {
         if (isUnicode_)
-            return fromBigEndian(bytes);
+            return decodeUnicode(bytes, bigEndian);
         std::u16string text;
         while (!bytes.empty()) {
             const std::string code{
@@ -81,7 +75,7 @@ private:
             if (token.isKeyword("beginbfchar"))
                 while ((token = lexer.next()).kind == Token::Kind::hexString)
                     textByCode_[cos::decodeHexString(token.text)]
-                        = fromBigEndian(cos::decodeHexString(lexer.next().text));
+                        = decodeUnicode(cos::decodeHexString(lexer.next().text), bigEndian);
     }
 
     const CodeSpace* codeSpace_ = nullptr; // of a composite font

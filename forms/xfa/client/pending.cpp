@@ -3,7 +3,6 @@
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/document_models.h"
 #include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/form_nodes.h"
@@ -163,10 +162,6 @@ void piDocumentContext::flushZazoFormLayout() { }
 XFANode piDocumentContext::getFormModel() const
 {
     return {};
-}
-XFAAppModelImpl* GetDocumentAppModel(piDocumentContext&)
-{
-    return nullptr;
 }
 void DetachDocumentContext(PDDoc) { }
 void FireDocCloseEvent(PDDoc) { }

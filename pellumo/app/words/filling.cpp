@@ -5,6 +5,7 @@
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/fonts/shown_text.h"
+#include "pellumo/text/encodings.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
@@ -24,14 +25,6 @@ std::u16string toKeys(const std::string& characters)
     text::destroyText(text);
     std::replace(keys.begin(), keys.end(), u'\n', char16_t{returnKey});
     return keys;
-}
-
-std::string fromKeys(const std::u16string& keys)
-{
-    HostText text = text::newTextFromString(reinterpret_cast<const char*>(keys.c_str()), 1);
-    std::string characters = ui::toUTF8(text);
-    text::destroyText(text);
-    return characters;
 }
 
 // Whether `part` is what is left of `whole` when some characters were not let in.
@@ -104,8 +97,9 @@ void printList(FormUser& user, PageView pageView, const DeviceRect& widget, CosO
     const std::int32_t x = (rect.left + rect.right) / 2, y = (rect.top + rect.bottom) / 2;
     if (x >= widget.left && x <= widget.right && y >= widget.top && y <= widget.bottom)
         return;
+    constexpr std::int32_t utf8 = 2;
     for (const std::u16string& row : fonts::textsShownBy(list->object))
-        user.output() << onOneLine(fromKeys(row)) << '\n';
+        user.output() << onOneLine(encodeUnicode(row, utf8)) << '\n';
 }
 
 void suggest(FormUser& user, Arguments arguments)
