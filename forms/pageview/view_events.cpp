@@ -7,7 +7,7 @@
 #include "forms/pageview/active_tools.h"
 #include "forms/pageview/drawing/font_check.h"
 #include "forms/pageview/view_doc_state.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/ui/textedit/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
@@ -82,7 +82,7 @@ void OnViewDocWillClose(ViewDoc view, void*)
         return;
     GetViewDocState(view).closing = true;
     CancelFontCheck(view);
-    SetTabOrderShown(false, view);
+    SetTabOrderMode(false, view);
 }
 
 void OnViewDocClosed(ViewDoc view, void*)

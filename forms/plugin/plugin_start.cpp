@@ -25,6 +25,7 @@
 #include "forms/scripts/field_scripts.h"
 #include "forms/scripts/objects/script_members.h"
 #include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/editmode/edit_mode.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/menus/forms_menus.h"
 #include "forms/ui/textedit/text_edit.h"
@@ -103,8 +104,7 @@ bool PluginInit()
     RegisterFieldScriptListeners();
     InstallWidgetAnnotHandler();
     InstallFormActionHandlers();
-    FieldIconsInit();
-    InitAuthoringHandler();
+    InitFormEditMode();
     InitWidgetPropertyHandler();
     InitStateAppearanceCache();
     RegisterTextWidgetNotifications();
@@ -141,8 +141,7 @@ bool PluginUnload()
         DestroyFormsPrefsPanel();
         RemoveWidgetAnnotHandler();
         ReleaseWidgetPropertyHandler();
-        ReleaseAuthoringHandler();
-        FieldIconsTerminate();
+        TermFormEditMode();
         ReleaseFieldScriptObjects();
         ForgetFormsMenuHolder();
         UnregisterFormCommands();

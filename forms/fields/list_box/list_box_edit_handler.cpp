@@ -11,7 +11,7 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/pageview/drawing/focus_frame.h"
 #include "forms/pageview/widget_texts.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/keys.h"
 

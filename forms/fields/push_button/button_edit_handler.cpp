@@ -9,7 +9,7 @@
 #include "forms/pageview/drawing/focus_frame.h"
 #include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/pageview/forms_state.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/page_drawing.h"

@@ -3,7 +3,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/scripts/doc_script_state.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 

@@ -8,7 +8,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/scripts/doc_script_state.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/eshft.h"

@@ -3,7 +3,7 @@
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/pageview/tabbing/tab_order.h"
 #include "forms/pageview/widget_access.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
@@ -126,7 +126,7 @@ void DrawAuthoringBox(PageView pageView, PDAnnot annotation, CPDField* field, CW
             label.draw({left, top, left + width, top + height}, problem);
         }
 
-    if (IsTabOrderShown(PeluView.getPageViewDoc(pageView))) {
+    if (IsInTabOrderMode(PeluView.getPageViewDoc(pageView))) {
         const PDPage page = FindAnnotPageInView(pageView, annotation);
         label.draw({box.left + 1, box.top + 1, box.left + 20, box.top + 15},
             CAS::Text::fromInt(GetWidgetTabNumber(page, annotation) + 1));

@@ -5,7 +5,7 @@
 #include "forms/ui/authoring/glyph_variations.h"
 #include "pellumo/api/errors.h"
 
-// Forms can't be edited yet: there is no fields panel, and no field edit can be undone.
+// There is no fields panel yet.
 
 bool RegisterFieldsPanelNotifications()
 {
@@ -13,38 +13,9 @@ bool RegisterFieldsPanelNotifications()
 }
 void RegisterFieldsPanelViewNotifications() { }
 void UnregisterFieldsPanelViewNotifications() { }
-void FieldIconsInit() { }
-void FieldIconsTerminate() { }
-void InitAuthoringHandler() { }
-void ReleaseAuthoringHandler() { }
 void InitWidgetPropertyHandler() { }
 void ReleaseWidgetPropertyHandler() { }
-bool IsTabOrderShown(ViewDoc)
-{
-    return false;
-}
-void SetTabOrderShown(bool, ViewDoc) { }
 void RefreshFieldsPanel(ViewDoc) { }
-bool RecordFieldEdit(FieldEdit, CWidget*, const FormString&, ViewDoc)
-{
-    return false;
-}
-FieldEditUndo::FieldEditUndo(FieldEdit, CWidget*, ViewDoc) { }
-void FieldEditUndo::registerWithHost() { }
-void DuplicateFieldCommand(void*) { }
-bool DuplicateFieldEnabled(void*)
-{
-    return false;
-}
-void SetTabOrderCommand(void*) { }
-bool SetTabOrderEnabled(void*)
-{
-    return false;
-}
-bool SetTabOrderMarked(void*)
-{
-    return false;
-}
 bool FieldsPanelExists(ViewDoc)
 {
     return false;

@@ -5,7 +5,8 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/scripts/field_scripts.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/editmode/field_commands.h"
+#include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/menus/field_tools.h"
 #include "forms/ui/menus/form_commands.h"
@@ -84,14 +85,14 @@ constexpr ItemProcs menuItems[] = {
     {.name = "PeluForm:Forms_FormToolsSubmenu", .visible = InFormEditMode},
     {.name = "PeluForm:Forms_DuplicateField",
         .execute = DuplicateFieldCommand,
-        .enabled = DuplicateFieldEnabled},
+        .enabled = CanDuplicateField},
     {.name = "PeluForm:Forms_PlaceMultipleFields",
         .execute = PlaceMultipleFieldsCommand,
         .enabled = PlaceMultipleFieldsEnabled},
     {.name = "PeluForm:Forms_SetTabOrder",
-        .execute = SetTabOrderCommand,
-        .enabled = SetTabOrderEnabled,
-        .marked = SetTabOrderMarked},
+        .execute = ToggleTabOrderMode,
+        .enabled = CanSetTabOrder,
+        .marked = IsTabOrderModeMarked},
     {.name = "PeluForm:Forms_CalcOrder", .execute = CalcOrderCommand, .enabled = CalcOrderEnabled},
     {.name = "PeluForm:Forms_EditFields", .visible = InFormEditMode},
     {.name = "PeluForm:Forms_EditFieldProperties",

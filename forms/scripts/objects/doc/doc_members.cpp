@@ -6,7 +6,7 @@
 #include "forms/scripts/objects/doc/doc_methods.h"
 #include "forms/scripts/objects/script_members.h"
 #include "forms/scripts/xfafield/xfa_fields.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/ui/authoring/fields_panel.h"
 #include "forms/ui/menus/form_edit_mode.h"
 #include "forms/util/screen/annot_views.h"
@@ -179,8 +179,8 @@ void setTabOrder(ScriptCall& call)
 void setShowTabOrder(ScriptCall& call)
 {
     const ViewDoc view = call.view();
-    SetTabOrderShown(call.toBool(), view);
-    require(IsTabOrderShown(view) == call.toBool(), ScriptError::cannotSet);
+    SetTabOrderMode(call.toBool(), view);
+    require(IsInTabOrderMode(view) == call.toBool(), ScriptError::cannotSet);
     InvalidateWidgets(view);
 }
 
@@ -211,7 +211,7 @@ constexpr ScriptMember members[] = {
     ReadOnly<askView<FieldsPanelExists>>("canAccessFieldTree"),
     Property<getSortFieldsBy, setSortFieldsBy>("sortFieldsBy"),
     Property<getTabOrder, setTabOrder>("tabOrder"),
-    Property<askView<IsTabOrderShown>, setShowTabOrder>("showTabOrder"),
+    Property<askView<IsInTabOrderMode>, setShowTabOrder>("showTabOrder"),
     ReadOnly<getSortFieldNames>("sortFieldNames"),
     ReadOnly<askView<CanEditFormDocument>>("formEditable"),
     Method<calculateNow>("calculateNow"),

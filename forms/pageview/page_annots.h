@@ -1,0 +1,32 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <vector>
+
+// Moving annotations within their page's list, and copying widgets to other pages.
+
+// Puts the annotation just behind the other one of its page, or in front of it. It keeps its flags
+// and its field. Host errors end it silently.
+void MoveAnnotNextTo(PageView pageView, PDAnnot annotation, PDAnnot other, bool after);
+
+// Has the annotations of the shown pages drawn anew, from that index on.
+void InvalidatePageViewAnnots(PageView pageView, std::int32_t firstIndex = 0);
+
+// Where a widget lies on a page of one size and rotation.
+struct PageGeometryRecord {
+    std::int32_t page = 0;
+    FixedRect cropBox;
+    std::int32_t rotation = 0;
+    std::int32_t annotIndex = 0;
+};
+
+// A further widget of the same field, at the place that corresponds to the annotation's; the null
+// annotation when none could be made. With a cache, which serves one annotation, pages that are
+// alike get copies of one widget.
+PDAnnot CopyWidgetToPage(PDAnnot annotation, PDPage source, PDPage destination,
+    std::vector<PageGeometryRecord>* cache = nullptr);
+
+// The rectangle that is as far from the top left corner of the other page, as both are shown.
+FixedRect MapAnnotRectBetweenPages(std::int32_t sourceRotation, const FixedRect& sourceBox,
+    std::int32_t rotation, const FixedRect& box, FixedRect rect);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+class CPDField;
+
+// What keeps the author from changing a form.
+
+// False for a null view, one inside another application, and where the security forbids it.
+bool CanAuthorFormsInView(ViewDoc view);
+
+// A signature field with a signature. Where the host knows nothing of signatures, any value is one.
+bool IsFieldSigned(CPDField& field);
+
+bool IsWidgetLocked(PDAnnot widget);
