@@ -3,11 +3,11 @@
 run_packages=(g++ cmake ninja-build ccache mold pkg-config
     libqpdf-dev zlib1g-dev libicu-dev libpng-dev libtiff-dev libexpat1-dev libssl-dev
     libfontconfig-dev libfreetype-dev libharfbuzz-dev libjavascriptcoregtk-4.1-dev libxslt1-dev
-    libcurl4-openssl-dev libhyphen-dev hyphen-en-us hyphen-de
+    libcurl4-openssl-dev libhyphen-dev hyphen-en-us hyphen-de libhunspell-dev hunspell-en-us
     fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-noto-core fonts-noto-cjk)
 test_packages=(libgtest-dev libgmock-dev qpdf poppler-utils poppler-data fontconfig unzip
     libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra locales
-    pdftk-java python3-pyphen)
+    pdftk-java python3-pyphen hunspell unrtf)
 
 install_missing()
 {

@@ -17,6 +17,10 @@ enum class CommandStatus : std::int32_t;
 struct CommandHandler;
 struct DataHandler;
 
+// See undo.h.
+PELU_HANDLE(UndoRecord);
+struct UndoHandler;
+
 // The shape of the pointer: one of the host's own, or a picture that a plug-in shows.
 struct CursorRecord {
     std::int32_t id = 0;

@@ -1,7 +1,5 @@
 #include "pellumo/speller/speller_tables.h"
 
-#include "pellumo/api/speller_private.h"
-#include "pellumo/core/tables.h"
 #include "pellumo/speller/hyphenation_dictionary.h"
 
 #include <string>
@@ -63,6 +61,7 @@ const char16_t* getSpellerText(SpellerHandle text, std::uint32_t* length)
 void installTables()
 {
     TableBuilder<SpellerPrivateHFTTable> table{0x10000};
+    installSpellTable(table);
     table.set(SpellerPrivateHFT.newLanguageManager, [] { return new SpellerHandleRecord; });
     table.set(SpellerPrivateHFT.newHyphenationProvider,
         [](SpellerHandle manager, const char* language, bool forHyphenation) {

@@ -61,6 +61,7 @@ struct Person {
     std::function<std::optional<std::string>(const Question&)> answerQuestion; // nothing cancels
     std::function<std::vector<std::string>(const FileDialog&)> chooseFiles; // none cancels
     std::function<bool(const std::string& url)> openURL; // false when it was not opened
+    std::function<void(const std::string& word)> lookUp; // empty while he has no reference work
     std::function<std::vector<std::size_t>(const Choice&)> choose; // from 0; none cancels
     std::function<std::optional<std::string>(const std::string& question)> givePassword;
     // A modal dialog has opened; then he is asked to do one thing after the other in it, with

@@ -13,6 +13,7 @@
 #include "pellumo/ui/pages/preferences_dialog.h"
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/views.h"
 #include "pellumo/view/view.h"
 #include "system/user_cancel.h"
@@ -61,6 +62,7 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, acquireMenuItem);
     SET(PeluView, addMenuItem);
     SET(PeluView, chooseFolderDialog);
+    SET(PeluView, copyMenuItem);
     SET(PeluView, executeMenuItem);
     SET(PeluView, formatDateString);
     SET(PeluView, formatDateText);
@@ -173,6 +175,16 @@ void installUserInterfaceTable()
     });
     table.set(PeluViewUserInterface.reportDocError,
         [](PDDoc, std::int32_t code, const char*) { reportError(code); });
+    table.set(PeluViewUserInterface.isLookUpAvailable, [] { return person().lookUp != nullptr; });
+    table.set(PeluViewUserInterface.lookUpWord, [](HostText word) {
+        if (person().lookUp)
+            person().lookUp(toUTF8(word));
+    });
+    table.set(PeluViewUserInterface.isModelessUIRestricted,
+        [] { return getBoolPref("General", "ModalDialogsOnly", false); });
+    SET(PeluViewUserInterface, getDecimalSeparator);
+    SET(PeluViewUserInterface, newAttributedStringFromRichValue);
+    SET(PeluViewUserInterface, readPasteboardRichText);
     SET(PeluViewUserInterface, afterFieldDetection);
     SET(PeluViewUserInterface, canEditFieldProperties);
     SET(PeluViewUserInterface, canOpenFormEditing);

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <unicode/dcfmtsym.h>
 
 namespace pellumo::ui {
 
@@ -30,6 +31,15 @@ bool getLocaleName(LocaleQuery* query)
 std::int32_t getUIEncoding()
 {
     return model::getHostEncoding();
+}
+
+char16_t getDecimalSeparator()
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::DecimalFormatSymbols symbols{icu::Locale{os::userLocale().c_str()}, status};
+    return U_SUCCESS(status)
+        ? symbols.getSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol).charAt(0)
+        : u'.';
 }
 
 char* formatDateString(const HostTimeRec* time)

@@ -8,6 +8,8 @@
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/view/selection.h"
+#include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -28,6 +30,7 @@ struct MenuItemRecord {
     Menu submenu = nullptr;
     HostImage icon = nullptr;
     pellumo::ui::Command command;
+    std::string (*changingTitle)() = nullptr; // in the place of the title
     int holders = 1;
 };
 
@@ -53,14 +56,37 @@ Menu buildMenu(const MenuDescription& description)
     return menu;
 }
 
+template <view::UndoWay way> MenuItem newUndoItem(const char* name)
+{
+    return new MenuItemRecord{.name = name,
+        .command = {{[](void*) { view::takeStep(view::getActiveViewDoc(), way); }},
+            {[](void*) { return view::canTakeStep(view::getActiveViewDoc(), way); }}},
+        .changingTitle = [] { return view::titleOfStep(view::getActiveViewDoc(), way); }};
+}
+
+template <view::EditCommand command> MenuItem newEditItem(const char* name, const char* title)
+{
+    return new MenuItemRecord{.name = name,
+        .title = title,
+        .command = {{[](void*) { view::perform(view::getActiveViewDoc(), command); }},
+            {[](void*) { return view::canPerform(view::getActiveViewDoc(), command); }}}};
+}
+
 Menu buildEditMenu()
 {
     const Command properties{{[](void*) { showSelectionProperties(view::getActiveViewDoc()); }},
         {[](void*) { return hasPropertiesToShow(view::getActiveViewDoc()); }}};
     const Command preferences{{[](void*) { runPreferencesDialog(); }}};
     return new MenuRecord{.name = "Edit",
-        .items = {new MenuItemRecord{
-                      .name = "Properties", .title = "Properties...", .command = properties},
+        .items
+        = {newUndoItem<view::UndoWay::undo>("Undo"), newUndoItem<view::UndoWay::redo>("Redo"),
+            newEditItem<view::EditCommand::cut>("Cut", "Cut"),
+            newEditItem<view::EditCommand::copy>("Copy", "Copy"),
+            newEditItem<view::EditCommand::paste>("Paste", "Paste"),
+            newEditItem<view::EditCommand::clear>("Clear", "Delete"),
+            newEditItem<view::EditCommand::selectAll>("SelectAll", "Select All"),
+            new MenuItemRecord{
+                .name = "Properties", .title = "Properties...", .command = properties},
             new MenuItemRecord{
                 .name = "Preferences", .title = "Preferences...", .command = preferences}},
         .title = "Edit"};
@@ -110,7 +136,7 @@ void describeItems(Menu menu, const std::string& indentation, std::string& lines
         if (!isShown(item))
             continue;
         lines += indentation
-            + describeCommand(item->name, item->title, item->command, isMenuItemEnabled(item))
+            + describeCommand(item->name, titleOf(item), item->command, isMenuItemEnabled(item))
             + "\n";
         if (item->submenu)
             describeItems(item->submenu, indentation + "  ", lines);
@@ -132,7 +158,7 @@ void findShown(Menu menu, std::string_view wanted, MenuItem& found)
             continue;
         if (item->submenu && isMenuItemEnabled(item))
             findShown(item->submenu, wanted, found);
-        else if (answersTo(item->name, item->title, wanted)
+        else if (answersTo(item->name, titleOf(item), wanted)
             && (!found || (!isMenuItemEnabled(found) && isMenuItemEnabled(item))))
             found = item;
     }
@@ -184,6 +210,16 @@ MenuItem newMenuItem(HostText title, const char* name, Menu submenu, bool, char,
     return new MenuItemRecord{name, toUTF8(title), hold(submenu), icon};
 }
 
+MenuItem copyMenuItem(MenuItem item)
+{
+    if (!item)
+        return nullptr;
+    const MenuItem copy = new MenuItemRecord{*item};
+    copy->holders = 1;
+    hold(copy->submenu);
+    return copy;
+}
+
 Menu newMenu(HostText title, const char* name, ExtensionID)
 {
     return new MenuRecord{.name = name, .title = toUTF8(title)};
@@ -226,6 +262,7 @@ void releaseMenuItem(MenuItem item)
 void setMenuItemTitle(MenuItem item, HostText title)
 {
     item->title = toUTF8(title);
+    item->changingTitle = nullptr;
 }
 
 void setMenuItemIcon(MenuItem item, HostImage icon)
@@ -291,7 +328,7 @@ MenuItem findShownItem(const std::string& wanted)
 
 std::string titleOf(MenuItem item)
 {
-    return item->title;
+    return item->changingTitle ? item->changingTitle() : item->title;
 }
 
 bool isShown(MenuItem item)

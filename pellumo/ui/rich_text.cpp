@@ -1,6 +1,9 @@
+#include "pellumo/support/memory.h"
 #include "pellumo/ui/rich_text_reader.h"
+#include "pellumo/ui/rtf_writer.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
+#include "system/pasteboard.h"
 
 #include <algorithm>
 #include <charconv>
@@ -163,6 +166,17 @@ bool parseRichTextXML(HostText xml, HostCab cabinet)
 {
     const auto spans = readRichText(toUTF8(xml), styleFromCab(nullptr));
     return spans && cabFromSpans(*spans, cabinet);
+}
+
+void readPasteboardRichText(HostCab spans)
+{
+    if (const auto text = os::generalPasteboard().get(os::stringFlavour); text && !text->empty())
+        cabFromSpans({Span{*text}}, spans);
+}
+
+char* newAttributedStringFromRichValue(HostCab spans)
+{
+    return copyForCaller(writeRTF(paragraphsOf(spansFromCab(spans))));
 }
 
 HostText writeRichTextXML(HostCab spans)

@@ -24,6 +24,7 @@ Menu acquireMenuByName(Menubar menubar, const char* name);
 MenuItem acquireMenuItem(Menubar menubar, const char* name);
 MenuItem newMenuItem(HostText title, const char* name, Menu submenu, bool longMenusOnly,
     char shortcut, std::uint16_t modifiers, HostImage icon, ExtensionID extension);
+MenuItem copyMenuItem(MenuItem item);
 Menu newMenu(HostText title, const char* name, ExtensionID extension);
 Menu holdMenu(Menu menu); // until releaseMenu
 void popUpMenu(PageView pageView, Menu menu, std::int32_t x, std::int32_t y);
@@ -92,6 +93,7 @@ bool getFileDisplayName(FileSystem fileSystem, Path path, const KnownExtensions*
 const char* getAppLanguage();
 bool getLocaleName(LocaleQuery* query);
 std::int32_t getUIEncoding();
+char16_t getDecimalSeparator();
 char* formatDateString(const HostTimeRec* time);
 void formatDateText(const HostTimeRec* time, HostText text);
 void getCurrentTimeRec(HostTimeRec* time);
@@ -154,6 +156,8 @@ HostText writeRichTextXML(HostCab spans);
 HostCab richTextToSpans(HostText richText, HostCab defaultStyle);
 HostText spansToPlainText(HostCab spans);
 HostText spansToRichText(HostCab spans, HostCab defaultStyle, std::int32_t flags);
+void readPasteboardRichText(HostCab spans);
+char* newAttributedStringFromRichValue(HostCab spans);
 
 // Puts menus, tools, dialogs and preferences into the table that documents and pages share with
 // them.

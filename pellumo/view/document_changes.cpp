@@ -3,6 +3,7 @@
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
+#include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -47,8 +48,11 @@ void forgetAnnot(PDPage page, std::int32_t index, void*)
     });
 }
 
-void layOutPages(PDDoc document, std::int32_t, void*)
+void layOutPages(PDDoc document, std::int32_t change, void*)
 {
+    constexpr std::int32_t pagesInserted = 0, pagesDeleted = 1;
+    if (change == pagesInserted || change == pagesDeleted)
+        clearUndoList(findViewDoc(document));
     forPageViews(document, [&](PageViewRecord& pageView) {
         forgetPages(pageView);
         pageView.page

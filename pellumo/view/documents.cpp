@@ -3,6 +3,7 @@
 #include "pellumo/script/script.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
+#include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -54,6 +55,7 @@ void close(ViewDocRecord* document)
     clearSelection(document, false);
     for (const auto& pageView : document->pageViews)
         clearFocusAnnot(pageView.get());
+    clearUndoList(document);
     notify(interfaceNotifications(), willClose, document);
     notify(hostNotifications(), viewWillClose, document);
     const bool wasFront = document == getActiveViewDoc();

@@ -9,6 +9,7 @@
 #include "pellumo/view/hooks.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/selection.h"
+#include "pellumo/view/shortcuts.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -188,6 +189,8 @@ bool handleKeyDown(PageView pageView, std::uint16_t key, std::int32_t modifierKe
         return false;
     CallScope scope;
     const auto keys = static_cast<std::int16_t>(modifierKeys);
+    if (runShortcut(key, keys))
+        return true;
     if (offerKeyToSelection(getPageViewDoc(pageView), key, keys)
         || offerKeyToFocus(pageView, key, keys))
         return true;

@@ -38,6 +38,10 @@ struct PageViewRecord {
     std::vector<std::unique_ptr<HostImageRecord>> captures; // nobody else frees them
 };
 
+namespace pellumo::view {
+struct UndoList;
+}
+
 struct ViewDocRecord {
     PDDoc document = nullptr;
     std::vector<std::unique_ptr<PageViewRecord>> pageViews;
@@ -45,6 +49,8 @@ struct ViewDocRecord {
     Atom selectionType = Atom::none;
     void* selection = nullptr;
     bool selectionHasKey = false; // the selection is handling a key now
+
+    std::shared_ptr<pellumo::view::UndoList> undoList; // null until it is first asked for
 
     bool closing = false;
 };

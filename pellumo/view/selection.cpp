@@ -106,17 +106,58 @@ bool offerKeyToSelection(ViewDoc document, char16_t key, std::int16_t modifiers)
     return taken;
 }
 
-bool selectAll(ViewDoc document)
+bool canPerform(ViewDoc document, EditCommand command)
 {
-    SelectionServer* server = serverOf(getSelectionType(document));
-    if (!server || !server->canSelectAll || !server->selectAll)
+    const SelectionServer* server = serverOf(getSelectionType(document));
+    if (!server)
         return false;
-    return callOut([&] {
-        if (!server->canSelectAll(document, document->selection))
-            return false;
-        document->selection = server->selectAll(document, document->selection);
-        return true;
+    const auto ask = [&](auto test) {
+        return test && callOut([&] { return test(document, document->selection); });
+    };
+    switch (command) {
+    case EditCommand::cut:
+        return server->cut && ask(server->canCut);
+    case EditCommand::copy:
+        return server->copy && ask(server->canCopy);
+    case EditCommand::paste:
+        return server->paste && server->canPaste
+            && callOut([&] { return server->canPaste(document); });
+    case EditCommand::clear:
+        return server->deleteSelected && ask(server->canDelete);
+    case EditCommand::selectAll:
+        return server->selectAll && ask(server->canSelectAll);
+    }
+    return false;
+}
+
+bool perform(ViewDoc document, EditCommand command)
+{
+    CallScope scope;
+    if (!canPerform(document, command))
+        return false;
+    const SelectionServer& server = *serverOf(getSelectionType(document));
+    void* const data = document->selection;
+    callOut([&] {
+        switch (command) {
+        case EditCommand::cut:
+            server.cut(document, data);
+            break;
+        case EditCommand::copy:
+            server.copy(document, data);
+            break;
+        case EditCommand::paste:
+            server.paste(document);
+            break;
+        case EditCommand::clear:
+            server.deleteSelected(document, data);
+            break;
+        case EditCommand::selectAll:
+            // The selection may have ended meanwhile.
+            if (void* all = server.selectAll(document, data); document->selection == data)
+                document->selection = all;
+        }
     });
+    return true;
 }
 
 }

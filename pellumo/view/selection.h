@@ -14,7 +14,10 @@ HookList<void (*)(ViewDoc, void*)>& selectionHooks();
 // Has the selection pop its context menu up, if it has one.
 void showSelectionMenu(ViewDoc document);
 
-// The command of the Edit menu. False when nothing there can be selected.
-bool selectAll(ViewDoc document);
+// The commands of the Edit menu that the selection's server carries out. None runs unless the
+// server's test allows it: that alone keeps passwords off the pasteboard.
+enum class EditCommand { cut, copy, paste, clear, selectAll };
+bool canPerform(ViewDoc document, EditCommand command);
+bool perform(ViewDoc document, EditCommand command); // false when it is not allowed
 
 }

@@ -3,6 +3,8 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/opening.h"
+#include "pellumo/view/shortcuts.h"
+#include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 
 #define PELU_TABLE_TYPE PeluViewTable
@@ -25,6 +27,7 @@ void installPeluViewTable()
     TableBuilder<PeluViewTable> table{0x800B0000};
     ui::addInterfaceEntries(table);
     addOpeningEntries(table);
+    addUndoEntries(table);
     net::addNetEntries(table);
     SET(PeluView, activateFocusAnnot);
     SET(PeluView, beep);
@@ -126,6 +129,9 @@ void installPeluViewTable()
 void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
 {
     addDrawingEntries(table);
+    addUndoEntries(table);
+    SET(PeluViewUserInterface, registerShortcut);
+    SET(PeluViewUserInterface, unregisterShortcut);
     SET(PeluViewUserInterface, addPageViewCallback);
     SET(PeluViewUserInterface, addPageViewDestroyCallback);
     SET(PeluViewUserInterface, checkDocPermission);

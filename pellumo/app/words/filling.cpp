@@ -46,7 +46,7 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name)
 {
     user.clickOn(widget);
-    if (!view::selectAll(user.document()))
+    if (!view::perform(user.document(), view::EditCommand::selectAll))
         throw Refusal{inQuotes(name) + " takes no text"};
 }
 
