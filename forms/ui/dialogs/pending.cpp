@@ -1,8 +1,6 @@
 #include "forms/ui/dialogs/dialogs.h"
 
 #include "forms/host/tables/host_calls.h"
-#include "forms/ui/dialogs/select_fields_dialog.h"
-#include "forms/ui/dialogs/submit_dialog.h"
 #include "pellumo/api/errors.h"
 
 // No dialog exists yet: each is cancelled as soon as it is asked for.
@@ -11,19 +9,6 @@ void CreateFormsPrefsPanel() { }
 void DestroyFormsPrefsPanel() { }
 void RunPageTemplatesDialog(ViewDoc) { }
 bool RunCalcOrderDialog(std::vector<FormString>&)
-{
-    return false;
-}
-bool RunShowHideDialog(PageView, const FormString&, FormString&, bool, bool&)
-{
-    return false;
-}
-bool CPropsSelFieldsDialog::run(
-    ViewDoc, Mode, CosObj&, std::uint32_t&, std::int32_t, std::int32_t, bool)
-{
-    return false;
-}
-bool CPropsSubmitDialog::run(ViewDoc, std::string&, std::uint32_t&, CosObj&)
 {
     return false;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "pellumo/api/types.h"
+#include "forms/util/strings/form_string.h"
+
+#include <span>
 
 // Lets the person tick the fields that take part in something.
 class CPropsSelFieldsDialog {
@@ -13,3 +15,8 @@ public:
     static bool run(ViewDoc view, Mode mode, CosObj& fields, std::uint32_t& flags,
         std::int32_t prompt, std::int32_t title, bool terminalOnly);
 };
+
+// Lists of fields as actions and locks have them. An item is a full name or a field's dictionary;
+// others are left out, and anything but an array is an empty list.
+std::vector<FormString> ReadFieldNameArray(PDDoc document, CosObj fields);
+CosObj NewFieldNameArray(CosDoc document, std::span<const FormString> names); // direct
