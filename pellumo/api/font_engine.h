@@ -127,6 +127,9 @@ struct TpxFontDictInterface {
     const char* (*GetUnicodeCMapNameAsATCComponent)(TpxFont font); // empty but for CJK fonts
     std::size_t (*GetNumAvailablecmaps)(TpxFont font);
     TpxcmapInfo (*GetNthAvailablecmap)(TpxFont font, std::size_t index);
+    // Those that the font knows behind the character, in ascending order.
+    void (*EnumerateVariationSelectors)(TpxFont font, char32_t character,
+        void (*visit)(char32_t selector, void* clientData), void* clientData);
 
     std::uint32_t (*GetNumGlyphs)(TpxFont font);
     TpxGlyphID (*GetNotdefGlyphID)(TpxFont font);

@@ -4,6 +4,8 @@
 
 // What the forms plug-in offers to the host's own plug-ins. Asked for at version 0x10000.
 
+PELU_HANDLE(HostView);
+
 class CPDField;
 struct BorderStyle;
 struct UnicodeTextParams;

@@ -25,6 +25,9 @@ using ViewObserver = void (*)(std::int32_t kind, HostView view, void* clientData
 enum WindowEventKind : std::int32_t { windowGoing = 0, windowCloseAsked = 1, windowMoved = 2 };
 using WindowObserver = void (*)(std::int32_t kind, Window window, void* clientData);
 
+PELU_HANDLE(Offscreen);
+using OffscreenDrawProc = void (*)(DrawContext context, void* clientData);
+
 using ImageProvider = HostImage (*)(const char* name); // null when it has none
 
 // Which bundle's resources the dialogs and strings come from; the host keeps the pointer.

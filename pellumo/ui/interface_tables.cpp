@@ -10,6 +10,7 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/host_commands.h"
 #include "pellumo/ui/image.h"
+#include "pellumo/ui/pages/fields_panel.h"
 #include "pellumo/ui/pages/preferences_dialog.h"
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
@@ -45,6 +46,7 @@ namespace ui {
 void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
 {
     addWindowEntries(table);
+    addFieldsPanelEntries(table);
     addCommandEntries(table);
     table.set(PeluView.getProductVersion, [](std::int16_t* major, std::uint16_t* minor) {
         *major = 11;
@@ -61,8 +63,10 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, acquireMenuByName);
     SET(PeluView, acquireMenuItem);
     SET(PeluView, addMenuItem);
+    table.set(PeluView.alert, [](const char* message) { showNote(message); });
     SET(PeluView, chooseFolderDialog);
     SET(PeluView, copyMenuItem);
+    SET(PeluView, detachMenuItem);
     SET(PeluView, executeMenuItem);
     SET(PeluView, formatDateString);
     SET(PeluView, formatDateText);
@@ -75,6 +79,7 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, getFileDisplayName);
     SET(PeluView, getFolderPath);
     SET(PeluView, getIntPref);
+    SET(PeluView, getMenuItemIndex);
     SET(PeluView, getMenubar);
     SET(PeluView, getLocaleName);
     // This host converts no other kinds of files.
@@ -140,6 +145,7 @@ void installCoreToolTable()
     SET(CoreTool, getFileSourceDoc);
     SET(CoreTool, hasFileSourceDoc);
     SET(CoreTool, isBehaviorSwitchOn);
+    SET(CoreTool, parseDateText);
     SET(CoreTool, parseDefaultStyle);
     SET(CoreTool, queryServiceSupport);
     SET(CoreTool, parseRichTextXML);
@@ -163,6 +169,7 @@ void installUserInterfaceTable()
     addDialogEntries(table);
     addViewServiceEntries(table);
     addPropertyEntries(table);
+    addFieldsPanelEntries(table);
     addPreferencesEntries(table);
     table.set(PeluViewUserInterface.getDocProgressMonitor,
         [](ViewDoc, void** clientData) { return getProgressMonitor(clientData); });

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
 #include <unicode/dcfmtsym.h>
 
 namespace pellumo::ui {
@@ -57,6 +58,16 @@ void formatDateText(const HostTimeRec* time, HostText text)
     char* string = formatDateString(time);
     setUTF8(text, string);
     support::freeMemory(string);
+}
+
+bool parseDateText(const char* text, HostTimeRec* time)
+{
+    std::tm parts{};
+    const char* rest = strptime(text, "%Y-%m-%dT%H:%M:%SZ", &parts);
+    if (!rest || *rest)
+        return false;
+    *time = localRecord(timegm(&parts));
+    return true;
 }
 
 void getCurrentTimeRec(HostTimeRec* record)

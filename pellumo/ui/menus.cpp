@@ -4,6 +4,7 @@
 #include "pellumo/ui/controls/control.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/host_menus.h"
+#include "pellumo/ui/pages/fields_panel.h"
 #include "pellumo/ui/pages/preferences_dialog.h"
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
@@ -147,6 +148,8 @@ std::vector<Menu> allMenus()
 {
     std::vector<Menu> menus = hostMenus().menubar.menus;
     menus.insert(menus.end(), hostMenus().taskMenus.begin(), hostMenus().taskMenus.end());
+    for (const Menu menu : fieldsPanelMenus(view::getActiveViewDoc()))
+        menus.push_back(menu);
     return menus;
 }
 
@@ -241,6 +244,20 @@ void addMenuItem(Menu menu, MenuItem item, std::int32_t position)
     auto& items = menu->items;
     const bool inside = position >= 0 && static_cast<std::size_t>(position) < items.size();
     items.insert(inside ? items.begin() + position : items.end(), hold(item));
+}
+
+void detachMenuItem(Menu menu, MenuItem item)
+{
+    if (const std::int32_t index = getMenuItemIndex(menu, item); index >= 0) {
+        menu->items.erase(menu->items.begin() + index);
+        releaseMenuItem(item);
+    }
+}
+
+std::int32_t getMenuItemIndex(Menu menu, MenuItem item)
+{
+    const auto found = std::ranges::find(menu->items, item);
+    return found == menu->items.end() ? -1 : static_cast<std::int32_t>(found - menu->items.begin());
 }
 
 void releaseMenu(Menu menu)

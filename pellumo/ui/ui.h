@@ -29,6 +29,8 @@ Menu newMenu(HostText title, const char* name, ExtensionID extension);
 Menu holdMenu(Menu menu); // until releaseMenu
 void popUpMenu(PageView pageView, Menu menu, std::int32_t x, std::int32_t y);
 void addMenuItem(Menu menu, MenuItem item, std::int32_t position);
+void detachMenuItem(Menu menu, MenuItem item);
+std::int32_t getMenuItemIndex(Menu menu, MenuItem item);
 void releaseMenu(Menu menu);
 void releaseMenuItem(MenuItem item);
 void setMenuItemTitle(MenuItem item, HostText title);
@@ -96,6 +98,7 @@ std::int32_t getUIEncoding();
 char16_t getDecimalSeparator();
 char* formatDateString(const HostTimeRec* time);
 void formatDateText(const HostTimeRec* time, HostText text);
+bool parseDateText(const char* text, HostTimeRec* time);
 void getCurrentTimeRec(HostTimeRec* time);
 
 // Windows of documents, and what they show beside the pages.

@@ -1,6 +1,9 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/graphics/rects.h"
 #include "pellumo/graphics/ui_font.h"
+#include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/image.h"
 #include "pellumo/view/drawing.h"
@@ -10,6 +13,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <vector>
 
 // What plug-ins draw with beside the page view's own calls.
@@ -21,6 +25,13 @@ struct DrawContextRecord {
     std::int32_t lineStyle = 0;
     std::vector<DeviceRect> clips;
     pellumo::graphics::DrawList drawn; // off the screen
+};
+
+struct OffscreenRecord {
+    DeviceRect bounds;
+    OffscreenDrawProc proc = nullptr;
+    void* clientData = nullptr;
+    std::optional<pellumo::graphics::DrawList> drawn;
 };
 
 namespace pellumo::view {
@@ -192,6 +203,32 @@ void drawIcon(DrawContext context, HostImage image)
     drawImage(image, context->clips.empty() ? DeviceRect{} : context->clips.back(), context, 0);
 }
 
+void drawPage(DrawContext context, PDPage page, const DeviceRect& rect, const FixedMatrix& matrix)
+{
+    FixedRect box = model::getCropBox(page);
+    support::transformRect(&box, &matrix, &box);
+    const auto [left, right] = std::minmax({box.left >> 16, box.right >> 16});
+    const auto [top, bottom] = std::minmax({box.top >> 16, box.bottom >> 16});
+    draw(context,
+        {.kind = DrawKind::page,
+            .rect = graphics::intersection({left, top, right, bottom}, rect),
+            .object = model::getPageCosObj(page)});
+}
+
+void copyOffscreen(Offscreen offscreen, DrawContext context, DevicePoint corner)
+{
+    if (!offscreen->drawn && offscreen->proc)
+        offscreen->drawn = drawOffScreen(
+            [&](DrawContext inner) { offscreen->proc(inner, offscreen->clientData); });
+    const std::int32_t dx = corner.x - offscreen->bounds.left,
+                       dy = corner.y - offscreen->bounds.top;
+    for (DrawCall call : offscreen->drawn.value_or(graphics::DrawList{})) {
+        call.rect = {
+            call.rect.left + dx, call.rect.top + dy, call.rect.right + dx, call.rect.bottom + dy};
+        draw(context, std::move(call));
+    }
+}
+
 HostImage captureImage(PageView pageView, const DeviceRect& rect)
 {
     if (!find(pageView))
@@ -246,6 +283,17 @@ void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         return &context;
     });
     table.set(ui.captureImage, captureImage);
+    table.set(ui.drawPage, drawPage);
+    table.set(ui.drawFocusRing, [](DrawContext context, const DeviceRect& rect) {
+        draw(context, {DrawKind::frame, rect, context->color, 1, {fixedOne}});
+    });
+    table.set(
+        ui.createOffscreen, [](const DeviceRect& bounds) { return new OffscreenRecord{bounds}; });
+    table.set(ui.setOffscreenDrawProc, [](Offscreen offscreen, OffscreenDrawProc proc, void* data) {
+        *offscreen = {offscreen->bounds, proc, data};
+    });
+    table.set(ui.copyOffscreen, copyOffscreen);
+    table.set(ui.disposeOffscreen, [](Offscreen offscreen) { delete offscreen; });
 }
 
 }

@@ -261,6 +261,15 @@ TpxGlyphID EngineFont::glyphOfVariation(char32_t character, char32_t selector)
     return FT_Face_GetCharVariantIndex(face(), character, selector);
 }
 
+std::vector<char32_t> EngineFont::variationSelectors(char32_t character)
+{
+    std::vector<char32_t> selectors;
+    for (const FT_UInt32* next = FT_Face_GetVariantsOfChar(face(), character); next && *next;
+         ++next)
+        selectors.push_back(*next);
+    return selectors;
+}
+
 TpxGlyphID EngineFont::glyphOfOwnCode(std::uint8_t code)
 {
     if (const auto encoding = source_->ownEncoding)

@@ -48,6 +48,7 @@ public:
     // 0, the missing glyph, when the font has none.
     TpxGlyphID glyphOfCharacter(char32_t character);
     TpxGlyphID glyphOfVariation(char32_t character, char32_t selector);
+    std::vector<char32_t> variationSelectors(char32_t character);
     TpxGlyphID glyphOfOwnCode(std::uint8_t code);
     TpxGlyphID glyphOfSubtableCode(int platform, int encoding, std::uint8_t code);
 

@@ -103,6 +103,11 @@ TpxFontDictInterface fontDict{
     .GetNumAvailablecmaps = [](TpxFont font) { return EngineFont::of(font).cmaps().size(); },
     .GetNthAvailablecmap
     = [](TpxFont font, std::size_t i) { return itemAt(EngineFont::of(font).cmaps(), i, font); },
+    .EnumerateVariationSelectors =
+        [](TpxFont font, char32_t character, void (*visit)(char32_t, void*), void* clientData) {
+            for (const char32_t selector : EngineFont::of(font).variationSelectors(character))
+                visit(selector, clientData);
+        },
     .GetNumGlyphs = [](TpxFont font) { return EngineFont::of(font).glyphCount(); },
     .GetNotdefGlyphID = [](TpxFont) { return TpxGlyphID{0}; }, // FreeType moves it there
     .GetHorizontalMetrics = [](TpxFont font) { return EngineFont::of(font).horizontalMetrics(); },

@@ -191,6 +191,7 @@ void addWindowEntries(TableBuilder<PeluViewTable>& table)
     table.set(PeluView.runModalWindow, [](Window window) { runModal(*window); });
     table.set(PeluView.stopModalWindow, [](Window window) { window->endModal(0); });
     table.set(PeluView.showHelpTopic, showHelpTopic);
+    table.set(PeluView.getScreenArea, [] { return DeviceRect{0, 0, screen.x, screen.y}; });
 }
 
 void addWindowEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
@@ -216,6 +217,14 @@ void addWindowEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         return window && window->root && !window->root->going ? window->root.get() : nullptr;
     });
     table.set(ui.getPageViewRootView, getPageViewRootView);
+    table.set(ui.createFloatingWindow, [](ViewDoc document) {
+        const auto window = makeWindow();
+        window->document = document;
+        return window.get();
+    });
+    table.set(ui.viewToScreenPoint, [](HostView view, DevicePoint point) {
+        return view ? controlOf(view)->onScreen(point.x, point.y) : point;
+    });
 }
 
 }

@@ -339,6 +339,23 @@ void registerPropertyHandler(PropertyHandlerRecord* handler)
     refreshProperties();
 }
 
+constexpr std::uint32_t lockedFlag = 0x80;
+
+std::int32_t getWidgetsLockState(ViewDoc, const PDAnnot* widgets, std::int32_t count)
+{
+    const auto locked = std::count_if(widgets, widgets + count,
+        [](PDAnnot widget) { return model::getAnnotFlags(widget) & lockedFlag; });
+    return locked == 0 ? 0 : locked == count ? 1 : 3;
+}
+
+void setWidgetsLocked(ViewDoc, const PDAnnot* widgets, std::int32_t count, bool locked)
+{
+    for (const PDAnnot widget : std::span{widgets, widgets + count})
+        if (const std::uint32_t flags = model::getAnnotFlags(widget);
+            locked != ((flags & lockedFlag) != 0))
+            model::setAnnotFlags(widget, flags ^ lockedFlag);
+}
+
 PropertyPageRecord* pageRecord(PropertyContainer container, Atom name)
 {
     const Page* page = container ? findPage(*container, name) : nullptr;
@@ -416,6 +433,8 @@ void addPropertyEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
             page->helpTopic = topic;
     });
     table.set(ui.getPanelRecord, pageRecord);
+    table.set(ui.getWidgetsLockState, getWidgetsLockState);
+    table.set(ui.setWidgetsLocked, setWidgetsLocked);
     table.set(ui.getCurrentPanelRecord, [](PropertyContainer container) {
         return container ? pageRecord(container, container->front) : nullptr;
     });

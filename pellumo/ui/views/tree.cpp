@@ -179,12 +179,12 @@ void Tree::revealSelection()
 
 TreeNodeRecord::Look Tree::lookOf(TreeNodeRecord& node)
 {
-    if (!node.look && updates == 0) {
+    if ((!node.look || node.look->generation != generation) && updates == 0) {
         HostTextRecord label;
         ask(getLabel, this, &node, &label);
         const HostImage icon = node.going ? nullptr : ask(getIcon, this, &node);
-        node.look
-            = std::make_unique<TreeNodeRecord::Look>(narrow(label.units), icon ? icon->name : "");
+        node.look = std::make_unique<TreeNodeRecord::Look>(
+            narrow(label.units), icon ? icon->name : "", generation);
     }
     return node.look ? *node.look : TreeNodeRecord::Look{};
 }
@@ -196,7 +196,7 @@ void Tree::describeRows(const std::string& indentation, std::string& lines)
             lines += indentation;
             for (TreeNode above = node->parent; above->parent; above = above->parent)
                 lines += "  ";
-            const auto [label, icon] = lookOf(*node);
+            const auto [label, icon, asked] = lookOf(*node);
             std::string line = escapeBreaks(label);
             if (!icon.empty())
                 line += "\t" + icon;
@@ -285,12 +285,24 @@ void Tree::doubleClickRow(const std::string& row)
 void Tree::dragRow(const std::string& row, TreePosition position, const std::string& target)
 {
     const Held node = findRow(row);
-    const Held onto = findRow(target);
-    if (!isSelected(node.get()))
-        selectOnly(node.get());
+    drag(node.get(), position, findRow(target).get());
+}
+
+void Tree::drag(TreeNode node, TreePosition position, TreeNode target)
+{
+    Held onto = target->shared_from_this();
+    if (!isSelected(node))
+        selectOnly(node);
+    if (position == TreePosition::before && !onto->going) { // handlers know only "beside"
+        const TreeNode previous = related(TreeRelation::previous, target);
+        position = previous ? TreePosition::after : TreePosition::firstChild;
+        onto = (previous ? previous : target->parent)->shared_from_this();
+    }
     if (onto->going || !ask(canDrop, document, selectedCount(), position, onto.get()))
         refuse("takes no drop there");
     ask(drop, document, selectedCount(), position, onto.get());
+    if (onDrop)
+        onDrop();
 }
 
 void Tree::willGo()
@@ -334,12 +346,7 @@ std::int32_t getSelectedNodes(HostView view, TreeNode* nodes, std::int32_t capac
 
 void refresh(HostView view)
 {
-    with<Tree>(view, [](Tree& tree) {
-        tree.visit([](TreeNode node) {
-            node->look.reset();
-            return true;
-        });
-    });
+    with<Tree>(view, [](Tree& tree) { ++tree.generation; });
 }
 
 void refreshNode(HostView view, TreeNode node)

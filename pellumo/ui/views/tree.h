@@ -11,6 +11,7 @@ struct TreeNodeRecord : std::enable_shared_from_this<TreeNodeRecord> {
     struct Look {
         std::string label;
         std::string icon;
+        std::uint64_t generation = 0; // of the tree, when it was asked for
     };
 
     explicit TreeNodeRecord(std::pmr::memory_resource* memory)
@@ -40,6 +41,8 @@ public:
     const ViewDoc document;
     void* clientData = nullptr;
     int updates = 0; // that have begun
+    std::uint64_t generation = 0; // the looks of earlier ones are out of date
+    std::function<void()> onDrop;
 
     TreeLabelProc getLabel = nullptr;
     TreeIconProc getIcon = nullptr;
@@ -85,6 +88,9 @@ public:
     void doubleClickRow(const std::string& row) override;
     // Drags the selection, or the row alone when it isn't part of that.
     void dragRow(const std::string& row, TreePosition position, const std::string& target);
+    void drag(TreeNode node, TreePosition position, TreeNode target);
+    void selectOnly(TreeNode node);
+    std::string labelOf(TreeNode node) { return lookOf(*node).label; }
 
 protected:
     void willGo() override;
@@ -96,7 +102,6 @@ private:
     Held newNode();
     TreeNodeRecord::Look lookOf(TreeNodeRecord& node);
     Held findRow(const std::string& row);
-    void selectOnly(TreeNode node);
 
     std::pmr::unsynchronized_pool_resource memory_; // panels are emptied and filled again and again
     Held root_ = newNode();

@@ -1,0 +1,18 @@
+#include "forms/ui/dialogs/properties/barcode/barcode_defaults.h"
+
+#include "forms/host/tables/atoms.h"
+
+// Barcode fields have no settings yet.
+
+BarcodeOptions ReadBarcodeOptions(CBarcodeWidget&)
+{
+    return {};
+}
+BarcodeOptions ReadBarcodeDefaults()
+{
+    return {"PDF417"_atom};
+}
+void SaveBarcodeDefaults(const BarcodeOptions&) { }
+void SetNewBarcodeFieldValueScript(CBarcodeField&) { }
+void SaveBarcodeValueDefaults(CBarcodeField&) { }
+void UpdateBarcodeNeedVersion(CBarcodeField&) { }
