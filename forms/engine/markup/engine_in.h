@@ -18,7 +18,7 @@ protected:
     virtual bool applyProperty(MarkupToken id, const xqString& value) = 0; // false when unknown
     virtual bool skipsGroup(MarkupToken) const { return false; } // the rest of the one it is in
     virtual xqMeasurement getDefaultFontSize() const { return {MeasureUnit::point, 12000}; }
-    virtual xqString getMonospacedFamily() const { return "Courier"_xq; }
+    virtual xqString getDefaultTypeface() const { return "Courier"_xq; }
     virtual void beginGroup() { }
     virtual void endGroup() { }
 

@@ -37,10 +37,10 @@ protected:
 
     std::u32string pendingChars_;
     bool atStart_ = true; // nothing was inserted and no paragraph begun
+    xqTextLegacy legacy_;
+    xqTextAttr applied_; // what the receiver is known to have
 
 private:
-    xqTextLegacy legacy_;
-    xqTextAttr applied_;
     xqTextAttr pending_;
     xqTextMarkupBase* receiver_ = nullptr;
     xqRef<xqStyleSheet> styleSheet_;

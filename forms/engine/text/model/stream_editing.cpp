@@ -399,7 +399,9 @@ void xqTextStream::insertNested(const xqTextPosnBase& position, const xqTextNest
     if (isSingleLine(*this) && nested.containsLineFeed())
         ThrowEngineError(holdsOneLine);
     const xqRef style = nested.clone();
-    style->applySheetAttr(getStyleSheet(&nested), nullptr);
+    // One that brings attributes of its own has its look already, and may depart from it.
+    if (!attr)
+        style->applySheetAttr(getStyleSheet(&nested), nullptr);
     // In a style that is the same it goes beside it, and is then joined with it.
     const unsigned flags = TextInsert::splitStyles | (noUndo ? TextInsert::noUndo : 0)
         | (nested.holdsParagraphs() ? TextInsert::inPlace : 0);
