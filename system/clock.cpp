@@ -1,6 +1,5 @@
 #include "system/clock.h"
 
-#include <chrono>
 #include <ctime>
 #include <limits>
 
@@ -9,6 +8,8 @@ namespace {
 
 constexpr std::int64_t running = std::numeric_limits<std::int64_t>::min();
 std::int64_t frozenAt = running;
+std::uint32_t passedTicks = 1; // 0 stands for "never" with those who keep a count
+int polls = 0; // since it last moved
 
 }
 
@@ -19,9 +20,16 @@ std::int64_t now()
 
 std::uint32_t tickCount()
 {
-    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 60>>;
-    const auto since = std::chrono::steady_clock::now().time_since_epoch();
-    return static_cast<std::uint32_t>(std::chrono::duration_cast<Ticks>(since).count());
+    constexpr int pollsInTick = 100;
+    if (++polls == pollsInTick)
+        advanceTicks(1);
+    return passedTicks;
+}
+
+void advanceTicks(std::uint32_t ticks)
+{
+    passedTicks += ticks;
+    polls = 0;
 }
 
 ZoneOffset localZone()

@@ -7,8 +7,10 @@ namespace os {
 // Seconds since 1970, UTC.
 std::int64_t now();
 
-// Sixtieths of a second since the machine started.
+// Sixtieths of a second since the machine started. They pass when somebody waits, and cost no real
+// time: the host's event loop says how many, and whoever asks over and over sees them move.
 std::uint32_t tickCount();
+void advanceTicks(std::uint32_t ticks);
 
 struct ZoneOffset {
     std::int32_t seconds; // east of GMT, daylight-saving time with them

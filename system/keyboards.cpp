@@ -1,11 +1,14 @@
 #include "system/keyboards.h"
 
+#include "system/clock.h"
 #include "system/locale.h"
 
 #include <algorithm>
 
 namespace os {
 namespace {
+
+std::uint32_t pendingSince = 0;
 
 struct Keyboards {
     std::vector<KeyboardSource> sources{{userLocale(), {userLocale()}}};
@@ -43,6 +46,16 @@ bool selectKeyboardSource(const KeyboardSource& source)
     if (found != sources.end())
         current = found - sources.begin();
     return found != sources.end();
+}
+
+std::uint32_t pendingKeyEventTime()
+{
+    return pendingSince;
+}
+
+void setKeyEventPending(bool isPending)
+{
+    pendingSince = isPending ? 1 + tickCount() / 60 : 0;
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -20,5 +21,9 @@ void setKeyboardSources(std::vector<KeyboardSource> sources);
 
 std::optional<KeyboardSource> currentKeyboardSource(); // nothing when there is none at all
 bool selectKeyboardSource(const KeyboardSource& source); // false for one that isn't enabled
+
+// When the next key that waits in the event queue was pressed, in seconds; 0 when none waits.
+std::uint32_t pendingKeyEventTime();
+void setKeyEventPending(bool isPending); // for whoever has the queue
 
 }

@@ -36,6 +36,10 @@ struct ResourceContext {
     const void* bundle = nullptr;
 };
 
+// True when the characters were somebody's access key.
+using AccessKeyProc = bool (*)(PageView pageView, std::uint32_t count, const char16_t* characters,
+    std::int16_t modifiers, void* clientData);
+
 using PageViewDestroyProc = void (*)(PageView pageView, void* clientData);
 
 // Hears of a section that somebody else changed.

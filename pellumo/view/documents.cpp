@@ -19,6 +19,7 @@ enum HostNotification : int {
     viewWillClose = 7,
     didClose = 8,
     pageViewActivated = 100,
+    pageViewWillGo = 102,
 };
 enum InterfaceNotification : int { willClose = 7, willShow = 89 };
 constexpr std::int32_t noError = 0; // goes with didOpen
@@ -116,6 +117,7 @@ PageViewRecord* find(PageView pageView)
 
 void announceEnd(PageView pageView)
 {
+    notify(hostNotifications(), pageViewWillGo, pageView);
     notify(coreToolNotifications(), pageViewGone, pageView);
     const auto next = [&] {
         return std::find_if(destroyCallbacks.begin(), destroyCallbacks.end(),

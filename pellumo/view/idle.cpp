@@ -1,6 +1,7 @@
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
+#include "system/clock.h"
 
 #include <algorithm>
 #include <vector>
@@ -17,7 +18,6 @@ struct IdleRoutine {
 };
 
 std::vector<IdleRoutine> routines;
-std::int64_t now = 0; // in ticks; it moves only when somebody waits
 unsigned nextSerial = 0;
 int longOperations = 0;
 
@@ -25,7 +25,8 @@ int longOperations = 0;
 
 void registerIdleProc(IdleProc proc, void* clientData, std::int32_t period)
 {
-    routines.push_back({proc, clientData, period, now + period, nextSerial++});
+    routines.push_back(
+        {proc, clientData, period, std::int64_t{os::tickCount()} + period, nextSerial++});
 }
 
 void unregisterIdleProc(IdleProc proc, void* clientData)
@@ -45,7 +46,8 @@ void setLongOperation(bool running, std::int32_t)
 
 void runIdle(std::int32_t ticks)
 {
-    now += ticks;
+    os::advanceTicks(static_cast<std::uint32_t>(ticks));
+    const std::int64_t now = os::tickCount();
     if (longOperations > 0)
         return;
     const std::vector<IdleRoutine> snapshot = routines;

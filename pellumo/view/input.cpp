@@ -11,9 +11,11 @@
 #include "pellumo/view/selection.h"
 #include "pellumo/view/shortcuts.h"
 #include "pellumo/view/view.h"
+#include "system/keyboards.h"
 
 #include <algorithm>
 #include <deque>
+#include <unicode/utf16.h>
 #include <utility>
 
 namespace pellumo::view {
@@ -32,7 +34,9 @@ int beeps = 0;
 Cursor shownCursor = nullptr;
 
 HookList<ClickProc> clickHooks;
+HookList<ClickProc> contextClickHooks;
 HookList<CursorProc> cursorHooks;
+HookList<AccessKeyProc> accessKeyHooks;
 
 bool isPointerEvent(const Waiting& waiting)
 {
@@ -84,8 +88,9 @@ void followPointer(PageView pageView)
 
 void handlePress(PageView pageView, const InputEvent& event)
 {
-    const auto& [kind, x, y, character, keys, count] = event;
-    if (kind == InputEvent::press && clickHooks.visitUntil([&](const auto& hook) {
+    const auto& [kind, x, y, character, keys, count, isTypedAhead] = event;
+    const HookList<ClickProc>& hooks = kind == InputEvent::press ? clickHooks : contextClickHooks;
+    if (hooks.visitUntil([&](const auto& hook) {
             return callOut([&] { return hook.proc(pageView, x, y, keys, count, hook.clientData); });
         }))
         return;
@@ -104,6 +109,23 @@ void handlePress(PageView pageView, const InputEvent& event)
     clearFocusAnnot(pageView);
 }
 
+void handleCharacter(PageView pageView, char32_t character, std::int16_t keys)
+{
+    if (U_IS_BMP(character)) {
+        handleKeyDown(pageView, static_cast<std::uint16_t>(character), keys, 0);
+        return;
+    }
+    const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};
+    offerKeyToSelection(getPageViewDoc(pageView), {pair, 2}, keys);
+}
+
+bool offerAccessKey(PageView pageView, char16_t key, std::int16_t keys)
+{
+    return keys & optionKey && accessKeyHooks.visitUntil([&](const auto& hook) {
+        return callOut([&] { return hook.proc(pageView, 1, &key, keys, hook.clientData); });
+    });
+}
+
 void handle(PageView pageView, const InputEvent& event)
 {
     CallScope scope;
@@ -113,7 +135,9 @@ void handle(PageView pageView, const InputEvent& event)
         return;
     if (event.kind == InputEvent::key) {
         modifiers = event.modifiers;
-        handleKeyDown(pageView, event.character, event.modifiers, 0);
+        os::setKeyEventPending(!queue.empty() && queue.front().event.isTypedAhead);
+        handleCharacter(pageView, event.character, event.modifiers);
+        os::setKeyEventPending(false);
         return;
     }
     const bool wasDown = buttonDown;
@@ -173,8 +197,11 @@ void pressKey(PageView pageView, char16_t key, std::int16_t keys)
 
 void typeText(PageView pageView, std::u16string_view text)
 {
-    for (const char16_t character : text)
+    for (std::size_t i = 0; i < text.size();) {
+        char32_t character = 0;
+        U16_NEXT(text, i, text.size(), character);
         postInput(pageView, {InputEvent::key, 0, 0, character});
+    }
     runInput();
 }
 
@@ -189,9 +216,9 @@ bool handleKeyDown(PageView pageView, std::uint16_t key, std::int32_t modifierKe
         return false;
     CallScope scope;
     const auto keys = static_cast<std::int16_t>(modifierKeys);
-    if (runShortcut(key, keys))
-        return true;
-    if (offerKeyToSelection(getPageViewDoc(pageView), key, keys)
+    const char16_t character = key;
+    if (runShortcut(character, keys) || offerAccessKey(pageView, character, keys)
+        || offerKeyToSelection(getPageViewDoc(pageView), {&character, 1}, keys)
         || offerKeyToFocus(pageView, key, keys))
         return true;
     switch (key) {
@@ -275,6 +302,26 @@ void registerClickProc(ClickProc proc, void* clientData)
 void unregisterClickProc(ClickProc proc, void* clientData)
 {
     clickHooks.remove(proc, clientData);
+}
+
+void registerPageViewContextClick(ClickProc proc, void* clientData)
+{
+    contextClickHooks.add(proc, clientData);
+}
+
+void unregisterPageViewContextClick(ClickProc proc, void* clientData)
+{
+    contextClickHooks.remove(proc, clientData);
+}
+
+void registerAccessKeyHandler(AccessKeyProc proc, void* clientData)
+{
+    accessKeyHooks.add(proc, clientData);
+}
+
+void unregisterAccessKeyHandler(AccessKeyProc proc, void* clientData)
+{
+    accessKeyHooks.remove(proc, clientData);
 }
 
 void registerCursorProc(CursorProc proc, void* clientData)

@@ -17,9 +17,10 @@ struct InputEvent {
     Kind kind;
     std::int32_t x = 0; // device units
     std::int32_t y = 0;
-    char16_t character = 0;
+    char32_t character = 0;
     std::int16_t modifiers = 0;
     std::int16_t clickCount = 1;
+    bool isTypedAhead = false; // of a key: whoever handles an earlier one sees that it waits
 };
 
 void postInput(PageView pageView, const InputEvent& event);

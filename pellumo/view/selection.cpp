@@ -93,15 +93,17 @@ bool clearSelection(ViewDoc document, bool)
     return true;
 }
 
-bool offerKeyToSelection(ViewDoc document, char16_t key, std::int16_t modifiers)
+bool offerKeyToSelection(ViewDoc document, std::u16string_view characters, std::int16_t modifiers)
 {
     SelectionServer* server = serverOf(getSelectionType(document));
     if (!server || !server->keyDown || document->selectionHasKey)
         return false;
     CallScope scope;
     document->selectionHasKey = true;
-    const bool taken = callOut(
-        [&] { return server->keyDown(document, document->selection, 1, &key, modifiers); });
+    const bool taken = callOut([&] {
+        return server->keyDown(document, document->selection,
+            static_cast<std::uint32_t>(characters.size()), characters.data(), modifiers);
+    });
     document->selectionHasKey = false;
     return taken;
 }

@@ -3,10 +3,12 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/view/hooks.h"
 
+#include <string_view>
+
 namespace pellumo::view {
 
 // False when nothing is selected, or when the selection itself hands back the key it was given.
-bool offerKeyToSelection(ViewDoc document, char16_t key, std::int16_t modifiers);
+bool offerKeyToSelection(ViewDoc document, std::u16string_view characters, std::int16_t modifiers);
 
 // They hear that a document has another selection, or none any more.
 HookList<void (*)(ViewDoc, void*)>& selectionHooks();

@@ -82,6 +82,10 @@ void performAction(ViewDoc document, PDAction action);
 // Hooks, idle routines and notifications.
 void registerClickProc(ClickProc proc, void* clientData);
 void unregisterClickProc(ClickProc proc, void* clientData);
+void registerPageViewContextClick(ClickProc proc, void* clientData);
+void unregisterPageViewContextClick(ClickProc proc, void* clientData);
+void registerAccessKeyHandler(AccessKeyProc proc, void* clientData);
+void unregisterAccessKeyHandler(AccessKeyProc proc, void* clientData);
 void registerCursorProc(CursorProc proc, void* clientData);
 void unregisterCursorProc(CursorProc proc, void* clientData);
 void registerDrawProc(DrawProc proc, void* clientData);

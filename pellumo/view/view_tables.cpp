@@ -91,10 +91,12 @@ void installPeluViewTable()
     SET(PeluView, registerDrawProc);
     SET(PeluView, registerIdleProc);
     SET(PeluView, registerNamedNotification);
+    SET(PeluView, registerPageViewContextClick);
     SET(PeluView, registerSelectionServer);
     SET(PeluView, saveDoc);
     SET(PeluView, saveDocAs);
     SET(PeluView, scrollAnnotIntoView);
+    SET(PeluView, scrollTo);
     SET(PeluView, sendNamedNotification);
     SET(PeluView, setCursor);
     SET(PeluView, setDocSelection);
@@ -108,6 +110,11 @@ void installPeluViewTable()
     SET(PeluView, unregisterCursorProc);
     SET(PeluView, unregisterDrawProcWithData);
     SET(PeluView, unregisterNamedNotification);
+    SET(PeluView, unregisterPageViewContextClick);
+    table.set(PeluView.pagePointToDevice, [](PageView pageView, FixedPoint point) {
+        const DeviceRect rect = pageRectToDevice(pageView, {point.x, point.y, point.x, point.y});
+        return DevicePoint{rect.left, rect.top};
+    });
     table.set(PeluView.devicePointToPage, [](PageView pageView, DevicePoint point) {
         const FixedRect rect = deviceRectToPage(pageView, {point.x, point.y, point.x, point.y});
         return FixedPoint{rect.left, rect.top};
@@ -144,6 +151,12 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
             return isPermitted;
         });
     SET(PeluViewUserInterface, getTabOrderAnnots);
+    SET(PeluViewUserInterface, registerAccessKeyHandler);
+    SET(PeluViewUserInterface, unregisterAccessKeyHandler);
+    table.set(PeluViewUserInterface.registerNotificationEx,
+        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
+            hostNotifications().add(number, extension, proc, clientData);
+        });
     SET(PeluViewUserInterface, removePageViewCallback);
     SET(PeluViewUserInterface, removePageViewDestroyCallback);
     table.set(PeluViewUserInterface.getPointerPosition, getMousePosition);

@@ -125,7 +125,7 @@ static_assert(sizeof(TextEditAttrs) == 192 && offsetof(TextEditAttrs, fontSize) 
 
 // What in-place editing of a field starts from. The text services take the record as it stands.
 struct TextEditParams {
-    enum Flags : std::uint16_t {
+    enum Flags : std::uint32_t {
         multiline = 0x1,
         richText = 0x2,
         comb = 0x4,
@@ -133,22 +133,28 @@ struct TextEditParams {
         spellCheck = 0x10,
         scrolls = 0x20,
         isTextField = 0x40, // or shows an XFA field
-        hasBackground = 0x800,
-        dynamicForm = 0x1000,
+        autoSize = 0x80, // the field grows with its text
+        fixWidthOnReturn = 0x100, // and no wider from the first line break on
+        tabAllowed = 0x200,
+        plainPaste = 0x400,
+        hasBackground = 0x800, // the page doesn't show through
+        dynamicForm = 0x1000, // the edit can still be found while it ends
         digitsUI = 0x2000,
         rtlUI = 0x4000,
         isFormatted = 0x8000, // by a script, or as an XFA date or number
+        recentTemplate = 0x10000, // of XFA 2.8 or later
+        noDigitChoice = 0x80000000,
     };
 
     std::int16_t rotation = 0;
     FixedRect annotRect;
     FixedRect insets; // of the text box, from the sides of the annotation
     OwnedText value;
-    std::uint16_t flags = 0;
-    std::uint8_t flags2 = 0; // bit 0: the XFA template is of version 2.8 or later
+    std::uint32_t flags = 0;
     std::uint32_t zeroDigit = 0;
     std::int32_t maxLength = 0; // 0: any
-    std::uint32_t reserved[2] = {};
+    Fixed growingWidth = 0; // of the text, with autoSize; 0: as it needs
+    Fixed growingHeight = 0;
     std::uint8_t richMode = 0; // 3 for rich text
     OwnedText richLabel;
     TextEditAttrs attrs;

@@ -122,7 +122,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     }
 
     XFATemplateModelImpl* design = GetXFATemplateModel(document);
-    params.flags2 = design && design->getOriginalVersion() >= 28;
+    set(params, Flags::recentTemplate, design && design->getOriginalVersion() >= 28);
     const piDocumentContext* context = FindDocumentContext(document);
     if (!context || !context->needsDynamicRender(false))
         return;
