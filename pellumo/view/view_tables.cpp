@@ -2,6 +2,7 @@
 #include "pellumo/net/net.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/drawing.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/shortcuts.h"
 #include "pellumo/view/undo.h"
@@ -111,6 +112,9 @@ void installPeluViewTable()
     SET(PeluView, unregisterDrawProcWithData);
     SET(PeluView, unregisterNamedNotification);
     SET(PeluView, unregisterPageViewContextClick);
+    table.set(PeluView.drawRect, [](PageView pageView, const DeviceRect& rect) {
+        record(pageView, {graphics::DrawKind::fill, rect, getDrawingColor(pageView)});
+    });
     table.set(PeluView.pagePointToDevice, [](PageView pageView, FixedPoint point) {
         const DeviceRect rect = pageRectToDevice(pageView, {point.x, point.y, point.x, point.y});
         return DevicePoint{rect.left, rect.top};
