@@ -2,23 +2,26 @@
 
 #include "pellumo/api/pelu_view.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
 namespace pellumo::graphics {
 
+struct DrawCall;
+struct PDFContent;
+using DrawList = std::vector<DrawCall>;
+
 enum class DrawKind {
     page, // white paper with the contents of the page
     appearance, // a form XObject that fills the rectangle
-    image,
+    image, // an icon, or what another surface showed
     fill,
     frame,
     handles, // a frame with the handles of a selected object
     line, // from left top to right bottom
     invert,
     text, // from the left top corner
-    clip, // what follows stays inside, until unclip
-    unclip,
 };
 
 // One thing drawn, in device units.
@@ -28,11 +31,17 @@ struct DrawCall {
     HostColor color;
     std::int32_t width = 0; // of lines
     std::vector<Fixed> dashes;
-    CosObj object = nullptr;
+    CosObj object = nullptr; // which form it was; it may be gone by now
     HostImage image = nullptr;
     std::u16string string;
-};
 
-using DrawList = std::vector<DrawCall>;
+    std::shared_ptr<const PDFContent> content; // of pages and forms
+    std::int32_t rotation = 0; // of the page, clockwise
+    std::shared_ptr<const DrawList> layer; // from the left top corner, on white
+    Fixed opacity = fixedOne;
+
+    // Where it can be seen: inside its clip, and under nothing opaque. They don't overlap.
+    std::vector<DeviceRect> visible;
+};
 
 }

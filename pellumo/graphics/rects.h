@@ -6,6 +6,13 @@
 
 namespace pellumo::graphics {
 
+inline constexpr DeviceRect everywhere{-(1 << 30), -(1 << 30), 1 << 30, 1 << 30};
+
+inline DeviceRect moved(const DeviceRect& rect, std::int32_t dx, std::int32_t dy)
+{
+    return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
+}
+
 inline bool isEmpty(const DeviceRect& rect)
 {
     return rect.left >= rect.right || rect.top >= rect.bottom;

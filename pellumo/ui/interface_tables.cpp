@@ -206,6 +206,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, getTaskMenuItem);
     SET(PeluViewUserInterface, getToolFlag);
     SET(PeluViewUserInterface, getUIColor);
+    SET(PeluViewUserInterface, getInputScript);
     SET(PeluViewUserInterface, getViewPDFDocument);
     SET(PeluViewUserInterface, hideTooltip);
     SET(PeluViewUserInterface, isAnnotSelected);

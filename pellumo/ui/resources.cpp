@@ -5,6 +5,7 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "system/bundle.h"
+#include "system/keyboards.h"
 
 #include <algorithm>
 #include <list>
@@ -135,6 +136,20 @@ HostImage getIconByName(const char* name)
     IconImage& icon = icons[name];
     icon.name = name;
     return &icon;
+}
+
+std::int32_t getInputScript()
+{
+    constexpr std::pair<std::string_view, std::int32_t> scripts[]
+        = {{"ar", 4}, {"he", 5}, {"th", 21}, {"fa", 31}, {"ur", 31}};
+    const auto keyboard = os::currentKeyboardSource();
+    if (!keyboard || keyboard->languages.empty())
+        return 0;
+    const std::string& language = keyboard->languages.front();
+    for (const auto& [name, script] : scripts)
+        if (language.substr(0, language.find('_')) == name)
+            return script;
+    return 0;
 }
 
 HostColor getUIColor(std::int32_t index)

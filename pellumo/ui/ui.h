@@ -142,6 +142,7 @@ HostImage newImageFromStreams(
     std::int32_t kind, const ImageStateStream* states, std::int32_t count);
 HostImage getIconByName(const char* name);
 HostColor getUIColor(std::int32_t index);
+std::int32_t getInputScript();
 
 // What CoreTool adds to other tables.
 HostTable acquireHostTable(Atom name, std::uint32_t version);

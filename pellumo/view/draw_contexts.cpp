@@ -1,5 +1,5 @@
 #include "pellumo/core/errors.h"
-#include "pellumo/cos/objects.h"
+#include "pellumo/graphics/pdf_content.h"
 #include "pellumo/graphics/rects.h"
 #include "pellumo/graphics/ui_font.h"
 #include "pellumo/model/model.h"
@@ -13,25 +13,23 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 #include <vector>
 
 // What plug-ins draw with beside the page view's own calls.
 
 struct DrawContextRecord {
     PageView pageView = nullptr;
-    bool offScreen = false;
+    std::shared_ptr<pellumo::graphics::Surface> surface; // null: that of the page view
     HostColor color;
     std::int32_t lineStyle = 0;
-    std::vector<DeviceRect> clips;
-    pellumo::graphics::DrawList drawn; // off the screen
+    std::vector<DeviceRect> clips; // each inside the one before
 };
 
 struct OffscreenRecord {
     DeviceRect bounds;
     OffscreenDrawProc proc = nullptr;
     void* clientData = nullptr;
-    std::optional<pellumo::graphics::DrawList> drawn;
+    std::shared_ptr<pellumo::graphics::Surface> surface; // null until it is first copied
 };
 
 namespace pellumo::view {
@@ -39,11 +37,12 @@ namespace {
 
 using graphics::DrawCall;
 using graphics::DrawKind;
+using graphics::Surface;
 
 constexpr std::int32_t dottedLine = 2;
 
-struct Capture : HostImageRecord {
-    graphics::DrawList drawn;
+struct Port : HostImageRecord {
+    std::shared_ptr<Surface> surface; // its contexts may outlive it
 };
 
 std::vector<std::unique_ptr<DrawContextRecord>>& contexts()
@@ -52,14 +51,24 @@ std::vector<std::unique_ptr<DrawContextRecord>>& contexts()
     return open;
 }
 
-DrawContext openContext(PageView pageView, bool offScreen)
+PageView required(PageView pageView)
 {
     if (!find(pageView))
         raiseError(errBadParameter);
-    auto& context = contexts().emplace_back(std::make_unique<DrawContextRecord>());
-    context->pageView = pageView;
-    context->offScreen = offScreen;
-    return context.get();
+    return pageView;
+}
+
+const Port& required(HostImage image)
+{
+    const auto* port = dynamic_cast<const Port*>(image);
+    if (!port)
+        raiseError(errBadParameter);
+    return *port;
+}
+
+DrawContext openContext(DrawContextRecord context)
+{
+    return contexts().emplace_back(std::make_unique<DrawContextRecord>(std::move(context))).get();
 }
 
 void closeContext(DrawContext context)
@@ -67,12 +76,22 @@ void closeContext(DrawContext context)
     std::erase_if(contexts(), [context](const auto& open) { return open.get() == context; });
 }
 
+Surface& surfaceOf(DrawContext context)
+{
+    if (!context)
+        raiseError(errBadParameter);
+    return context->surface ? *context->surface : required(context->pageView)->surface;
+}
+
+DeviceRect clipOf(DrawContext context)
+{
+    const DeviceRect own = context->clips.empty() ? graphics::everywhere : context->clips.back();
+    return context->surface ? own : graphics::intersection(own, required(context->pageView)->clip);
+}
+
 void draw(DrawContext context, DrawCall call)
 {
-    if (context->offScreen)
-        context->drawn.push_back(std::move(call));
-    else
-        record(context->pageView, std::move(call));
+    surfaceOf(context).draw(std::move(call), clipOf(context));
 }
 
 std::u16string characters(HostText text)
@@ -83,7 +102,7 @@ std::u16string characters(HostText text)
 
 DrawContext acquirePageViewContext(PageView pageView)
 {
-    return openContext(pageView, false);
+    return openContext({required(pageView)});
 }
 
 void releasePageViewContext(PageView, DrawContext context)
@@ -91,25 +110,60 @@ void releasePageViewContext(PageView, DrawContext context)
     closeContext(context);
 }
 
-DrawContext beginPageViewDrawing(PageView pageView, const DeviceRect&)
+DrawContext beginPageViewDrawing(PageView pageView, const DeviceRect& rect)
 {
-    return openContext(pageView, true);
+    return openContext({required(pageView), std::make_shared<Surface>(rect)});
+}
+
+void copyContext(DrawContext source, const DeviceRect& rect, DrawContext target)
+{
+    surfaceOf(target).copy(surfaceOf(source), rect, rect, clipOf(target));
+}
+
+void copyContextToPageView(PageView pageView, const DeviceRect& rect, DrawContext source)
+{
+    if (find(pageView))
+        pageView->surface.copy(surfaceOf(source), rect, rect, pageView->clip);
 }
 
 void endPageViewDrawing(PageView pageView, DrawContext context)
 {
-    for (DrawCall& call : std::exchange(context->drawn, {}))
-        record(pageView, std::move(call));
+    copyContextToPageView(pageView, surfaceOf(context).bounds(), context);
 }
 
-DrawContext beginViewDraw(PageView pageView, const DeviceRect&)
+HostImage addPort(PageView pageView, Surface surface)
 {
-    return openContext(pageView, false);
+    auto port = std::make_unique<Port>();
+    port->surface = std::make_shared<Surface>(std::move(surface));
+    return required(pageView)->ports.emplace_back(std::move(port)).get();
 }
 
-void endViewDraw(PageView, DrawContext context)
+HostImage getDrawingPort(PageView pageView, const DeviceRect& bounds)
 {
-    closeContext(context);
+    return addPort(pageView, Surface{bounds});
+}
+
+HostImage captureImage(PageView pageView, const DeviceRect& rect)
+{
+    return find(pageView) ? addPort(pageView, capture(pageView, rect)) : nullptr;
+}
+
+void disposePort(PageView pageView, HostImage port)
+{
+    if (find(pageView))
+        std::erase_if(pageView->ports, [port](const auto& own) { return own.get() == port; });
+}
+
+void copyPort(
+    DrawContext context, HostImage port, const DeviceRect& source, const DeviceRect& target)
+{
+    surfaceOf(context).copy(*required(port).surface, source, target, clipOf(context));
+}
+
+void copyPortWithOpacity(DrawContext context, HostImage port, Fixed opacity,
+    const DeviceRect& source, const DeviceRect& target)
+{
+    draw(context, required(port).surface->asImage(source, target, opacity));
 }
 
 void setDrawColors(DrawContext context, const HostColor& fill, const HostColor&)
@@ -143,16 +197,14 @@ void drawLine(DrawContext context, std::int32_t x1, std::int32_t y1, std::int32_
 
 void pushClip(DrawContext context, const DeviceRect& rect)
 {
-    context->clips.push_back(rect);
-    draw(context, {DrawKind::clip, rect});
+    auto& clips = context->clips;
+    clips.push_back(clips.empty() ? rect : graphics::intersection(rect, clips.back()));
 }
 
 void popClip(DrawContext context)
 {
-    if (context->clips.empty())
-        return;
-    draw(context, {DrawKind::unclip, context->clips.back()});
-    context->clips.pop_back();
+    if (!context->clips.empty())
+        context->clips.pop_back();
 }
 
 UIFont getUIFont(std::int32_t size, std::int32_t style)
@@ -187,14 +239,16 @@ void drawTextInRect(DrawContext context, HostText text, UIFont, const DeviceRect
             .string = characters(text)});
 }
 
-void drawFormXObject(
-    DrawContext context, CosObj form, const DeviceRect& rect, std::int32_t, std::int32_t)
+void drawFormXObject(DrawContext context, CosObj form, const DeviceRect& rect,
+    std::int32_t pageRotation, std::int32_t)
 {
-    draw(context, {.kind = DrawKind::appearance, .rect = rect, .object = form});
+    draw(context, graphics::formCall(form, rect, pageRotation));
 }
 
 void drawImage(HostImage image, const DeviceRect& rect, DrawContext context, std::int32_t)
 {
+    if (const auto* port = dynamic_cast<const Port*>(image))
+        return copyPortWithOpacity(context, image, fixedOne, port->surface->bounds(), rect);
     draw(context, {.kind = DrawKind::image, .rect = rect, .image = image});
 }
 
@@ -217,34 +271,24 @@ void drawPage(DrawContext context, PDPage page, const DeviceRect& rect, const Fi
 
 void copyOffscreen(Offscreen offscreen, DrawContext context, DevicePoint corner)
 {
-    if (!offscreen->drawn && offscreen->proc)
-        offscreen->drawn = drawOffScreen(
-            [&](DrawContext inner) { offscreen->proc(inner, offscreen->clientData); });
-    const std::int32_t dx = corner.x - offscreen->bounds.left,
-                       dy = corner.y - offscreen->bounds.top;
-    for (DrawCall call : offscreen->drawn.value_or(graphics::DrawList{})) {
-        call.rect = {
-            call.rect.left + dx, call.rect.top + dy, call.rect.right + dx, call.rect.bottom + dy};
-        draw(context, std::move(call));
+    const DeviceRect bounds = offscreen->bounds;
+    if (!offscreen->surface) {
+        DrawContextRecord inner{.surface = std::make_shared<Surface>(bounds)};
+        if (offscreen->proc)
+            offscreen->proc(&inner, offscreen->clientData);
+        offscreen->surface = inner.surface;
     }
-}
-
-HostImage captureImage(PageView pageView, const DeviceRect& rect)
-{
-    if (!find(pageView))
-        return nullptr;
-    auto image = std::make_unique<Capture>();
-    image->drawn = capture(pageView, rect);
-    return pageView->captures.emplace_back(std::move(image)).get();
+    surfaceOf(context).copy(*offscreen->surface, bounds,
+        graphics::moved(bounds, corner.x - bounds.left, corner.y - bounds.top), clipOf(context));
 }
 
 }
 
 graphics::DrawList drawOffScreen(const std::function<void(DrawContext)>& draw)
 {
-    DrawContextRecord context{.offScreen = true};
+    DrawContextRecord context{.surface = std::make_shared<Surface>()};
     draw(&context);
-    return std::move(context.drawn);
+    return context.surface->calls();
 }
 
 void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
@@ -255,8 +299,19 @@ void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     table.set(ui.beginPageViewDrawing, beginPageViewDrawing);
     table.set(ui.endPageViewDrawing, endPageViewDrawing);
     table.set(ui.releaseDrawContext, closeContext);
-    table.set(ui.beginViewDraw, beginViewDraw);
-    table.set(ui.endViewDraw, endViewDraw);
+    table.set(ui.beginViewDraw,
+        [](PageView pageView, const DeviceRect&) { return acquirePageViewContext(pageView); });
+    table.set(ui.endViewDraw, releasePageViewContext);
+    table.set(ui.flushDrawContext, [](DrawContext) {}); // nothing ever waits
+    table.set(ui.copyContext, copyContext);
+    table.set(ui.copyContextToPageView, copyContextToPageView);
+    table.set(ui.getDrawingPort, getDrawingPort);
+    table.set(ui.getPortBounds, [](HostImage port) { return required(port).surface->bounds(); });
+    table.set(ui.acquireDrawContext,
+        [](HostImage port) { return openContext({.surface = required(port).surface}); });
+    table.set(ui.disposePort, disposePort);
+    table.set(ui.copyPort, copyPort);
+    table.set(ui.copyPortWithOpacity, copyPortWithOpacity);
     table.set(ui.setDrawColors, setDrawColors);
     table.set(ui.setLineStyle, setLineStyle);
     table.set(ui.fillRect, fillRect);
@@ -279,7 +334,7 @@ void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     });
     table.set(ui.endRectDraw, [](DrawContext context, DrawContext) { popClip(context); });
     table.set(ui.getMeasureContext, [] {
-        static DrawContextRecord context{.offScreen = true};
+        static DrawContextRecord context{.surface = std::make_shared<Surface>()};
         return &context;
     });
     table.set(ui.captureImage, captureImage);

@@ -1,6 +1,8 @@
 #include "pellumo/view/drawing.h"
 
 #include "pellumo/cos/objects.h"
+#include "pellumo/graphics/painter.h"
+#include "pellumo/graphics/pdf_content.h"
 #include "pellumo/graphics/rects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/view/annotations.h"
@@ -15,7 +17,6 @@
 namespace pellumo::view {
 namespace {
 
-using graphics::DrawCall;
 using graphics::DrawKind;
 
 constexpr int didDraw = 13;
@@ -63,12 +64,17 @@ void drawPages(PageViewRecord& pageView, const DeviceRect& update)
 {
     for (std::int32_t page = getFirstShownPage(&pageView); page <= getLastShownPage(&pageView);
          ++page) {
-        const DeviceRect paper
-            = graphics::intersection(frames(pageView)[static_cast<std::size_t>(page)].rect, update);
+        const PageFrame frame = frames(pageView)[static_cast<std::size_t>(page)];
+        const DeviceRect paper = graphics::intersection(frame.rect, update);
         if (graphics::isEmpty(paper))
             continue;
         CurrentPage current{&pageView, page};
-        record(&pageView, {DrawKind::page, paper});
+        record(&pageView,
+            {.kind = DrawKind::page,
+                .rect = frame.rect,
+                .content
+                = graphics::keepPage(model::getPageCosObj(getPageViewPage(&pageView)), frame.crop),
+                .rotation = frame.rotation});
         drawAnnotations(&pageView, paper);
         if (!pageView.suppressed)
             drawHooks.visitUntil([&](const auto& hook) {
@@ -85,7 +91,9 @@ void paint(PageViewRecord& pageView, const DeviceRect& update)
     const bool outer = !std::exchange(pageView.drawing, true);
     ++drawingDepth;
     notify(hostNotifications(), willDraw, &pageView);
+    const DeviceRect outerClip = std::exchange(pageView.clip, update);
     drawPages(pageView, update);
+    pageView.clip = outerClip;
     notify(hostNotifications(), didDraw, &pageView);
     --drawingDepth;
     pageView.drawing = !outer;
@@ -96,12 +104,17 @@ void paint(PageViewRecord& pageView, const DeviceRect& update)
 void record(PageView pageView, graphics::DrawCall call)
 {
     if (find(pageView))
-        pageView->drawn.push_back(std::move(call));
+        pageView->surface.draw(std::move(call), pageView->clip);
 }
 
 const graphics::DrawList& drawnOn(PageView pageView)
 {
-    return pageView->drawn;
+    return pageView->surface.calls();
+}
+
+std::string pictureOf(PageView pageView, const DeviceRect& rect)
+{
+    return graphics::paintPNG(drawnOn(pageView), rect);
 }
 
 bool isDrawing()
@@ -127,8 +140,8 @@ void drawNow(PageView pageView)
         *std::exchange(pageView->invalid, std::nullopt), pageView->aperture);
     if (graphics::isEmpty(update))
         return;
-    std::erase_if(pageView->drawn,
-        [&](const DrawCall& call) { return graphics::contains(update, call.rect); });
+    pageView->surface.erase(update);
+    pageView->surface.forgetOutside(pageView->aperture);
     paint(*pageView, update);
 
     const auto isOurs = [pageView](const auto& callback) { return callback.second == pageView; };
@@ -139,11 +152,11 @@ void drawNow(PageView pageView)
         callOut([&] { callback(whose); });
 }
 
-graphics::DrawList capture(PageView pageView, const DeviceRect& rect)
+graphics::Surface capture(PageView pageView, const DeviceRect& rect)
 {
-    graphics::DrawList shown = std::exchange(pageView->drawn, {});
+    graphics::Surface shown = std::exchange(pageView->surface, graphics::Surface{rect});
     paint(*pageView, rect);
-    return std::exchange(pageView->drawn, std::move(shown));
+    return std::exchange(pageView->surface, std::move(shown));
 }
 
 void beginPageViewChange(PageView pageView)
@@ -177,7 +190,8 @@ void setDrawingColor(PageView pageView, const HostColor& color)
 
 void drawAppearance(PageView pageView, CosObj appearance, const DeviceRect& rect)
 {
-    record(pageView, {.kind = DrawKind::appearance, .rect = rect, .object = appearance});
+    if (PDPage page = getPageViewPage(pageView))
+        record(pageView, graphics::formCall(appearance, rect, model::getPageRotate(page)));
 }
 
 void drawRectOutline(PageView pageView, const DeviceRect& rect, std::int16_t width,

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/graphics/draw_list.h"
+#include "pellumo/graphics/surface.h"
 
 #include <functional>
 
@@ -9,12 +9,15 @@ namespace pellumo::view {
 // What the page view shows: everything drawn, in order, except what was drawn over.
 const graphics::DrawList& drawnOn(PageView pageView);
 
+// That part of it as a PNG file, a pixel for each device unit.
+std::string pictureOf(PageView pageView, const DeviceRect& rect);
+
 // Adds to what the page view shows.
 void record(PageView pageView, graphics::DrawCall call);
 
 // What the page view would show there now, freshly drawn. While drawing is suppressed it has
 // nothing that hooks draw.
-graphics::DrawList capture(PageView pageView, const DeviceRect& rect);
+graphics::Surface capture(PageView pageView, const DeviceRect& rect);
 
 // What is drawn with a context that belongs to no page view.
 graphics::DrawList drawOffScreen(const std::function<void(DrawContext)>& draw);

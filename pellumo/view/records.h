@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pellumo/api/pelu_view.h"
-#include "pellumo/graphics/draw_list.h"
+#include "pellumo/graphics/surface.h"
 #include "pellumo/ui/image.h"
 
 #include <memory>
@@ -34,8 +34,9 @@ struct PageViewRecord {
     bool suppressed = false;
     int changes = 0; // brackets of changes that are open
     HostColor color;
-    pellumo::graphics::DrawList drawn;
-    std::vector<std::unique_ptr<HostImageRecord>> captures; // nobody else frees them
+    pellumo::graphics::Surface surface;
+    DeviceRect clip = pellumo::graphics::everywhere; // what is being drawn anew
+    std::vector<std::unique_ptr<HostImageRecord>> ports;
 };
 
 namespace pellumo::view {

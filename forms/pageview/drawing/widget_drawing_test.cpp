@@ -1,3 +1,4 @@
+#include "forms/engine/base/at_end.h"
 #include "forms/pageview/testing.h"
 
 #include "forms/host/values/cab.h"
@@ -71,11 +72,17 @@ TEST_F(WidgetDrawingTest, ThePressedLookFollowsThePointer)
     add("button", pushButton);
     showForm();
     const DevicePoint inside = centreOf("button"), outside{190, 190};
+    static int inversions;
+    inversions = 0;
+    TableRoutine& invert = PeluViewTable::routines[PeluView.invertRect.number];
+    const AtEnd restore([&, own = invert] { invert = own; });
+    invert
+        = reinterpret_cast<TableRoutine>(+[](PageView, const DeviceRect&, bool) { ++inversions; });
     follow({inside, outside, inside, inside});
-    EXPECT_EQ(drawn(DrawKind::invert).size(), 4u);
+    EXPECT_EQ(inversions, 4);
     EXPECT_EQ(takeLog().back(), "button.U");
     follow({inside, outside, outside});
-    EXPECT_EQ(drawn(DrawKind::invert).size(), 6u);
+    EXPECT_EQ(inversions, 6);
     EXPECT_EQ(takeLog().back(), "button.D") << "released elsewhere";
 }
 

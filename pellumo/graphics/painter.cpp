@@ -1,0 +1,242 @@
+#include "pellumo/graphics/painter.h"
+
+#include "pellumo/core/errors.h"
+#include "pellumo/graphics/pdf_content.h"
+#include "pellumo/graphics/surface.h"
+#include "pellumo/text/encodings.h"
+
+#include <dlfcn.h>
+#include <map>
+#include <poppler.h>
+
+namespace pellumo::graphics {
+namespace {
+
+// Most runs want no picture, and would only wait for these libraries to load.
+// clang-format off
+#define PAINTING_FUNCTIONS(F) \
+    F(cairo_clip) F(cairo_create) F(cairo_destroy) F(cairo_fill) F(cairo_image_surface_create) \
+    F(cairo_line_to) F(cairo_move_to) F(cairo_paint) F(cairo_paint_with_alpha) \
+    F(cairo_pop_group_to_source) F(cairo_push_group) F(cairo_rectangle) F(cairo_restore) \
+    F(cairo_save) F(cairo_scale) F(cairo_set_dash) F(cairo_set_font_size) F(cairo_set_line_width) \
+    F(cairo_set_operator) F(cairo_set_source_rgb) F(cairo_show_text) F(cairo_stroke) \
+    F(cairo_surface_destroy) F(cairo_surface_write_to_png_stream) F(cairo_translate) \
+    F(g_bytes_new) F(g_bytes_unref) F(g_object_unref) F(poppler_document_get_page) \
+    F(poppler_document_new_from_bytes) F(poppler_page_get_size) F(poppler_page_render)
+// clang-format on
+
+struct Library {
+#define FUNCTION(name) decltype(&::name) name;
+    PAINTING_FUNCTIONS(FUNCTION)
+#undef FUNCTION
+};
+
+Library load()
+{
+    void* library = dlopen("libpoppler-glib.so.8", RTLD_NOW | RTLD_LOCAL); // it brings Cairo along
+    if (!library)
+        raiseError(errMissingLibrary, dlerror());
+    Library functions{};
+#define FUNCTION(name)                                                                             \
+    functions.name = reinterpret_cast<decltype(functions.name)>(dlsym(library, #name));            \
+    if (!functions.name)                                                                           \
+        raiseError(errMissingLibrary, dlerror());
+    PAINTING_FUNCTIONS(FUNCTION)
+#undef FUNCTION
+    return functions;
+}
+
+constexpr HostColor white{0, {fixedOne}};
+
+class Painter : Library {
+public:
+    Painter(const Library& library, const DeviceRect& area)
+        : Library(library)
+        , picture_(cairo_image_surface_create(
+                       CAIRO_FORMAT_RGB24, area.right - area.left, area.bottom - area.top),
+              cairo_surface_destroy)
+        , context_(cairo_create(picture_.get()), cairo_destroy)
+        , to_(context_.get())
+    {
+        cairo_translate(to_, -area.left, -area.top);
+    }
+
+    void paint(const DrawList& calls)
+    {
+        cover(white);
+        for (const DrawCall& call : calls) {
+            cairo_save(to_);
+            for (const DeviceRect& piece : call.visible)
+                addRect(piece);
+            cairo_clip(to_);
+            paint(call);
+            cairo_restore(to_);
+        }
+    }
+
+    std::string encode()
+    {
+        std::string bytes;
+        const auto append = [](void* data, const unsigned char* part, unsigned length) noexcept {
+            try {
+                static_cast<std::string*>(data)->append(part, part + length);
+                return CAIRO_STATUS_SUCCESS;
+            } catch (const std::bad_alloc&) {
+                return CAIRO_STATUS_NO_MEMORY;
+            }
+        };
+        if (cairo_surface_write_to_png_stream(picture_.get(), append, &bytes))
+            raiseError(errBadParameter, "no picture has that size");
+        return bytes;
+    }
+
+private:
+    template <class Object> using Held = std::unique_ptr<Object, void (*)(void*)>;
+
+    void paint(const DrawCall& call)
+    {
+        setColor(call.color);
+        switch (call.kind) {
+        case DrawKind::page: // on the white that it has left
+        case DrawKind::appearance:
+            return paintContent(call);
+        case DrawKind::image:
+            return paintLayer(call);
+        case DrawKind::fill:
+            return cairo_paint(to_);
+        case DrawKind::frame:
+            return paintFrame(call);
+        case DrawKind::handles:
+            paintFrame(call);
+            return paintHandles(call.rect);
+        case DrawKind::line:
+            return paintLine(call);
+        case DrawKind::invert:
+            cairo_set_operator(to_, CAIRO_OPERATOR_DIFFERENCE);
+            return cover(white);
+        case DrawKind::text:
+            return paintText(call);
+        }
+    }
+
+    void setColor(const HostColor& color)
+    {
+        const auto part = [&](int i) { return color.components[i] / double{fixedOne}; };
+        const auto light = [&](int i) {
+            return color.space == 0 ? part(0) : color.space == 1 ? part(i) : 1 - part(i) - part(3);
+        };
+        cairo_set_source_rgb(to_, light(0), light(1), light(2));
+    }
+
+    void cover(const HostColor& color)
+    {
+        setColor(color);
+        cairo_paint(to_);
+    }
+
+    void addRect(const DeviceRect& rect, double inset = 0)
+    {
+        cairo_rectangle(to_, rect.left + inset, rect.top + inset,
+            double{0} + rect.right - rect.left - 2 * inset,
+            double{0} + rect.bottom - rect.top - 2 * inset);
+    }
+
+    PopplerPage* pageOf(const DrawCall& call)
+    {
+        const auto [known, isNew] = pages_.try_emplace(call.content.get(), nullptr, g_object_unref);
+        if (const std::string file = isNew ? writeAsFile(*call.content, call.rotation) : "";
+            !file.empty()) {
+            GBytes* bytes = g_bytes_new(file.data(), file.size());
+            const Held<PopplerDocument> document{
+                poppler_document_new_from_bytes(bytes, nullptr, nullptr), g_object_unref};
+            g_bytes_unref(bytes);
+            if (document)
+                known->second.reset(poppler_document_get_page(document.get(), 0));
+        }
+        return known->second.get();
+    }
+
+    void paintContent(const DrawCall& call)
+    {
+        PopplerPage* page = call.content && !isEmpty(call.rect) ? pageOf(call) : nullptr;
+        double width = 0, height = 0;
+        if (page)
+            poppler_page_get_size(page, &width, &height);
+        if (width <= 0 || height <= 0)
+            return;
+        const DeviceRect& rect = call.rect;
+        cairo_translate(to_, rect.left, rect.top);
+        cairo_scale(to_, (rect.right - rect.left) / width, (rect.bottom - rect.top) / height);
+        poppler_page_render(page, to_);
+    }
+
+    void paintLayer(const DrawCall& call)
+    {
+        if (!call.layer)
+            return;
+        cairo_translate(to_, call.rect.left, call.rect.top);
+        cairo_push_group(to_);
+        paint(*call.layer);
+        cairo_pop_group_to_source(to_);
+        cairo_paint_with_alpha(to_, call.opacity / double{fixedOne});
+    }
+
+    void paintFrame(const DrawCall& call)
+    {
+        std::vector<double> dashes;
+        for (const Fixed dash : call.dashes)
+            if (dash > 0)
+                dashes.push_back(dash / double{fixedOne});
+        cairo_set_dash(to_, dashes.data(), static_cast<int>(dashes.size()), 0);
+        cairo_set_line_width(to_, call.width);
+        addRect(call.rect, call.width / 2.0);
+        cairo_stroke(to_);
+    }
+
+    void paintHandles(const DeviceRect& rect)
+    {
+        const std::int32_t middle = rect.left + (rect.right - rect.left) / 2;
+        const std::int32_t level = rect.top + (rect.bottom - rect.top) / 2;
+        for (const std::int32_t x : {rect.left, middle, rect.right})
+            for (const std::int32_t y : {rect.top, level, rect.bottom})
+                if (x != middle || y != level)
+                    addRect({x, y, x, y}, -handleRadius);
+        cairo_fill(to_);
+    }
+
+    // Through the middles of the pixels.
+    void paintLine(const DrawCall& call)
+    {
+        cairo_set_line_width(to_, std::max(call.width, 1));
+        cairo_move_to(to_, call.rect.left + 0.5, call.rect.top + 0.5);
+        cairo_line_to(to_, call.rect.right + 0.5, call.rect.bottom + 0.5);
+        cairo_stroke(to_);
+    }
+
+    // Its rectangle is a line high.
+    void paintText(const DrawCall& call)
+    {
+        constexpr std::int32_t utf8 = 2;
+        const double size = (call.rect.bottom - call.rect.top) / 1.3;
+        cairo_set_font_size(to_, std::max(size, 1.0));
+        cairo_move_to(to_, call.rect.left, call.rect.top + size);
+        cairo_show_text(to_, encodeUnicode(call.string, utf8).c_str());
+    }
+
+    std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> picture_;
+    std::unique_ptr<cairo_t, void (*)(cairo_t*)> context_;
+    cairo_t* to_;
+    std::map<const PDFContent*, Held<PopplerPage>> pages_;
+};
+
+}
+
+std::string paintPNG(const DrawList& calls, const DeviceRect& area)
+{
+    static const Library library = load();
+    Painter painter{library, area};
+    painter.paint(calls);
+    return painter.encode();
+}
+
+}

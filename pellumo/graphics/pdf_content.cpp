@@ -1,0 +1,238 @@
+#include "pellumo/graphics/pdf_content.h"
+
+#include "pellumo/cos/document.h"
+#include "pellumo/cos/object_writer.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/model/page_tree.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/support/support.h"
+
+#include <cstdio>
+#include <map>
+
+namespace pellumo::graphics {
+
+struct PDFContent {
+    std::uint32_t document = 0; // its serial number
+    CosObj page = nullptr;
+    std::uint32_t form = 0; // its object number
+    FixedRect box; // that is shown
+    std::map<std::uint32_t, cos::Stream> keptForms; // but for those that are still in their file
+};
+
+namespace {
+
+using cos::Value;
+using model::entryOf;
+
+FixedRect boundsOf(CosObj form)
+{
+    FixedRect box = model::rectOr(entryOf(form, internAtom("BBox")), {});
+    const CosObj numbers = entryOf(form, internAtom("Matrix"));
+    if (model::lengthOf(numbers) < 6)
+        return box;
+    const auto at = [&](std::int32_t i) { return model::fixedOr(model::itemOf(numbers, i), 0); };
+    const FixedMatrix matrix{at(0), at(1), at(2), at(3), at(4), at(5)};
+    FixedRect bounds;
+    support::transformRect(&bounds, &matrix, &box);
+    return bounds;
+}
+
+void keepForms(CosObj outermost, PDFContent& content)
+{
+    static const Atom resources = internAtom("Resources"), xObject = internAtom("XObject");
+    for (std::vector<CosObj> waiting{outermost}; !waiting.empty();) {
+        const CosObj form = waiting.back();
+        waiting.pop_back();
+        const cos::Stream* stream = cos::streamOf(form);
+        if (stream->isInFile || !content.keptForms.try_emplace(form->number, *stream).second)
+            continue;
+        model::visitEntries(entryOf(entryOf(form, resources), xObject), [&](Atom, CosObj inner) {
+            if (model::isKind(inner, CosKind::stream)
+                && !model::isNull(entryOf(inner, internAtom("BBox"))))
+                waiting.push_back(inner);
+        });
+    }
+}
+
+// The objects keep the numbers that they have in their document.
+class FileWriter {
+public:
+    FileWriter(CosDocRecord& document, const PDFContent& content)
+        : document_(document)
+        , content_(content)
+        , nextNumber_(static_cast<std::uint32_t>(document.objects.size()) + 1)
+    {
+    }
+
+    // Whatever it refers to is written too.
+    std::string text(Value value)
+    {
+        const auto note = [this](Value inner) {
+            if (inner.isReference())
+                waiting_.push_back(inner);
+        };
+        note(value);
+        if (value.node())
+            cos::visitDirectValues(value.node(), note);
+        std::string written;
+        cos::writeValue(written, value, {});
+        return written;
+    }
+
+    std::string entry(const char* key, CosObj object)
+    {
+        if (model::isNull(object))
+            return {};
+        const CosObj node = Value{object}.node();
+        const Value value = node && node->number
+            ? Value::reference(node->number, document_.objects[node->number].generation)
+            : Value{object};
+        return std::string{" /"} + key + " " + text(value);
+    }
+
+    std::string nextReference(std::uint32_t ahead = 0) const
+    {
+        return std::to_string(nextNumber_ + ahead) + " 0 R";
+    }
+
+    std::string add(const std::string& body)
+    {
+        const std::string reference = nextReference();
+        write(Value::reference(nextNumber_++, 0), body);
+        return reference;
+    }
+
+    static std::string streamText(const std::string& entries, const std::string& bytes)
+    {
+        return "<<" + entries + " /Length " + std::to_string(bytes.size()) + ">>\nstream\n" + bytes
+            + "\nendstream";
+    }
+
+    std::string finish(const std::string& catalog)
+    {
+        while (!waiting_.empty()) {
+            const Value reference = waiting_.back();
+            waiting_.pop_back();
+            if (!places_.contains(reference.referredNumber()))
+                write(reference, bodyOf(reference));
+        }
+        const std::size_t table = file_.size();
+        file_ += "xref\n0 1\n0000000000 65535 f \n";
+        for (const auto& [number, place] : places_) {
+            char row[64];
+            std::snprintf(row, sizeof row, "%u 1\n%010zu %05u n \n", number, place.offset,
+                unsigned{place.generation});
+            file_ += row;
+        }
+        return file_ + "trailer\n<</Size " + std::to_string(places_.rbegin()->first + 1) + " /Root "
+            + catalog + ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n";
+    }
+
+private:
+    struct Place {
+        std::size_t offset;
+        std::uint16_t generation;
+    };
+
+    void write(Value reference, const std::string& body)
+    {
+        const std::uint32_t number = reference.referredNumber();
+        if (number == 0 || number >= nextNumber_) // a reference to nothing
+            return;
+        places_[number] = {file_.size(), reference.referredGeneration()};
+        file_ += std::to_string(number) + " " + std::to_string(reference.referredGeneration())
+            + " obj\n" + body + "\nendobj\n";
+    }
+
+    std::string entriesOf(const cos::Dictionary& dictionary)
+    {
+        std::string entries;
+        for (std::size_t i = 0; i < dictionary.keys.size(); ++i)
+            if (dictionary.keys[i] != internAtom("Length"))
+                entries += text(Value::name(document_.serial, dictionary.keys[i])) + " "
+                    + text(dictionary.values[i]);
+        return entries;
+    }
+
+    std::string bodyOf(Value reference)
+    {
+        const auto kept = content_.keptForms.find(reference.referredNumber());
+        if (kept != content_.keptForms.end())
+            return streamText(entriesOf(kept->second.dictionary), kept->second.bytes);
+        const Value value = document_.resolve(reference);
+        if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr)
+            return streamText(entriesOf(stream->dictionary), cos::storedBytes(value.node()));
+        return text(value);
+    }
+
+    CosDocRecord& document_;
+    const PDFContent& content_;
+    std::uint32_t nextNumber_;
+    std::string file_ = "%PDF-1.7\n";
+    std::map<std::uint32_t, Place> places_;
+    std::vector<Value> waiting_;
+};
+
+std::string boxText(const FixedRect& box)
+{
+    std::string numbers;
+    for (const Fixed side : {box.left, box.bottom, box.right, box.top}) {
+        char digits[33];
+        support::fixedToString(side, digits, sizeof digits, 4);
+        numbers.append(" ").append(digits);
+    }
+    return "[" + numbers + "]";
+}
+
+}
+
+DrawCall formCall(CosObj form, const DeviceRect& rect, std::int32_t pageRotation)
+{
+    DrawCall call{
+        .kind = DrawKind::appearance, .rect = rect, .object = form, .rotation = pageRotation};
+    if (!model::isKind(form, CosKind::stream))
+        return call;
+    PDFContent content{
+        .document = form->document->serial, .form = form->number, .box = boundsOf(form)};
+    keepForms(form, content);
+    call.content = std::make_shared<PDFContent>(std::move(content));
+    return call;
+}
+
+std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop)
+{
+    if (!model::isDictionary(page))
+        return nullptr;
+    return std::make_shared<PDFContent>(
+        PDFContent{.document = page->document->serial, .page = page, .box = crop});
+}
+
+std::string writeAsFile(const PDFContent& content, std::int32_t rotation)
+{
+    CosDoc document = cos::findDocument(content.document);
+    const FixedRect& box = content.box;
+    if (!document || box.left >= box.right || box.bottom >= box.top)
+        return {};
+    FileWriter file{*document, content};
+    std::string entries = " /MediaBox " + boxText(box) + " /Rotate " + std::to_string(rotation);
+    if (content.page) {
+        entries += file.entry(
+            "Resources", model::inheritedEntry(content.page, internAtom("Resources")));
+        for (const char* key : {"Contents", "Group"})
+            entries += file.entry(key, entryOf(content.page, internAtom(key)));
+    } else {
+        const Value form
+            = Value::reference(content.form, document->objects[content.form].generation);
+        entries += " /Resources <</XObject <</Form " + file.text(form) + ">>>> /Contents "
+            + file.add(FileWriter::streamText({}, "/Form Do"));
+    }
+    const std::string page
+        = file.add("<</Type /Page /Parent " + file.nextReference(1) + entries + ">>");
+    const std::string pages = file.add("<</Type /Pages /Count 1 /Kids [" + page + "]>>");
+    const CosObj layers = entryOf(cos::getDocRoot(document), internAtom("OCProperties"));
+    return file.finish(
+        file.add("<</Type /Catalog /Pages " + pages + file.entry("OCProperties", layers) + ">>"));
+}
+
+}

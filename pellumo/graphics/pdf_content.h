@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pellumo/graphics/draw_list.h"
+
+// Pages and form XObjects, kept from when they are drawn until a picture is asked for.
+
+namespace pellumo::graphics {
+
+// The form, and those inside it, may be changed or destroyed afterwards. Fonts and other resources
+// are read when they are needed.
+DrawCall formCall(CosObj form, const DeviceRect& rect, std::int32_t pageRotation);
+std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop);
+
+// A PDF file whose one page shows it and no more: no annotations. Empty when there is nothing to
+// show, or its document has been closed.
+std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
+
+}

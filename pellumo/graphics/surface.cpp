@@ -1,0 +1,128 @@
+#include "pellumo/graphics/surface.h"
+
+#include <iterator>
+
+namespace pellumo::graphics {
+namespace {
+
+DeviceRect inkOf(const DrawCall& call)
+{
+    if (call.kind != DrawKind::line && call.kind != DrawKind::handles)
+        return call.rect;
+    const std::int32_t margin
+        = call.kind == DrawKind::line ? std::max(call.width, 1) : handleRadius;
+    const auto [left, right] = std::minmax(call.rect.left, call.rect.right);
+    const auto [top, bottom] = std::minmax(call.rect.top, call.rect.bottom);
+    return {left - margin, top - margin, right + margin, bottom + margin};
+}
+
+bool isOpaque(const DrawCall& call)
+{
+    return call.kind == DrawKind::page || call.kind == DrawKind::fill
+        || (call.layer && call.opacity >= fixedOne);
+}
+
+bool isSeenIn(const DrawCall& call, const DeviceRect& rect)
+{
+    return std::ranges::any_of(
+        call.visible, [&](const DeviceRect& piece) { return meet(piece, rect); });
+}
+
+void addUnlessEmpty(std::vector<DeviceRect>& pieces, const DeviceRect& piece)
+{
+    if (!isEmpty(piece))
+        pieces.push_back(piece);
+}
+
+std::vector<DeviceRect> without(const std::vector<DeviceRect>& pieces, const DeviceRect& rect)
+{
+    std::vector<DeviceRect> rest;
+    for (const DeviceRect& piece : pieces) {
+        const DeviceRect hole = intersection(piece, rect);
+        if (isEmpty(hole)) {
+            rest.push_back(piece);
+            continue;
+        }
+        addUnlessEmpty(rest, {piece.left, piece.top, piece.right, hole.top});
+        addUnlessEmpty(rest, {piece.left, hole.top, hole.left, hole.bottom});
+        addUnlessEmpty(rest, {hole.right, hole.top, piece.right, hole.bottom});
+        addUnlessEmpty(rest, {piece.left, hole.bottom, piece.right, piece.bottom});
+    }
+    return rest;
+}
+
+}
+
+void Surface::draw(DrawCall call, const DeviceRect& clip)
+{
+    const DeviceRect area = intersection(inkOf(call), intersection(clip, bounds_));
+    addUnlessEmpty(call.visible, area);
+    if (isOpaque(call))
+        erase(area);
+    if (call.kind != DrawKind::invert || isEmpty(area) || !cancelsInversion(call))
+        calls_.push_back(std::move(call));
+}
+
+// The order of inversions doesn't matter, but that of anything else between them does.
+bool Surface::cancelsInversion(const DrawCall& call)
+{
+    for (auto earlier = calls_.rbegin(); earlier != calls_.rend(); ++earlier) {
+        if (earlier->kind != DrawKind::invert) {
+            if (isSeenIn(*earlier, call.rect))
+                break;
+        } else if (earlier->visible == call.visible) {
+            calls_.erase(std::next(earlier).base());
+            return true;
+        }
+    }
+    return false;
+}
+
+void Surface::erase(const DeviceRect& rect)
+{
+    for (DrawCall& call : calls_)
+        if (isSeenIn(call, rect))
+            call.visible = without(call.visible, rect);
+    std::erase_if(calls_, [](const DrawCall& call) { return call.visible.empty(); });
+}
+
+void Surface::forgetOutside(const DeviceRect& rect)
+{
+    std::erase_if(calls_, [&](const DrawCall& call) { return !isSeenIn(call, rect); });
+}
+
+DrawList Surface::cut(const DeviceRect& part, std::int32_t dx, std::int32_t dy) const
+{
+    DrawList copies;
+    for (const DrawCall& call : calls_) {
+        if (!isSeenIn(call, part))
+            continue;
+        DrawCall& copy = copies.emplace_back(call);
+        copy.rect = moved(call.rect, dx, dy);
+        copy.visible.clear();
+        for (const DeviceRect& piece : call.visible)
+            addUnlessEmpty(copy.visible, moved(intersection(piece, part), dx, dy));
+    }
+    return copies;
+}
+
+void Surface::copy(
+    const Surface& source, const DeviceRect& part, const DeviceRect& target, const DeviceRect& clip)
+{
+    const std::int32_t dx = target.left - part.left, dy = target.top - part.top;
+    const DeviceRect area = intersection(moved(intersection(part, source.bounds_), dx, dy),
+        intersection(target, intersection(clip, bounds_)));
+    DrawList copies = source.cut(moved(area, -dx, -dy), dx, dy);
+    erase(area);
+    std::ranges::move(copies, std::back_inserter(calls_));
+}
+
+DrawCall Surface::asImage(const DeviceRect& part, const DeviceRect& target, Fixed opacity) const
+{
+    return {.kind = DrawKind::image,
+        .rect = target,
+        .layer = std::make_shared<DrawList>(cut(part, -part.left, -part.top)),
+        .opacity = opacity};
+}
+
+}

@@ -1,0 +1,112 @@
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/view/drawing.h"
+#include "pellumo/view/view_fixture.h"
+
+#include <cstring>
+#include <png.h>
+
+namespace pellumo::view {
+namespace {
+
+const auto& ui = PeluViewUserInterface;
+constexpr HostColor red{1, {fixedOne}}, blue{1, {0, 0, fixedOne}};
+
+struct DrawingTest : ViewTest {
+    DrawingTest() { open({{}}); }
+
+    CosObj newStream(const char* content)
+    {
+        const auto length = static_cast<std::uint32_t>(std::strlen(content));
+        const ByteStream source = PeluSupport.openMemoryReadStream(content, length);
+        const CosObj none = cos::getNullObject();
+        const CosObj stream
+            = cos::newStream(model::getCosDoc(document), true, source, 0, true, none, none, length);
+        PeluSupport.closeStream(source);
+        return stream;
+    }
+
+    void fill(DrawContext context, const HostColor& color, const DeviceRect& rect)
+    {
+        ui.setDrawColors(context, color, color);
+        ui.fillRect(context, rect);
+    }
+
+    // "f00" is red.
+    std::string colorsAt(std::initializer_list<DevicePoint> points)
+    {
+        const std::string file = pictureOf(pageView, {0, 0, 200, 100});
+        png_image picture{.version = PNG_IMAGE_VERSION};
+        png_image_begin_read_from_memory(&picture, file.data(), file.size());
+        picture.format = PNG_FORMAT_RGB;
+        std::vector<unsigned char> pixels(PNG_IMAGE_SIZE(picture));
+        png_image_finish_read(&picture, nullptr, pixels.data(), 0, nullptr);
+        std::string colors;
+        for (const auto [x, y] : points) {
+            for (int part = 0; part < 3; ++part)
+                colors += "0123456789abcdef"[(pixels.at((y * 200 + x) * 3 + part) + 8) / 17];
+            colors += ' ';
+        }
+        return colors;
+    }
+};
+
+TEST_F(DrawingTest, CopiesTakeTheSourceAsItIsThen)
+{
+    const HostImage port = ui.getDrawingPort(pageView, {0, 0, 20, 20});
+    const DrawContext inPort = ui.acquireDrawContext(port);
+    const DrawContext onPage = ui.acquirePageViewContext(pageView);
+    fill(onPage, blue, {0, 0, 200, 50});
+    fill(inPort, red, {0, 0, 10, 99});
+    ui.pushClip(onPage, {0, 0, 200, 10});
+    ui.copyPort(onPage, port, ui.getPortBounds(port), {50, 0, 70, 20});
+    ui.popClip(onPage);
+    ui.copyPortWithOpacity(onPage, port, fixedOne / 5, {0, 0, 20, 20}, {100, 0, 120, 20});
+    fill(inPort, blue, {0, 0, 20, 20});
+    ui.disposePort(pageView, port);
+    EXPECT_EQ(colorsAt({{55, 5}, {65, 5}, {55, 15}, {105, 5}, {115, 5}}), "f00 fff 00f 30c 33f ");
+    ui.releaseDrawContext(inPort);
+    ui.releasePageViewContext(pageView, onPage);
+}
+
+TEST_F(DrawingTest, WhatIsDrawnAgainAndAgainDoesNotPileUp)
+{
+    const DrawContext buffer = ui.beginPageViewDrawing(pageView, {0, 0, 100, 20});
+    for (std::int32_t round = 0; round < 500; ++round) {
+        fill(buffer, round % 2 ? red : blue, {0, 0, 100, 20});
+        ui.drawLine(buffer, 0, 10, 100, 10, 1);
+        ui.copyContextToPageView(pageView, {round % 10 * 5, 0, round % 10 * 5 + 7, 20}, buffer);
+        for (int blink = 0; blink < 2; ++blink)
+            invertRect(pageView, {round % 50, 0, round % 50 + 1, 20}, true);
+    }
+    ui.releaseDrawContext(buffer);
+    EXPECT_LE(drawnOn(pageView).size(), 21u) << "the page, and the last ten copies";
+    invertRect(pageView, {0, 0, 1, 20}, true);
+    EXPECT_EQ(colorsAt({{0, 5}, {1, 5}, {7, 5}}), "ff0 00f f00 ");
+}
+
+TEST_F(DrawingTest, FormsAreKeptAndTurnedAndPagesShowTheirContents)
+{
+    cos::putDictEntryString(model::getPageCosObj(getPageViewPage(pageView)), "Contents",
+        newStream("0 1 0 rg 150 0 50 50 re f"));
+    invalidateRect(pageView, nullptr);
+    drawNow(pageView);
+
+    const CosObj form = newStream("1 0 0 rg 10 10 5 10 re f"); // its left half
+    const CosDoc cosDoc = model::getCosDoc(document);
+    cos::putDictEntryString(form, "Subtype", cos::newName(cosDoc, false, internAtom("Form")));
+    cos::putDictEntryString(form, "BBox",
+        model::newRect(
+            cosDoc, {fixedFromInt(10), fixedFromInt(20), fixedFromInt(20), fixedFromInt(10)}));
+    const DrawContext context = ui.acquirePageViewContext(pageView);
+    ui.drawFormXObject(context, form, {0, 0, 40, 40}, 0, 0);
+    ui.drawFormXObject(context, form, {50, 0, 90, 40}, 90, 0);
+    ui.releasePageViewContext(pageView, context);
+    cos::destroyObject(form);
+    EXPECT_EQ(colorsAt({{10, 30}, {30, 10}, {80, 10}, {60, 30}, {175, 75}, {175, 25}}),
+        "f00 fff f00 fff 0f0 fff ");
+}
+
+}
+}
