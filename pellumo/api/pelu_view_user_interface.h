@@ -12,7 +12,8 @@ PELU_HANDLE(HostView);
 PELU_HANDLE(PropertyContainer);
 PELU_HANDLE(PropertyBar);
 
-// See color_picker.h and dialog_pages.h.
+// See actions_panel.h, color_picker.h and dialog_pages.h.
+struct ActionsPanelRecord;
 struct ColorPickerRecord;
 struct PrefsPanelRecord;
 struct PropertyHandlerRecord;

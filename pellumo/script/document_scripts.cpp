@@ -5,8 +5,11 @@
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view.h"
+
+#include <memory>
 
 // The scripts that stand in a document's actions.
 
@@ -27,6 +30,13 @@ std::u16string scriptOf(CosObj action)
             support::closeStream(stream);
         }
     return fromPDFText(bytes.append(3, '\0').c_str()); // a zero unit, whatever the length
+}
+
+std::optional<std::u16string> askForScript(std::u16string_view script)
+{
+    const auto answer = ui::person().answerQuestion(
+        {"JavaScript Editor", "Edit the script.", toUTF8(script), false});
+    return answer ? std::optional{fromUTF8(answer->c_str())} : std::nullopt;
 }
 
 void runInDocEvent(PDDoc document, Atom name, const Script& script)
@@ -107,11 +117,28 @@ void notifyActionsChanged(PDDoc document)
 
 bool editScriptInEditor(const char* script, char** edited, bool)
 {
-    const auto answer = ui::person().answerQuestion(
-        {"JavaScript Editor", "Edit the script.", toUTF8(fromPDFText(script)), false});
+    const auto answer = askForScript(fromPDFText(script));
     if (answer)
-        *edited = copyForCaller(toMarkedUTF16(fromUTF8(answer->c_str())));
+        *edited = copyForCaller(toMarkedUTF16(*answer));
     return answer.has_value();
+}
+
+bool editActionScripts(std::span<const PDAction> actions)
+{
+    const auto answer = askForScript(scriptOf(model::getActionCosObj(actions.front())));
+    if (!answer)
+        return false;
+    const HostText edited = text::newTextFromPlainString(toMarkedUTF16(*answer).c_str());
+    std::int32_t length = 0;
+    const std::unique_ptr<char, void (*)(void*)> bytes{
+        text::copyTextPlainString(edited, &length), support::freeMemory};
+    text::destroyText(edited);
+    for (const PDAction action : actions) {
+        const CosObj dictionary = model::getActionCosObj(action);
+        cos::putDictEntry(dictionary, "JS"_atom,
+            cos::newString(cos::getObjectDoc(dictionary), false, bytes.get(), length));
+    }
+    return true;
 }
 
 }

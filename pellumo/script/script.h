@@ -2,6 +2,8 @@
 
 #include "pellumo/api/eshft.h"
 
+#include <span>
+
 namespace pellumo {
 
 void installScriptTable();
@@ -24,6 +26,8 @@ void runDocumentScripts(PDDoc document); // those of its name tree, in order
 void performOpenAction(ViewDoc document);
 // In the event that somebody has prepared for it, else in one of its own.
 void runActionScript(PDDoc document, PDAction action);
+// All get what the person makes of the first one's script. False when he cancelled.
+bool editActionScripts(std::span<const PDAction> actions);
 
 void switchOff(); // for good
 }

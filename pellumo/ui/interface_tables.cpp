@@ -10,6 +10,7 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/host_commands.h"
 #include "pellumo/ui/image.h"
+#include "pellumo/ui/pages/actions_page.h"
 #include "pellumo/ui/pages/fields_panel.h"
 #include "pellumo/ui/pages/preferences_dialog.h"
 #include "pellumo/ui/pages/property_container.h"
@@ -169,6 +170,7 @@ void installUserInterfaceTable()
     addDialogEntries(table);
     addViewServiceEntries(table);
     addPropertyEntries(table);
+    addActionsPageEntries(table);
     addFieldsPanelEntries(table);
     addPreferencesEntries(table);
     table.set(PeluViewUserInterface.getDocProgressMonitor,

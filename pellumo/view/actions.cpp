@@ -6,9 +6,11 @@
 #include "pellumo/text/text.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/view/action_editors.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -19,6 +21,7 @@
 struct ViewActionHandlerRecord {
     ViewActionProcs procs;
     void* clientData;
+    std::string title;
 };
 
 namespace pellumo::view {
@@ -92,6 +95,11 @@ void performJavaScript(void*, PDAction action, ViewDoc document)
     script::runActionScript(getPDFDocument(document), action);
 }
 
+bool editJavaScript(void*, ViewDoc, PDAction* actions, std::int32_t count)
+{
+    return count > 0 && script::editActionScripts({actions, actions + count});
+}
+
 void performURI(void*, PDAction action, ViewDoc)
 {
     const CosObj address = entryOf(model::getActionCosObj(action), "URI"_atom);
@@ -157,11 +165,12 @@ void performChain(ViewDoc document, CosObj action, std::set<CosObj>& done)
 }
 
 void registerActionHandler(
-    const ViewActionProcs* procs, void* clientData, const char* type, const char*)
+    const ViewActionProcs* procs, void* clientData, const char* type, const char* title)
 {
     auto record = std::make_unique<ViewActionHandlerRecord>();
     std::memcpy(&record->procs, procs, std::min<std::size_t>(procs->size, sizeof record->procs));
     record->clientData = clientData;
+    record->title = title ? title : type;
     handlers()[internAtom(type)].push_back(std::move(record));
 }
 
@@ -176,6 +185,32 @@ const ViewActionProcs* getActionHandlerProcs(ViewActionHandler handler)
     return handler ? &handler->procs : nullptr;
 }
 
+std::vector<Atom> editableActionTypes()
+{
+    std::vector<Atom> types;
+    for (const auto& [type, records] : handlers())
+        if (records.back()->procs.editProperties)
+            types.push_back(type);
+    std::ranges::sort(types, {}, titleOfActionType);
+    return types;
+}
+
+std::string titleOfActionType(Atom type)
+{
+    const ViewActionHandler handler = getActionHandlerByType(type);
+    return handler ? handler->title : type == Atom::none ? "Unknown action" : atomName(type);
+}
+
+bool editActions(ViewDoc document, Atom type, std::span<PDAction> actions)
+{
+    const ViewActionHandler handler = getActionHandlerByType(type);
+    if (!handler || !handler->procs.editProperties)
+        return false;
+    CallScope scope;
+    return handler->procs.editProperties(
+        handler->clientData, document, actions.data(), static_cast<std::int32_t>(actions.size()));
+}
+
 void performAction(ViewDoc document, PDAction action)
 {
     if (!document || !model::isActionValid(action))
@@ -187,15 +222,17 @@ void performAction(ViewDoc document, PDAction action)
 
 void registerOwnActions()
 {
-    const auto add = [](const char* type, const char* title, auto perform) {
+    const auto add = [](const char* type, const char* title, auto perform,
+                         decltype(ViewActionProcs::editProperties) edit = nullptr) {
         ViewActionProcs procs;
+        procs.editProperties = edit;
         procs.perform = perform;
         registerActionHandler(&procs, nullptr, type, title);
     };
     add("GoTo", "Go to a page view", performGoTo);
     add("Named", "Execute a menu item", performNamed);
     add("URI", "Open a web link", performURI);
-    add("JavaScript", "Run a JavaScript", performJavaScript);
+    add("JavaScript", "Run a JavaScript", performJavaScript, editJavaScript);
     add("Hide", "Show/hide a field", performHide);
 }
 

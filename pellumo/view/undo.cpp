@@ -144,6 +144,11 @@ void addUndo(ViewDoc document, const UndoHandler* handler, void* data)
         list->add({std::exchange(list->group, {})});
 }
 
+void* getUndoData(UndoRecord record)
+{
+    return record->data;
+}
+
 void beginUndoGroup(ViewDoc document)
 {
     if (UndoList* list = listOf(document))
@@ -225,7 +230,7 @@ void addUndoEntries(TableBuilder<PeluViewTable>& table)
     table.set(PeluView.addUndo, addUndo);
     table.set(PeluView.beginUndoGroup, beginUndoGroup);
     table.set(PeluView.endUndoGroup, endUndoGroup);
-    table.set(PeluView.getUndoData, [](UndoRecord record) { return record->data; });
+    table.set(PeluView.getUndoData, getUndoData);
     table.set(PeluView.getUndoViewDoc, [](UndoRecord record) { return record->document; });
     table.set(PeluView.getTopUndo, [](ViewDoc document, const char* type) {
         return nextRecord(document, UndoWay::undo, type);

@@ -12,6 +12,7 @@ namespace pellumo::view {
 
 // See entries/PeluView.def.
 void addUndo(ViewDoc document, const UndoHandler* handler, void* data);
+void* getUndoData(UndoRecord record);
 void beginUndoGroup(ViewDoc document);
 void endUndoGroup(ViewDoc document, HostText undoTitle, HostText redoTitle);
 
