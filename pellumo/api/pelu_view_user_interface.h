@@ -20,6 +20,11 @@ struct PropertyHandlerRecord;
 struct PropertyPageRecord;
 struct WizardDescription;
 
+// See authoring.h.
+struct AuthoringHandlerRecord;
+struct ViewEvent;
+using ViewEventHook = void (*)(const ViewEvent* event, void* clientData);
+
 enum ViewEventKind : std::int32_t { viewGoing = 1, viewUsed = 6 };
 using ViewObserver = void (*)(std::int32_t kind, HostView view, void* clientData);
 

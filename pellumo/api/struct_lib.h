@@ -2,7 +2,9 @@
 
 #include "pellumo/api/table.h"
 
-// Shared containers.
+// The structure of tagged documents.
+
+struct StructureOptions; // see authoring.h
 
 #define PELU_TABLE StructLib
 #include "pellumo/api/declare_table.h"

@@ -61,7 +61,10 @@ FixedRect getPageBounds(PDPage page);
 std::int32_t getPageRotate(PDPage page);
 FixedMatrix getPageDefaultMatrix(PDPage page);
 void setPageRotate(PDPage page, std::int32_t degrees);
+Atom getPageTabOrder(PDPage page);
 void setPageTabOrder(PDPage page, Atom order);
+void getPageLabel(PDDoc document, std::int32_t index, HostText label);
+std::int32_t pageIndexFromLabel(PDDoc document, HostText label);
 void notifyPageChanged(PDPage page);
 
 // Annotations
@@ -74,6 +77,7 @@ std::int32_t getPageAnnotCount(PDPage page);
 PDAnnot getPageAnnot(PDPage page, std::int32_t index);
 std::int32_t getPageAnnotIndex(PDPage page, PDAnnot annotation);
 PDAnnot createPageAnnot(PDPage page, std::int32_t after, Atom subtype, FixedRect rect);
+void addPageAnnot(PDPage page, std::int32_t after, PDAnnot annotation);
 void removePageAnnot(PDPage page, std::int32_t index);
 Atom getAnnotType(PDAnnot annotation);
 FixedRect getAnnotRect(PDAnnot annotation);

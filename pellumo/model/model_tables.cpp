@@ -59,6 +59,7 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.getFileSpecName, getFileSpecName);
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
+    table.set(CoreTool.getPageTabOrder, getPageTabOrder);
     table.set(CoreTool.setPageTabOrder, setPageTabOrder);
     table.set(CoreTool.liftDocPermission, liftDocPermission);
     table.set(CoreTool.restoreDocPermission, restoreDocPermission);

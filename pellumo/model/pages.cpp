@@ -210,6 +210,11 @@ void setPageRotate(PDPage page, std::int32_t degrees)
     looksDifferent(page);
 }
 
+Atom getPageTabOrder(PDPage page)
+{
+    return nameOf(entryOf(page->dictionary, "Tabs"_atom));
+}
+
 void setPageTabOrder(PDPage page, Atom order)
 {
     if (order == Atom::none)

@@ -343,6 +343,12 @@ MenuItem findShownItem(const std::string& wanted)
     return found;
 }
 
+std::int32_t indexOfItem(Menu menu, const char* name)
+{
+    const auto found = std::ranges::find(menu->items, name, &MenuItemRecord::name);
+    return found == menu->items.end() ? -1 : static_cast<std::int32_t>(found - menu->items.begin());
+}
+
 std::string titleOf(MenuItem item)
 {
     return item->changingTitle ? item->changingTitle() : item->title;

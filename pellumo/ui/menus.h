@@ -15,6 +15,7 @@ MenuItem findMenuItem(const char* name);
 // first that can be chosen.
 MenuItem findShownItem(const std::string& wanted);
 MenuItem findShownItem(Menu menu, const std::string& wanted);
+std::int32_t indexOfItem(Menu menu, const char* name); // in the menu itself; -1 for none
 ToolbarButton findShownButton(const std::string& wanted);
 
 // One line an item that is shown, submenus indented: "[name] title", with a "*" before it when it

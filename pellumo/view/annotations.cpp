@@ -160,13 +160,8 @@ PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
     return top ? top->second : nullptr;
 }
 
-void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
+void scrollRectIntoView(PageView pageView, const DeviceRect& rect)
 {
-    const std::int32_t page = annotPage(pageView, annotation);
-    if (page < 0)
-        return;
-    CurrentPage current{pageView, page};
-    const DeviceRect rect = getAnnotRect(pageView, annotation);
     const DeviceRect shown = getAperture(pageView);
     // As little as brings it in; what is larger than the aperture shows its top left.
     const auto shift = [](std::int32_t low, std::int32_t high, std::int32_t from, std::int32_t to) {
@@ -178,9 +173,17 @@ void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
         scrollTo(pageView, shown.left + right, shown.top + down);
 }
 
+void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
+{
+    const std::int32_t page = annotPage(pageView, annotation);
+    if (page < 0)
+        return;
+    CurrentPage current{pageView, page};
+    scrollRectIntoView(pageView, getAnnotRect(pageView, annotation));
+}
+
 std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
 {
-    static const Atom Tabs = internAtom("Tabs");
     static const Atom rows = internAtom("R");
     static const Atom columns = internAtom("C");
 
@@ -200,9 +203,7 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
     const auto horizontal = [](const Placed& one) {
         return std::pair{one.rect.left, one.rect.right};
     };
-    const CosObj order = cos::getDictEntry(model::getPageCosObj(page), Tabs);
-    const Atom kind
-        = cos::getObjectType(order) == CosKind::name ? cos::getNameAtom(order) : Atom::none;
+    const Atom kind = model::getPageTabOrder(page);
     if (kind == rows)
         sortInRows(placed, vertical, [](const Placed& one) { return one.rect.left; });
     else if (kind == columns)
@@ -214,9 +215,33 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
     return annotations;
 }
 
-static std::int32_t handOver(const std::vector<PDAnnot>& list, PDAnnot** annotations)
+bool sortAnnotsInTabOrder(PageView pageView, std::int32_t index)
 {
-    *annotations = static_cast<PDAnnot*>(support::allocMemory(list.size() * sizeof(PDAnnot)));
+    const CurrentPage current{pageView, index};
+    const PDPage page = getPageViewPage(pageView);
+    if (const Atom kind = model::getPageTabOrder(page); kind != "R"_atom && kind != "C"_atom)
+        return false;
+    const std::vector<PDAnnot> order = tabOrder(pageView, index);
+    const CosObj list = cos::getDictEntry(model::getPageCosObj(page), "Annots"_atom);
+    bool isChanged = false;
+    auto next = order.begin();
+    for (std::int32_t i = 0; next != order.end(); ++i) {
+        const PDAnnot present = model::getPageAnnot(page, i);
+        if (!isAnnotOnScreen(model::getPageDoc(page), present))
+            continue;
+        if (present != *next) {
+            cos::putArrayItem(list, i, model::getAnnotCosObj(*next));
+            isChanged = true;
+        }
+        ++next;
+    }
+    return isChanged;
+}
+
+std::int32_t handOver(std::span<const PDAnnot> list, PDAnnot** annotations)
+{
+    *annotations
+        = list.empty() ? nullptr : static_cast<PDAnnot*>(support::allocMemory(list.size_bytes()));
     std::ranges::copy(list, *annotations);
     return static_cast<std::int32_t>(list.size());
 }

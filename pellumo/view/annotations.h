@@ -2,6 +2,7 @@
 
 #include "pellumo/api/pelu_view.h"
 
+#include <span>
 #include <vector>
 
 namespace pellumo::view {
@@ -20,6 +21,15 @@ bool isAnnotOnScreen(PDDoc document, PDAnnot annotation);
 
 // The annotations of a page in the order of Tab, those that nobody sees left out.
 std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t page);
+
+// A page that is ordered by rows or columns comes to list its annotations so; those that nobody
+// sees keep their places. Nobody is told. Whether any has moved.
+bool sortAnnotsInTabOrder(PageView pageView, std::int32_t page);
+
+void scrollRectIntoView(PageView pageView, const DeviceRect& rect);
+
+// For a plug-in to free, and null for none. Their number.
+std::int32_t handOver(std::span<const PDAnnot> list, PDAnnot** annotations);
 
 // Makes a page current while it exists; -1 changes nothing.
 class CurrentPage {

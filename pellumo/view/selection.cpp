@@ -26,12 +26,12 @@ SelectionServer* serverOf(Atom type)
     return found == registered.end() ? nullptr : *found;
 }
 
-void tellHooks(ViewDoc document)
+SelectionServer* emptySelectionServer = nullptr;
+
+SelectionServer* serverIn(ViewDoc document)
 {
-    selectionHooks().visitUntil([&](const auto& hook) {
-        hook.proc(document, hook.clientData);
-        return false;
-    });
+    const Atom type = getSelectionType(document);
+    return type == Atom::none && find(document) ? emptySelectionServer : serverOf(type);
 }
 
 }
@@ -42,10 +42,22 @@ HookList<void (*)(ViewDoc, void*)>& selectionHooks()
     return hooks;
 }
 
+void tellSelectionHooks(ViewDoc document)
+{
+    selectionHooks().visitUntil([&](const auto& hook) {
+        hook.proc(document, hook.clientData);
+        return false;
+    });
+}
+
+void serveEmptySelections(SelectionServer* server)
+{
+    emptySelectionServer = server;
+}
+
 void showSelectionMenu(ViewDoc document)
 {
-    if (SelectionServer* server = serverOf(getSelectionType(document));
-        server && server->contextMenu)
+    if (SelectionServer* server = serverIn(document); server && server->contextMenu)
         callOut([&] { server->contextMenu(document, document->selection, 0, 0); });
 }
 
@@ -64,7 +76,7 @@ bool setDocSelection(ViewDoc document, Atom type, void* data, bool highlight)
     document->selection = server->keepData ? server->keepData(document, data) : data;
     if (server->selected)
         server->selected(document, document->selection);
-    tellHooks(document);
+    tellSelectionHooks(document);
     return true;
 }
 
@@ -89,7 +101,7 @@ bool clearSelection(ViewDoc document, bool)
     notify(hostNotifications(), selectionGoes, document, type);
     if (server && server->lost)
         callOut([&] { server->lost(document, data); });
-    tellHooks(document);
+    tellSelectionHooks(document);
     return true;
 }
 
@@ -110,7 +122,7 @@ bool offerKeyToSelection(ViewDoc document, std::u16string_view characters, std::
 
 bool canPerform(ViewDoc document, EditCommand command)
 {
-    const SelectionServer* server = serverOf(getSelectionType(document));
+    const SelectionServer* server = serverIn(document);
     if (!server)
         return false;
     const auto ask = [&](auto test) {
@@ -137,7 +149,7 @@ bool perform(ViewDoc document, EditCommand command)
     CallScope scope;
     if (!canPerform(document, command))
         return false;
-    const SelectionServer& server = *serverOf(getSelectionType(document));
+    const SelectionServer& server = *serverIn(document);
     void* const data = document->selection;
     callOut([&] {
         switch (command) {

@@ -12,6 +12,11 @@ bool offerKeyToSelection(ViewDoc document, std::u16string_view characters, std::
 
 // They hear that a document has another selection, or none any more.
 HookList<void (*)(ViewDoc, void*)>& selectionHooks();
+void tellSelectionHooks(ViewDoc document);
+
+// While a document has no selection, this server gets its Edit commands and its context menu,
+// without data.
+void serveEmptySelections(SelectionServer* server);
 
 // Has the selection pop its context menu up, if it has one.
 void showSelectionMenu(ViewDoc document);

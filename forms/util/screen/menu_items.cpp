@@ -3,7 +3,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 
-void AddMenuItemFromDescription(Menu menu, const MenuItemDescription& description)
+MenuItem NewMenuItem(const MenuItemDescription& description)
 {
     CAS::Text title;
     if (description.titleId >= 0)
@@ -26,6 +26,12 @@ void AddMenuItemFromDescription(Menu menu, const MenuItemDescription& descriptio
     install(PeluView.setMenuItemEnabledTest, description.enabled);
     install(PeluView.setMenuItemMarkedTest, description.marked);
     install(PeluView.setMenuItemVisibleTest, description.visible);
+    return item;
+}
+
+void AddMenuItemFromDescription(Menu menu, const MenuItemDescription& description)
+{
+    const MenuItem item = NewMenuItem(description);
     PeluView.addMenuItem(menu, item, description.position);
     PeluView.releaseMenuItem(item);
 }

@@ -22,5 +22,6 @@ struct MenuItemDescription {
     TestProc marked = nullptr;
     TestProc visible = nullptr;
 };
+MenuItem NewMenuItem(const MenuItemDescription& description); // the caller releases it
 void AddMenuItemFromDescription(Menu menu, const MenuItemDescription& description);
 void AddMenuSeparator(Menu menu, std::int32_t position);
