@@ -5,7 +5,7 @@
 #include "forms/appearance/content/pdf_text.h"
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/text/plain_text.h"
-#include "forms/barcode/pmd_barcode.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"

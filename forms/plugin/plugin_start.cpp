@@ -1,6 +1,6 @@
 #include "forms/actions/form_actions.h"
 #include "forms/appearance/fonts/font_aliases.h"
-#include "forms/barcode/barcode.h"
+#include "forms/barcode/paperform/barcode_support.h"
 #include "forms/engine/shaping/glue/control.h"
 #include "forms/engine/text/layout/wrap/hyphenation.h"
 #include "forms/fields/actions/trigger_actions.h"

@@ -2,7 +2,7 @@
 
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/text/text_edit_attrs.h"
-#include "forms/barcode/pmd_barcode.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/errors.h"

@@ -1,7 +1,7 @@
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/fields/testing.h"
 
-#include "forms/barcode/data_preparation.h"
+#include "forms/barcode/paperform/data_preparation.h"
 #include "forms/fields/support/host_refs.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "forms/fields/barcode/barcode_field.h"
 
 #include "forms/appearance/inherited_entries.h"
-#include "forms/barcode/pmd_barcode.h"
-#include "forms/barcode/symbol_encoder.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/barcode/plugins/symbol_encoder.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"

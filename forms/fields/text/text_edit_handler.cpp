@@ -2,7 +2,7 @@
 #include "forms/appearance/text/field_text.h"
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/autofill/auto_fill.h"
-#include "forms/barcode/pmd_barcode.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"

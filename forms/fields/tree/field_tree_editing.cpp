@@ -1,6 +1,6 @@
 #include "forms/fields/tree/field_tree.h"
 
-#include "forms/barcode/barcode.h"
+#include "forms/barcode/paperform/barcode_support.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/fields/base/field.h"

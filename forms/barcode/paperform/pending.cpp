@@ -1,8 +1,8 @@
-#include "forms/barcode/barcode.h"
+#include "forms/barcode/paperform/barcode_support.h"
 
 #include "forms/appearance/content/content_writer.h"
-#include "forms/barcode/pmd_barcode.h"
-#include "forms/barcode/symbol_encoder.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/barcode/plugins/symbol_encoder.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/cos.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/barcode/gen_param_set.h"
+#include "forms/barcode/plugins/gen_param_set.h"
 
 #include <cstdint>
 #include <string>

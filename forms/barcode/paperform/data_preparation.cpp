@@ -1,4 +1,4 @@
-#include "forms/barcode/data_preparation.h"
+#include "forms/barcode/paperform/data_preparation.h"
 
 #include "forms/host/values/text.h"
 

@@ -1,4 +1,4 @@
-#include "forms/barcode/pmd_barcode.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
 
 #include "forms/host/values/text.h"
 

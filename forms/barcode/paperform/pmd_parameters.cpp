@@ -1,5 +1,5 @@
-#include "forms/barcode/pmd_barcode.h"
-#include "forms/barcode/symbol_encoder.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/barcode/plugins/symbol_encoder.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pelu_support.h"
