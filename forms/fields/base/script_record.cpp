@@ -27,8 +27,9 @@ Atom categoryOf(const FieldScripts& scripts)
     if (const std::size_t start = keystroke.find("AF"); start != std::string::npos) {
         const std::string name
             = keystroke.substr(start + 2, keystroke.find('_', start) - start - 2);
-        if (!name.empty())
-            return CAS::Text::fromBytes(name.c_str()).toAtom();
+        for (const char* builtIn : {"Number", "Percent", "Date", "Time", "Special"})
+            if (name == builtIn)
+                return Core.atomFromString(builtIn);
     }
     const bool masks = scripts.format.utf8().find("AFSecureMasked_Format") != std::string::npos;
     return masks ? "SecureMasked"_atom : "Custom"_atom;

@@ -1,8 +1,12 @@
 #include "forms/fields/signature/signature_field.h"
 
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/cagg.h"
+#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
@@ -12,6 +16,25 @@ std::unique_ptr<CPDField> NewSignatureField(
     CPDFieldTree& tree, CosObj dictionary, const FormString& fullName)
 {
     return std::make_unique<CSigField>(tree, dictionary, fullName);
+}
+
+void CSigField::getProperties(CAgg& properties)
+{
+    CPDField::getProperties(properties);
+    if (CosObj lock = readEntry("Lock"_atom); !IsNull(lock) && !HasXFAForm(getDocument()))
+        properties.getEntry("Lock"_atom) = LastingCopy(getDocument(), lock);
+}
+
+CPDField* CSigField::setProperties(const CAgg& properties, PDAnnot widget)
+{
+    const FieldGuard guard{*this};
+    CPDField* result = CPDField::setProperties(properties, widget);
+    if (!guard || result != this || HasXFAForm(getDocument()))
+        return result;
+    const CAgg* lock = properties.find("Lock"_atom);
+    Cos.putDictEntry(getDict(), "Lock"_atom,
+        lock ? CAgg{*lock}.asCosObj(Cos.getObjectDoc(getDict())) : Cos.getNullObject());
+    return this;
 }
 
 Atom CSigField::getType() const

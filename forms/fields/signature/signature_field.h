@@ -8,6 +8,8 @@ class CSigField : public CPDField {
 public:
     using CPDField::CPDField;
 
+    void getProperties(CAgg& properties) override;
+    CPDField* setProperties(const CAgg& properties, PDAnnot widget) override;
     Atom getType() const override;
     FormString getScriptTypeName() const override;
     bool canChangeValue(bool addingWidget, void* extra = nullptr) override;

@@ -2,6 +2,7 @@
 
 #include "forms/fields/base/script_record.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -98,6 +99,43 @@ bool localePutsPercentFirst()
     return name == "tr-tr" || name == "fa-IR";
 }
 
+// Some programs write it as a word.
+std::int32_t negativeStyleOf(const CAS::Text& argument)
+{
+    const std::string word = argument.utf8();
+    return argument.toInt() + (word.find("Red") != word.npos)
+        + 2 * (word.find("Parens") != word.npos);
+}
+
+// From the last two arguments: a literal, and whether it stands before the number.
+void readCurrency(std::string_view arguments, NumberFormatSettings& settings)
+{
+    using enum NumberFormatSettings::Position;
+    const std::size_t start = arguments.find_first_of("\"'");
+    if (start == arguments.npos)
+        return;
+    std::string symbol;
+    std::size_t at = start + 1;
+    for (; at < arguments.size() && arguments[at] != arguments[start]; ++at) {
+        if (arguments[at] == '"') // between single quotes
+            symbol += '\\';
+        else if (arguments[at] == '\\' && at + 1 < arguments.size())
+            symbol += arguments[at++];
+        symbol += arguments[at];
+    }
+    if (at == arguments.size())
+        return;
+    const std::size_t flag = std::min(arguments.find_first_not_of(", ", at + 1), arguments.size());
+    const bool isBefore = IsTrueArgument(textOf(arguments.substr(flag)));
+    const bool isSpaced = isBefore ? symbol.ends_with(' ') : symbol.starts_with(' ');
+    if (isSpaced)
+        symbol.erase(isBefore ? symbol.size() - 1 : 0, 1);
+    settings.currency = textOf(symbol);
+    if (!symbol.empty())
+        settings.currencyPosition
+            = isBefore ? (isSpaced ? spacedBefore : before) : (isSpaced ? spacedAfter : after);
+}
+
 // Other programs also hand a picture to the function that is meant for its number.
 std::optional<CAS::Text> parsePicture(
     const CAS::Text& script, const std::string& function, std::span<const std::string_view> table)
@@ -128,6 +166,16 @@ ScriptKind ClassifyRangeValidateScript(const FieldScripts& scripts)
     return classify(scripts.validate, "AFRange_Validate");
 }
 
+bool HasNumericFormat(const FieldScripts& scripts)
+{
+    return scripts.category == "Number"_atom || scripts.category == "Percent"_atom;
+}
+
+bool IsTrueArgument(const CAS::Text& argument)
+{
+    return argument.units().starts_with(u't') || argument.units().starts_with(u'1');
+}
+
 TextFormatKind GetTextFieldFormatKind(CPDField& field)
 {
     const std::string script = LoadFieldScripts(&field).format.utf8();
@@ -144,9 +192,11 @@ NumberFormatSettings ParseNumberFormatScript(const FieldScripts& scripts)
     CallReader call{scripts.format};
     settings.decimals = static_cast<std::int16_t>(call.takeNumber("(", ",", settings.decimals));
     settings.separatorStyle = call.takeNumber("", ",", defaultSeparatorStyle());
-    settings.negativeStyle = call.takeNumber("", ",", settings.negativeStyle);
+    if (const auto style = call.take("", ","))
+        settings.negativeStyle = negativeStyleOf(*style);
     call.take("", ","); // not used by any format
-    settings.currency = call.take("\"", "\",").value_or(CAS::Text{});
+    if (const auto rest = call.take("", ""))
+        readCurrency(rest->utf8(), settings);
     return settings;
 }
 

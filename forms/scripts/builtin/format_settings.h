@@ -15,6 +15,10 @@ enum class ScriptKind { none = 0, builtIn = 1, custom = 2 };
 ScriptKind ClassifySimpleCalculateScript(const FieldScripts& scripts);
 ScriptKind ClassifyRangeValidateScript(const FieldScripts& scripts);
 
+bool HasNumericFormat(
+    const FieldScripts& scripts); // its category is that of numbers or percentages
+bool IsTrueArgument(const CAS::Text& argument); // true or 1
+
 enum class TextFormatKind { general = 1, number = 3, date = 4, time = 5 };
 TextFormatKind GetTextFieldFormatKind(CPDField& field);
 
@@ -26,8 +30,9 @@ struct NumberFormatSettings {
     std::int32_t separatorStyle = 0; // 0 1,234.56; 1 1234.56; 2 1.234,56; 3 1234,56; 4 1'234.56
     CAS::Text currency;
     std::int32_t currencyPosition = spacedBefore;
+
+    bool isRed() const { return negativeStyle == 1 || negativeStyle == 3; }
 };
-// The position is not read: a space beside the currency comes back as a part of it.
 NumberFormatSettings ParseNumberFormatScript(const FieldScripts& scripts);
 void BuildNumberFormatScripts(const NumberFormatSettings& settings, FieldScripts& scripts);
 

@@ -21,13 +21,13 @@ FieldScripts withFormat(const std::string& format, const std::string& keystroke 
 
 TEST_F(FormatSettings, NumbersPutTheirCurrencyOnEitherSide)
 {
-    for (const auto& [currency, position, arguments, readBack] :
-        std::initializer_list<std::tuple<const char*, int, std::string, const char*>>{
-            {"$", 0, "\"$ \", true);", "$ "},
-            {"$", 1, "\"$\", true);", "$"},
-            {"€", 2, "\" €\", false);", " €"},
-            {"€", 3, "\"€\", false);", "€"},
-            {"", 0, "\"\", true);", ""},
+    for (const auto& [currency, position, arguments] :
+        std::initializer_list<std::tuple<const char*, int, std::string>>{
+            {"$", 0, "\"$ \", true);"},
+            {"$", 1, "\"$\", true);"},
+            {"€", 2, "\" €\", false);"},
+            {"€", 3, "\"€\", false);"},
+            {"", 0, "\"\", true);"},
         }) {
         FieldScripts scripts;
         BuildNumberFormatScripts({3, 1, 2, text(currency), position}, scripts);
@@ -36,7 +36,8 @@ TEST_F(FormatSettings, NumbersPutTheirCurrencyOnEitherSide)
         const NumberFormatSettings read = ParseNumberFormatScript(scripts);
         EXPECT_EQ(std::tuple(read.decimals, read.negativeStyle, read.separatorStyle),
             std::tuple(3, 1, 2));
-        EXPECT_EQ(read.currency.utf8(), readBack);
+        EXPECT_EQ(read.currency.utf8(), currency);
+        EXPECT_EQ(read.currencyPosition, position);
     }
 }
 

@@ -86,6 +86,11 @@ void CFieldPropertyPanel::setWidgets(ViewDoc view, std::span<const PDAnnot> sele
     lockItems(false);
 }
 
+void CFieldPropertyPanel::reload()
+{
+    setWidgets(viewDocument, std::vector{widgets});
+}
+
 void CFieldPropertyPanel::lockItems(bool locked)
 {
     if (locked == std::exchange(locked_, locked))

@@ -51,6 +51,8 @@ protected:
     virtual void onItemChanged(ItemId id) = 0;
     virtual void onItemTyped(ItemId) { } // and not left yet
 
+    // After a change that other items depend on.
+    void reload();
     PDDoc getDocument() const;
     CPDField* getFirstField() const; // null when it is gone
     // One step of undo for all. A host error ends it, and is raised again.

@@ -26,6 +26,11 @@ struct TextFieldOptions {
 std::optional<TextFieldOptions> ReadTextFieldOptions(PDAnnot annotation, ViewDoc view);
 void StoreTextFieldDefaults(const TextFieldOptions& options);
 
+inline bool operator==(const ChoiceOption& a, const ChoiceOption& b)
+{
+    return a.display == b.display && a.exportValue == b.exportValue;
+}
+
 struct ChoiceFieldOptions {
     bool sorted = false;
     bool multiSelect = false;

@@ -1,6 +1,7 @@
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/ui/dialogs/alert_boxes.h"
@@ -106,6 +107,7 @@ void CPropsScriptData::showFieldNames()
 bool CPropsScriptData::pickFields(
     CPropsSelFieldsDialog::Mode mode, std::int32_t title, std::int32_t prompt, bool terminalOnly)
 {
+    const DocFlagsGuard listsAreNoChange{viewDocument};
     CosObj list = NewFieldNameArray(PDModel.getCosDoc(getDocument()), fieldNames);
     std::uint32_t flags = ~std::uint32_t{CPropsSelFieldsDialog::excludes};
     if (!CPropsSelFieldsDialog::run(viewDocument, mode, list, flags, prompt, title, terminalOnly))
