@@ -158,6 +158,11 @@ std::int64_t xqGfxScrollingObj::stepVertical(std::int64_t position, std::int64_t
     return step(position, delta, vertical_.minimum, vertical_.maximum);
 }
 
+xqMeasureRect xqGfxScrollingObj::getViewIn(xqGfxEnv& env) const
+{
+    return usesOwnView ? viewRect_ : env.getDeviceRect();
+}
+
 void xqGfxScrollingObj::setViewRect(const xqMeasureRect& rect)
 {
     viewRect_ = {zero, zero, rect.getWidth(), rect.getHeight()};
@@ -296,7 +301,7 @@ void xqGfxScrollingEnv::attachScroller(
 
 xqMeasureRect xqGfxScrollingEnv::getView() const
 {
-    return object_.usesOwnView ? object_.getViewRect() : env_.getDeviceRect();
+    return object_.getViewIn(env_);
 }
 
 void xqGfxScrollingEnv::enterView()

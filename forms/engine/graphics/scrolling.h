@@ -84,6 +84,7 @@ public:
     // Scrolls when the box isn't all in view; false when there was no need.
     virtual bool makeRectVisible(
         xqGfxEnv& env, const xqMeasureRect& rect, const xqMeasurement& limit);
+    virtual xqMeasureRect getViewIn(xqGfxEnv& env) const;
     virtual bool suppressClip() const { return false; }
 
     const xqMeasureRect& getViewRect() const { return viewRect_; }

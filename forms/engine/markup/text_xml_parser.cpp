@@ -52,6 +52,14 @@ void xqTextXMLParser::parse(const xqString& text)
             self.characters({piece, static_cast<std::size_t>(length)});
         });
     });
+    // What a document type would define, if it were fetched. Word processors write these two.
+    XML_SetSkippedEntityHandler(parser, [](void* data, const char* name, int isParameter) {
+        guarded(data, [&](xqTextXMLParser& self) {
+            if (const std::string_view entity = name;
+                !isParameter && (entity == "nbsp" || entity == "shy"))
+                self.characters(entity == "nbsp" ? "\u00A0" : "\u00AD");
+        });
+    });
 
     const XML_Status status
         = XML_Parse(parser, text.c_str(), static_cast<int>(text.length()), XML_TRUE);

@@ -86,6 +86,9 @@ void setMeasure(xqTextAttr& attr, xqTextAttr::MeasureId id, const xqString& text
 {
     xqTextMeasure measure;
     measure.parse(text);
+    // The layout would take it for a share of a space's width.
+    if (id == xqTextAttr::LineHeight && measure.kind == xqTextMeasure::Kind::percent)
+        measure.kind = xqTextMeasure::Kind::em;
     attr.setMeasure(id, measure);
     // Absent, it would stay what it was in the paragraph before.
     if (!attr.hasMeasure(id))
@@ -201,6 +204,16 @@ xqString protectValue(const xqString& text)
     for (const char c : text.view())
         result.append(c == ';' || c == '\\' || isQuote(c) ? "\\" : "").appendChar(c);
     return result;
+}
+
+xqString parseFontFamily(const xqString& text)
+{
+    for (const char* generic :
+        {", serif", ", sans-serif", ", monospace", ", cursive", ", fantasy"}) {
+        if (text.view().ends_with(generic))
+            return text.substring(0, *text.findChar(','));
+    }
+    return text;
 }
 
 std::optional<xqMeasurement> parseFontSize(const xqString& text)

@@ -64,6 +64,8 @@ void forEachProperty(
 // The text as a value that reads back as it is.
 xqString protectValue(const xqString& text);
 
+// Of a list that ends with a generic family, the first. Any other comma is a part of the name.
+xqString parseFontFamily(const xqString& text);
 // Nothing for a size that follows another one, or that doesn't read.
 std::optional<xqMeasurement> parseFontSize(const xqString& text);
 // False for what is no property of text attributes. `keepsShiftSign`: what is positive lowers.

@@ -146,7 +146,8 @@ void xqMarkupXHTMLIn::StyleHandler::apply(MarkupToken id, const xqString& value)
     };
     switch (id) {
     case XHTML::fontFamily:
-        font_.typeface = value.isEmpty() ? std::nullopt : std::optional(value);
+        if (const xqString family = XHTML::parseFontFamily(value); !family.isEmpty())
+            font_.typeface = family;
         break;
     case XHTML::fontSize:
         if (const auto size = XHTML::parseFontSize(value))

@@ -163,6 +163,16 @@ TEST_F(XHTMLTest, WhatAnElementBringsEndsWithIt)
     EXPECT_TRUE(attrAt(1).getFlag(xqTextAttr::BackgroundFlag));
 }
 
+TEST_F(XHTMLTest, ReadsWhatAWordProcessorWrites)
+{
+    readInto(stream,
+        "<!DOCTYPE html PUBLIC 'x' 'http://127.0.0.1/x.dtd'><html><head><title>t</title></head>\n"
+        "<body><p style='line-height: 150%'>\n<span style='font-family: A B, serif'>a&nbsp;b</span>"
+        "</p>\n<ul>\n\t<li><p>c</p></li>\n</ul>\n</body>\n</html>");
+    EXPECT_EQ(written(),
+        "<p style=\"line-height:15pt;font-family:'A B'\">a\u00A0b</p><ul><li><p>c</p></li></ul>");
+}
+
 TEST_F(XHTMLTest, TheWritersOptions)
 {
     read("<p style='margin-left:36pt'>a<span embed='x'/><span "

@@ -1,4 +1,5 @@
 #include "forms/xfa/layout/box_model.h"
+#include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/layout.h"
 
 // No form is laid out yet, so there are no pages, and no node has a box or a position.
@@ -54,4 +55,8 @@ XFALayoutNode XFALayout::getFirstLayoutNode(const XFANodeImpl&) const
 std::optional<std::size_t> XFALayout::getPageIndex(XFALayoutNodeImpl&) const
 {
     return {};
+}
+xqTextRegion* GetLayoutNodeTextRegion(const XFALayoutNode&)
+{
+    return nullptr;
 }

@@ -2,11 +2,13 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/text/layout/scroller.h"
 
 namespace {
 
 constexpr int eventTaken = 2;
+constexpr std::uint16_t noRoom = 18439;
 
 xqMeasureRect caretRectAt(const xqTextPosnBase& position)
 {
@@ -170,22 +172,44 @@ void xqTextEditor::setSelectionAttr(const xqTextAttr& attr)
     refresh(true);
 }
 
+// A stream takes back what it has no room for, but not the deletion before it. All of the text is
+// kept for that, as only so do its lists come back as they were; it is no more than fits.
+template <class Replace> void xqTextEditor::replaceSelection(bool keepSelected, Replace replace)
+{
+    auto* const shown = dynamic_cast<xqTextDispStr*>(getStream());
+    const std::size_t anchor = selection_.getAnchor().getIndex();
+    const std::size_t focus = selection_.getFocus().getIndex();
+    xqTextStream before;
+    if (shown && shown->getDisplay() && shown->getOverflowCheck() && anchor != focus) {
+        before.setServices(shown->getServices());
+        before.assign(*shown);
+    }
+    try {
+        replace();
+    } catch (const xqExFull& error) {
+        if (error.getFirstMessageId() == noRoom && !before.isEmpty()) {
+            xqTextRange(shown).deleteText();
+            shown->insertStream(xqTextPosnBase(shown), before, TextInsert::noUndo);
+            setSelection(xqTextRange(shown, anchor, focus));
+        }
+        throw;
+    }
+    refresh(keepSelected);
+}
+
 void xqTextEditor::insertChar(char32_t character, bool keepSelected)
 {
-    selection_.replaceWithChar(character);
-    refresh(keepSelected);
+    replaceSelection(keepSelected, [&] { selection_.replaceWithChar(character); });
 }
 
 void xqTextEditor::insertText(const xqString& text, bool keepSelected)
 {
-    selection_.replaceText(text);
-    refresh(keepSelected);
+    replaceSelection(keepSelected, [&] { selection_.replaceText(text); });
 }
 
 void xqTextEditor::insertStream(const xqTextStream& stream, bool keepSelected)
 {
-    selection_.replaceWithStream(stream);
-    refresh(keepSelected);
+    replaceSelection(keepSelected, [&] { selection_.replaceWithStream(stream); });
 }
 
 void xqTextEditor::insertParagraph()

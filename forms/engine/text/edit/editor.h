@@ -8,7 +8,8 @@
 
 // Edits a stream at a selection, and keeps caret and highlight in step. Commands are made of the
 // virtual operations, so that an override sees all of them. The stream's errors pass through;
-// without a stream nothing happens.
+// without a stream nothing happens. A replacement for which there is no room leaves the text as it
+// was.
 class xqTextEditor {
 public:
     // Whether a selection that is being extended takes in the links at its ends.
@@ -36,6 +37,7 @@ public:
     void attachStream(xqTextStream* stream, bool selectAll); // else the caret is at its end
     xqTextStream* getStream() const { return selection_.getStream(); }
     xqGfxEnv* getCaretEnvironment() const { return caretEnvironment_; }
+    void setCaretEnvironment(xqGfxEnv* environment) { caretEnvironment_ = environment; }
     bool isActive() const { return isActive_; }
     void setActive(bool active); // only an active one shows caret and selection
 
@@ -110,6 +112,7 @@ protected:
 
 private:
     template <class Change> void changeSelection(Change change);
+    template <class Replace> void replaceSelection(bool keepSelected, Replace replace);
     template <class Move> bool moveFocus(bool extend, Atomic, Move move);
     xqTextDisplay* getDisplay() const;
     xqTextDisplay* getShownDisplay() const;

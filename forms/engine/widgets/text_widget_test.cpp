@@ -1,0 +1,275 @@
+#include "forms/engine/base/testing.h"
+#include "forms/engine/text/model/testing.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/engine/widgets/testing.h"
+
+namespace {
+
+using namespace WidgetKeys;
+using namespace WidgetModifier;
+
+const auto numbers
+    = xqTextEditor::makeListCommand(StyleKind::orderedList, ListFormat::decimal, 1, false, false);
+
+void refuse(xqWidgetTextChange& change)
+{
+    change.clearText();
+    change.range.setEnd(change.range.getStart());
+}
+
+class TextBox : public WidgetTest {
+protected:
+    void show(const xqString& text, int columns = 30, int rows = 5)
+    {
+        box.detach();
+        region = std::make_unique<xqTextRegion>();
+        prepare(*region, text, widthOf(columns), rows * row);
+        region->setNoWrap(rows == 1);
+        box.setSize(points(widthOf(columns)), points(rows * row));
+        box.attach(region.get(), &screen);
+        box.setMultiLine(rows > 1);
+        box.addListener(watcher);
+        box.activate({});
+        watcher.take();
+    }
+    void type(std::u16string_view keys, WidgetModifiers modifiers = 0)
+    {
+        for (const char16_t key : keys) {
+            watcher.repaints = 0;
+            box.onKeyDown(key, modifiers);
+            EXPECT_LE(watcher.repaints, 1);
+        }
+    }
+    std::string text() { return describe(*region); }
+    double fontSize()
+    {
+        xqTextAttr common;
+        xqTextRange(region.get()).getTextAttr(common);
+        return common.getSize().toUnits(MeasureUnit::point);
+    }
+
+    std::unique_ptr<xqTextRegion> region;
+    WithScrollBar<xqTextWidget> box;
+};
+
+TEST_F(TextBox, KeysAndTheMouseEdit)
+{
+    show("one two");
+    type(u"é");
+    EXPECT_EQ(watcher.take(), "change(é) selection ");
+    EXPECT_EQ(watcher.repaints, 1);
+    EXPECT_NEAR(screen.driver.caret.x.toUnits(MeasureUnit::point), 8 * cell, 1);
+    type(u"\b", alternate);
+    type(u"\rx\x02\x1c\x1e\x7f");
+    EXPECT_EQ(box.getText(), "ne \rx");
+    type(u"\x04", extend | alternate);
+    type(u"\x1d\b");
+    EXPECT_EQ(box.getText(), "ne \r");
+
+    click(box, at(7, 5));
+    box.onDoubleClick(at(7, 5), 0);
+    EXPECT_TRUE(box.getSelectedText().view().starts_with("ne"));
+    box.onMouseDown(at(0, 5), 0);
+    box.onMouseMove(at(6, 5), 0);
+    box.onMouseUp(at(6, 5), 0);
+    box.clear();
+    box.setEditable(false);
+    type(u"a\b\x7f\r");
+    EXPECT_EQ(box.getText(), "e \r");
+    EXPECT_FALSE(box.onKeyDown(tab, 0) || box.onKeyDown(escape, 0));
+}
+
+TEST_F(TextBox, InsertionsAreCutToTheLimitAndTheBox)
+{
+    show("12345678");
+    box.setMaxChars(10);
+    box.setSelection(7, 8);
+    box.insertText("abcde");
+    EXPECT_EQ(watcher.take(), "cut(abcde) change(abc) selection ");
+    box.setText("a text that is too long");
+    EXPECT_EQ(text(), "a text tha");
+
+    for (const auto align : {Align::left, Align::center, Align::right}) {
+        attr.setHorizontalAlign(align);
+        show("ab", 5, 1);
+        box.insertText("cdefghijk");
+        type(u"z");
+        EXPECT_EQ(text(), "abcde");
+    }
+    attr.setHorizontalAlign(Align::combLeft);
+    show("a", 30, 1);
+    region->setLineCharCount(3);
+    type(u"bcd");
+    EXPECT_EQ(text(), "abc");
+
+    attr.setHorizontalAlign(Align::left);
+    show("a¶b", 4, 2);
+    box.setRichText(true);
+    box.insertText("bb ccc");
+    type(u"\r");
+    EXPECT_EQ(text(), "a¶bbb ");
+    EXPECT_TRUE(region->getOverflowCheck());
+}
+
+TEST_F(TextBox, ListenersRefuseAndRewrite)
+{
+    show("one two", 10, 1);
+    region->setTextAttr(4, 7, weighted());
+    box.setSelection(2, 6);
+    watcher.rewrite = refuse;
+    type(u"x\b");
+    box.applyListFormat(numbers);
+    box.normalizeEditorText();
+    EXPECT_EQ(text(), "one |*two*");
+    EXPECT_EQ(box.getSelectedText(), "e tw");
+
+    watcher.rewrite = [](xqWidgetTextChange& change) {
+        change.setText("far too long");
+        change.setSelectionChars(0, 3);
+        change.setPendingSelection(4, 7);
+    };
+    EXPECT_EQ(errorOf([&] { box.insertText("x"); }), 18439);
+    EXPECT_EQ(text(), "far too long |*two*");
+    EXPECT_EQ(box.getSelectedText(), "too");
+
+    watcher.rewrite = [&](xqWidgetTextChange&) {
+        box.detach();
+        region.reset();
+    };
+    type(u"xy");
+}
+
+TEST_F(TextBox, AnErrorOrAWantOfRoomLosesNothing)
+{
+    show("one two", 10, 1);
+    region->setMultiLine(false);
+    box.selectAll();
+    EXPECT_EQ(errorOf([&] { box.insertText("a\nb"); }), 18437);
+    EXPECT_EQ(box.getSelectedText(), "one two");
+
+    show("a¶b", 12, 2);
+    region->wrapInStyle(0, 3, xqStyleOrderedList());
+    xqTextEditor plain(region.get(), nullptr);
+    plain.select(xqTextRange(region.get(), 1, 3));
+    EXPECT_EQ(errorOf([&] { plain.insertText("1\n2\n3\n4"); }), 18439);
+    EXPECT_EQ(text(), "{ol {li a¶}{li b}}");
+    EXPECT_EQ(plain.getSelection().getLength(), 2U);
+}
+
+TEST_F(TextBox, ListsComeWithoutTheirHelperSpace)
+{
+    for (const auto& [limit, refuses, expected] :
+        {std::tuple{0, false, "a¶{ol {li ¶}}b"}, {4, false, "a¶¶b"}, {0, true, "a¶¶b"}}) {
+        show("a¶¶b");
+        box.setMaxChars(limit);
+        watcher.rewrite = refuses ? refuse : nullptr;
+        box.setSelection(2, 2);
+        box.applyListFormat(numbers);
+        EXPECT_EQ(text(), expected);
+    }
+    watcher.rewrite = nullptr;
+    show("abcdefgh¶b", 8, 2);
+    box.setSelection(0, 1);
+    box.applyListFormat(numbers);
+    EXPECT_EQ(text(), "abcdefgh¶b");
+
+    show("a");
+    box.setRichText(true);
+    box.applyListFormat(numbers);
+    type(u"\rbc\b");
+    EXPECT_EQ(text(), "{ol {li a¶}{li b}}");
+}
+
+TEST_F(TextBox, FormatsAndLinksKeepTheStructure)
+{
+    for (const bool isList : {false, true}) {
+        show("one two¶x");
+        box.setRichText(true);
+        if (isList)
+            region->wrapInStyle(0, textEnd, xqStyleOrderedList());
+        const std::string plain = text();
+        box.setSelection(4, 7);
+        box.setSelectionAttr(TextChangeKind{2}, weighted());
+        box.makeLink("there");
+        EXPECT_EQ(text(), isList ? "{ol {li one {a *two*}¶}{li x}}" : "one {a *two*}¶x");
+        box.setSelection(5, 5);
+        EXPECT_EQ(box.getLinkTarget(), "there");
+        box.removeLink();
+        box.setSelection(1, 1);
+        box.normalizeEditorText();
+        EXPECT_EQ(text(), plain);
+        EXPECT_EQ(box.getSelection().getEnd().getIndex(), 1U);
+    }
+
+    xqTextAttr turned, now;
+    turned.setEnum(xqTextAttr::ParagraphDirection, xqTextAttr::rightToLeft);
+    box.setSelectionAttr(TextChangeKind::paragraphDirection, turned);
+    box.getSelectionAttr(now);
+    EXPECT_EQ(now.getHorizontalAlign(), Align::right);
+}
+
+TEST_F(TextBox, TheBarAndTheCaretFollowTheText)
+{
+    show("a", 30, 4);
+    region->setOverflowCheck(false);
+    box.setupScrolling(xqTextWidget::Orientation::vertical, true);
+    box.activate({});
+    const xqScrollWidget& bar = *box.getScrollBar();
+    EXPECT_FALSE(bar.isScrollable());
+    type(u"\rb\rc\rd\re\rf");
+    EXPECT_EQ(bar.getPosition(), 2);
+    EXPECT_NEAR(screen.driver.caret.y.toUnits(MeasureUnit::point), 3 * row, 2);
+
+    click(box, at(widthOf(30) - 5, 5));
+    EXPECT_EQ(watcher.repainted, box.getExtent());
+    click(box, at(0, 5));
+    type(u"\x7f");
+    EXPECT_EQ(box.getText(), "a\r\rc\rd\re\rf");
+    box.moveCaretToPosition(box.getPositionAt(3));
+    EXPECT_EQ(bar.getPosition(), 2);
+    box.setText("short");
+    EXPECT_FALSE(bar.isScrollable() || bar.getPosition() > 0);
+
+    show("", 5, 1);
+    region->setOverflowCheck(false);
+    box.setupScrolling(xqTextWidget::Orientation::horizontal, false);
+    type(u"0123456789");
+    EXPECT_NEAR(screen.driver.caret.x.toUnits(MeasureUnit::point), widthOf(5), 2);
+}
+
+TEST_F(TextBox, AnAutomaticFontFollowsTheText)
+{
+    attr.setMeasure(xqTextAttr::LineHeight, {});
+    attr.setSize({});
+    for (const auto align : {xqTextAttr::VerticalAlign::top, xqTextAttr::VerticalAlign::middle,
+             xqTextAttr::VerticalAlign::bottom}) {
+        attr.setVerticalAlign(align);
+        show("", 10, 1);
+        box.setEditorFitMode(true);
+        box.activate({});
+        EXPECT_NEAR(fontSize(), 10, 2);
+        type(u"mmmmmmmmmmmmmmmmmmmm");
+        EXPECT_NEAR(fontSize(), 5.1, 0.1);
+        box.insertText("mmmmmmmmmm");
+        EXPECT_EQ(box.getCharCount(), 25U);
+        box.setText("m");
+        EXPECT_NEAR(fontSize(), 10, 2);
+    }
+
+    attr.setVerticalAlign(xqTextAttr::VerticalAlign::top);
+    show("a", 10, 3);
+    box.setEditorFitMode(true);
+    box.activate({});
+    EXPECT_EQ(fontSize(), 12);
+    type(u"\rb\rc\rd");
+    EXPECT_NEAR(fontSize(), 7.5, 1);
+
+    const xqString items[] = {"ab", "twenty characters ab", "twenty characters cd"};
+    EXPECT_EQ(FindWidestText(*region, items), items[1]);
+    EXPECT_NEAR(
+        FitChoiceFontSize(region.get(), {{}, at(60, 30)}, items[1]).toUnits(MeasureUnit::point), 5,
+        0.1);
+    EXPECT_EQ(FitChoiceFontSize(region.get(), {{}, at(60, 9)}, ""), points(9));
+}
+
+}
