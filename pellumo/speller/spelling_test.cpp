@@ -13,8 +13,8 @@ using SpellingTest = HostTest;
 std::string misspelledIn(std::u16string_view text, ViewDoc document = nullptr)
 {
     std::string words;
-    for (std::size_t from = 0; const auto word = findMisspelling(document, text, from);
-         from = word->end)
+    for (auto word = findMisspelling(document, text, 0); word;
+         word = findMisspelling(document, text, word->end))
         words += ui::narrow(word->in(text)) + " ";
     return words;
 }
