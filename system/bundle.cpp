@@ -99,6 +99,12 @@ void* loadFramework(const fs::path& folder)
     return dlopen((folder / folder.stem()).c_str(), RTLD_NOW | RTLD_LOCAL);
 }
 
+std::shared_ptr<void> loadModule(const fs::path& file)
+{
+    void* module = dlopen(fs::absolute(file).c_str(), RTLD_NOW | RTLD_LOCAL);
+    return module ? std::shared_ptr<void>{module, dlclose} : nullptr;
+}
+
 void* findFunction(void* framework, const char* name)
 {
     return dlsym(framework, name);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -34,7 +35,9 @@ const std::string* findResource(const Bundle& bundle, std::string_view name);
 // Loads a framework, that is a folder "Name.framework" with its code in the file "Name", for as
 // long as the process lives. Null when that fails.
 void* loadFramework(const std::filesystem::path& folder);
-// Null when the framework has no such function.
+// Loads a module, which is unloaded with the last of its owners. Null when that fails.
+std::shared_ptr<void> loadModule(const std::filesystem::path& file);
+// Null when the framework or module has no such function.
 void* findFunction(void* framework, const char* name);
 
 // A number for the resources of a bundle, and the bundle of such a number: null for any other.

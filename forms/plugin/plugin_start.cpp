@@ -114,9 +114,9 @@ bool PluginInit()
     PeluView.setAppPref(62, 0);
     if (!RegisterXFADocumentHandlers())
         return false;
-    if (!InitBarcodeKeyMaster())
+    if (!StartBarcodeSupport())
         return false;
-    RegisterBarcodeScriptGlue();
+    RegisterDocExportMethods();
     registerNamedNotification<OnSpellDomainRequest>("Spell:Need Domain");
     registerNamedNotification<OnSpellDomainRequest>("Spell:Need All Domains");
     registerNotification<OnHostNotification1>(1);
@@ -152,6 +152,6 @@ bool PluginUnload()
     ReleaseXFADocuments();
     ReleaseHyphenationServices();
     DestroyShapingControl();
-    ReleaseBarcodeKeyMaster();
+    StopBarcodeSupport();
     return true;
 }

@@ -13,7 +13,7 @@ from reportlab.pdfgen.canvas import Canvas
 FOLDER = Path(__file__).parent
 
 
-def write(name, fields, objects, on_page=None, misplaced=0):
+def write(name, fields, objects, on_page=None, misplaced=0, size="300 200", catalog="", form=""):
     """Writes a one-page form. `objects` maps object numbers, from 10 up, to their text; `fields` are the
     numbers of the root fields, `on_page` those of the page's widgets (all of `objects` that are widgets).
     The offsets of the cross-reference table are wrong by `misplaced` bytes."""
@@ -21,11 +21,11 @@ def write(name, fields, objects, on_page=None, misplaced=0):
         on_page = [number for number, text in objects.items() if "/Subtype /Widget" in text]
     refs = lambda numbers: "[" + " ".join(f"{number} 0 R" for number in numbers) + "]"
     objects = {
-        1: "<< /Type /Catalog /Pages 2 0 R /AcroForm 4 0 R >>",
+        1: f"<< /Type /Catalog /Pages 2 0 R /AcroForm 4 0 R {catalog}>>",
         2: "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-        3: f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots {refs(on_page)} >>",
+        3: f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {size}] /Annots {refs(on_page)} >>",
         4: f"<< /Fields {refs(fields)} /DA (/Helv 10 Tf 0 g) /DR << /Font << /Helv 5 0 R >> >>\n"
-           "   /NeedAppearances true >>",
+           f"   /NeedAppearances true {form}>>",
         5: "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
         6: "<< /Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0 >> stream\n\nendstream",
         **objects,
@@ -203,7 +203,85 @@ def reportlab_buttons():
     page.save()
 
 
+TAB_DELIMITED = r"""function bMemberOf(strName, aStrNames)
+{
+    for (var nMembIdx in aStrNames)
+    {
+        if (strName == aStrNames[nMembIdx])
+            return true;
+    }
+    return false;
+}
+
+function strTabDelimited(oParam)
+{
+    var bNeedTab = false;
+    var strNames = "";
+    var strValues = "";
+    for (var i = 0; i < oParam.oDoc.numFields; ++i)
+    {
+        var strFieldName = oParam.oDoc.getNthFieldName(i);
+        if ((null == oParam.aFields || bMemberOf(strFieldName, oParam.aFields))
+            && (null == oParam.strXclField || strFieldName != oParam.strXclField)
+            && (oParam.oDoc.getField(strFieldName).type != "button"))
+        {
+            if (bNeedTab)
+            {
+                if (oParam.bFieldNames)
+                    strNames += "\t";
+                strValues += "\t";
+            }
+            if (oParam.bFieldNames)
+                strNames += strFieldName;
+            strValues += oParam.oDoc.getField(strFieldName).value;
+            bNeedTab = true;
+        }
+    }
+    if (oParam.bFieldNames)
+        return strNames + "\n" + strValues;
+    else
+        return strValues;
+}
+
+"""
+
+
+def barcodes():
+    """The fields "name" and "city", and below them a barcode of each symbology: in the left column with
+    their values tab-delimited, in the right one as XFDF. Each stands in a cell of 250 by 200 points."""
+    def script(head, value):
+        text = (f"{head}try\n{{\n    if ( app.viewerVersion >= ZRVK.PMD_Need_Version )\n"
+                f"        event.value = {value};\n"
+                '    else event.value = " ";\n}\ncatch (e)\n{\n    event.value = " ";\n}')
+        text = text.replace("\\", "\\\\").replace("\n", "\\r\\n")
+        return f"<< /S /JavaScript /JS ({text}) >>"
+
+    objects = {
+        7: "<< /S /JavaScript /JS (this.ZRVK = {PMD_Need_Version: 7.05};) >>",
+        8: script(TAB_DELIMITED, 'strTabDelimited({oDoc: this, aFields: ["name", "city"], bFieldNames: true})'),
+        9: script("", 'this.exportAsXFDFStr({aFields: ["name", "city"], cHRef: "barcodes.pdf"})'),
+        10: text_widget(-20, "/T (name)"),
+        11: text_widget(-19, "/T (city) /V (Troms\\370)"),
+    }
+    for row, (symbology, parameters) in enumerate({
+        "PDF417": "/XSymWidth 4 /XSymHeight 8 /ECC 5 /nCodeWordCol 0 /nCodeWordRow 0",
+        "QRCode": "/XSymWidth 6 /ECC 1",
+        "DataMatrix": "/XSymWidth 6",
+    }.items()):
+        for column, kind in enumerate(["tabs", "xfdf"]):
+            left, bottom = 17 + 250 * column, 410 - 200 * row
+            objects[max(objects) + 1] = (
+                f"<< /Type /Annot /Subtype /Widget /FT /Tx /T ({symbology} {kind}) /F 4 /Ff 4097 /DataPrep 0\n"
+                f"   /Rect [{left} {bottom} {left + 216} {bottom + 180}] /AA << /C {8 + column} 0 R >>\n"
+                f"   /PMD << /Type /PaperMetaData /Version 1 /Symbology /{symbology} {parameters}\n"
+                "           /Resolution 300.0 /Width 3.0 /Height 2.5 /Caption (barcodes.pdf) >> >>")
+    write("barcodes.pdf", range(10, 18), objects, size="500 700",
+          catalog="/Names << /JavaScript << /Names [(version) 7 0 R] >> >> ",
+          form="/CO [" + " ".join(f"{number} 0 R" for number in range(12, 18)) + "] ")
+
+
 plain("plain.pdf")
+barcodes()
 plain("broken-xref.pdf", misplaced=7)
 through_qpdf("encrypted.pdf", "--static-aes-iv", "--encrypt", "secret", "owner", "128", "--use-aes=y", "--")
 through_qpdf("object-streams.pdf", "--object-streams=generate")

@@ -1,6 +1,8 @@
 #include "forms/barcode/paperform/data_preparation.h"
 
+#include "forms/host/values/stream_data.h"
 #include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
 
 #include <zlib.h>
 
@@ -22,6 +24,30 @@ std::string flate(std::string_view data)
     return packet;
 }
 
+bool isCompressed(CosObj widget, CosObj field)
+{
+    for (const CosObj dictionary : {widget, field}) {
+        const CosObj mode = Cos.getDictEntry(dictionary, "DataPrep"_atom);
+        if (Cos.getObjectType(mode) == CosKind::integer)
+            return Cos.getInteger(mode) != 0;
+        if (!IsNull(mode))
+            throw BadCosTypeException{};
+    }
+    return false;
+}
+
+}
+
+std::optional<CosObj> FindBarcodeCertificate(CosObj dictionary)
+{
+    const auto encryption = GetDictValueOfType(dictionary, "Encrypt"_atom, CosKind::dictionary);
+    return encryption ? GetDictValueOfType(*encryption, "Certificate"_atom, CosKind::stream)
+                      : std::nullopt;
+}
+
+std::string CosStreamKeyMaster::load()
+{
+    return Cos.getObjectType(certificate_) == CosKind::stream ? ReadStreamData(certificate_) : "";
 }
 
 std::string PrepareBarcodeData(std::string_view data, bool compress, KeyMaster* certificate)
@@ -37,4 +63,13 @@ std::string PrepareBarcodeData(std::string_view data, bool compress, KeyMaster* 
 std::string PrepareBarcodeText(HostText text, bool compress, KeyMaster* certificate)
 {
     return PrepareBarcodeData(CAS::Text::fromTextHandle(text).utf8(), compress, certificate);
+}
+
+std::string PrepareWidgetData(CosObj widget, CosObj field, HostText value)
+{
+    std::optional<CosStreamKeyMaster> key;
+    for (const CosObj dictionary : {field, widget})
+        if (const auto certificate = FindBarcodeCertificate(dictionary))
+            key.emplace(*certificate);
+    return PrepareBarcodeText(value, isCompressed(widget, field), key ? &*key : nullptr);
 }

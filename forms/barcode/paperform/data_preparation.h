@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -48,6 +49,29 @@ private:
     std::string_view certificate_;
 };
 
+class CosStreamKeyMaster : public KeyMaster {
+public:
+    explicit CosStreamKeyMaster(CosObj certificate) // the key is empty unless it is a stream
+        : certificate_(certificate)
+    {
+    }
+
+private:
+    std::string load() override;
+
+    CosObj certificate_;
+};
+
 // Data for whom there is a certificate can't be encrypted here: that raises cannotEncrypt.
 std::string PrepareBarcodeData(std::string_view data, bool compress, KeyMaster* certificate);
 std::string PrepareBarcodeText(HostText text, bool compress, KeyMaster* certificate);
+
+// The stream in the "Encrypt" entry of a field or widget.
+std::optional<CosObj> FindBarcodeCertificate(CosObj dictionary);
+
+struct BadCosTypeException { };
+
+// The value as the dictionaries of a widget and its field ask for it. The widget's "DataPrep" goes
+// before the field's, and throws a BadCosTypeException when it is no integer. A certificate counts
+// in either.
+std::string PrepareWidgetData(CosObj widget, CosObj field, HostText value);

@@ -39,20 +39,29 @@ static_assert(offsetof(XFABarcodeParams, dataLength) == 40
     && offsetof(XFABarcodeParams, moduleWidth) == 48 && offsetof(XFABarcodeParams, usesRatio) == 64
     && offsetof(XFABarcodeParams, textLocation) == 72);
 
-// Draws two-dimensional barcodes.
+// Draws two-dimensional barcodes. A gray box takes the place of a symbol that can't be made.
 class PMDBarcode {
 public:
-    // A gray box takes the place of a symbol that can't be made.
+    static constexpr Fixed captionBand = fixedFromInt(6);
+
     void drawIntoAppearance(CosDoc document, ContentWriter& writer, const XFABarcodeParams& params,
         const PMPGenParamSet* options);
     // The value as the symbol that the widget's PMD dictionary describes. `error` says why there is
     // a gray box in its place, and is empty when there is none.
     CosObj renderWidgetAppearance(
         PDAnnot annotation, HostText value, int rotation, CAS::Text* error = nullptr);
+    // That error alone; nothing is added to the document.
+    static CAS::Text getEncodingError(PDAnnot annotation, HostText value, int rotation);
 
     // What the widget's PMD dictionary says, for the encoder. Raises noPMD when there is none.
     static PMPGenParamSet readDictParameters(CosObj annotation);
+    static void addDescriptionParameters(
+        const XFABarcodeParams& params, PMPGenParamSet& parameters);
+    static CAS::Text getCaption(const PMPGenParamSet& parameters); // empty when there is none
 };
+
+// At so many dots an inch; at 300 where a widget has no such number.
+Fixed BarcodeDotsToPoints(std::uint32_t dots, double resolution);
 
 // Whether an encoder makes the symbol. The names of linear barcodes answer false.
 bool IsEncoderSymbology(HostText type);

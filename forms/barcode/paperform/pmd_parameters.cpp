@@ -1,6 +1,7 @@
 #include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/barcode/plugins/symbol_encoder.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -48,4 +49,28 @@ PMPGenParamSet PMDBarcode::readDictParameters(CosObj annotation)
     parameters.set("Type", std::string{"PaperMetaData"});
     Cos.enumerateEntries(description, hostCallback<addParameter>(), &parameters);
     return parameters;
+}
+
+void PMDBarcode::addDescriptionParameters(
+    const XFABarcodeParams& params, PMPGenParamSet& parameters)
+{
+    const auto toInches = [](Fixed points) { return points / (72.0 * fixedOne); };
+    const CAS::Text caption = CAS::Text::fromTextHandle(params.caption.handle());
+    const Fixed band = !caption.isEmpty() && params.height > captionBand ? captionBand : 0;
+    parameters.set("Symbology",
+        CAS::Text::fromTextHandle(params.type.handle())
+            .getBytesCopy(CAS::TextFormat::userInterface));
+    parameters.set("Version", std::uint32_t{1});
+    parameters.set("Caption", caption.getBytesCopy(CAS::TextFormat::pdf));
+    parameters.set("Width", toInches(params.width));
+    parameters.set("Height", toInches(params.height - band));
+    parameters.set("Resolution", 300.0);
+}
+
+CAS::Text PMDBarcode::getCaption(const PMPGenParamSet& parameters)
+{
+    CAS::Text caption;
+    if (const auto* bytes = std::get_if<std::string>(parameters.find("Caption")))
+        caption.setFromBytesEx(*bytes, CAS::TextFormat::pdf);
+    return caption;
 }

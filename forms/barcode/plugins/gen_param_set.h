@@ -3,10 +3,14 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <type_traits>
 #include <utility>
 #include <variant>
 #include <vector>
+
+struct PMPGenParamException {
+    enum Code { wrongType = 1, missing = 2 };
+    Code code;
+};
 
 // Parameters for an encoder of barcodes, in the order in which they were given.
 class PMPGenParamSet {
@@ -14,27 +18,18 @@ public:
     using Value = std::variant<std::int32_t, std::uint32_t, double, std::string>;
 
     // The new one comes last, and any older one of that name goes.
-    void set(std::string name, Value value)
-    {
-        std::erase_if(parameters_, [&](const auto& parameter) { return parameter.first == name; });
-        parameters_.emplace_back(std::move(name), std::move(value));
-    }
+    void set(std::string name, Value value);
     const std::vector<std::pair<std::string, Value>>& parameters() const { return parameters_; }
-    double getNumber(std::string_view name, double fallback) const
-    {
-        for (const auto& [known, parameter] : parameters_)
-            if (known == name)
-                return std::visit(
-                    [=](const auto& value) {
-                        if constexpr (std::is_arithmetic_v<std::decay_t<decltype(value)>>)
-                            return static_cast<double>(value);
-                        else
-                            return fallback;
-                    },
-                    parameter);
-        return fallback;
-    }
+    const Value* find(std::string_view name) const; // null when there is none
+
+    // Of any of the three types. Integers have a sign, as they had in their PDF.
+    double getNumber(std::string_view name, double fallback) const;
+    // These throw a PMPGenParamException.
+    double requireNumber(std::string_view name) const;
+    const std::string& requireBytes(std::string_view name) const;
 
 private:
+    const Value& require(std::string_view name) const;
+
     std::vector<std::pair<std::string, Value>> parameters_;
 };

@@ -85,10 +85,7 @@ void CBarcodeField::setDataPrep(std::int32_t mode)
 
 std::string CBarcodeField::getCertificate()
 {
-    const auto encryption = GetDictValueOfType(getDict(), "Encrypt"_atom, CosKind::dictionary);
-    const auto certificate = encryption
-        ? GetDictValueOfType(*encryption, "Certificate"_atom, CosKind::stream)
-        : std::nullopt;
+    const auto certificate = FindBarcodeCertificate(getDict());
     return certificate ? ReadStreamData(*certificate) : std::string{};
 }
 
@@ -108,10 +105,8 @@ void CBarcodeField::removeCertificate()
     Cos.removeDictEntry(getDict(), "Encrypt"_atom); // other fields may share what it refers to
 }
 
-std::string CBarcodeField::prepareData()
+std::string CBarcodeField::prepareData(CosObj widget)
 {
-    const std::string certificate = getCertificate();
-    RawMemKeyMaster key{certificate};
-    return PrepareBarcodeText(CAS::Text::fromCosObject(getEntry("V"_atom)).handle(),
-        getDataPrep() == compressData, certificate.empty() ? nullptr : &key);
+    return PrepareWidgetData(widget ? widget : getDict(), getDict(),
+        CAS::Text::fromCosObject(getEntry("V"_atom)).handle());
 }

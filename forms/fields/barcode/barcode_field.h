@@ -31,8 +31,9 @@ public:
     void setCertificate(std::string_view certificate);
     void removeCertificate();
 
-    // The value as it goes into the symbol: compressed and encrypted as the field asks for.
-    std::string prepareData();
+    // The value as it goes into the symbol: compressed and encrypted as the field, or the
+    // dictionary of that widget, asks for.
+    std::string prepareData(CosObj widget = nullptr);
 };
 
 // The widget keeps what its symbol looks like in the annotation's PMD dictionary.
@@ -59,8 +60,6 @@ public:
     CAS::Text getEncodingError(const FormString& value);
 };
 
-// At so many dots an inch; at 300 where a widget has no such number.
-Fixed BarcodeDotsToPoints(std::uint32_t dots, double resolution);
 // Those that PMD has for every symbology.
 bool IsReservedBarcodeKey(Atom key);
 // Gives a new widget the entries that say how its symbol looks.

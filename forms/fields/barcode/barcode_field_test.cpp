@@ -2,6 +2,7 @@
 #include "forms/fields/testing.h"
 
 #include "forms/barcode/paperform/data_preparation.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/fields/support/host_refs.h"
 
 namespace {

@@ -128,16 +128,9 @@ void CBarcodeWidget::setSymbology(Atom symbology)
 
 // Drawing
 
-Fixed BarcodeDotsToPoints(std::uint32_t dots, double resolution)
-{
-    constexpr double usualResolution = 300;
-    return PeluSupport.floatToFixed(dots * 72.0 / (resolution > 0 ? resolution : usualResolution));
-}
-
 bool CBarcodeWidget::getPreferredSize(Fixed& width, Fixed& height)
 {
     constexpr Fixed margin = fixedOne;
-    constexpr Fixed captionHeight = fixedFromInt(6);
     const auto toInches = [](Fixed points) { return points / double{inch}; };
 
     PMPGenParamSet parameters = PMDBarcode::readDictParameters(getAnnotDict());
@@ -145,18 +138,19 @@ bool CBarcodeWidget::getPreferredSize(Fixed& width, Fixed& height)
     parameters.set("Width", toInches(isTurned ? height : width));
     parameters.set("Height", toInches(isTurned ? width : height));
     auto* field = static_cast<CBarcodeField*>(getField());
-    const EncodedSymbol symbol = EncodeSymbol(parameters, field->prepareData());
+    const EncodedSymbol symbol = EncodeSymbol(parameters, field->prepareData(getAnnotDict()));
 
     const double resolution = parameters.getNumber("Resolution", 0);
     const auto toPoints = [&](std::uint32_t dots) { return BarcodeDotsToPoints(dots, resolution); };
+    // A size from a file may be the largest there is.
+    const auto plus
+        = [](Fixed length, Fixed more) { return std::min(length, INT32_MAX - more) + more; };
     if (width == 0)
-        width = toPoints(isTurned ? symbol.height : symbol.width) + margin;
+        width = plus(toPoints(isTurned ? symbol.height : symbol.width), margin);
     if (height == 0) {
         height = toPoints(isTurned ? symbol.width : symbol.height);
-        CosObj description = Cos.getDictEntry(getAnnotDict(), "PMD"_atom);
-        const auto caption = GetDictValueOfType(description, "Caption"_atom, CosKind::string);
-        if (caption && !IsFormStringEmpty(NewFormStringFromCosObj(*caption)))
-            height += captionHeight + margin;
+        if (!PMDBarcode::getCaption(parameters).isEmpty())
+            height = plus(height, PMDBarcode::captionBand + margin);
     }
     return true;
 }
@@ -179,10 +173,8 @@ CosObj CBarcodeWidget::getStateAppearance(std::uint16_t)
 
 CAS::Text CBarcodeWidget::getEncodingError(const FormString& value)
 {
-    CAS::Text error;
-    PMDBarcode{}.renderWidgetAppearance(
-        getAnnot(), FormStringToText(value).handle(), getRotation(), &error);
-    return error;
+    return PMDBarcode::getEncodingError(
+        getAnnot(), FormStringToText(value).handle(), getRotation());
 }
 
 // Parameters of the symbology

@@ -178,8 +178,12 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
     }
     if (!field)
         return nullptr;
-    if (type == "Barcode"_atom)
-        RequireViewerVersionForBarcodes(document_, "6.02");
+    if (type == "Barcode"_atom) {
+        const FieldGuard guard{*field};
+        InstallPMDVersionScripts(document_, FormStringToText(field->getFullName()), "6.02");
+        if (!guard)
+            return nullptr;
+    }
     field->widgetAdded();
     broadcast(FormsNotification::FieldWasAdded, field, widget);
     return GetOrCreateFieldForDict(this, dictionary, true); // a listener may have deleted it

@@ -7,6 +7,7 @@
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/scripts/engine/ces.h"
+#include "forms/scripts/engine/engine_ready.h"
 #include "forms/scripts/event_object.h"
 #include "forms/scripts/events/calculations.h"
 #include "forms/scripts/events/field_events.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr const char* engineIsReady = "EScript:JS";
 constexpr const char* scriptsAreLoaded = "Escript:ScriptsLoaded";
 
 bool isEngineLoaded = false;
@@ -51,10 +51,8 @@ void OnScriptsLoaded(void* data, void*)
     ESHFT.runScript(nullptr, nullptr, "InitializeFormsTrackerJS()", event, nullptr, true, false);
 }
 
-void RegisterFormsScriptObjects(void*, void*)
+void RegisterFormsScriptObjects()
 {
-    PeluView.unregisterNamedNotification(
-        engineIsReady, hostCallback<RegisterFormsScriptObjects>(), nullptr);
     ESHFT.registerGlobalInitializer(InitGlobalScope, 0, 0);
     ESHFT.registerDocObjectCreator(AddDocFormMembers, "Doc", 0);
     ESHFT.registerDocObjectCreator(RegisterAppFormsMembers, "App", 0);
@@ -70,8 +68,7 @@ void RegisterFormsScriptObjects(void*, void*)
 void RegisterFieldScriptListeners()
 {
     using enum FormsNotification;
-    PeluView.registerNamedNotification(
-        engineIsReady, hostCallback<RegisterFormsScriptObjects>(), nullptr);
+    WhenScriptEngineIsReady<RegisterFormsScriptObjects>();
     InitTemplateObjects();
     AddFormsNotificationListener(FieldValidateChange, hostCallback<OnFieldValidateChange>());
     AddFormsNotificationListener(

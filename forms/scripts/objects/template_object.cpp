@@ -4,6 +4,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/scripts/engine/brackets.h"
+#include "forms/scripts/engine/engine_ready.h"
 #include "forms/scripts/engine/script_aggregates.h"
 #include "forms/scripts/objects/script_call.h"
 #include "forms/scripts/objects/script_members.h"
@@ -260,12 +261,8 @@ void RegisterDocTemplateMembers(ScriptContext, ScriptObject doc)
     DefineScriptMembers(doc, docMembers);
 }
 
-constexpr const char* engineIsReady = "EScript:JS";
-
-void OnScriptEngineReady(void*, void*)
+void OnScriptEngineReady()
 {
-    PeluView.unregisterNamedNotification(
-        engineIsReady, hostCallback<OnScriptEngineReady>(), nullptr);
     ESHFT.registerDocObjectCreator(RegisterDocTemplateMembers, "Doc", 0);
     ESHFT.registerObjectCreator(CreateTemplateObject, "Template");
     constexpr std::int32_t documentGoes = 77;
@@ -277,5 +274,5 @@ void OnScriptEngineReady(void*, void*)
 
 void InitTemplateObjects()
 {
-    PeluView.registerNamedNotification(engineIsReady, hostCallback<OnScriptEngineReady>(), nullptr);
+    WhenScriptEngineIsReady<OnScriptEngineReady>();
 }

@@ -4,6 +4,7 @@
 #include "forms/scripts/objects/field/field_object.h"
 #include "forms/scripts/objects/testing.h"
 #include "pellumo/api/xfa.h"
+#include "pellumo/testing/replaced.h"
 #include "pellumo/testing/workbench.h"
 
 namespace {
@@ -132,25 +133,12 @@ TEST(SubmitChoices, NameOneFormat)
         EXPECT_EQ(choices.flags(), flags);
 }
 
-// Stands in for an entry of a table as long as it lives.
-template <class Table, int number, class Signature> class Replaced {
-public:
-    Replaced(TableEntry<Table, number, Signature>, std::type_identity_t<Signature*> routine)
-        : before_(std::exchange(Table::routines[number], reinterpret_cast<TableRoutine>(routine)))
-    {
-    }
-    ~Replaced() { Table::routines[number] = before_; }
-
-private:
-    TableRoutine before_;
-};
-
 TEST_F(DocMembers, ScriptsKeepToTheSecurityOfTheDocument)
 {
     showScriptedForm({textField("a")});
     run("var a = getField('a'), box = add('c', 'checkbox'), list = add('l', 'listbox'), "
         "template = createTemplate('T')");
-    const Replaced refusesAll{PDModel.checkDocPermission,
+    const pellumo::Replaced refusesAll{PDModel.checkDocPermission,
         [](PDDoc, std::int32_t, std::int32_t, void*) -> std::int32_t { return -1; }};
     for (const char* script : {"a.value = 1", "a.readonly = true", "a.textSize = 9",
              "a.setAction('Format', '')", "box.checkThisBox(0)", "list.currentValueIndices = 0",
@@ -166,7 +154,7 @@ TEST_F(DocMembers, ScriptsKeepToTheSecurityOfTheDocument)
 TEST_F(DocMembers, AnExportReplacesItsFileWholeOrNotAtAll)
 {
     static std::string asked;
-    const Replaced exporter{XFA.exportFormDataEx,
+    const pellumo::Replaced exporter{XFA.exportFormDataEx,
         [](FileSystem fileSystem, Path path, PDDoc, std::int32_t format, const char* const* packets,
             const char*) {
             asked += std::to_string(format);

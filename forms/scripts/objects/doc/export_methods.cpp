@@ -9,7 +9,7 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/host/values/cab.h"
 #include "forms/scripts/events/field_guards.h"
-#include "forms/scripts/objects/doc/data_arguments.h"
+#include "forms/scripts/objects/doc/data_export.h"
 #include "forms/scripts/objects/doc/doc_methods.h"
 #include "forms/scripts/objects/script_paths.h"
 #include "forms/util/files/temp_files.h"
@@ -23,15 +23,9 @@
 
 namespace {
 
-struct Export {
-    DataFormat format;
+struct Export : DataExport {
     const char* extension;
-    bool allFields = false;
-    bool noPassword = true;
-    ScriptValue fields = nullptr;
-    bool withFlags = false;
     FormString path;
-    bool annotations = false;
     const char* fileSystem = nullptr;
 };
 
@@ -69,7 +63,43 @@ OwnedFDF buildData(const ScriptCall& call, CosObj fields, FDFOptions options, Ow
     return BuildFDF(call.findView(), call.document(), fields, options, std::move(data));
 }
 
-void writeText(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
+void exportData(const ScriptCall& call, const Export& how)
+{
+    const bool isTrusted = call.isTrusted();
+    if (how.path && !isTrusted)
+        call.requireBatchOrConsole();
+    const FieldNames names = ReadExportedFieldNames(call, how);
+
+    CAS::Path path = namedPath(call, how);
+    if (std::uint32_t format = how.format; !path.hasPath())
+        path = SaveFormDataDialog(call.findView(), format);
+    else if (!isTrusted)
+        requireSafePath(path, how.extension);
+    if (!path.hasPath())
+        return;
+    const FieldNameList fields{call, names, how.withFlags};
+    if (how.format == formatTabText)
+        WriteExportedText(call, fields.get(), how, path);
+    else
+        WriteExportedFDF(
+            call, BuildExportedFDF(call, fields.get(), how, path).get(), how.format, path);
+}
+
+}
+
+FieldNames ReadExportedFieldNames(const ScriptCall& call, const DataExport& how)
+{
+    const bool isTrusted = call.isTrusted();
+    FieldNames names = ReadFieldNames(how.fields);
+    if (!isTrusted && !(names && names->empty()))
+        call.requirePermission(permissionForm, ScriptCall::exportData);
+    if (!isTrusted && how.annotations)
+        call.requirePermission(permissionAnnotation, ScriptCall::exportData);
+    return names;
+}
+
+void WriteExportedText(
+    const ScriptCall& call, CosObj fields, const DataExport& how, const CAS::Path& path)
 {
     CAS::Replacement draft{path};
     CAS::File file;
@@ -80,46 +110,27 @@ void writeText(const ScriptCall& call, CosObj fields, const Export& how, const C
     PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "XCEL");
 }
 
-void writeData(const ScriptCall& call, CosObj fields, const Export& how, const CAS::Path& path)
+OwnedFDF BuildExportedFDF(
+    const ScriptCall& call, CosObj fields, const DataExport& how, const CAS::Path& location)
 {
-    const OwnedFDF data = buildData(call, fields,
-        {.includeEmpty = how.allFields, .skipPasswords = how.noPassword, .location = path},
+    return buildData(call, fields,
+        {.includeEmpty = how.allFields, .skipPasswords = how.noPassword, .location = location},
         how.annotations ? collectAnnotations(call.document()) : nullptr);
+}
+
+void WriteExportedFDF(const ScriptCall& call, CosDoc data, DataFormat format, const CAS::Path& path)
+{
     CAS::Replacement draft{path};
-    if (how.format == formatFDF)
-        SaveFDFToFile(data.get(), draft.path());
-    else if (!XFA.exportAnnotsAsXFDF(path.fileSystem(), draft.path().handle(), data.get()))
+    if (format == formatFDF)
+        SaveFDFToFile(data, draft.path());
+    else if (!XFA.exportAnnotsAsXFDF(path.fileSystem(), draft.path().handle(), data))
         call.fail();
     draft.commit();
 }
 
-void exportData(const ScriptCall& call, const Export& how)
-{
-    const bool isTrusted = call.isTrusted();
-    if (how.path && !isTrusted)
-        call.requireBatchOrConsole();
-    const FieldNames names = ReadFieldNames(how.fields);
-    if (!isTrusted && !(names && names->empty()))
-        call.requirePermission(permissionForm, ScriptCall::exportData);
-    if (!isTrusted && how.annotations)
-        call.requirePermission(permissionAnnotation, ScriptCall::exportData);
-
-    CAS::Path path = namedPath(call, how);
-    if (std::uint32_t format = how.format; !path.hasPath())
-        path = SaveFormDataDialog(call.findView(), format);
-    else if (!isTrusted)
-        requireSafePath(path, how.extension);
-    if (!path.hasPath())
-        return;
-    const FieldNameList fields{call, names, how.withFlags};
-    (how.format == formatTabText ? writeText : writeData)(call, fields.get(), how, path);
-}
-
-}
-
 void DocMethods::exportAsFDF(ScriptCall& call)
 {
-    Export how{formatFDF, "fdf"};
+    Export how{{formatFDF}, "fdf"};
     call.parse({{"bAllFields", how.allFields}, {"bNoPassword", how.noPassword},
         {"aFields", how.fields}, {"bFlags", how.withFlags}, {"cPath", how.path},
         {"bAnnotations", how.annotations}, {"cFS", how.fileSystem}});
@@ -128,7 +139,7 @@ void DocMethods::exportAsFDF(ScriptCall& call)
 
 void DocMethods::exportAsXFDF(ScriptCall& call)
 {
-    Export how{formatXFDF, "xfdf"};
+    Export how{{formatXFDF}, "xfdf"};
     call.parse(
         {{"bAllFields", how.allFields}, {"bNoPassword", how.noPassword}, {"aFields", how.fields},
             {"cPath", how.path}, {"bAnnotations", how.annotations}, {"cFS", how.fileSystem}});
@@ -137,7 +148,7 @@ void DocMethods::exportAsXFDF(ScriptCall& call)
 
 void DocMethods::exportAsText(ScriptCall& call)
 {
-    Export how{formatTabText, "txt"};
+    Export how{{formatTabText}, "txt"};
     call.parse({{"bNoPassword", how.noPassword}, {"aFields", how.fields}, {"cPath", how.path},
         {"cFS", how.fileSystem}});
     exportData(call, how);
