@@ -4,7 +4,15 @@
 
 #include <vector>
 
-// Moving annotations within their page's list, and copying widgets to other pages.
+class CWidget;
+
+// Annotations that leave their page, move in its list, change their size, or are copied to another.
+
+void RemoveAnnotFromPage(PDPage page, PDAnnot annotation); // if it is there
+bool RemoveWidgetFromPage(const CWidget& widget); // which ends it; false when it is on none
+
+// Unless its author drew it.
+void RedrawResizedWidget(CWidget& widget);
 
 // Puts the annotation just behind the other one of its page, or in front of it. It keeps its flags
 // and its field. Host errors end it silently.
@@ -12,6 +20,9 @@ void MoveAnnotNextTo(PageView pageView, PDAnnot annotation, PDAnnot other, bool 
 
 // Has the annotations of the shown pages drawn anew, from that index on.
 void InvalidatePageViewAnnots(PageView pageView, std::int32_t firstIndex = 0);
+
+// Of the current page. One that isn't wholly in view comes to the middle.
+void ScrollPageViewToAnnot(PageView pageView, PDAnnot annotation);
 
 // Where a widget lies on a page of one size and rotation.
 struct PageGeometryRecord {

@@ -22,7 +22,10 @@ std::uint32_t DocFormState::getWorkflowState() const
 void DocFormState::setWorkflowState(std::uint32_t) { }
 void DocFormState::setFieldsDetected(bool) { }
 void DocFormState::handleDocumentOpen(bool) { }
-void DocFormState::onViewClosing() { }
+bool DocFormState::isAuthoringBlocked() const
+{
+    return false;
+}
 void DocFormState::onToolChanged(Tool, Tool) { }
 void DocFormState::onPageViewShown(PageView) { }
 bool DocFormState::describeSubmitButton(CPDField*, CAS::Text&) const
@@ -46,14 +49,6 @@ void CFormWorkFlowMgr::showTracker() { }
 CAS::Text GetWorkflowCabinetText(PDDoc, const char*)
 {
     return {};
-}
-bool IsEditableWorkflowDocument(ViewDoc)
-{
-    return false;
-}
-bool CanEditFormDocument(ViewDoc)
-{
-    return false;
 }
 bool ClearFormAllowed(DocFormState*, PDDoc)
 {

@@ -1,8 +1,12 @@
 #include "forms/workflow/workflow_manager.h"
 
+#include "forms/pageview/documents/form_permissions.h"
 #include "forms/pageview/drawing/font_check.h"
+#include "forms/ui/authoring/editmode/field_name_popup.h"
 #include "forms/xfa/client/document_context.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 #include <map>
 
@@ -10,6 +14,26 @@ namespace {
 
 std::map<PDDoc, DocFormState> states;
 
+}
+
+DocFormState::DocFormState(PDDoc document)
+    : document_{document}
+{
+}
+
+DocFormState::~DocFormState() = default;
+
+FieldNamePopup& DocFormState::getFieldNamePopup()
+{
+    if (!fieldNamePopup_)
+        fieldNamePopup_ = std::make_unique<FieldNamePopup>();
+    return *fieldNamePopup_;
+}
+
+void DocFormState::onViewClosing()
+{
+    if (fieldNamePopup_)
+        fieldNamePopup_->close();
 }
 
 ViewDoc DocFormState::getViewDoc() const
@@ -54,4 +78,19 @@ bool DocumentHasFormFields(PDDoc document)
         return true;
     const piDocumentContext* form = FindDocumentContext(document, true);
     return form && form->needsDynamicRender(true);
+}
+
+bool CanEnterFormEditing(ViewDoc view)
+{
+    constexpr int xfaForm = 3;
+    constexpr std::int32_t modifyOperation = 4;
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    if (!state)
+        return false;
+    const int kind = state->refreshState();
+    const std::uint32_t workflow = state->getWorkflowState();
+    if (state->isAuthoringBlocked() || workflow == 2 || workflow == 5 || workflow == 6
+        || !CanEditFormFields(nullptr, view) || kind == xfaForm)
+        return false;
+    return PeluViewUserInterface.checkDocPermission(view, permissionDocument, modifyOperation);
 }

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
+#include <memory>
+
 class CPDField;
+class FieldNamePopup;
 struct HostImageRecord;
 struct MailFields;
 struct SubmitRequest;
@@ -10,16 +14,13 @@ struct SubmitRequest;
 namespace CAS {
 class Cab;
 class File;
-class Text;
 }
 
 // What the distribution of forms knows of one document: where it comes from and what may be done.
 class DocFormState {
 public:
-    explicit DocFormState(PDDoc document)
-        : document_{document}
-    {
-    }
+    explicit DocFormState(PDDoc document);
+    ~DocFormState();
 
     ViewDoc getViewDoc() const; // null when no window shows the document
     int refreshState(); // the kind of form; 3 for one made by the Cirrovane Formwright
@@ -58,10 +59,16 @@ public:
     bool isHighlightFieldsOn() const;
     bool isHighlightRequiredOn() const;
 
+    // Editing the form
+    bool isAuthoringBlocked() const;
+    FieldNamePopup& getFieldNamePopup();
+    CAS::Text radioGroupName; // which the next new radio button joins
+
     bool suppressesRequiredCheck = false; // an empty required field stops nothing
 
 private:
     PDDoc document_;
+    std::unique_ptr<FieldNamePopup> fieldNamePopup_;
 };
 
 // Distributed and received forms, over all documents.
@@ -90,8 +97,8 @@ void DestroyFormWorkFlowMgr();
 // Whether its form has a field, or is an XFA form that makes its own pages.
 bool DocumentHasFormFields(PDDoc document);
 
-bool IsEditableWorkflowDocument(ViewDoc view);
-bool CanEditFormDocument(ViewDoc view);
+// Whether its security and its part in a workflow let the person change its fields.
+bool CanEnterFormEditing(ViewDoc view);
 bool ClearFormAllowed(DocFormState* state, PDDoc document);
 void ShowCirrovaneFormwrightWarning();
 

@@ -7,6 +7,8 @@
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/support/file_errors.h"
+#include "pellumo/ui/authoring/edit_mode.h"
+#include "pellumo/ui/hands.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/opening.h"
@@ -84,6 +86,7 @@ void FormUser::run(const Command& command)
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
     const std::int32_t code = catchError([&] { command.word->run(*this, command.arguments); });
+    previousWord_ = command.word->name;
     requireScriptsWentWell();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
@@ -128,6 +131,12 @@ void FormUser::keepSavedFiles()
             const std::int32_t code = fileErrorFrom(errno, errFileWrite);
             throw Refusal{copy->target().string() + ": " + messageOf(code)};
         }
+}
+
+void FormUser::leaveLayout()
+{
+    if (ui::isInLayout(document_))
+        actOnScreen([] { ui::chooseCommand("PeluForm:PreviewLayout"); });
 }
 
 void FormUser::clickOn(PDAnnot widget)

@@ -34,6 +34,9 @@ public:
 
     ViewDoc document() const { return document_; }
     std::ostream& output() const { return output_; }
+    std::string_view previousWord() const { return previousWord_; }
+    // Fields are filled in in the preview, not in the layout of form-edit mode.
+    void leaveLayout();
     // Puts the pointer on the widget and clicks it.
     void clickOn(PDAnnot widget);
     // Clicks beside the pages, which ends whatever is being edited.
@@ -45,6 +48,7 @@ private:
 
     std::ostream& output_;
     ViewDoc document_ = nullptr;
+    std::string_view previousWord_;
     std::vector<std::unique_ptr<os::Replacement>> saved_;
 };
 

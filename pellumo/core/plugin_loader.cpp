@@ -7,6 +7,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/script/script.h"
+#include "pellumo/ui/authoring/authoring_handlers.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/host_commands.h"
 #include "pellumo/view/view.h"
@@ -114,6 +115,7 @@ std::string loadPlugin(const std::filesystem::path& module)
 void unloadPlugins()
 {
     ui::closeAllWindows();
+    ui::endAuthoringHandlers();
     hostNotifications().send(hostQuits);
     script::releasePlugins();
     net::releasePlugins();

@@ -60,7 +60,6 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
     table.set(CoreTool.getPageTabOrder, getPageTabOrder);
-    table.set(CoreTool.setPageTabOrder, setPageTabOrder);
     table.set(CoreTool.liftDocPermission, liftDocPermission);
     table.set(CoreTool.restoreDocPermission, restoreDocPermission);
     // Encryption alone refuses anything here, so the stronger kind is no other.

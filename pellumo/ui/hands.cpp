@@ -254,6 +254,8 @@ void pressKeyIn(const std::string& item, char16_t key, std::int32_t modifiers)
         } else if (key == escapeKey) {
             forgetTyping(window.get());
             window->askToClose();
+        } else if (confirms) {
+            window->returnPressed();
         }
     });
 }

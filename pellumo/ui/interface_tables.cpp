@@ -38,6 +38,7 @@
 #define PELU_TABLE_TYPE PeluViewUserInterfaceTable
 #define PELU_ENTRIES "pellumo/api/entries/PeluViewUserInterface.def"
 #include "pellumo/core/table_builder.inc"
+#include "pellumo/ui/authoring/edit_mode.h"
 
 #define SET(Table, entry) table.set(Table.entry, entry)
 
@@ -49,6 +50,7 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     addWindowEntries(table);
     addFieldsPanelEntries(table);
     addCommandEntries(table);
+    addAuthoringEntries(table);
     table.set(PeluView.getProductVersion, [](std::int16_t* major, std::uint16_t* minor) {
         *major = 11;
         *minor = 22;
@@ -134,6 +136,7 @@ void installCoreToolTable()
     TableBuilder<CoreToolTable> table{0xB0000};
     model::addModelEntries(table);
     addSupportEntries(table);
+    addAuthoringEntries(table);
     cos::addXMLEntries(table);
     net::addNetEntries(table);
     table.set(CoreTool.showAlertText, [](std::int32_t icon, HostText message) {
@@ -172,6 +175,7 @@ void installUserInterfaceTable()
     addPropertyEntries(table);
     addActionsPageEntries(table);
     addFieldsPanelEntries(table);
+    addAuthoringEntries(table);
     addPreferencesEntries(table);
     table.set(PeluViewUserInterface.getDocProgressMonitor,
         [](ViewDoc, void** clientData) { return getProgressMonitor(clientData); });

@@ -160,8 +160,13 @@ PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
     return top ? top->second : nullptr;
 }
 
-void scrollRectIntoView(PageView pageView, const DeviceRect& rect)
+void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
 {
+    const std::int32_t page = annotPage(pageView, annotation);
+    if (page < 0)
+        return;
+    CurrentPage current{pageView, page};
+    const DeviceRect rect = getAnnotRect(pageView, annotation);
     const DeviceRect shown = getAperture(pageView);
     // As little as brings it in; what is larger than the aperture shows its top left.
     const auto shift = [](std::int32_t low, std::int32_t high, std::int32_t from, std::int32_t to) {
@@ -171,15 +176,6 @@ void scrollRectIntoView(PageView pageView, const DeviceRect& rect)
     const std::int32_t down = shift(rect.top, rect.bottom, shown.top, shown.bottom);
     if (right || down)
         scrollTo(pageView, shown.left + right, shown.top + down);
-}
-
-void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
-{
-    const std::int32_t page = annotPage(pageView, annotation);
-    if (page < 0)
-        return;
-    CurrentPage current{pageView, page};
-    scrollRectIntoView(pageView, getAnnotRect(pageView, annotation));
 }
 
 std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
@@ -217,8 +213,9 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
 
 bool sortAnnotsInTabOrder(PageView pageView, std::int32_t index)
 {
-    const CurrentPage current{pageView, index};
-    const PDPage page = getPageViewPage(pageView);
+    const std::unique_ptr<PDPageRecord, void (*)(PDPage)> held{
+        model::acquirePage(getPDFDocument(getPageViewDoc(pageView)), index), model::releasePage};
+    const PDPage page = held.get();
     if (const Atom kind = model::getPageTabOrder(page); kind != "R"_atom && kind != "C"_atom)
         return false;
     const std::vector<PDAnnot> order = tabOrder(pageView, index);

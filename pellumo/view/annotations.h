@@ -26,8 +26,6 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t page);
 // sees keep their places. Nobody is told. Whether any has moved.
 bool sortAnnotsInTabOrder(PageView pageView, std::int32_t page);
 
-void scrollRectIntoView(PageView pageView, const DeviceRect& rect);
-
 // For a plug-in to free, and null for none. Their number.
 std::int32_t handOver(std::span<const PDAnnot> list, PDAnnot** annotations);
 

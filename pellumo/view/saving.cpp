@@ -2,6 +2,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
@@ -14,6 +15,7 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     if (!shown)
         return errBadParameter;
     CallScope scope;
+    ui::finishPendingWork(document);
     clearSelection(document, true); // what is being edited counts
     SaveParams params;
     params.flags = flags;

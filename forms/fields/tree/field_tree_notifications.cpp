@@ -11,6 +11,7 @@
 #include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/progress.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -30,37 +31,6 @@ bool isWidget(PDAnnot annotation)
 {
     return PDModel.getAnnotType(annotation) == "Widget"_atom;
 }
-
-// The host's progress monitor, as far as it shows one.
-class Progress {
-public:
-    Progress(std::int32_t duration, std::int32_t uiString)
-        : monitor_(PeluView.getProgressMonitor(&clientData_))
-    {
-        if (!monitor_)
-            return;
-        monitor_->begin(clientData_);
-        monitor_->setDuration(duration, clientData_);
-        monitor_->setText(MakeUIStringText(uiString).handle(), clientData_);
-    }
-    ~Progress()
-    {
-        if (monitor_)
-            monitor_->end(clientData_);
-    }
-    Progress(const Progress&) = delete;
-    Progress& operator=(const Progress&) = delete;
-
-    void report(std::int32_t value)
-    {
-        if (monitor_)
-            monitor_->setValue(value, clientData_);
-    }
-
-private:
-    void* clientData_ = nullptr;
-    const ProgressMonitor* monitor_;
-};
 
 // What the document calculated before pages come in.
 std::optional<CalcOrderList> orderBeforeInsertion;

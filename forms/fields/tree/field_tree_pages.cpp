@@ -6,6 +6,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/pageview/page_annots.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -16,12 +17,6 @@
 #include <numeric>
 
 namespace {
-
-void removeFromPage(PDPage page, PDAnnot annotation)
-{
-    if (const std::int32_t index = PDModel.getPageAnnotIndex(page, annotation); index >= 0)
-        PDModel.removePageAnnot(page, index);
-}
 
 // What the old parent says holds for the new field as well, as far as that doesn't know better.
 bool CopyInheritedEntry(CosObj key, CosObj value, void* clientData)
@@ -54,13 +49,10 @@ bool CPDFieldTree::deleteFieldAnnots(CPDField* field)
         for (std::uint32_t left = terminal.getWidgetCount(); allGone && left > 0; --left) {
             CPDField* now = lookUpName(name);
             const CWidget* widget = now ? now->getWidget(0) : nullptr;
-            const int pageIndex = widget ? widget->getPageIndex() : -1;
-            if (pageIndex < 0) {
+            if (!widget || !RemoveWidgetFromPage(*widget)) {
                 allGone = !now;
                 return;
             }
-            const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, pageIndex));
-            removeFromPage(page.get(), widget->getAnnot());
         }
     });
     return allGone;
@@ -120,18 +112,31 @@ CPDField* CPDFieldTree::pasteField(const CAgg& fieldProperties, const CAgg& widg
     constexpr std::int32_t last = -2;
 
     const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, CAgg{*pageIndex}.asInt()));
+    const std::int32_t count = PDModel.getPageAnnotCount(page.get());
     PDAnnot annotation = PDModel.createPageAnnot(page.get(),
-        place ? CAgg{*place}.asInt() - 1 : last, "Widget"_atom, CAgg{*rect}.asFixedRect());
+        place ? std::min(CAgg{*place}.asInt(), count) - 1 : last, "Widget"_atom,
+        CAgg{*rect}.asFixedRect());
     CPDField* field
         = addWidgetToField(CAgg{*name}.asFormString(), CAgg{*type}.asAtom(), annotation);
     if (!field) {
-        removeFromPage(page.get(), annotation);
+        RemoveAnnotFromPage(page.get(), annotation);
         return nullptr;
     }
-    field = field->setProperties(fieldProperties, nullptr);
-    if (CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr)
-        widget->setProperties(widgetProperties);
-    return field;
+    // A field that was there keeps its own value and options.
+    const bool joins = field->getWidgetCount() > 1;
+    if (!joins)
+        field = field->setProperties(fieldProperties, nullptr);
+    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    if (!widget)
+        return field;
+    const WidgetGuard guard{*widget};
+    widget->setProperties(widgetProperties);
+    if (const CAgg* value = fieldProperties.find("ValueInCAgg"_atom); guard && joins && value
+        && !CosObjectsEquivalent(
+            CAgg{*value}.asCosObj(PDModel.getCosDoc(document_)), field->getEntry("V"_atom))
+        && guard)
+        widget->regenerateAppearance();
+    return guard ? field : nullptr;
 }
 
 CWidget* CPDFieldTree::duplicateWidget(

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -26,4 +27,10 @@ bool IsWidgetLocked(PDAnnot widget)
 {
     constexpr std::uint32_t locked = 0x80;
     return PDModel.getAnnotFlags(widget) & locked;
+}
+
+bool CanChangeWidget(PDAnnot widget)
+{
+    CPDField* field = GetFieldFromAnnot(widget);
+    return field && !IsWidgetLocked(widget) && !IsFieldSigned(*field);
 }

@@ -13,3 +13,6 @@ bool CanAuthorFormsInView(ViewDoc view);
 bool IsFieldSigned(CPDField& field);
 
 bool IsWidgetLocked(PDAnnot widget);
+
+// Whether it has a field, and is neither locked nor signed.
+bool CanChangeWidget(PDAnnot widget);

@@ -53,6 +53,4 @@ void OnSpellDomainRequest(void* data, void* clientData);
 
 // Menu items
 void StartCreateFormWizard(void* clientData);
-void PlaceMultipleFieldsCommand(void* clientData);
-bool PlaceMultipleFieldsEnabled(void* clientData);
 void ExportDataSetsToSpreadsheet(void* clientData);

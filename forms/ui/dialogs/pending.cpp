@@ -20,11 +20,6 @@ void AddReturnedFormsToDataSet(PDDoc, const std::vector<CAS::Path>&, const CAS::
 void OnHostNotification1(void*) { }
 void OnSpellDomainRequest(void*, void*) { }
 void StartCreateFormWizard(void*) { }
-void PlaceMultipleFieldsCommand(void*) { }
-bool PlaceMultipleFieldsEnabled(void*)
-{
-    return false;
-}
 void ExportDataSetsToSpreadsheet(void*) { }
 
 // Scripts that ask for these fail.

@@ -80,8 +80,7 @@ bool EditFormCommand(ViewDoc view, bool showAlerts)
             ShowCirrovaneFormwrightWarning();
         return false;
     }
-    if (CanEditFormDocument(view) && IsEditableWorkflowDocument(view)
-        && PeluViewUserInterface.canOpenFormEditing(view, true, 4)) {
+    if (CanEnterFormEditing(view) && PeluViewUserInterface.canOpenFormEditing(view, true, 4)) {
         if (GetFormEditMode(view).active)
             PeluViewUserInterface.leaveFormEditMode(view);
         else
@@ -103,7 +102,7 @@ bool EditFormItemEnabled(void*)
     const ViewDoc view = PeluView.getActiveViewDoc();
     if (view)
         nameEditFormItem(GetFormEditMode(view).active);
-    return CanEditFormDocument(view);
+    return CanEnterFormEditing(view);
 }
 
 bool InFormEditMode(void*)

@@ -8,6 +8,7 @@
 #include "forms/ui/authoring/editmode/field_commands.h"
 #include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/dialogs/table_creation_dialog.h"
 #include "forms/ui/menus/field_tools.h"
 #include "forms/ui/menus/form_commands.h"
 #include "forms/ui/menus/form_edit_mode.h"
@@ -49,7 +50,7 @@ bool canEditFieldProperties(void*)
 
 bool canEditForm(void*)
 {
-    return CanEditFormDocument(PeluView.getActiveViewDoc());
+    return CanEnterFormEditing(PeluView.getActiveViewDoc());
 }
 
 // What the plug-in does not set stays as the host made the item.
@@ -88,7 +89,7 @@ constexpr ItemProcs menuItems[] = {
         .enabled = CanDuplicateField},
     {.name = "PeluForm:Forms_PlaceMultipleFields",
         .execute = PlaceMultipleFieldsCommand,
-        .enabled = PlaceMultipleFieldsEnabled},
+        .enabled = CanPlaceMultipleFields},
     {.name = "PeluForm:Forms_SetTabOrder",
         .execute = ToggleTabOrderMode,
         .enabled = CanSetTabOrder,

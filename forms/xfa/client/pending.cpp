@@ -4,6 +4,7 @@
 #include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/document_template.h"
+#include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/client/xdp_forms.h"
@@ -17,6 +18,12 @@
 XFATemplateModelImpl* GetXFATemplateModel(PDDoc)
 {
     return nullptr;
+}
+XFAFieldCreator::XFAFieldCreator(piDocumentContext&) { }
+bool XFAFieldCreator::createField(
+    std::int32_t, const FixedRect&, const char*, xqString&, const Submit&)
+{
+    return false;
 }
 bool piDocumentContext::needsDynamicRender(bool) const
 {

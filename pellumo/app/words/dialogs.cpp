@@ -7,9 +7,8 @@
 #include <ostream>
 
 namespace pellumo {
-namespace {
 
-void act(const std::function<void()>& action)
+void actOnScreen(const std::function<void()>& action)
 {
     try {
         ui::refusingErrorAlerts([&] {
@@ -21,20 +20,25 @@ void act(const std::function<void()>& action)
     }
 }
 
+namespace {
+
 constexpr Word words[] = {
     {"menus", "", "lists the menus and toolbar buttons",
         [](FormUser& user, Arguments) { user.output() << ui::describeCommands(); }, true},
     {"menu", "ITEM", "chooses one of them, or an item of the selection's context menu",
-        [](FormUser&, Arguments arguments) { act([&] { ui::chooseCommand(arguments[0]); }); }},
+        [](FormUser&, Arguments arguments) {
+            actOnScreen([&] { ui::chooseCommand(arguments[0]); });
+        }},
     {"dialog", "", "prints the modal dialog, or else all open windows, bars and panels",
         [](FormUser& user, Arguments) { user.output() << ui::describeWindows(); }, true},
     {"set", "ITEM[:ROW] VALUE", "types a text, or gives on, off, an entry or a colour",
         [](FormUser&, Arguments arguments) {
-            act([&] { ui::setItem(arguments[0], arguments[1]); });
+            actOnScreen([&] { ui::setItem(arguments[0], arguments[1]); });
         },
         true},
     {"click", "ITEM[:ROW]", "presses a button, link or tab, or the picture in front of a row",
-        [](FormUser&, Arguments arguments) { act([&] { ui::clickItem(arguments[0]); }); }, true},
+        [](FormUser&, Arguments arguments) { actOnScreen([&] { ui::clickItem(arguments[0]); }); },
+        true},
 };
 
 }

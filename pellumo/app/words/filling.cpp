@@ -52,6 +52,7 @@ void startTyping(FormUser& user, PDAnnot widget, const std::string& name)
 
 void type(FormUser& user, Arguments arguments)
 {
+    user.leaveLayout();
     const std::string& name = arguments[0];
     const std::string& text = arguments[1];
     CPDField* field = requireField(user.document(), name);
@@ -104,6 +105,7 @@ void printList(FormUser& user, PageView pageView, const DeviceRect& widget, CosO
 
 void suggest(FormUser& user, Arguments arguments)
 {
+    user.leaveLayout();
     const std::string& name = arguments[0];
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
@@ -124,6 +126,7 @@ void suggest(FormUser& user, Arguments arguments)
 
 void press(FormUser& user, Arguments arguments)
 {
+    user.leaveLayout();
     const std::string& target = arguments[0];
     // Names may hold colons themselves.
     std::string name = target;
@@ -140,20 +143,13 @@ void press(FormUser& user, Arguments arguments)
         throw Refusal{inQuotes(name) + " is nothing to press"};
 
     const std::vector<PDAnnot> widgets = shownWidgets(user.document(), field, name);
-    const auto findBy = [&](auto nameOf) {
-        return std::find_if(widgets.begin(), widgets.end(),
-            [&](PDAnnot candidate) { return nameOf(candidate) == wanted; });
-    };
-    const auto exported = [&](PDAnnot widget) { return exportValue(field, widget); };
-    // The export value is what a person sees: it comes first where it is another button's state.
-    auto widget
-        = wanted.empty() && type != FieldType::radioButtons ? widgets.begin() : findBy(exported);
-    if (widget == widgets.end())
-        widget = findBy(onState);
+    const auto widget = wanted.empty() && type != FieldType::radioButtons
+        ? widgets.begin()
+        : findButton(field, widgets, wanted);
     if (widget == widgets.end()) {
         std::string states;
         for (PDAnnot candidate : widgets)
-            states += (states.empty() ? "" : ", ") + exported(candidate);
+            states += (states.empty() ? "" : ", ") + exportValue(field, candidate);
         throw Refusal{inQuotes(name) + " has the states " + onOneLine(states)};
     }
 
@@ -171,6 +167,7 @@ void press(FormUser& user, Arguments arguments)
 
 void pick(FormUser& user, Arguments arguments, bool beside)
 {
+    user.leaveLayout();
     const std::string& name = arguments[0];
     const std::string& item = arguments[1];
     CPDField* field = requireField(user.document(), name);

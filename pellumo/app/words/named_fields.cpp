@@ -5,6 +5,9 @@
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/view.h"
 
+#include <algorithm>
+#include <functional>
+
 namespace pellumo {
 
 CPDField* lookUpField(ViewDoc document, const std::string& name)
@@ -39,6 +42,13 @@ std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::
     if (widgets.empty())
         throw Refusal{inQuotes(name) + " is hidden"};
     return widgets;
+}
+
+std::vector<PDAnnot>::const_iterator findButton(
+    CPDField* field, const std::vector<PDAnnot>& widgets, const std::string& wanted)
+{
+    const auto found = std::ranges::find(widgets, wanted, std::bind_front(exportValue, field));
+    return found != widgets.end() ? found : std::ranges::find(widgets, wanted, onState);
 }
 
 PDAnnot firstWidget(ViewDoc document, CPDField* field, const std::string& name)

@@ -30,4 +30,8 @@ void refuseReadOnly(CPDField* field, const std::string& name);
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name);
 PDAnnot firstWidget(ViewDoc document, CPDField* field, const std::string& name);
 
+// By its export value, which is what a person sees, or else by its state.
+std::vector<PDAnnot>::const_iterator findButton(
+    CPDField* field, const std::vector<PDAnnot>& widgets, const std::string& wanted);
+
 }

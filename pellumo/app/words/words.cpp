@@ -11,6 +11,7 @@ constexpr const WordSubject* subjects[] = {
     &fillingWords,
     &scriptWords,
     &dialogWords,
+    &authoringWords,
     &formDataWords,
     &preferenceWords,
     &savingWords,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -31,12 +32,17 @@ struct WordSubject {
 extern const WordSubject readingWords;
 extern const WordSubject fillingWords;
 extern const WordSubject dialogWords;
+extern const WordSubject authoringWords;
 extern const WordSubject scriptWords;
 extern const WordSubject formDataWords;
 extern const WordSubject preferenceWords;
 extern const WordSubject savingWords;
 
 const Word* findWord(std::string_view name); // null when there is none
+
+// Does something in menus, dialogs or the layout. What is refused there, or ends in an error alert,
+// is a Refusal.
+void actOnScreen(const std::function<void()>& action);
 
 // What --help prints.
 std::string usage();

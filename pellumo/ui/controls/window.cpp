@@ -1,6 +1,7 @@
 #include "pellumo/ui/controls/window.h"
 
 #include "pellumo/text/text_record.h"
+#include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/input.h"
@@ -40,7 +41,8 @@ void closeWindowsOf(ViewDoc document, void*)
 struct Overlay : WindowRecord {
     PageView pageView = nullptr;
 
-    void askToClose() override { }
+    void askToClose() override { announceViewEvent(ViewEvent::closingKey); }
+    void returnPressed() override { askToClose(); }
 };
 
 Overlay* overlayOf(PageView pageView)

@@ -42,6 +42,7 @@ struct WindowRecord : std::enable_shared_from_this<WindowRecord> {
     // What the person does.
     virtual void itemChanged(pellumo::ui::Control&, Notifier) { }
     virtual void askToClose();
+    virtual void returnPressed() { } // where there is no default item
     virtual void moved(const char* notifierType);
 
 protected:

@@ -213,7 +213,7 @@ constexpr ScriptMember members[] = {
     Property<getTabOrder, setTabOrder>("tabOrder"),
     Property<askView<IsInTabOrderMode>, setShowTabOrder>("showTabOrder"),
     ReadOnly<getSortFieldNames>("sortFieldNames"),
-    ReadOnly<askView<CanEditFormDocument>>("formEditable"),
+    ReadOnly<askView<CanEnterFormEditing>>("formEditable"),
     Method<calculateNow>("calculateNow"),
     Method<submitForm>("submitForm"),
     Method<resetForm>("resetForm"),

@@ -5,6 +5,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/pageview/page_annots.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/pd_model.h"
@@ -171,11 +172,8 @@ void SetWidgetRect(CWidget& widget, const RectEdit& edit)
         = edit.width ? boundedSum(rect.left, *edit.width) : edit.right.value_or(before.right);
     rect.top = edit.height ? boundedSum(rect.bottom, *edit.height) : edit.top.value_or(before.top);
     PDModel.setAnnotRect(widget.getAnnot(), rect);
-    const bool resized = widthOf(rect) != widthOf(before) || heightOf(rect) != heightOf(before);
-    if (resized && IsDict(widget.getMK())) {
-        widget.onRectChanged();
-        widget.regenerateAppearance();
-    }
+    if (widthOf(rect) != widthOf(before) || heightOf(rect) != heightOf(before))
+        RedrawResizedWidget(widget);
 }
 
 bool IsNumericSizeText(const CAS::Text& text)

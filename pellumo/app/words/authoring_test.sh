@@ -1,0 +1,67 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+letter=resources/letter.pdf
+
+# What qpdf says of each widget, in no order.
+widgets()
+{
+    qpdf --json "$1" | python3 -c '
+import json, sys
+whole = json.load(sys.stdin)
+for field in whole["acroform"]["fields"]:
+    widget = whole["qpdf"][1]["obj:" + field["annotation"]["object"]]["value"]
+    print(field["fullname"], field["fieldtype"], field["fieldflags"], field["value"],
+          field["pageposfrom1"], widget["/Rect"], widget.get("/F"), field["annotation"]["appearancestate"])' | sort
+}
+
+# Fields of all types in all rotations, for other programs to list, fill in and show.
+printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (t) /V (Filled)>> <</T (c) /V /On>> <</T (r) /V /L>>]>>>> endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n' >"$work/data.fdf"
+for rotation in 0 90 180 270; do
+    form=$work/$rotation.pdf
+    qpdf "$letter" --rotate="$rotation" "$work/plain.pdf"
+    expect 0 '' "$work/plain.pdf" draw Barcode q 1 300,300,500,500 draw Tx t 1 200,600 draw CheckBox c 1 30,30 \
+        draw RadioButton r:S 1 60,30 draw RadioButton r:L 1 90,30 draw ListBox l 2 200,200 \
+        draw ComboBox d 2 400,400 draw Button b 2 400,600 draw Sig s 3 200,400 \
+        type t Upright press r:S save "$form"
+    qpdf --check "$form" >"$work/out" 2>"$work/err" || fail "$rotation: qpdf finds faults"
+    [ "$(widgets "$form" | cut -d' ' -f1-3 | uniq | paste -sd,)" = \
+        'b /Btn 65536,c /Btn 0,d /Ch 131072,l /Ch 0,q /Tx 4198405,r /Btn 49152,s /Sig 0,t /Tx 0' ] ||
+        fail "$rotation: qpdf lists $(widgets "$form")"
+    pdftotext -l 1 -bbox "$form" - | python3 -c '
+import re, sys
+left, top, right, bottom = map(float, re.search(r"xMin=\"(.*?)\" yMin=\"(.*?)\" xMax=\"(.*?)\" yMax=\"(.*?)\">Upright<", sys.stdin.read()).groups())
+x, y = {"0": (200, 241), "90": (600, 200), "180": (395, 600), "270": (241, 395)}[sys.argv[1]]
+sys.exit(not (x <= left < x + 6 and y <= top and bottom <= y + 23 and right - left > 25))' "$rotation" ||
+        fail "$rotation: the text is not upright where it was drawn"
+done
+pdftk "$form" fill_form "$work/data.fdf" output "$work/filled.pdf" 2>"$work/err" || fail "pdftk can't fill it in"
+holds "$work/filled.pdf" $'t\ttext\tFilled' $'c\tcheckbox\tOn' $'r\tradio\tL'
+[ "$(pdftk "$form" dump_data_fields | sed -n 's/^FieldStateOption: //p' | sort | paste -sd' ')" = 'L Off Off On S' ] ||
+    fail "pdftk lists other states"
+
+# Undoing all and redoing all, as qpdf sees it.
+edits=(draw Tx extra 1 20,100 pick name pick colour place 30,300 menu Copy menu Paste place 30,150 pick colour:green menu Clear
+    pick name#2 place 10,10,90,40 menu PeluForm:Field_Rename set fnam other type other Ann press colour:red)
+undo=() redo=()
+for _ in 1 2 3 4 5 6 7 8 9 10; do undo+=(menu Undo) redo+=(menu Redo); done
+expect 0 '' "$sample" save "$work/first.pdf" "${edits[@]}" save "$work/last.pdf" \
+    "${undo[@]}" save "$work/undone.pdf" "${redo[@]}" save "$work/redone.pdf"
+diff <(widgets "$work/first.pdf") <(widgets "$work/undone.pdf") >"$work/out" || fail "undoing all"
+diff <(widgets "$work/last.pdf") <(widgets "$work/redone.pdf") >"$work/out" || fail "redoing all"
+
+refuse "has no tool 'Pen'" draw Pen - 1 10,10
+refuse 'no such page' draw Tx - 9 10,10
+refuse 'beside the page' draw Tx - 1 -10,10
+for box in 10 1,2,3 1e9,1 nan,1 10,10,; do refuse 'neither X,Y nor' draw Tx - 1 "$box"; done
+refuse 'another type already has this name' draw CheckBox name 1 10,10
+refuse 'no field is selected' place 10,10
+refuse 'several are selected' pick colour place 10,10,20,20
+refuse "has no widget '#0'" pick name#0
+refuse "has no widget ':pink'" pick colour:pink
+expect 1 'stands on no page' "$forms/widget-on-no-page.pdf" pick hidden
+
+qpdf --encrypt '' owner 256 --modify=form -- "$sample" "$work/protected.pdf"
+expect 1 "can't be edited" "$work/protected.pdf" draw Tx - 1 10,10
+expect 1 "can't be edited" "$work/protected.pdf" pick name
+
+finish

@@ -1,0 +1,219 @@
+#include "pellumo/ui/authoring/edit_mode.h"
+
+#include "pellumo/model/document.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/ui/authoring/authoring_handlers.h"
+#include "pellumo/ui/authoring/widget_selection.h"
+#include "pellumo/ui/controls/window.h"
+#include "pellumo/ui/pages/fields_panel.h"
+#include "pellumo/ui/pages/property_container.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/ui/utf8.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/hooks.h"
+#include "pellumo/view/view.h"
+
+#include <map>
+#include <set>
+
+namespace pellumo::ui {
+namespace {
+
+constexpr std::uint16_t previewing = 1;
+constexpr std::uint16_t offersFieldTools = 2;
+
+struct Mode {
+    bool isPreview = false;
+    std::set<std::int32_t> changedPages;
+};
+
+std::map<ViewDoc, Mode> modes; // of the documents that are in form-edit mode
+view::HookList<ViewEventHook> viewEventHooks;
+int pendingWork = 0;
+
+void sortLater(void* document)
+{
+    sortChangedPages(static_cast<ViewDoc>(document));
+}
+
+void notePlaced(PDAnnot annotation)
+{
+    if (modes.empty())
+        return;
+    const ViewDoc document = view::findViewDoc(
+        model::docFromCosDoc(cos::getObjectDoc(model::getAnnotCosObj(annotation))));
+    const auto mode = modes.find(document);
+    if (mode == modes.end())
+        return;
+    if (mode->second.changedPages.empty())
+        deferCall(sortLater, document);
+    mode->second.changedPages.insert(view::annotPage(view::getPageView(document), annotation));
+}
+
+void followDocuments()
+{
+    constexpr int willClose = 7;
+    const auto listen = [](NotificationHub<int>& hub, int number, auto routine) {
+        hub.add(number, nullptr, reinterpret_cast<void*>(+routine), nullptr);
+    };
+    listen(hostNotifications(), model::didAddAnnot,
+        [](PDAnnot annotation, PDPage, void*) { notePlaced(annotation); });
+    listen(hostNotifications(), model::didChangeAnnot, [](PDAnnot annotation, Atom key, void*) {
+        if (key == "Rect"_atom)
+            notePlaced(annotation);
+    });
+    listen(interfaceNotifications(), willClose, [](ViewDoc document, void*) {
+        finishPendingWork(document);
+        cancelDeferredCall(sortLater, document);
+        modes.erase(document);
+    });
+    view::registerClickProc(
+        [](PageView, std::int32_t, std::int32_t, std::int16_t, std::int16_t, void*) {
+            announceViewEvent(ViewEvent::pressOutside);
+            return false;
+        },
+        nullptr);
+}
+
+// Without a value the mode is left.
+void changeMode(ViewDoc document, std::optional<bool> isPreview)
+{
+    const view::CallScope scope;
+    if (view::isViewDocDead(document))
+        return;
+    const bool toLayout = isPreview == false;
+    const bool changesLayout = isInLayout(document) != toLayout;
+    const PageView pageView = view::getPageView(document);
+    finishPendingWork(document);
+    if (changesLayout) {
+        view::clearSelection(document, true);
+        view::clearFocusAnnot(pageView);
+        view::invalidateRect(pageView, nullptr);
+    }
+    if (isPreview)
+        modes[document].isPreview = *isPreview;
+    else
+        modes.erase(document);
+    if (changesLayout && toLayout)
+        for (std::int32_t page = model::getPageCount(view::getPDFDocument(document)); page-- > 0;)
+            view::sortAnnotsInTabOrder(pageView, page);
+    setActiveTool(getToolByType(toLayout ? "Authoring"_atom : "Hand"_atom), true);
+    if (toLayout)
+        showFieldsPanel(document);
+    else
+        hideFieldsPanel(document);
+}
+
+}
+
+bool canOpenFormEditing(ViewDoc document, bool, std::int32_t)
+{
+    return isDocumentView(document) && !view::isViewDocExternal(document);
+}
+
+bool getFormEditMode(ViewDoc document, std::uint16_t* bits)
+{
+    const auto mode = modes.find(document);
+    const bool isActive = mode != modes.end();
+    if (bits)
+        *bits = isActive ? offersFieldTools | (mode->second.isPreview ? previewing : 0) : 0;
+    return isActive;
+}
+
+bool isInLayout(ViewDoc document)
+{
+    const auto mode = modes.find(document);
+    return mode != modes.end() && !mode->second.isPreview;
+}
+
+void setFormEditMode(ViewDoc document, std::uint16_t mode)
+{
+    changeMode(document, (mode & previewing) != 0);
+}
+
+void leaveFormEditMode(ViewDoc document)
+{
+    changeMode(document, std::nullopt);
+}
+
+void leaveAuthoringUI(ViewDoc document, bool)
+{
+    selectAnnots(document, {});
+    closePropertyContainers();
+}
+
+void afterFieldDetection(ViewDoc document, bool)
+{
+    if (!getFormEditMode(document, nullptr))
+        setFormEditMode(document, 0);
+}
+
+void announceViewEvent(ViewEvent::Kind kind)
+{
+    const ViewEvent event{.kind = kind};
+    viewEventHooks.visitUntil([&](const auto& hook) {
+        view::callOut([&] { hook.proc(&event, hook.clientData); });
+        return false;
+    });
+}
+
+void finishPendingWork(ViewDoc document)
+{
+    constexpr int pageViewSettles = 102;
+    announceViewEvent(ViewEvent::pressOutside);
+    if (pendingWork > 0)
+        view::notify(hostNotifications(), pageViewSettles, view::getPageView(document));
+    sortChangedPages(document);
+}
+
+void sortChangedPages(ViewDoc document)
+{
+    const auto mode = modes.find(document);
+    if (mode == modes.end())
+        return;
+    cancelDeferredCall(sortLater, document);
+    const std::int32_t count = model::getPageCount(view::getPDFDocument(document));
+    bool isReordered = false;
+    for (const std::int32_t page : std::exchange(mode->second.changedPages, {}))
+        if (page >= 0 && page < count)
+            isReordered |= view::sortAnnotsInTabOrder(view::getPageView(document), page);
+    if (isReordered)
+        updateFieldsPanel(document);
+}
+
+void addAuthoringEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
+{
+    followDocuments();
+    addWidgetSelectionEntries(table);
+    const auto& ui = PeluViewUserInterface;
+    table.set(ui.registerAuthoringHandler, registerAuthoringHandler);
+    table.set(
+        ui.getViewDocMode, [](ViewDoc document) -> std::int32_t { return isInLayout(document); });
+    table.set(ui.setViewEventHook,
+        [](ViewEventHook hook, void* clientData) { viewEventHooks.add(hook, clientData); });
+    table.set(ui.removeViewEventHook,
+        [](ViewEventHook hook, void* clientData) { viewEventHooks.remove(hook, clientData); });
+    table.set(ui.getPageCountText, [](ViewDoc document, HostText text) {
+        setUTF8(text, "of " + std::to_string(model::getPageCount(view::getPDFDocument(document))));
+    });
+}
+
+void addAuthoringEntries(TableBuilder<PeluViewTable>& table)
+{
+    table.set(PeluView.setWorkPending, [](bool pending, std::int32_t) {
+        pendingWork = std::max(pendingWork + (pending ? 1 : -1), 0);
+    });
+}
+
+void addAuthoringEntries(TableBuilder<CoreToolTable>& table)
+{
+    table.set(CoreTool.setPageTabOrder, [](PDPage page, Atom order) {
+        model::setPageTabOrder(page, order);
+        if (const PageView pageView = view::getPageView(view::findViewDoc(model::getPageDoc(page))))
+            view::sortAnnotsInTabOrder(pageView, model::getPageNumber(page));
+    });
+}
+
+}
