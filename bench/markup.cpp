@@ -1,10 +1,9 @@
 // Reading and writing 10,000 formatted paragraphs, or one list of 10,000 items, take at most twelve
 // times as long as 1,000 do.
 
+#include "bench/rows.h"
 #include "forms/engine/markup/rtf_out.h"
 #include "forms/engine/markup/testing.h"
-
-#include <benchmark/benchmark.h>
 
 namespace {
 
@@ -24,29 +23,28 @@ std::string sourceFor(const benchmark::State& state)
 
 void reading(benchmark::State& state)
 {
-    const std::string source = sourceFor(state);
-    for (auto _ : state) {
-        xqTextStream stream;
-        RichText().readInto(stream, source);
-    }
+    timeLoading(state, sourceFor(state), [](const std::string& source) {
+        auto stream = std::make_unique<xqTextStream>();
+        RichText().readInto(*stream, source);
+        return stream;
+    });
 }
 
 template <class Writer> void writing(benchmark::State& state)
 {
     xqTextStream stream;
-    RichText markup;
-    markup.readInto(stream, sourceFor(state));
-    for (auto _ : state) {
+    RichText().readInto(stream, sourceFor(state));
+    timeLoading(state, "", [&](const std::string&) {
         Writer writer;
         stream.writeMarkup(writer);
-        benchmark::DoNotOptimize(writer.getResult().length());
-    }
+        return writer.getResult();
+    });
 }
 
 void sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->ArgNames({"count", "list"})->ArgsProduct({{1000, 10'000}, {0, 1}});
-    benchmark->Unit(benchmark::kMillisecond);
+    benchmark->Iterations(5)->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(reading)->Apply(sizes);

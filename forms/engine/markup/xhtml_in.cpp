@@ -452,6 +452,11 @@ void xqMarkupXHTMLIn::readVersion(const xqString& text)
 bool xqMarkupXHTMLIn::readAttributes(const Attributes& attributes, StyleHandler& handler)
 {
     const auto style = attributes.find(XHTML::style);
+    const bool hasDirection = attributes.find(XHTML::dir).has_value();
+    if (!style && !hasDirection)
+        return false;
+    const auto before
+        = ++restyleCount_ > maxParagraphRestyles ? std::optional(current_) : std::nullopt;
     if (style) {
         XHTML::forEachProperty(*style, [&](const xqString& name, const xqString& value) {
             if (const MarkupToken id = table_.getId(name))
@@ -463,15 +468,17 @@ bool xqMarkupXHTMLIn::readAttributes(const Attributes& attributes, StyleHandler&
         handler.finish();
         insertPendingBreak(Break::line);
     }
-    const bool hasDirection = attributes.find(XHTML::dir).has_value();
     if (hasDirection) {
         current_.setEnum(
             handler.isParagraph ? xqTextAttr::ParagraphDirection : xqTextAttr::RunDirection,
             attributes.findKeyword(XHTML::dir, XHTML::directions).value_or(xqTextAttr::neutral));
     }
-    if (style || hasDirection)
-        applyCurrentAttr();
-    return style || hasDirection;
+    if (before) {
+        current_.reset(false);
+        current_.inheritFrom(*before);
+    }
+    applyCurrentAttr();
+    return true;
 }
 
 bool xqMarkupXHTMLIn::applyProperty(MarkupToken id, const xqString& value)
@@ -615,6 +622,7 @@ void xqMarkupXHTMLIn::insertPendingTabs()
 
 void xqMarkupXHTMLIn::startParagraph(bool force)
 {
+    restyleCount_ = 0;
     if (atParagraphStart_ && !force)
         return;
     closeBlock();

@@ -32,6 +32,9 @@ private:
 
     // Lists, links and fields nest no deeper than groups; any deeper element means nothing.
     static constexpr std::size_t maxElementDepth = 1000;
+    // Each change of a paragraph's format goes through all of it: only its first elements have a
+    // say.
+    static constexpr std::size_t maxParagraphRestyles = 100;
 
     enum class Spacing {
         betweenBlocks, // of old documents
@@ -87,4 +90,5 @@ private:
     xqTextAttr breakAttr_;
     xqTextAttr paragraphAttr_; // for the next mark
     std::size_t pendingTabCount_ = 0;
+    std::size_t restyleCount_ = 0; // in this paragraph
 };

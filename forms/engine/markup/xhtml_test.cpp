@@ -203,6 +203,11 @@ TEST_F(XHTMLTest, HostileInputIsSurvived)
         EXPECT_NE(written().find(">x<"), std::string::npos) << open;
     }
 
+    read(repeated("<span style='color:#000000'>a</span>", 100)
+        + "<span style='text-align:right;font-style:italic'>b</span>");
+    EXPECT_EQ(attrAt(100).getHorizontalAlign(), xqTextAttr::HorizontalAlign::left);
+    EXPECT_TRUE(attrAt(100).isItalic());
+
     stream.setText(xqString("a\x01 \x02 \uFFFFz" + repeated("\t", 40)));
     read(written());
     EXPECT_EQ(describe(stream), "a  z" + repeated("\t", 40));

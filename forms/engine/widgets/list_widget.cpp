@@ -229,7 +229,7 @@ void xqListWidget::dragSelection()
     anchor_ = anchor_ == noEntry ? focus_ : anchor_;
     selectUpToFocus();
     if (tracking_->modifiers & WidgetModifier::extend
-        || !(tracking_->modifiers & (WidgetModifier::alternate | WidgetModifier::toggle)))
+        || !(tracking_->modifiers & WidgetModifier::alternate))
         return;
     if (!tracking_->toggleAdds)
         selection_.clear();

@@ -1,7 +1,10 @@
 #include "forms/engine/base/testing.h"
+#include "forms/engine/markup/testing.h"
 #include "forms/engine/text/model/testing.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/engine/widgets/testing.h"
+
+#include <random>
 
 namespace {
 
@@ -206,6 +209,50 @@ TEST_F(TextBox, FormatsAndLinksKeepTheStructure)
     box.setSelectionAttr(TextChangeKind::paragraphDirection, turned);
     box.getSelectionAttr(now);
     EXPECT_EQ(now.getHorizontalAlign(), Align::right);
+}
+
+TEST_F(TextBox, WhateverIsTypedFitsAndComesBackFromMarkup)
+{
+    RichText markup;
+    markup.base = attr;
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        std::mt19937 random(seed);
+        show("one two¶three", 24, 5);
+        box.setRichText(true);
+        for (int count = 0; count < 40; ++count) {
+            const bool refuses = random() % 8 == 0;
+            watcher.rewrite = refuses ? refuse : nullptr;
+            const std::string before = text();
+            constexpr std::u16string_view keys = u"ab  \r\b\x7f\x1c\x1c\x1d\x1e\x1f";
+            xqTextStream copied;
+            switch (random() % 16) {
+            case 0:
+                box.applyListFormat(numbers);
+                break;
+            case 1:
+                box.makeLink("there");
+                break;
+            case 2:
+                box.normalizeEditorText();
+                break;
+            case 3:
+                region->copySpanTo(copied, 0, random() % 9);
+                box.getEditor().insertStream(copied);
+                break;
+            default:
+                type(keys.substr(random() % keys.size(), 1), random() % 2 * extend);
+            }
+            ASSERT_EQ(findFault(*region), "") << seed;
+            ASSERT_TRUE(!refuses || text() == before) << seed << before << ' ' << text();
+        }
+        xqTextStream again;
+        again.setServices(region->getServices());
+        markup.readInto(again, markup.write(*region));
+        const auto lettersOf = [](const xqTextStream& stream) {
+            return stream.getPlainText().replaceAll(" ", "").replaceAll("\u2029", "");
+        };
+        ASSERT_EQ(lettersOf(again), lettersOf(*region)) << seed << text();
+    }
 }
 
 TEST_F(TextBox, TheBarAndTheCaretFollowTheText)

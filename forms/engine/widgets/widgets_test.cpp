@@ -171,7 +171,7 @@ TEST_F(Widgets, ListsSelectByMouseAndKeys)
     click(list, inRow(3), extend);
     EXPECT_EQ(list.getSelection(), (Indexes{0, 1, 2, 3}));
     watcher.take();
-    list.onMouseDown(inRow(1), toggle);
+    list.onMouseDown(inRow(1), toggle | alternate);
     list.onMouseMove(inRow(2), toggle);
     list.onMouseUp(inRow(2), toggle);
     EXPECT_EQ(list.getSelection(), (Indexes{0, 3}));
