@@ -10,7 +10,7 @@
 #include "forms/pageview/widget_texts.h"
 #include "forms/pageview/widget_triggers.h"
 #include "forms/pageview/xfa_events.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/textedit/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
@@ -29,7 +29,7 @@ bool isFromPointer(const FocusRecord* focus)
 
 void refreshPanels(const WidgetTarget& target)
 {
-    RefreshFieldsPanel(target.view);
+    UpdateFieldsPanel(target.view);
     if (target.type != "Sig"_atom)
         return;
     if (const Panel panel = PeluViewUserInterface.getPanel(target.view, "Signatures"))

@@ -10,6 +10,8 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/pageview/documents/field_services.h"
 #include "forms/scripts/field_scripts.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
+#include "forms/ui/dialogs/properties/button/icon_dialogs.h"
 #include "forms/ui/textedit/exported_entries.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
@@ -75,6 +77,8 @@ void exportEntries()
     ExportFormCalcEntries();
     ExportScriptEntries();
     ExportFormDataEntries();
+    ExportFieldsPanelEntries();
+    ExportSelectAppearanceEntries();
 
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);

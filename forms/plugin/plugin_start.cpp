@@ -24,7 +24,8 @@
 #include "forms/plugin/view_notifications.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/scripts/objects/script_members.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
+#include "forms/ui/authoring/properties/property_handler.h"
 #include "forms/ui/authoring/editmode/edit_mode.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/menus/forms_menus.h"
@@ -92,7 +93,7 @@ bool PluginInit()
     RegisterFormsMenusAndTools();
     RegisterFieldTreeNotifications();
     InitFieldActions();
-    RegisterFieldsPanelViewNotifications();
+    InitFieldsPanel();
     RegisterFieldEditHandlers();
     RegisterWidgetAnnotHandler();
     CreateFormsPrefsPanel();
@@ -132,7 +133,7 @@ bool PluginUnload()
     if (formsState) {
         ReleaseFontAliasTable();
         ReleaseCursorTable();
-        UnregisterFieldsPanelViewNotifications();
+        TermFieldsPanel();
         UnregisterWidgetHandler();
         TerminateTextSelectionServer();
         TerminateFormActionHandlers();
@@ -140,7 +141,7 @@ bool PluginUnload()
         formsState.reset();
         DestroyFormsPrefsPanel();
         RemoveWidgetAnnotHandler();
-        ReleaseWidgetPropertyHandler();
+        TermWidgetPropertyHandler();
         TermFormEditMode();
         ReleaseFieldScriptObjects();
         ForgetFormsMenuHolder();

@@ -12,7 +12,7 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/pageview/edit_keys.h"
 #include "forms/pageview/widget_texts.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/client/field_edits.h"
 #include "pellumo/api/keys.h"

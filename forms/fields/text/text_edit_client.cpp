@@ -13,7 +13,7 @@
 #include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/pageview/edit_keys.h"
 #include "forms/scripts/field_scripts.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/client/document_context.h"

@@ -35,10 +35,6 @@ bool RunCompileDataDialog(ViewDoc view, CompileDataChoice& choice);
 void AddReturnedFormsToDataSet(
     PDDoc dataSet, const std::vector<CAS::Path>& forms, const CAS::Text& name);
 
-// Asks for a page of a file, and makes a form XObject of the destination from it. False when the
-// person cancelled.
-bool RunSelectAppearanceDialog(CosDoc destination, CosObj& appearance);
-
 // Asks which row of a table goes into the form; the first one names the fields. Nothing when the
 // person chose none.
 std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>& rows);

@@ -24,10 +24,6 @@ void ExportDataSetsToSpreadsheet(void*) { }
 
 // Scripts that ask for these fail.
 
-bool RunSelectAppearanceDialog(CosDoc, CosObj&)
-{
-    raiseHostError(errNotSupported);
-}
 void ExportFormDataFiles(CAS::File&, const CAS::Path&, const std::vector<CAS::Path>&, bool)
 {
     raiseHostError(errNotSupported);

@@ -7,7 +7,7 @@
 #include "forms/scripts/objects/script_members.h"
 #include "forms/scripts/xfafield/xfa_fields.h"
 #include "forms/ui/authoring/editmode/tab_order_mode.h"
-#include "forms/ui/authoring/fields_panel.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/menus/form_edit_mode.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/workflow/workflow_manager.h"

@@ -6,6 +6,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/page_annots.h"
+#include "forms/ui/dialogs/properties/digit_sets.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/pd_model.h"
@@ -50,7 +51,7 @@ void ReadWidgetStyle(ViewDoc view, PDAnnot annotation, WidgetStyle& style)
 }
 
 CPropUtilsAppearance::CPropUtilsAppearance()
-    : digitSets{CAS::Text::fromBytes("0123456789")}
+    : digitSets(ListDigitSets(u'\u0660'))
 {
 }
 

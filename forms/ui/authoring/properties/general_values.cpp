@@ -1,11 +1,14 @@
 #include "forms/ui/authoring/properties/general_values.h"
 
+#include "forms/host/tables/atoms.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/host_memory.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
 
@@ -109,4 +112,16 @@ int OrientationIndexFromRotation(const CWidget& widget, int degrees)
 int RotationFromOrientationIndex(const CWidget& widget, int index)
 {
     return (index * 90 + pageRotationUnder(widget) + 360) % 360;
+}
+
+std::vector<PDAnnot> GetSelectedWidgets(ViewDoc view)
+{
+    if (PeluView.getSelectionType(view) != "Authoring"_atom)
+        return CollectSelectedWidgetAnnots(view);
+    PDAnnot* selected = nullptr;
+    const std::int32_t count = PeluViewUserInterface.getSelectedAuthoringWidgets(view, &selected);
+    const HostMemory<PDAnnot> owned{selected};
+    std::vector<PDAnnot> widgets{selected, selected + count};
+    std::erase_if(widgets, [](PDAnnot each) { return PDModel.getAnnotType(each) != "Widget"_atom; });
+    return widgets;
 }

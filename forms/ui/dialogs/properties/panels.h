@@ -17,6 +17,8 @@ NewPropertyPanel NewComboBoxOptionsPanel;
 NewPropertyPanel NewListBoxOptionsPanel;
 NewPropertyPanel NewCheckBoxOptionsPanel;
 NewPropertyPanel NewRadioButtonOptionsPanel;
+NewPropertyPanel NewButtonOptionsPanel;
+NewPropertyPanel NewBarcodeOptionsPanel;
 
 // These show one widget's field.
 NewPropertyPanel NewFormatPanel;
@@ -24,3 +26,5 @@ NewPropertyPanel NewValidatePanel;
 NewPropertyPanel NewCalculatePanel;
 NewPropertyPanel NewSelectionChangePanel;
 NewPropertyPanel NewSignedPanel;
+NewPropertyPanel NewBarcodeValuePanel;
+NewPropertyPanel NewBarcodeSecurityPanel;

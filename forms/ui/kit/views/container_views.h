@@ -41,6 +41,30 @@ public:
     void setColumnCount(std::int32_t count) { call(tableContainerProcs().setColumnCount, count); }
 };
 
+class CAVScrollView : public CAVBaseView {
+public:
+    using CAVBaseView::CAVBaseView;
+
+    static HostView create(HostView parent, ItemId id) { return scrollProcs().create(parent, id); }
+
+    void scrollProc0(bool horizontal) { call(scrollProcs().scrollProc0, horizontal); }
+    void scrollProc1(bool vertical) { call(scrollProcs().scrollProc1, vertical); }
+    void scrollProc2(const CAVBaseView& shown) { call(scrollProcs().scrollProc2, shown.view()); }
+};
+
+// Shows one of its children at a time.
+class CAVFlipContainerView : public CAVContainerView {
+public:
+    using CAVContainerView::CAVContainerView;
+
+    static HostView create(HostView parent, ItemId id)
+    {
+        return flipContainerProcs().create(parent, id);
+    }
+
+    void flipProc0(std::int32_t index) { call(flipContainerProcs().flipProc0, index); }
+};
+
 // A coloured band that holds other views.
 class CAVNotifyView : public CAVBaseView {
 public:

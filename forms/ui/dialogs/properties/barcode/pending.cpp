@@ -1,4 +1,5 @@
 #include "forms/ui/dialogs/properties/barcode/barcode_defaults.h"
+#include "forms/ui/dialogs/properties/panels.h"
 
 #include "forms/host/tables/atoms.h"
 
@@ -16,3 +17,11 @@ void SaveBarcodeDefaults(const BarcodeOptions&) { }
 void SetNewBarcodeFieldValueScript(CBarcodeField&) { }
 void SaveBarcodeValueDefaults(CBarcodeField&) { }
 void UpdateBarcodeNeedVersion(CBarcodeField&) { }
+std::unique_ptr<CFieldPropertyPanel> NewBarcodeOptionsPanel()
+{
+    return nullptr;
+}
+std::unique_ptr<CFieldPropertyPanel> NewBarcodeValuePanel()
+{
+    return nullptr;
+}
