@@ -20,6 +20,7 @@
 struct PropertyBarRecord {
     std::shared_ptr<WindowRecord> window; // null until the handler first serves something
     void* client = nullptr;
+    bool outOfDate = false; // a page has changed what it may show
 };
 
 struct PropertyContainerRecord {
@@ -213,9 +214,11 @@ void check()
     }
     for (const auto& container : containers)
         takeInput(*container, container.get() == served.container && served.selection);
-    if (Container* container = served.container; container && changed) {
+    if (Container* container = served.container;
+        container && (std::exchange(container->bar.outOfDate, false) || changed)) {
         showBar(*container);
-        update(*container, served.selection && container->window && container->window->shown);
+        update(*container,
+            changed && served.selection && container->window && container->window->shown);
     }
 }
 
@@ -266,8 +269,10 @@ std::shared_ptr<WindowRecord> embedDialog(Container& container, PropertyPageReco
     const Dialog dialog = record->createPage(record);
     if (!dialog)
         return nullptr;
-    dialog->listener = [record](Control& item, Notifier notifier) {
+    dialog->listener = [record, &container](Control& item, Notifier notifier) {
         reportErrors([&] { record->onItemNotify(record, &item, notifier, item.id); });
+        container.bar.outOfDate = notifier && notifier->type == userChangedNotifier;
+        scheduleCheck(false);
         return false;
     };
     Control& pane = partOf(container, pagesId);

@@ -2,7 +2,7 @@
 
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/ui/authoring/authoring.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/authoring.h"
@@ -63,7 +63,7 @@ void RunTabOrderCorrection(void* waiting)
     tryHost([&] {
         const ViewDoc view = PeluView.getPageViewDoc(pageView);
         if (entry && view && !handToStructLib(PeluView.getPDFDocument(view), entry.mapped()))
-            RefreshFieldsPanel(view);
+            UpdateFieldsPanel(view);
     });
     PeluView.setWorkPending(false, 0);
 }

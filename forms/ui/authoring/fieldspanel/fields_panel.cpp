@@ -1,9 +1,9 @@
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/pageview/page_annots.h"
@@ -241,8 +241,10 @@ bool FieldsPanelExists(ViewDoc view)
 bool FieldsPanelGetSortBy(ViewDoc view, FormString& mode)
 {
     const FieldsPanelController* panel = FieldsPanelController::of(view);
-    mode = FormString(
-        !panel ? "" : showsTabOrder(panel) ? "tab" : "alphabetic", FormString::pdfDocEncoding);
+    mode = FormString(!panel       ? ""
+            : showsTabOrder(panel) ? "tab"
+                                   : "alphabetic",
+        FormString::pdfDocEncoding);
     return panel;
 }
 

@@ -91,7 +91,8 @@ void FieldsPanelController::installHandlers()
         item->panel.forgetNode(node);
     });
     tree.setDestroyTreeHandler([](HostView, void* self) {
-        const std::unique_ptr<FieldsPanelController> panel{static_cast<FieldsPanelController*>(self)};
+        const std::unique_ptr<FieldsPanelController> panel{
+            static_cast<FieldsPanelController*>(self)};
         PeluViewUserInterface.detachFieldsPanel(panel->viewDocument);
     });
 }

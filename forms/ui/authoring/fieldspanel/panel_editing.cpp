@@ -1,7 +1,7 @@
 #include "forms/ui/authoring/fieldspanel/panel_commands.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/ui/authoring/editmode/edit_selection.h"
 #include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"

@@ -1,11 +1,11 @@
 #include "forms/ui/authoring/fieldspanel/panel_items.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/fields/check_box/check_box_base.h"
 #include "forms/fields/tree/field_name.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/pageview/active_tools.h"
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/ui/authoring/edit_rights.h"
@@ -132,7 +132,8 @@ void FieldPanelItem::followSelection()
         return;
     const ViewDoc view = getViewDoc();
     const bool selected = panel.tree.isNodeSelected(node);
-    const std::vector<PDAnnot> widgets = selected ? CollectSelectedWidgetAnnots(view) : getWidgets();
+    const std::vector<PDAnnot> widgets
+        = selected ? CollectSelectedWidgetAnnots(view) : getWidgets();
     const CountGuard syncing{&FieldsPanelController::syncGuard};
     const int page = showFirstWidget(view, widgets);
     if (page < 0 || !IsFormsToolActive(view))
@@ -186,8 +187,8 @@ bool FieldPanelItem::renameField(const CAS::Text& label)
     const CWidget* widget = getAnnot() ? widgetOf(field, getAnnot()) : nullptr;
     if (getAnnot() && !widget)
         return false;
-    panel.renameWhenIdle({widget ? std::optional{widget->getWidgetId()} : std::nullopt,
-        field->getFullName(), name});
+    panel.renameWhenIdle(
+        {widget ? std::optional{widget->getWidgetId()} : std::nullopt, field->getFullName(), name});
     return true;
 }
 

@@ -1,10 +1,10 @@
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/pageview/page_annots.h"
 #include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/util/screen/annot_views.h"
@@ -135,7 +135,8 @@ void FieldsPanelController::populateChildren(TreeNode node)
 }
 
 // In the view by pages it becomes the last one.
-void FieldsPanelController::addWidgetNode(TreeNode parent, const CPDField& field, PDAnnot annotation)
+void FieldsPanelController::addWidgetNode(
+    TreeNode parent, const CPDField& field, PDAnnot annotation)
 {
     if (widgetNodes_.contains(annotation))
         return;
@@ -153,7 +154,8 @@ void FieldsPanelController::addRadioWidgetNode(
     TreeNode group = findGroup(parent, field);
     if (!group)
         group = newNamedNode<FieldPanelGroupItem>(parent,
-            sortMode_ == byName ? placeByName(parent, field) : Place{TreePosition::lastChild, parent},
+            sortMode_ == byName ? placeByName(parent, field)
+                                : Place{TreePosition::lastChild, parent},
             field);
     newNode<FieldPanelRadioItem>({TreePosition::lastChild, group}, field, annotation);
 }
@@ -294,6 +296,7 @@ void FieldsPanelController::removeWidget(PDAnnot annotation)
 
 void FieldsPanelController::removeContainer(const CPDField& field)
 {
-    if (const auto known = containerNodes_.find(field.getFullName()); known != containerNodes_.end())
+    if (const auto known = containerNodes_.find(field.getFullName());
+        known != containerNodes_.end())
         tree.removeNode(known->second);
 }

@@ -1,7 +1,7 @@
 #include "forms/ui/authoring/fieldspanel/panel_commands.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/pageview/page_annots.h"
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 #include "forms/util/pdf/held_page.h"
@@ -37,8 +37,8 @@ bool writeTabOrder(ViewDoc view, Atom order, bool withInstruction)
         if (CoreTool.getPageTabOrder(page.get()) == order)
             continue;
         if (!std::exchange(changed, true) && withInstruction)
-            ShowAlertOnceByCode(view, IDS_TABORDER_INSTRUCTION, "PeluForm:tabOrderInstruction",
-                true, AlertIcon{3});
+            ShowAlertOnceByCode(
+                view, IDS_TABORDER_INSTRUCTION, "PeluForm:tabOrderInstruction", true, AlertIcon{3});
         CoreTool.setPageTabOrder(page.get(), order);
     }
     return changed;
@@ -108,7 +108,8 @@ bool CanDropNode(const FieldPanelItem& dragged, TreePosition position, TreeNode 
 {
     const FieldsPanelController& panel = dragged.panel;
     return panel.getItem(target) && dragged.getKind() != FieldPanelItem::pageKind
-        && panel.getParent(dragged.node) == (dropsInto(position) ? target : panel.getParent(target));
+        && panel.getParent(dragged.node)
+        == (dropsInto(position) ? target : panel.getParent(target));
 }
 
 // Those that its node shows, in their order.

@@ -1,8 +1,8 @@
 #include "forms/ui/authoring/properties/general_values.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_memory.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
@@ -122,6 +122,7 @@ std::vector<PDAnnot> GetSelectedWidgets(ViewDoc view)
     const std::int32_t count = PeluViewUserInterface.getSelectedAuthoringWidgets(view, &selected);
     const HostMemory<PDAnnot> owned{selected};
     std::vector<PDAnnot> widgets{selected, selected + count};
-    std::erase_if(widgets, [](PDAnnot each) { return PDModel.getAnnotType(each) != "Widget"_atom; });
+    std::erase_if(
+        widgets, [](PDAnnot each) { return PDModel.getAnnotType(each) != "Widget"_atom; });
     return widgets;
 }

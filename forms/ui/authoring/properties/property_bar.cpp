@@ -1,11 +1,11 @@
 #include "forms/ui/authoring/properties/property_bar.h"
 
-#include "forms/host/tables/atoms.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/ui/authoring/field_edit_undo.h"
 #include "pellumo/api/pd_model.h"
 
@@ -152,10 +152,12 @@ void FormsPropertyBar::refresh()
 // A mark has no font to choose, and a signature no size. The first such field decides.
 void FormsPropertyBar::enableFontViews()
 {
-    const auto hasMark = [](Atom type) { return type == "CheckBox"_atom || type == "RadioButton"_atom; };
+    const auto hasMark
+        = [](Atom type) { return type == "CheckBox"_atom || type == "RadioButton"_atom; };
     Atom type = widgets_.empty() ? toolType_ : Atom::none;
     for (const PDAnnot annotation : widgets_) {
-        const CPDField* field = GetFieldFromAnnot(annotation, PeluView.getPDFDocument(viewDocument_));
+        const CPDField* field
+            = GetFieldFromAnnot(annotation, PeluView.getPDFDocument(viewDocument_));
         type = field ? field->getType() : Atom::none;
         if (hasMark(type) || type == "Sig"_atom)
             break;
@@ -169,10 +171,12 @@ void FormsPropertyBar::edit(
     std::span<const PDAnnot> widgets, const std::function<void(CWidget&)>& write)
 {
     PeluViewUserInterface.notifySelectionChanged(viewDocument_, "Authoring"_atom);
-    RunWidgetEdits(viewDocument_, widgets, [&](PDAnnot, CPDField&, CWidget& widget) { write(widget); });
+    RunWidgetEdits(
+        viewDocument_, widgets, [&](PDAnnot, CPDField&, CWidget& widget) { write(widget); });
 }
 
-void FormsPropertyBar::changeColor(const char* defaultKey, ColorWriter write, const HostColor& picked)
+void FormsPropertyBar::changeColor(
+    const char* defaultKey, ColorWriter write, const HostColor& picked)
 {
     ColorSpec color{static_cast<ColorSpec::Space>(picked.space)};
     std::ranges::copy(picked.components, color.components);

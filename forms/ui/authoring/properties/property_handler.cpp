@@ -1,11 +1,11 @@
 #include "forms/ui/authoring/properties/property_handler.h"
 
-#include "forms/host/tables/host_callback.h"
-#include "forms/host/tables/atoms.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/service_fields.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
 #include "forms/pageview/documents/form_permissions.h"
 #include "forms/ui/authoring/edit_rights.h"
@@ -31,7 +31,10 @@ struct Selection {
     std::int32_t count() const { return static_cast<std::int32_t>(widgets.size()); }
     bool areAll(Atom wanted) const { return uniform && type == wanted; }
     bool isOne(Atom wanted) const { return count() == 1 && type == wanted; }
-    bool hasScriptedValue() const { return (isOne("Tx"_atom) || isOne("ComboBox"_atom)) && !isSivorn; }
+    bool hasScriptedValue() const
+    {
+        return (isOne("Tx"_atom) || isOne("ComboBox"_atom)) && !isSivorn;
+    }
     bool hasSignedSignatureField() const;
     std::int32_t getLockState() const;
     // Locked, signed, or in a document whose fields may not be changed.
@@ -145,13 +148,13 @@ void LoadActionsPanel(const Selection& selection, PropertyContainer inspector)
     if (!panel || selection.widgets.empty())
         return;
     const auto triggers = GetWidgetActionTriggers();
-    auto* record = new (newHostArray<ActionsPanelRecord>(1)) ActionsPanelRecord{
-        .document = selection.view,
-        .annotations = newHostArray<CosObj>(selection.widgets.size()),
-        .annotationCount = selection.count(),
-        .triggers = newHostArray<ActionsPanelRecord::Trigger>(triggers.size()),
-        .triggerCount = static_cast<std::int32_t>(triggers.size()),
-        .editable = !selection.isUnchangeable()};
+    auto* record
+        = new (newHostArray<ActionsPanelRecord>(1)) ActionsPanelRecord{.document = selection.view,
+            .annotations = newHostArray<CosObj>(selection.widgets.size()),
+            .annotationCount = selection.count(),
+            .triggers = newHostArray<ActionsPanelRecord::Trigger>(triggers.size()),
+            .triggerCount = static_cast<std::int32_t>(triggers.size()),
+            .editable = !selection.isUnchangeable()};
     std::ranges::transform(selection.widgets, record->annotations, PDModel.getAnnotCosObj);
     std::ranges::transform(triggers, record->triggers, [](const WidgetActionTrigger& each) {
         return ActionsPanelRecord::Trigger{each.trigger, MakeUIStringText(each.title).release()};
@@ -199,15 +202,15 @@ std::unique_ptr<CWidgetPropertyHandler> handler;
 
 CWidgetPropertyHandler::CWidgetPropertyHandler()
     : record_{.clientData = this,
-          .fillInterests = hostCallback<fillInterests>(),
-          .updateForSelection = hostCallback<updateForSelection>(),
-          .createPanels = hostCallback<createPanels>(),
-          .createPropertyBar = hostCallback<createPropertyBar>(),
-          .destroyPropertyBar = hostCallback<destroyPropertyBar>(),
-          .onPanelActivated = hostCallback<onPanelActivated>(),
-          .setSelectionLocked = hostCallback<setSelectionLocked>(),
-          .getSelectionState = hostCallback<getSelectionState>(),
-          .name = "Widget"_atom}
+        .fillInterests = hostCallback<fillInterests>(),
+        .updateForSelection = hostCallback<updateForSelection>(),
+        .createPanels = hostCallback<createPanels>(),
+        .createPropertyBar = hostCallback<createPropertyBar>(),
+        .destroyPropertyBar = hostCallback<destroyPropertyBar>(),
+        .onPanelActivated = hostCallback<onPanelActivated>(),
+        .setSelectionLocked = hostCallback<setSelectionLocked>(),
+        .getSelectionState = hostCallback<getSelectionState>(),
+        .name = "Widget"_atom}
 {
     std::ranges::fill(panelIds_, Atom::none);
     PeluViewUserInterface.registerPropertyHandler(&record_);
@@ -224,8 +227,9 @@ void CWidgetPropertyHandler::fillInterests(void*, HostCab interests)
     put("Treeview", {"Widget"});
     put("Annots", {"Widget"});
     put("Tools",
-        {"Button", "CheckBox", "ComboBox", "ListBox", "RadioButton", "Sig", "Tx", "Barcode", "ZqSig",
-            "ZqSigBlock", "ZqInitial", "ZqTitle", "ZqCompany", "ZqName", "ZqEmail", "ZqDate"});
+        {"Button", "CheckBox", "ComboBox", "ListBox", "RadioButton", "Sig", "Tx", "Barcode",
+            "ZqSig", "ZqSigBlock", "ZqInitial", "ZqTitle", "ZqCompany", "ZqName", "ZqEmail",
+            "ZqDate"});
 }
 
 void CWidgetPropertyHandler::createPanels(void* self, ViewDoc, PropertyContainer inspector)
@@ -284,7 +288,8 @@ void CWidgetPropertyHandler::updateBar(const Selection& selection, PropertyBar b
         ? MakeUIStringText(captionsOf(toolType).toolbar)
         : inspectorCaption(selection);
     PeluViewUserInterface.setPropertyBarTitle(bar, caption.handle());
-    PeluViewUserInterface.enablePropertyBar(bar, client.hasSubject() && !selection.isUnchangeable());
+    PeluViewUserInterface.enablePropertyBar(
+        bar, client.hasSubject() && !selection.isUnchangeable());
 }
 
 void CWidgetPropertyHandler::onPanelActivated(
@@ -302,7 +307,8 @@ void CWidgetPropertyHandler::setSelectionLocked(
         return;
     locked |= selection.hasSignedSignatureField();
     std::vector<PDAnnot> changing = selection.widgets;
-    std::erase_if(changing, [&](PDAnnot annotation) { return IsWidgetLocked(annotation) == locked; });
+    std::erase_if(
+        changing, [&](PDAnnot annotation) { return IsWidgetLocked(annotation) == locked; });
     RunWidgetEdits(view, changing, [&](PDAnnot annotation, CPDField&, CWidget&) {
         PeluViewUserInterface.setWidgetsLocked(view, &annotation, 1, locked);
     });

@@ -101,7 +101,9 @@ std::vector<std::u16string> ListVariationSequences(TpxFont font, char32_t base)
         if (font)
             Tpx().fontDict.EnumerateVariationSelectors(
                 font, base,
-                [](char32_t selector, void* all) { *static_cast<std::u32string*>(all) += selector; },
+                [](char32_t selector, void* all) {
+                    *static_cast<std::u32string*>(all) += selector;
+                },
                 &selectors);
         std::vector<std::u16string> sequences;
         for (const char32_t selector : selectors)
@@ -117,9 +119,10 @@ std::optional<std::int32_t> MeasureVariation(const CVariation& variation, float 
         return std::nullopt;
     return despiteFontErrors([&] {
         const TpxMatrix matrix{.a = size, .d = size};
-        const auto utf16 = AdoptTpx(Tpx().encoding.NewFromPreDefEncoding(TpxPredefinedEncoding::utf16));
-        const auto sized
-            = AdoptTpx(Tpx().instance.NewFontInstance(font, &matrix, TpxDirection::horizontal, utf16));
+        const auto utf16
+            = AdoptTpx(Tpx().encoding.NewFromPreDefEncoding(TpxPredefinedEncoding::utf16));
+        const auto sized = AdoptTpx(
+            Tpx().instance.NewFontInstance(font, &matrix, TpxDirection::horizontal, utf16));
         const std::string bytes = toBigEndian(variation.sequence);
         std::size_t consumed = 0;
         const TpxGlyphID glyph = Tpx().instance.GetGlyphID(

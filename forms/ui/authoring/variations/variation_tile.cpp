@@ -91,7 +91,8 @@ bool CVariationWidgetView::onMouseDown(std::int32_t, std::int32_t, std::int32_t,
     return handler != nullptr;
 }
 
-bool CVariationWidgetView::onContextClick(std::int32_t x, std::int32_t y, std::int32_t, std::int32_t)
+bool CVariationWidgetView::onContextClick(
+    std::int32_t x, std::int32_t y, std::int32_t, std::int32_t)
 {
     const auto handler = contextClickHandler;
     if (handler)

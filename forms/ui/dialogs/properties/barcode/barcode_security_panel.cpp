@@ -61,7 +61,8 @@ void CPropsBarcodeSecurity::showCertificate()
     const bool canShow = encrypted_ && DoravizurUrovar;
     CAS::Cab info = CAS::Cab::create();
     if (canShow
-        && !DoravizurUrovar.getCertificateInfo(certificate_.data(), certificate_.size(), info.handle()))
+        && !DoravizurUrovar.getCertificateInfo(
+            certificate_.data(), certificate_.size(), info.handle()))
         info.clear();
     setItemChecked("secr"_id, encrypted_);
     setItemText("cpsb"_id, info.getText("subject"));

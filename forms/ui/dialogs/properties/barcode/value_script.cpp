@@ -93,7 +93,8 @@ std::u16string BuildBarcodeValueScript(BarcodeEncoding encoding, std::span<const
     std::u16string_view href, std::u16string_view present)
 {
     if (encoding != BarcodeEncoding::custom) {
-        std::u16string script = headOf(encoding).append(listOpener) + QuoteFieldNames(fields) + u"]";
+        std::u16string script
+            = headOf(encoding).append(listOpener) + QuoteFieldNames(fields) + u"]";
         if (encoding == BarcodeEncoding::xfdf)
             script += u", cHRef: " + QuoteForScript(href);
         return script + tailOf(encoding);

@@ -181,7 +181,8 @@ void CPropsOptionsButton::loadFromWidgets()
 {
     if (!readOptionsFromWidgets())
         return;
-    selectListEntry("high"_id, static_cast<std::int32_t>(options_.highlightIndex), agreed_.highlight);
+    selectListEntry(
+        "high"_id, static_cast<std::int32_t>(options_.highlightIndex), agreed_.highlight);
     selectListEntry("layo"_id, static_cast<std::int32_t>(options_.layout), agreed_.layout);
     showStateList();
     showState();
@@ -285,8 +286,9 @@ void CPropsOptionsButton::commitCaption()
     ReplaceInFormString(caption, FormString("\\r", FormString::pdfDocEncoding),
         FormString("", FormString::pdfDocEncoding));
     if (!agreed_.caption[currentState_] || caption != options_.captions[currentState_])
-        editButtons(
-            [&](CButtonWidget& button) { button.setMKString(captionKeys[currentState_], caption); });
+        editButtons([&](CButtonWidget& button) {
+            button.setMKString(captionKeys[currentState_], caption);
+        });
 }
 
 void CPropsOptionsButton::chooseIcon()

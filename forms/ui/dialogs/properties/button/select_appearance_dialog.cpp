@@ -57,7 +57,8 @@ void drawPageInto(DrawContext context, PDPage page, const DeviceRect& cell)
         fixedOne * std::min((cell.right - cell.left) / width, (cell.bottom - cell.top) / height));
 
     FixedMatrix matrix{fixedOne, 0, 0, fixedOne, 0, 0};
-    TranslateFixedMatrix(matrix, -std::midpoint(box.left, box.right), -std::midpoint(box.bottom, box.top));
+    TranslateFixedMatrix(
+        matrix, -std::midpoint(box.left, box.right), -std::midpoint(box.bottom, box.top));
     RotateFixedMatrix(matrix, (360 - rotation) % 360);
     ScaleFixedMatrix(matrix, scale, -scale);
     TranslateFixedMatrix(matrix, fixedFromInt(cell.left + cell.right - 4) / 2,

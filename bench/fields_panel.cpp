@@ -1,0 +1,40 @@
+// The fields panel of a form of 10,000 fields that has just been opened, beside qpdf listing the
+// same file as JSON: what counts is that the panel takes at most half as long.
+
+#include "pellumo/ui/pages/fields_panel.h"
+#include "bench/text_forms.h"
+#include "pellumo/support/support.h"
+#include "pellumo/view/view.h"
+
+using namespace pellumo;
+
+namespace {
+
+void openPanel(benchmark::State& state)
+{
+    startViewer();
+    const Path path = support::createPath(
+        support::getDefaultFileSystem(), internAtom("POSIXPath"), formPath().c_str(), nullptr);
+    for (auto _ : state) {
+        state.PauseTiming();
+        const ViewDoc document
+            = view::openDocWindow(model::openDoc(path, nullptr, nullptr, false), nullptr);
+        state.ResumeTiming();
+        ui::showFieldsPanel(document);
+        state.PauseTiming();
+        if (ui::fieldsPanelMenus(document).empty())
+            state.SkipWithError("there is no panel");
+        view::closeDoc(document);
+        state.ResumeTiming();
+    }
+    support::releasePath(nullptr, path);
+}
+BENCHMARK(openPanel)->Iterations(10)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void listFieldsWithQpdf(benchmark::State& state)
+{
+    runProgram(state, "qpdf --json --json-key=acroform " + formPath());
+}
+BENCHMARK(listFieldsWithQpdf)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}
