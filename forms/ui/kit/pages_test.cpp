@@ -178,7 +178,7 @@ TEST_F(PropertiesTest, TheHandlerHearsOfSelectionsAndFrontPages)
 
     clickItem("Symbol");
     setItem("text", "x");
-    EXPECT_EQ(heard(), "second second=x ") << "a page's own change refreshes nothing";
+    EXPECT_EQ(heard(), "second second=x bar ") << "a page's own change refreshes no page";
     setItem("Locked", "on");
     EXPECT_EQ(heard(), "lock update ");
     select(false);

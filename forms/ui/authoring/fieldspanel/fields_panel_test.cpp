@@ -152,7 +152,7 @@ TEST_F(FieldsPanelTest, DroppingReordersThePagesAnnotations)
     EXPECT_EQ(GetWidgetTabNumber(page(0).get(), c), 2);
     EXPECT_EQ(PDModel.getAnnotFlags(a), annotHidden);
 
-    for (const auto [row, target] : {std::pair{"a", "far"}, {"Page 1", "Page 2"}})
+    for (const auto& [row, target] : {std::pair{"a", "far"}, {"Page 1", "Page 2"}})
         EXPECT_THAT(refusalOf([&] { dragRow("tree", row, TreePosition::after, target); }),
             HasSubstr("takes no drop"));
 }
@@ -185,7 +185,7 @@ TEST_F(FieldsPanelTest, RenamesFieldsAndChangesExportValues)
     EXPECT_EQ(firstPage(), "a b* box size(S)");
     chooseCommand("Undo");
     EXPECT_EQ(firstPage(), "a#0 a#1* box size(S)");
-    for (const auto [name, refusal] :
+    for (const auto& [name, refusal] :
         {std::pair{"  ", "name"}, {"box", "type"}, {"a", "doesn't take"}})
         EXPECT_THAT(refusalOf([&] { rename("a#0", name); }), HasSubstr(refusal));
 
@@ -257,8 +257,7 @@ TEST_F(FieldsPanelTest, DamagedFormsAreListed)
              "mixed-name-encodings", "no-type", "same-name", "widget-on-no-page"}) {
         edit(open("resources/test-forms/" + name + ".pdf"));
         FieldsPanelSetSortBy(view, false);
-        const std::string byName = outline();
-        EXPECT_NE(byName, "") << name;
+        EXPECT_EQ(outline().empty(), name == "loop") << name; // where no field has a name
         FieldsPanelSetSortBy(view, true);
         while (PDModel.getPageAnnotCount(page(0).get()) > 0) {
             PDModel.removePageAnnot(page(0).get(), 0);

@@ -49,8 +49,8 @@ PanelStatus CheckFieldWidgetsState(std::span<const PDAnnot> widgets, bool skipLo
     return panelAllowed;
 }
 
-// The page of the first one; -1 when there is none to go to.
-int showFirstWidget(ViewDoc view, std::span<const PDAnnot> widgets)
+// False when there is no page to go to.
+bool showFirstWidget(ViewDoc view, std::span<const PDAnnot> widgets)
 {
     const PageView pageView = PeluView.getPageView(view);
     const int page = pageView && !widgets.empty() ? GetAnnotPageIndex(widgets.front()) : -1;
@@ -58,15 +58,7 @@ int showFirstWidget(ViewDoc view, std::span<const PDAnnot> widgets)
         PeluView.goToPage(pageView, page);
         PeluView.scrollAnnotIntoView(pageView, widgets.front());
     }
-    return page;
-}
-
-void selectOnPages(ViewDoc view, int page, std::span<const PDAnnot> widgets)
-{
-    const CountGuard syncing{&FieldsPanelController::syncGuard};
-    PeluViewUserInterface.clearAuthoringSelection(view);
-    PeluViewUserInterface.selectAuthoringWidgets(
-        view, page, widgets.data(), static_cast<std::int32_t>(widgets.size()));
+    return page >= 0;
 }
 
 FormString withoutBlanksAround(const CAS::Text& label)
@@ -81,6 +73,14 @@ FormString withoutBlanksAround(const CAS::Text& label)
 bool CanEditFieldsInPanel(ViewDoc view)
 {
     return !PeluView.isDocEditingBlocked(view) && CanEditFormFields(nullptr, view);
+}
+
+void SelectWidgetsOnPages(ViewDoc view, std::span<const PDAnnot> widgets)
+{
+    const CountGuard syncing{&FieldsPanelController::syncGuard};
+    PeluViewUserInterface.clearAuthoringSelection(view);
+    PeluViewUserInterface.selectAuthoringWidgets(
+        view, GetAnnotPageIndex(widgets.front()), widgets.data(), static_cast<std::int32_t>(widgets.size()));
 }
 
 bool WasFieldLeftOpen(const CPDField& field)
@@ -135,11 +135,10 @@ void FieldPanelItem::followSelection()
     const std::vector<PDAnnot> widgets
         = selected ? CollectSelectedWidgetAnnots(view) : getWidgets();
     const CountGuard syncing{&FieldsPanelController::syncGuard};
-    const int page = showFirstWidget(view, widgets);
-    if (page < 0 || !IsFormsToolActive(view))
+    if (!showFirstWidget(view, widgets) || !IsFormsToolActive(view))
         return;
     if (selected)
-        selectOnPages(view, page, widgets);
+        SelectWidgetsOnPages(view, widgets);
     else
         PeluViewUserInterface.deselectAuthoringWidgets(
             view, widgets.data(), static_cast<std::int32_t>(widgets.size()));
@@ -282,8 +281,8 @@ void FieldPanelFieldItem::activate()
         if (!IsFormsToolActive(view))
             return;
         const std::vector<PDAnnot> widgets = getWidgets();
-        if (const int page = showFirstWidget(view, widgets); page >= 0)
-            selectOnPages(view, page, widgets);
+        if (showFirstWidget(view, widgets))
+            SelectWidgetsOnPages(view, widgets);
     });
 }
 

@@ -4,6 +4,7 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/views.h"
 
+#include <span>
 #include <vector>
 
 class CPDField;
@@ -141,5 +142,7 @@ private:
 
 // Whether the person may change the document's fields at all.
 bool CanEditFieldsInPanel(ViewDoc view);
+// In the place of what is selected there; the tree hears nothing of it. There is at least one.
+void SelectWidgetsOnPages(ViewDoc view, std::span<const PDAnnot> widgets);
 // Whether the node of a field that holds others was open when it was last seen.
 bool WasFieldLeftOpen(const CPDField& field);

@@ -3,6 +3,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/pageview/page_annots.h"
+#include "forms/ui/authoring/editmode/edit_selection.h"
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
@@ -213,6 +214,7 @@ bool OnTreeDrop(ViewDoc view, std::int32_t, TreePosition position, TreeNode targ
     // The first goes to the target's first widget, and each of the others behind the one before it.
     const CountGuard syncing{&FieldsPanelController::syncGuard};
     const PageView pageView = PeluView.getPageView(view);
+    const std::vector<PDAnnot> selected = GetFormEditSelection(view);
     PDAnnot neighbour = targets.front();
     bool after = !dropsInto(position), anyMoved = false;
     for (const PDAnnot annotation : moved) {
@@ -223,5 +225,8 @@ bool OnTreeDrop(ViewDoc view, std::int32_t, TreePosition position, TreeNode targ
         neighbour = annotation;
         after = true;
     }
+    // They have left their page for a moment, and with it the selection.
+    if (!selected.empty())
+        SelectWidgetsOnPages(view, selected);
     return anyMoved;
 }

@@ -4,6 +4,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/text.h"
+#include "forms/ui/authoring/properties/property_handler.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/ui/authoring/widget_selection.h"
@@ -14,6 +15,10 @@ class LayoutTest : public pellumo::ui::DialogTest {
 protected:
     void SetUp() override
     {
+        // The host forgets property handlers when its windows close, as they do after each test.
+        pellumo::ui::closeAllWindows();
+        TermWidgetPropertyHandler();
+        InitWidgetPropertyHandler();
         const PDDoc empty = pellumo::model::newScratchDoc();
         for (int i = 0; i < 3; ++i)
             PDModel.releasePage(

@@ -128,11 +128,11 @@ void FormsPropertyBar::refresh()
 
     const bool hasBorder = values_.hasBorder();
     lineWidthView_.setWeight(hasBorder ? fixedFromInt(values_.border.width) : 0,
-        !(agreed.borderWidth && agreed.hasBorder));
+        !agreed.hasBorder || (hasBorder && !agreed.borderWidth));
     lineStyleView_.setStyle(hasBorder && values_.border.style < lineStyles().size()
             ? &lineStyles()[values_.border.style]
             : nullptr,
-        !(agreed.borderStyle && agreed.hasBorder));
+        !agreed.hasBorder || (hasBorder && !agreed.borderStyle));
 
     const CAS::Text size = Values::getSizeText(values_.text.fontSize), shown;
     if (!agreed.size)

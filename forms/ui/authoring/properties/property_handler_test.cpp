@@ -100,7 +100,7 @@ TEST_F(PropertyHandlerTest, TheBarWritesOnlyWhatWasChanged)
 
     setItem("fnpp", "Courier");
     EXPECT_EQ(styleOf(framed).text.font, "Courier"_atom);
-    for (const auto [typed, shown] : {std::pair{"12.5", "12.5"}, {"1", "2"}, {"400", "300"},
+    for (const auto& [typed, shown] : {std::pair{"12.5", "12.5"}, {"1", "2"}, {"400", "300"},
              {"1.2.3", "300"}, {"big", "300"}, {"Auto", "Auto"}}) {
         setItem("fste", typed);
         EXPECT_EQ(valueOf("fste"), shown);

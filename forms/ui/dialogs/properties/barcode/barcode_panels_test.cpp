@@ -41,7 +41,7 @@ TEST(BarcodeValueScript, HasTheFixedTextsThatOtherProgramsKnow)
 {
     using enum BarcodeEncoding;
     const std::size_t list = std::size("aFields: []") - 1;
-    for (const auto [encoding, length] : {std::pair{xfdf, 107 + list + 11 + 76},
+    for (const auto& [encoding, length] : {std::pair{xfdf, 107 + list + 11 + 76},
              {values, 1267 + list + 96}, {namesAndValues, 1267 + list + 95}, {custom, 174}}) {
         std::u16string script = BuildBarcodeValueScript(encoding, {}, {});
         EXPECT_EQ(script.size(), length);
@@ -135,8 +135,8 @@ TEST_F(BarcodePanelsTest, TheCertificateComesFromAFileAndBackWithoutOne)
                   + file)
                               .c_str()),
         0);
-    findControl("Security").visible = true; // no setting shows the tab
-    clickItem("Security");
+    findControl("Encryption").visible = true; // no setting shows the tab
+    clickItem("Encryption");
     setItem("secr", "on"); // and he cancels
     EXPECT_EQ(valueOf("secr"), "off");
 
