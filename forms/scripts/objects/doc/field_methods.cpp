@@ -8,7 +8,7 @@
 #include "forms/scripts/objects/doc/doc_methods.h"
 #include "forms/scripts/objects/field/field_object.h"
 #include "forms/scripts/xfafield/xfa_fields.h"
-#include "forms/ui/authoring/glyph_variations.h"
+#include "forms/ui/authoring/variations/glyph_variations.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/strings/number_suffix.h"
 #include "pellumo/api/core_tool.h"

@@ -79,8 +79,8 @@ void SelectWidgetsOnPages(ViewDoc view, std::span<const PDAnnot> widgets)
 {
     const CountGuard syncing{&FieldsPanelController::syncGuard};
     PeluViewUserInterface.clearAuthoringSelection(view);
-    PeluViewUserInterface.selectAuthoringWidgets(
-        view, GetAnnotPageIndex(widgets.front()), widgets.data(), static_cast<std::int32_t>(widgets.size()));
+    PeluViewUserInterface.selectAuthoringWidgets(view, GetAnnotPageIndex(widgets.front()),
+        widgets.data(), static_cast<std::int32_t>(widgets.size()));
 }
 
 bool WasFieldLeftOpen(const CPDField& field)

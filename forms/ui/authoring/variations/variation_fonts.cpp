@@ -1,12 +1,13 @@
 #include "forms/ui/authoring/variations/variation_fonts.h"
 
-#include "forms/engine/shaping/scripts/script.h"
 #include "forms/host/values/text.h"
-#include "forms/ui/authoring/glyph_variations.h"
+#include "forms/ui/authoring/variations/glyph_variations.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/strings/unicode_text.h"
 #include "pellumo/api/framework_error.h"
+
+#include <unicode/uchar.h>
 
 namespace {
 
@@ -38,7 +39,7 @@ template <class Calls> auto despiteFontErrors(Calls calls) -> decltype(calls())
 CVariation CVariation::fromKey(std::u16string_view key)
 {
     std::u16string_view front = key;
-    if (shaping::IsVariationSelector(popCharacter(front)))
+    if (u_hasBinaryProperty(static_cast<UChar32>(popCharacter(front)), UCHAR_VARIATION_SELECTOR))
         popCharacter(front);
     const std::size_t plus = front.rfind(u'+');
     if (plus == front.npos)

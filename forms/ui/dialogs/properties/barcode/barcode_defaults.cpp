@@ -125,5 +125,6 @@ void UpdateBarcodeNeedVersion(CBarcodeField& field)
             || !SymbologyTextMatchesAtom(
                 CAS::Text::fromBytes(Core.getAtomString(symbology)), "PDF417"_atom);
     });
-    RequireViewerVersionForBarcodes(field.getDocument(), needsNewer ? "7.05" : "6.02");
+    InstallPMDVersionScripts(
+        field.getDocument(), FormStringToText(field.getFullName()), needsNewer ? "7.05" : "6.02");
 }

@@ -23,5 +23,5 @@ void SetNewBarcodeFieldValueScript(CBarcodeField& field);
 // The way in which this field does becomes the default.
 void SaveBarcodeValueDefaults(CBarcodeField& field);
 
-// Records in the document which version of the viewer the field's symbols need.
+// Records in the document which version of the viewer the field's symbols need. That runs scripts.
 void UpdateBarcodeNeedVersion(CBarcodeField& field);

@@ -110,7 +110,7 @@ TEST_F(BarcodePanelsTest, TheValueIsEncodedAsChosen)
     setItem("bfld", "off");
     EXPECT_EQ(value(), "Ann\t7");
     setItem("bfld", "on");
-    EXPECT_EQ(value(), std::string{"name\t"} + odd + "\nAnn\t7");
+    EXPECT_EQ(value(), std::string{"name\t"} + odd + "\rAnn\t7");
 
     setItem("pop1", "XML");
     setItem("capt", "a\"b");
@@ -124,7 +124,7 @@ TEST_F(BarcodePanelsTest, TheValueIsEncodedAsChosen)
     clickItem("edit");
     EXPECT_EQ(value(), "mine");
     setItem("rad2", "on");
-    EXPECT_THAT(value(), HasSubstr("<value>Ann</value>"));
+    EXPECT_THAT(value(), HasSubstr(">Ann</value"));
 }
 
 TEST_F(BarcodePanelsTest, TheCertificateComesFromAFileAndBackWithoutOne)

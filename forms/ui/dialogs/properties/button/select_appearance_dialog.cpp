@@ -170,7 +170,8 @@ void CSelAppearKWTDialog::notify(Notifier notifier)
 void CSelAppearKWTDialog::browse()
 {
     for (std::vector<CAS::Path> chosen;
-         !(chosen = ChoosePDFFilesToOpen(path_, false, {}, {})).empty();) {
+         !(chosen = ChoosePDFFilesToOpen(path_, false, MakeUIStringText(IDS_SELECT_FILE), {}))
+              .empty();) {
         OpenDocument document = openFile(chosen.front());
         if (CheckPageFormPermission(document.get()))
             return showFile(chosen.front(), std::move(document));
