@@ -98,7 +98,7 @@ std::vector<PDAnnot> widgetsNamed(ViewDoc document, const std::string& target)
     if (sign != target.npos) {
         const std::string which = target.substr(sign + 1);
         const auto index = target[sign] == '#'
-            ? parseNumber<std::size_t>(which).value_or(0) - 1
+            ? parseNumber<std::size_t>(which).value_or(widgets.size())
             : static_cast<std::size_t>(findButton(field, widgets, which) - widgets.begin());
         if (index >= widgets.size())
             throw Refusal{inQuotes(name) + " has no widget " + inQuotes(target.substr(sign))};

@@ -41,7 +41,7 @@ holds "$work/filled.pdf" $'t\ttext\tFilled' $'c\tcheckbox\tOn' $'r\tradio\tL'
 
 # Undoing all and redoing all, as qpdf sees it.
 edits=(draw Tx extra 1 20,100 pick name pick colour place 30,300 menu Copy menu Paste place 30,150 pick colour:green menu Clear
-    pick name#2 place 10,10,90,40 menu PeluForm:Field_Rename set fnam other type other Ann press colour:red)
+    pick name#1 place 10,10,90,40 menu PeluForm:Field_Rename set fnam other type other Ann press colour:red)
 undo=() redo=()
 for _ in 1 2 3 4 5 6 7 8 9 10; do undo+=(menu Undo) redo+=(menu Redo); done
 expect 0 '' "$sample" save "$work/first.pdf" "${edits[@]}" save "$work/last.pdf" \
@@ -56,7 +56,7 @@ for box in 10 1,2,3 1e9,1 nan,1 10,10,; do refuse 'neither X,Y nor' draw Tx - 1 
 refuse 'another type already has this name' draw CheckBox name 1 10,10
 refuse 'no field is selected' place 10,10
 refuse 'several are selected' pick colour place 10,10,20,20
-refuse "has no widget '#0'" pick name#0
+refuse "has no widget '#1'" pick name#1
 refuse "has no widget ':pink'" pick colour:pink
 expect 1 'stands on no page' "$forms/widget-on-no-page.pdf" pick hidden
 
