@@ -10,7 +10,7 @@
 namespace pellumo::view {
 namespace {
 
-constexpr int selectionGoes = 9; // the notification
+constexpr int selectionGoes = 9, selectionChanged = 10; // the notifications
 
 std::vector<SelectionServer*>& servers()
 {
@@ -44,6 +44,7 @@ HookList<void (*)(ViewDoc, void*)>& selectionHooks()
 
 void tellSelectionHooks(ViewDoc document)
 {
+    notify(hostNotifications(), selectionChanged, document);
     selectionHooks().visitUntil([&](const auto& hook) {
         hook.proc(document, hook.clientData);
         return false;

@@ -23,7 +23,6 @@ namespace {
 
 using Annots = std::vector<PDAnnot>;
 
-constexpr int selectionChanged = 10; // the notification: view document
 constexpr const char* firstItemsEnd = "AVAuthorTopMenuExtensions";
 
 struct Selection {
@@ -51,10 +50,9 @@ Annots copyOfSelection(ViewDoc document)
     return {selected.begin(), selected.end()};
 }
 
-void announceSelection(ViewDoc document)
+void redrawSelection(ViewDoc document)
 {
     view::invalidateRect(view::getPageView(document), nullptr);
-    view::notify(hostNotifications(), selectionChanged, document);
 }
 
 template <class Test> void deselectIf(ViewDoc document, Test test)
@@ -218,10 +216,10 @@ void registerServer()
 {
     static SelectionServer server;
     server.getType = [] { return "Authoring"_atom; };
-    server.selected = [](ViewDoc document, void*) { announceSelection(document); };
+    server.selected = [](ViewDoc document, void*) { redrawSelection(document); };
     server.lost = [](ViewDoc document, void* data) {
         delete static_cast<Selection*>(data);
-        announceSelection(document);
+        redrawSelection(document);
     };
     server.canSelectAll = [](ViewDoc document, void*) { return isInLayout(document); };
     server.selectAll = selectAll;
@@ -282,7 +280,7 @@ void selectAnnots(ViewDoc document, Annots annotations)
         view::setDocSelection(document, "Authoring"_atom, new Selection{std::move(next)}, true);
     } else if (present->list != next.list) {
         *present = std::move(next);
-        announceSelection(document);
+        redrawSelection(document);
         view::tellSelectionHooks(document);
     }
 }
