@@ -136,7 +136,8 @@ void ExportXFADataAsString(ScriptCall& call)
         FailScriptCall(ScriptError::failed, MakeUIStringText(IDS_ERMSG_CANTEXPTXFA).utf8());
     FormString address;
     call.parse({{"cHRef", address}});
-    call.requirePermission(permissionForm, ScriptCall::exportData);
+    if (!call.isTrusted())
+        call.requirePermission(permissionForm, ScriptCall::exportData);
 
     constexpr std::int32_t xdp = 1;
     constexpr const char* packets[] = {"datasets", nullptr};

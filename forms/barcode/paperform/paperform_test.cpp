@@ -7,6 +7,7 @@
 #include "forms/formdata/files/data_files.h"
 #include "forms/formdata/testing.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/testing/replaced.h"
 
 #include <gmock/gmock.h>
@@ -86,11 +87,8 @@ TEST_F(PaperFormTest, ACertificateOnFieldOrWidgetKeepsTheDataOffThePaper)
         const CosObj field = Cos.getArrayItem(
             Cos.getDictEntry(GetAllFields(document, true)->getFormDict(), "Fields"_atom), 0);
         const CosObj kid = Cos.getArrayItem(Cos.getDictEntry(field, "Kids"_atom), 0);
-        EXPECT_THROW(
-            {
-                Cos.putDictEntry(isOnField ? field : kid, "Encrypt"_atom, encryption());
-                PrepareWidgetData(kid, field, CAS::Text::fromBytes("secret").handle());
-            },
+        Cos.putDictEntry(isOnField ? field : kid, "Encrypt"_atom, encryption());
+        EXPECT_THROW(PrepareWidgetData(kid, field, CAS::Text::fromBytes("secret").handle()),
             DataPrepCommon::Exception);
     }
     CBarcodeWidget& barcode = showBarcode(qr);
@@ -162,6 +160,27 @@ TEST_F(PaperFormTest, TheDocumentAsksForTheHighestVersionThatItsBarcodesNeed)
     EXPECT_THAT(alerts, testing::ElementsAre(HasSubstr("requires a newer version")));
 }
 
+TEST_F(PaperFormTest, ANewBarcodeFieldBringsTheScripts)
+{
+    const auto addBarcode = [&] {
+        const PDPage page = PDModel.acquirePage(document, 0);
+        const PDAnnot widget = PDModel.createPageAnnot(page, -2, "Widget"_atom, {});
+        PDModel.releasePage(page);
+        return GetAllFields(document, true)->addWidgetToField(text("code"), "Barcode"_atom, widget);
+    };
+    showForm({});
+    PeluViewUserInterface.setBoolPref("JSPrefs", "EnableJS", false);
+    EXPECT_TRUE(addBarcode());
+    PeluViewUserInterface.setBoolPref("JSPrefs", "EnableJS", true);
+    EXPECT_THAT(storedScripts(),
+        AllOf(HasSubstr("FieldInit_code"), HasSubstr("Need_Version = 6.02;"), HasSubstr("_PMD1")));
+    EXPECT_EQ(run("typeof ZRVK"), "undefined");
+
+    showForm({});
+    run("ZRVK = {get PMD_Need_Version() { removeField('code'); return 9 }}");
+    EXPECT_FALSE(addBarcode());
+}
+
 TEST_F(PaperFormTest, AFormsScriptGetsItsDataAsAString)
 {
     showScriptedForm({textField("a", "/V (Zo\353)"), textField("b", "/V <FEFF004103A9>"),
@@ -185,7 +204,8 @@ TEST_F(PaperFormTest, AFormsScriptGetsItsDataAsAString)
         {
             {"exportAsTextStr({aFields: ['a']})", "a\rZoë\r"},
             {"exportAsTextStr({aFields: ['a', 'b']})", "a\tb\rZoë\tAΩ\r"},
-            {"exportAsXFDFStr({bAnnotations: true})", "error 9"},
+            {"/<f href=\"\"/.test(exportAsXFDFStr({cHRef: ''}))", "true"},
+{"exportAsXFDFStr({bAnnotations: true})", "error 9"},
             {"exportAsXFDFStr({bAnnotations: true, bBase64: true}).substr(0, 7)", "PD94bWw"},
             {"getField('d').value = Array(9000).join('Ω'); /%%EOF/.test(exportAsFDFStr())", "true"},
             {"try { exportAsXFAStr() } catch (e) { e.number + ' ' + /no XML form/.test(e.message) "

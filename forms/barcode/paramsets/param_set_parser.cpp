@@ -8,7 +8,7 @@
 #include <expat.h>
 
 #include <algorithm>
-#include <new>
+#include <utility>
 
 using Error = CParamSetParser::Error;
 
@@ -79,7 +79,12 @@ private:
         putText("Symbology", attribute(attributes, "symbology"));
     }
 
-    void endSet() { result_.putCab(nextIndex_++, std::exchange(set_, CAS::Cab::create())); }
+    void endSet()
+    {
+        if (nextIndex_ == CParamSetParser::maxSets)
+            throw Error{Error::tooLarge};
+        result_.putCab(nextIndex_++, std::exchange(set_, CAS::Cab::create()));
+    }
 
     void endDescription() { putText("Description", text_.empty() ? " " : trim(text_)); }
 

@@ -15,6 +15,7 @@ public:
         Code code;
     };
     static constexpr std::uint32_t maxFileSize = 1 << 20;
+    static constexpr std::int32_t maxSets = 500;
     static constexpr std::size_t maxElements = 10'000;
 
     explicit CParamSetParser(CAS::Cab& result);

@@ -7,6 +7,7 @@
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/testing/workbench.h"
+#include "pellumo/ui/preferences.h"
 #include "pellumo/ui/testing.h"
 
 #include <random>
@@ -195,6 +196,8 @@ TEST_F(ParamSetsTest, SetsComeBackFromTheirFileInAnotherLocale)
     const std::string expected
         = "0={Name='A & \"ë\"\n' Symbology='QRCode' Description='two\nlines <' "
           "Big=-1234567 Real=1234.500000 Text='5 '}";
+    savePreferences();
+    reloadPreferences();
     EXPECT_EQ(stored(), expected);
 
     const auto exportMine = [] {
@@ -251,10 +254,12 @@ TEST_F(ParamSetsTest, NumbersAreReadAsTheirLocaleWritesThem)
 TEST_F(ParamSetsTest, ABadFileGivesOneAlertAndChangesNoSet)
 {
     const std::string good = setOf("Good", "PDF417");
-    std::string many;
+    std::string many, manySets;
+    for (int i = 0; i < 501; ++i)
+        manySets += good;
     for (int i = 0; i < 11'000; ++i)
         many += "<a/>";
-    for (const std::string& content : {std::string{}, listOf(good) + "<", listOf(good + many),
+    for (const std::string& content : {std::string{}, listOf(good) + "<", listOf(good + many), listOf(manySets),
              listOf(good, "version='2.0'"), listOf(good, "locale='xx_XX'"),
              listOf(good + setOf("x", "DataGlyph")), listOf(good + "<barcodeParameters name='x'/>"),
              listOf(good + setOf("x", "PDF417", parameter("a-b", "1"))),
