@@ -2,6 +2,7 @@
 // same size. The first may take twice as long as the second.
 
 #include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/values/text.h"
 #include "forms/plugin/plugin.h"
 #include "pellumo/api/core_tool.h"
@@ -11,6 +12,7 @@
 #include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <zint.h>
 
 #include <cstdlib>
@@ -19,6 +21,10 @@
 namespace {
 
 constexpr int moduleDots = 6;
+
+// The allocator keeps freed memory for both, as it does by itself once a process has freed a large
+// block. Else whichever runs first pays for fresh pages each time.
+const bool keepsMemory = mallopt(M_MMAP_THRESHOLD, 16 << 20) && mallopt(M_TRIM_THRESHOLD, 32 << 20);
 
 std::string makeData()
 {
@@ -72,7 +78,8 @@ void library(benchmark::State& state, int symbology, int level)
             symbol->height = 2;
         }
         if (ZBarcode_Encode_and_Buffer(symbol, reinterpret_cast<const unsigned char*>(data.data()),
-                static_cast<int>(data.size()), 0))
+                static_cast<int>(data.size()), 0)
+            >= ZINT_ERROR)
             state.SkipWithError(symbol->errtxt);
         ZBarcode_Delete(symbol);
     }

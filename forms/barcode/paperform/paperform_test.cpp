@@ -2,6 +2,7 @@
 #include "forms/barcode/paperform/barcode_support.h"
 #include "forms/barcode/paperform/data_preparation.h"
 #include "forms/barcode/paperform/data_strings.h"
+#include "forms/barcode/paperform/image_flate.h"
 #include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/formdata/files/data_files.h"
@@ -11,6 +12,9 @@
 #include "pellumo/testing/replaced.h"
 
 #include <gmock/gmock.h>
+#include <zlib.h>
+
+#include <random>
 
 using testing::AllOf;
 using testing::HasSubstr;
@@ -205,7 +209,7 @@ TEST_F(PaperFormTest, AFormsScriptGetsItsDataAsAString)
             {"exportAsTextStr({aFields: ['a']})", "a\rZoë\r"},
             {"exportAsTextStr({aFields: ['a', 'b']})", "a\tb\rZoë\tAΩ\r"},
             {"/<f href=\"\"/.test(exportAsXFDFStr({cHRef: ''}))", "true"},
-{"exportAsXFDFStr({bAnnotations: true})", "error 9"},
+            {"exportAsXFDFStr({bAnnotations: true})", "error 9"},
             {"exportAsXFDFStr({bAnnotations: true, bBase64: true}).substr(0, 7)", "PD94bWw"},
             {"getField('d').value = Array(9000).join('Ω'); /%%EOF/.test(exportAsFDFStr())", "true"},
             {"try { exportAsXFAStr() } catch (e) { e.number + ' ' + /no XML form/.test(e.message) "
@@ -234,4 +238,27 @@ TEST_F(PaperFormTest, OnlyTheAddressOfAPackageChanges)
     std::string package = packageOf("old.pdf");
     SetXDPFormAddress(package, "a\"&b");
     EXPECT_EQ(package, packageOf("a&quot;&amp;b"));
+}
+
+TEST(SymbolImage, UnpacksToItsSamples)
+{
+    std::minstd_rand random;
+    for (const std::size_t lineBytes : {1, 2, 3, 5, 113, 258, 1000, 24577, 32768, 32769}) {
+        std::string samples;
+        for (std::size_t run = 1; run < 300; ++run)
+            samples.append(run, static_cast<char>(random()));
+        while (samples.size() < 100'000) {
+            for (std::size_t count = random() % 600; count > 0; --count)
+                samples += samples[samples.size() - lineBytes];
+            samples += static_cast<char>(random());
+        }
+        const std::string packed = DeflateSymbolImage(samples, lineBytes);
+        std::string unpacked(samples.size(), '\0');
+        uLongf length = unpacked.size();
+        EXPECT_EQ(uncompress(reinterpret_cast<Bytef*>(unpacked.data()), &length,
+                      reinterpret_cast<const Bytef*>(packed.data()), packed.size()),
+            Z_OK);
+        EXPECT_TRUE(unpacked == samples) << lineBytes;
+        EXPECT_LT(packed.size(), samples.size() / 10) << lineBytes;
+    }
 }

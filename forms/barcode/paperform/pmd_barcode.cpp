@@ -4,7 +4,9 @@
 #include "forms/appearance/content/geometry.h"
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/barcode/paperform/data_preparation.h"
+#include "forms/barcode/paperform/image_flate.h"
 #include "forms/barcode/plugins/symbol_encoder.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -84,7 +86,13 @@ Picture encodeWidget(PDAnnot annotation, HostText value, int rotation)
 
 CosObj newImage(CosDoc document, Atom name, const EncodedSymbol& symbol)
 {
-    const CosObj image = NewContentStream(document, symbol.bits, true);
+    const std::string packed = DeflateSymbolImage(symbol.bits, (symbol.width + 7) / 8);
+    const ByteStream source = PeluSupport.openMemoryReadStream(packed.data(), packed.size());
+    const AtEnd close([&] { PeluSupport.closeStream(source); });
+    const CosObj image = Cos.newStream(document, true, source, 0, false, Cos.getNullObject(),
+        Cos.getNullObject(), std::ssize(packed));
+    Cos.insertArrayItem(GetOrCreateArrayEntry(image, "Filter"_atom), 0,
+        Cos.newName(document, false, "FlateDecode"_atom));
     const auto putName = [&](Atom key, Atom value) {
         Cos.putDictEntry(image, key, Cos.newName(document, false, value));
     };

@@ -259,8 +259,8 @@ TEST_F(ParamSetsTest, ABadFileGivesOneAlertAndChangesNoSet)
         manySets += good;
     for (int i = 0; i < 11'000; ++i)
         many += "<a/>";
-    for (const std::string& content : {std::string{}, listOf(good) + "<", listOf(good + many), listOf(manySets),
-             listOf(good, "version='2.0'"), listOf(good, "locale='xx_XX'"),
+    for (const std::string& content : {std::string{}, listOf(good) + "<", listOf(good + many),
+             listOf(manySets), listOf(good, "version='2.0'"), listOf(good, "locale='xx_XX'"),
              listOf(good + setOf("x", "DataGlyph")), listOf(good + "<barcodeParameters name='x'/>"),
              listOf(good + setOf("x", "PDF417", parameter("a-b", "1"))),
              listOf(good + "<a><barcodeParameterList><b/></barcodeParameterList></a>",
