@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <iterator>
 #include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -303,6 +304,12 @@ CWidget* CPDField::getWidget(std::uint32_t index, bool create)
         return nullptr;
     if (!widgets_[index] && create) {
         CosObj kids = Cos.getDictEntry(dictionary_, "Kids"_atom);
+        // One that has just been added is found without a look at all the others.
+        if (const auto last = static_cast<std::int32_t>(widgets_.size()) - 1; index > 0
+            && widgets_[index - 1] && std::cmp_equal(index, last) && IsArray(kids) && Cos.getArrayLength(kids) == last + 1) {
+            createWidget(PDModel.annotFromCosObj(Cos.getArrayItem(kids, last)), index);
+            return widgets_[index].get();
+        }
         const std::vector<CosObj> dictionaries = IsArray(kids) && Cos.getArrayLength(kids) > 0
             ? widgetsAmong(kids, widgets_.size())
             : std::vector{dictionary_};
@@ -317,10 +324,11 @@ CWidget* CPDField::findWidgetIndex(PDAnnot annotation)
 {
     if (!hasWidgets())
         return nullptr;
-    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
-        if (CWidget* widget = getWidget(i);
-            widget && PDModel.annotsEqual(widget->getAnnot(), annotation))
-            return widget;
+    // From both ends: of many widgets, those that come and go are the last ones.
+    for (std::uint32_t i = 0; 2 * i < getWidgetCount(); ++i)
+        for (const std::uint32_t index : {i, getWidgetCount() - 1 - i})
+            if (CWidget* widget = getWidget(index); widget && widget->getAnnot() == annotation)
+                return widget;
     tree_.setPendingError();
     tree_.raisePendingError();
     return nullptr;

@@ -205,11 +205,21 @@ private:
         if (!field || IsFieldSigned(*field))
             return false;
         if (kind_ == FieldEdit::deletion || kind_ == FieldEdit::creation)
-            return checkOnly || RemoveWidgetFromPage(*widget);
+            return checkOnly || remove(*widget);
         if (CompareFormStringChars(snapshot_.name(), field->getFullName()) != 0
             && !snapshot_.canHaveName(tree, field))
             return false;
         return checkOnly || swapWith(*widget);
+    }
+
+    // It comes back with what scripts and a reset have made of it, and at its place in the tab order.
+    bool remove(CWidget& widget)
+    {
+        std::optional<Snapshot> present = Snapshot::take(widget);
+        if (!present || !RemoveWidgetFromPage(widget))
+            return false;
+        snapshot_ = std::move(*present);
+        return true;
     }
 
     bool restore(CPDFieldTree& tree)
@@ -220,7 +230,7 @@ private:
             return false;
         // Buttons that stayed behind may have lost their value with this one.
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField());
-            buttons && buttons->getWidgetCount() > 1 && kind_ == FieldEdit::deletion)
+            buttons && buttons->getWidgetCount() > 1)
             buttons->setProperties(snapshot_.fieldProps, nullptr);
         snapshot_.restoreCheckedButton();
         return true;

@@ -46,6 +46,15 @@ protected:
         return lines;
     }
 
+    std::string differences(const std::multiset<std::string>& wanted)
+    {
+        const auto present = describeForm();
+        std::ostringstream lines;
+        std::ranges::set_difference(wanted, present, std::ostream_iterator<std::string>{lines, " is missing\n"});
+        std::ranges::set_difference(present, wanted, std::ostream_iterator<std::string>{lines, " is too much\n"});
+        return lines.str();
+    }
+
     void fillIn(PDAnnot widget, const std::u16string& text)
     {
         menu("PeluForm:PreviewLayout");
@@ -125,6 +134,9 @@ TEST_F(FieldEditUndoTest, UndoingAllGivesTheFirstFormAndRedoingAllTheLast)
             newDocument({0, 90, 180});
         else
             edit(open(seed % 4 ? "resources/sample.pdf" : "resources/test-forms/reportlab.pdf"));
+        if (CPDField* reset = field("clear")) // which nothing takes back
+            reset->getTree().deleteFieldAnnots(reset);
+        pellumo::view::clearUndoList(view);
         const auto first = describeForm();
         for (int step = 0; step < 40; ++step)
             refusalOf([&] { doSomething(random); });
@@ -133,9 +145,9 @@ TEST_F(FieldEditUndoTest, UndoingAllGivesTheFirstFormAndRedoingAllTheLast)
         const auto last = describeForm();
         for (int round = 0; round < 2; ++round) {
             takeAllSteps(UndoWay::undo);
-            ASSERT_EQ(describeForm(), first);
+            ASSERT_EQ(differences(first), "");
             takeAllSteps(UndoWay::redo);
-            ASSERT_EQ(describeForm(), last);
+            ASSERT_EQ(differences(last), "");
         }
         pellumo::view::closeDoc(view);
     }
