@@ -2,6 +2,7 @@
 
 #include "forms/fields/check_box/state_names.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/fields/check_box/states_batch.h"
 
 #include <algorithm>
 #include <string>
@@ -30,7 +31,7 @@ bool CChkBxBasedField::needsOpt()
 
 CChkBxBasedField::ChosenStates CChkBxBasedField::findChosen()
 {
-    if (normalizing_)
+    if (normalizing_ || ButtonStatesBatch::postpones(*this))
         return {};
     ChosenStates chosen{{stateOf(readEntry("V"_atom)), {}}, {stateOf(readEntry("DV"_atom)), {}}};
     if (chosen.value.state == Atom::none && chosen.byDefault.state == Atom::none)
@@ -97,7 +98,7 @@ bool CChkBxBasedField::rewriteExportValues(CosObj formerOpt)
 
 void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
 {
-    if (normalizing_ || (move_ && (move_->from == this || move_->newName == getFullName())))
+    if (normalizing_ || ButtonStatesBatch::postpones(*this) || (move_ && (move_->from == this || move_->newName == getFullName())))
         return;
     const FieldGuard guard{*this};
     CosObj options = getOpt();

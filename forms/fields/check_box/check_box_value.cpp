@@ -15,6 +15,7 @@
 #include "pellumo/api/core.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+#include "forms/fields/check_box/states_batch.h"
 
 // Value and default value of check boxes and radio buttons.
 
@@ -208,6 +209,8 @@ bool CChkBxBasedField::resetToDefault(bool checkPermissions)
 
 void CChkBxBasedField::refreshAppearanceStates()
 {
+    if (ButtonStatesBatch::postpones(*this))
+        return;
     forEachWidget([](CWidget& widget) {
         auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget);
         if (button && !button->getField()->isAppearanceDeferred())

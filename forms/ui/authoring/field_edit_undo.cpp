@@ -19,6 +19,8 @@
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/undo.h"
+#include "forms/fields/check_box/states_batch.h"
+#include "pellumo/api/cos.h"
 
 #include <optional>
 
@@ -26,6 +28,7 @@ namespace {
 
 bool isUndoRunning = false;
 bool calculatedBefore = true; // the document's switch, while an undo runs
+std::optional<ButtonStatesBatch> copiesBatch; // over the creations in a step
 int openGroups = 0;
 std::optional<UIStringId> groupTitle; // that of the first record
 
@@ -69,8 +72,9 @@ struct Snapshot {
         if (!guard)
             return std::nullopt;
         widget.getProperties(snapshot.widgetProps);
-        if (const CWidget* checked = GetCheckedRadioWidget(widget.getAnnot()))
-            snapshot.checkedButton = checked->getWidgetId();
+        if (Cos.dictHasKey(widget.getField()->getDict(), "V"_atom))
+            if (const CWidget* checked = GetCheckedRadioWidget(widget.getAnnot()))
+                snapshot.checkedButton = checked->getWidgetId();
         snapshot.fieldProps.makeSelfContained();
         snapshot.widgetProps.makeSelfContained();
         return snapshot;
@@ -184,6 +188,7 @@ private:
 
     static void end(ViewDoc view)
     {
+        copiesBatch.reset();
         const PDDoc document = PeluView.getPDFDocument(view);
         tryHost([&] {
             GetDocScriptState(document, true)->calculate = calculatedBefore;
@@ -197,6 +202,10 @@ private:
         CPDFieldTree* tree = GetAllFields(PeluView.getPDFDocument(view_), true);
         if (!tree)
             return false;
+        if (kind_ != FieldEdit::creation)
+            copiesBatch.reset();
+        else if (!checkOnly && !copiesBatch)
+            copiesBatch.emplace();
         if (kind_ == (isUndo ? FieldEdit::deletion : FieldEdit::creation))
             return snapshot_.canHaveName(tree, nullptr) && (checkOnly || restore(*tree));
 

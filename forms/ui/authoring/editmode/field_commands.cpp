@@ -19,6 +19,7 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "forms/fields/check_box/states_batch.h"
 
 #include <algorithm>
 
@@ -207,6 +208,7 @@ void DuplicateFieldCommand(void*)
     void* cancelData = nullptr;
     const TestProc isCancelled = PeluView.getCancelProc(&cancelData);
     const UndoGroup group{view};
+    const ButtonStatesBatch batch;
     std::int32_t copies = 0;
     for (std::int32_t index = first; index <= last; ++index) {
         const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
