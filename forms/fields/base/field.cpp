@@ -306,7 +306,8 @@ CWidget* CPDField::getWidget(std::uint32_t index, bool create)
         CosObj kids = Cos.getDictEntry(dictionary_, "Kids"_atom);
         // One that has just been added is found without a look at all the others.
         if (const auto last = static_cast<std::int32_t>(widgets_.size()) - 1; index > 0
-            && widgets_[index - 1] && std::cmp_equal(index, last) && IsArray(kids) && Cos.getArrayLength(kids) == last + 1) {
+            && widgets_[index - 1] && std::cmp_equal(index, last) && IsArray(kids)
+            && Cos.getArrayLength(kids) == last + 1) {
             createWidget(PDModel.annotFromCosObj(Cos.getArrayItem(kids, last)), index);
             return widgets_[index].get();
         }

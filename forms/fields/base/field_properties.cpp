@@ -232,7 +232,11 @@ CPDField* CPDField::setProperties(const CAgg& properties, PDAnnot widget)
     if (!guard)
         return nullptr;
     setTriggerActions(*this, properties);
-    if (properties.hasKey("ValueInCAgg"_atom))
-        setValue(valueOf(properties, "ValueInCAgg"_atom).asCosObj(objects), "V"_atom);
+    // Set once more, the same value would be tidied up, and the name of a chosen file dropped.
+    if (properties.hasKey("ValueInCAgg"_atom)) {
+        const CosObj value = valueOf(properties, "ValueInCAgg"_atom).asCosObj(objects);
+        if (!CosObjectsEquivalent(value, readEntry("V"_atom)) || getFlags() & flagRichText)
+            setValue(value, "V"_atom);
+    }
     return guard ? this : nullptr;
 }

@@ -1,8 +1,8 @@
 #include "forms/fields/check_box/check_box_base.h"
 
 #include "forms/fields/check_box/state_names.h"
-#include "forms/util/pdf/pdf_objects.h"
 #include "forms/fields/check_box/states_batch.h"
+#include "forms/util/pdf/pdf_objects.h"
 
 #include <algorithm>
 #include <string>
@@ -98,7 +98,8 @@ bool CChkBxBasedField::rewriteExportValues(CosObj formerOpt)
 
 void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
 {
-    if (normalizing_ || ButtonStatesBatch::postpones(*this) || (move_ && (move_->from == this || move_->newName == getFullName())))
+    if (normalizing_ || ButtonStatesBatch::postpones(*this)
+        || (move_ && (move_->from == this || move_->newName == getFullName())))
         return;
     const FieldGuard guard{*this};
     CosObj options = getOpt();

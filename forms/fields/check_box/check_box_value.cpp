@@ -1,6 +1,7 @@
 #include "forms/fields/check_box/check_box_base.h"
 
 #include "forms/fields/check_box/state_names.h"
+#include "forms/fields/check_box/states_batch.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -15,7 +16,6 @@
 #include "pellumo/api/core.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
-#include "forms/fields/check_box/states_batch.h"
 
 // Value and default value of check boxes and radio buttons.
 

@@ -1,7 +1,9 @@
 #include "forms/ui/authoring/field_edit_undo.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/check_box/check_box_base.h"
+#include "forms/fields/check_box/states_batch.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -14,13 +16,13 @@
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/ui/authoring/edit_rights.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/as_extra.h"
-#include "pellumo/api/undo.h"
-#include "forms/fields/check_box/states_batch.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/undo.h"
 
 #include <optional>
 
@@ -55,12 +57,22 @@ CAS::Text GetUndoGroupTitle(bool isUndo)
                       : CAS::Text{};
 }
 
+bool isBlank(CosObj value)
+{
+    const CosKind kind = Cos.getObjectType(value);
+    return kind == CosKind::name
+        ? Cos.getNameAtom(value) == "Off"_atom
+        : kind == CosKind::string && IsFormStringEmpty(NewFormStringFromCosObj(value));
+}
+
 // A widget and its field at one moment.
 struct Snapshot {
     CAgg fieldProps;
     CAgg widgetProps;
     // Radio buttons that export the same are told apart by nothing else.
     std::optional<std::uint32_t> checkedButton;
+    // What other programs write for no value, where ours is no entry; null for anything else.
+    CosObj blankValue = nullptr;
 
     // Nothing when a script has deleted the widget meanwhile.
     static std::optional<Snapshot> take(CWidget& widget)
@@ -72,7 +84,10 @@ struct Snapshot {
         if (!guard)
             return std::nullopt;
         widget.getProperties(snapshot.widgetProps);
-        if (Cos.dictHasKey(widget.getField()->getDict(), "V"_atom))
+        if (const CosObj value = Cos.getDictEntry(widget.getField()->getDict(), "V"_atom);
+            isBlank(value))
+            snapshot.blankValue = LastingCopy(widget.getDocument(), value);
+        else if (!IsNull(value))
             if (const CWidget* checked = GetCheckedRadioWidget(widget.getAnnot()))
                 snapshot.checkedButton = checked->getWidgetId();
         snapshot.fieldProps.makeSelfContained();
@@ -92,8 +107,13 @@ struct Snapshot {
         return CheckFieldName(tree, name(), type, renamed) == FieldNameCheck::usable;
     }
 
-    void restoreCheckedButton() const
+    void restoreExactValue() const
     {
+        if (const CWidget* widget = blankValue ? findWidget() : nullptr)
+            if (const CosObj field = widget->getField()->getDict();
+                !Cos.dictHasKey(field, "V"_atom))
+                Cos.putDictEntry(
+                    field, "V"_atom, Cos.copyObject(blankValue, Cos.getObjectDoc(field), false));
         auto* button = checkedButton
             ? dynamic_cast<CChkBxBasedWidget*>(FindWidgetById(*checkedButton))
             : nullptr;
@@ -221,7 +241,8 @@ private:
         return checkOnly || swapWith(*widget);
     }
 
-    // It comes back with what scripts and a reset have made of it, and at its place in the tab order.
+    // It comes back with what scripts and a reset have made of it, and at its place in the tab
+    // order.
     bool remove(CWidget& widget)
     {
         std::optional<Snapshot> present = Snapshot::take(widget);
@@ -241,7 +262,7 @@ private:
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField());
             buttons && buttons->getWidgetCount() > 1)
             buttons->setProperties(snapshot_.fieldProps, nullptr);
-        snapshot_.restoreCheckedButton();
+        snapshot_.restoreExactValue();
         return true;
     }
 
@@ -257,7 +278,7 @@ private:
             return false;
         const WidgetGuard guard{*widget};
         widget->setProperties(snapshot_.widgetProps);
-        snapshot_.restoreCheckedButton();
+        snapshot_.restoreExactValue();
         if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize)
             widget->getField()->forEachWidget([&](CWidget& other) {
                 if (&other != widget)

@@ -32,10 +32,10 @@ protected:
             CPDField* own = widget->getField();
             std::ostringstream line;
             line << nameOf(annotation) << ' ' << Core.getAtomString(own->getType()) << " = "
-                 << FormStringToText(own->getValueKey(FormString::pdfText)).utf8() << " flags "
-                 << own->getFlags() << '/' << widget->getAnnotFlags() << " page "
-                 << widget->getPageIndex() << " at " << rectOf(annotation) << " turned "
-                 << widget->getRotation();
+                 << FormStringToText(own->getValueKey(FormString::pdfText)).utf8()
+                 << Cos.dictHasKey(own->getDict(), "V"_atom) << " flags " << own->getFlags() << '/'
+                 << widget->getAnnotFlags() << " page " << widget->getPageIndex() << " at "
+                 << rectOf(annotation) << " turned " << widget->getRotation();
             if (auto* button = dynamic_cast<CChkBxBasedWidget*>(widget))
                 line << ' ' << FormStringToText(button->getExportValue()).utf8()
                      << (button->getAppearanceState() == button->getOnState() ? " on" : " off");
@@ -50,8 +50,10 @@ protected:
     {
         const auto present = describeForm();
         std::ostringstream lines;
-        std::ranges::set_difference(wanted, present, std::ostream_iterator<std::string>{lines, " is missing\n"});
-        std::ranges::set_difference(present, wanted, std::ostream_iterator<std::string>{lines, " is too much\n"});
+        std::ranges::set_difference(
+            wanted, present, std::ostream_iterator<std::string>{lines, " is missing\n"});
+        std::ranges::set_difference(
+            present, wanted, std::ostream_iterator<std::string>{lines, " is too much\n"});
         return lines.str();
     }
 
@@ -126,7 +128,7 @@ protected:
 
 TEST_F(FieldEditUndoTest, UndoingAllGivesTheFirstFormAndRedoingAllTheLast)
 {
-    const int runs = std::getenv("RUNS") ? std::atoi(std::getenv("RUNS")) : 12;
+    const int runs = std::getenv("RUNS") ? std::atoi(std::getenv("RUNS")) : 12; // more, to search
     for (int seed = 0; seed < runs; ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
@@ -179,6 +181,18 @@ TEST_F(FieldEditUndoTest, EachCommandIsOneStepWithItsTitle)
         menu("Undo");
         EXPECT_EQ(describeForm(), before) << title;
     }
+}
+
+TEST_F(FieldEditUndoTest, UndoingAMoveLeavesTheValueAsTheFileHasIt)
+{
+    newDocument();
+    draw("Tx", "file");
+    field("file")->setFlags(CPDField::addFlags, flagFileSelect);
+    Cos.putDictEntry(
+        field("file")->getDict(), "V"_atom, NewStringObject(PDModel.getCosDoc(document), "a.txt"));
+    moveSelection(view, {0, fixedFromInt(500)});
+    menu("Undo");
+    EXPECT_EQ(field("file")->getValueKey(FormString::pdfText).bytes(), "a.txt");
 }
 
 TEST_F(FieldEditUndoTest, ADeletedFieldDoesNotComeBackUnderANameOfAnotherType)

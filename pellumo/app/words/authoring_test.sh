@@ -11,7 +11,7 @@ whole = json.load(sys.stdin)
 for field in whole["acroform"]["fields"]:
     widget = whole["qpdf"][1]["obj:" + field["annotation"]["object"]]["value"]
     print(field["fullname"], field["fieldtype"], field["fieldflags"], field["value"],
-          field["pageposfrom1"], widget["/Rect"], widget.get("/F"), field["annotation"]["appearancestate"])' | sort
+          field["pageposfrom1"], [float(side) for side in widget["/Rect"]], widget.get("/F"), field["annotation"]["appearancestate"])' | sort
 }
 
 # Fields of all types in all rotations, for other programs to list, fill in and show.
@@ -40,7 +40,7 @@ holds "$work/filled.pdf" $'t\ttext\tFilled' $'c\tcheckbox\tOn' $'r\tradio\tL'
     fail "pdftk lists other states"
 
 # Undoing all and redoing all, as qpdf sees it.
-edits=(draw Tx extra 1 20,100 pick name pick colour place 30,300 menu Copy menu Paste place 30,150 pick colour:green menu Clear
+edits=(draw Tx extra 1 20,100 pick name pick colour place 30,600 menu Copy menu Paste place 60,400 pick colour:green menu Clear
     pick name#1 place 10,10,90,40 menu PeluForm:Field_Rename set fnam other type other Ann press colour:red)
 undo=() redo=()
 for _ in 1 2 3 4 5 6 7 8 9 10; do undo+=(menu Undo) redo+=(menu Redo); done

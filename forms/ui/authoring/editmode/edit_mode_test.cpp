@@ -9,6 +9,7 @@
 
 #define PELU_TABLE_TYPE StructLibTable
 #define PELU_ENTRIES "pellumo/api/entries/StructLib.def"
+#include "forms/fields/barcode/barcode_field.h"
 #include "pellumo/core/table_builder.inc"
 
 namespace {
@@ -73,6 +74,24 @@ TEST_F(EditModeTest, ABarcodeWarnsOfEmptyFieldsUntilThePersonHasHadEnough)
     draw("Barcode", "");
     draw("Barcode", "");
     EXPECT_THAT(answers, testing::IsEmpty());
+}
+
+TEST_F(EditModeTest, ANewBarcodeGrowsUntilItHoldsTheForm)
+{
+    newDocument({180});
+    draw("Tx", "name");
+    field("name")->setValueText({"Ann", FormString::pdfDocEncoding});
+    const PDAnnot barcode = draw("Barcode", "", 400, 300);
+    const FixedRect rect = PDModel.getAnnotRect(barcode);
+    EXPECT_EQ(rect.right, fixedFromInt(400));
+    EXPECT_EQ(rect.bottom, fixedFromInt(300));
+    auto* widget = static_cast<CBarcodeWidget*>(GetWidgetFromAnnot(barcode));
+    EXPECT_EQ(
+        widget->getEncodingError(widget->getField()->getValueKey(FormString::pdfText)).utf8(), "");
+    EXPECT_EQ(refusalOf([&] { resizeSelection(view, box(0, 0, 20, 20)); }),
+        "the field can't be as small as that");
+    menu("Undo");
+    EXPECT_EQ(namesOn(0), "name");
 }
 
 TEST_F(EditModeTest, AToolThatIsKeptOpensNoPopup)

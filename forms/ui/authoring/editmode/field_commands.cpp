@@ -1,6 +1,7 @@
 #include "forms/ui/authoring/editmode/field_commands.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/check_box/states_batch.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/service_fields.h"
 #include "forms/host/resources/resource_images.h"
@@ -19,7 +20,6 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
-#include "forms/fields/check_box/states_batch.h"
 
 #include <algorithm>
 

@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/documents/field_services.h"
 #include "forms/pageview/page_annots.h"
+#include "forms/scripts/field_scripts.h"
 #include "forms/ui/authoring/editmode/field_name_popup.h"
 #include "forms/ui/authoring/editmode/new_field_defaults.h"
 #include "forms/ui/authoring/editmode/tab_order_correction.h"
@@ -99,28 +100,26 @@ FormString chooseName(Atom type, const CAS::Text& baseName, CPDFieldTree& tree, 
             return name;
 }
 
-// As the person sees the page, it reaches right and down from the point, but not beyond the page.
+// As the person sees the page, it reaches right and down from the corner, but not beyond the page.
+// The sizes are in page space.
+FixedRect rectFrom(PDPage page, const FixedPoint& corner, Fixed width, Fixed height)
+{
+    const std::int32_t rotation = PDModel.getPageRotate(page);
+    const Fixed left = rotation < 180 ? corner.x : corner.x - width;
+    const Fixed bottom = rotation == 90 || rotation == 180 ? corner.y : corner.y - height;
+    FixedRect inside;
+    FitRectInside(&inside, PDModel.getCropBox(page), {left, bottom + height, left + width, bottom});
+    return inside;
+}
+
 FixedRect rectAtClick(PDPage page, Atom type, Fixed x, Fixed y)
 {
     Fixed width = 0, height = 0;
     GetDefaultWidgetSize(type, width, height);
-    width = std::clamp(width, fixedOne, maxSide);
-    height = std::clamp(height, fixedOne, maxSide);
-    FixedRect rect{.left = x, .top = y, .right = x + width, .bottom = y - height};
-    switch (PDModel.getPageRotate(page)) {
-    case 90:
-        rect = {.left = x, .top = y + width, .right = x + height, .bottom = y};
-        break;
-    case 180:
-        rect = {.left = x - width, .top = y + height, .right = x, .bottom = y};
-        break;
-    case 270:
-        rect = {.left = x - height, .top = y, .right = x, .bottom = y - width};
-        break;
-    }
-    FixedRect inside;
-    FitRectInside(&inside, PDModel.getCropBox(page), rect);
-    return inside;
+    if (PDModel.getPageRotate(page) % 180)
+        std::swap(width, height);
+    return rectFrom(
+        page, {x, y}, std::clamp(width, fixedOne, maxSide), std::clamp(height, fixedOne, maxSide));
 }
 
 // Null, with the page as it was, when the name can't have another widget.
@@ -180,6 +179,8 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
     const WidgetGuard guard{*widget};
     tryHost([&] { // the field is there in any case, and needs its record
         ApplyNewFieldDefaults(*widget->getField(), *widget);
+        if (isBarcode)
+            RunCalculations(document, nullptr); // its data decide on its size
         if (guard)
             widget->getField()->regenerateAppearances({}, false);
     });
@@ -201,9 +202,15 @@ void CWidgetAuthoringHandler::makeRoomForSymbol(PDAnnot barcode, PageView pageVi
     const FixedRect rect = PDModel.getAnnotRect(barcode);
     Fixed width = 0, height = 0;
     getMinimumAnnotSize(barcode, &width, &height);
-    FixedRect grown = rect;
-    grown.right = std::max(rect.right, rect.left + std::min(width, maxSide));
-    grown.bottom = std::min(rect.bottom, rect.top - std::min(height, maxSide));
-    if (grown != rect)
-        resizeAnnot(barcode, pageView, &grown);
+    width = std::clamp(width, rect.right - rect.left, maxSide);
+    height = std::clamp(height, rect.top - rect.bottom, maxSide);
+    if (width == rect.right - rect.left && height == rect.top - rect.bottom)
+        return;
+    const PDPage page = PeluView.getPageViewPage(pageView);
+    const std::int32_t rotation = PDModel.getPageRotate(page);
+    const FixedRect grown = rectFrom(page,
+        {rotation < 180 ? rect.left : rect.right,
+            rotation == 90 || rotation == 180 ? rect.bottom : rect.top},
+        width, height);
+    resizeAnnot(barcode, pageView, &grown);
 }
