@@ -1,7 +1,6 @@
 #pragma once
 
 #include "pellumo/api/types.h"
-#include "pellumo/ui/authoring/widget_selection.h"
 
 #include <string>
 

@@ -3,6 +3,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/testing/host_test.h"
+#include "pellumo/ui/authoring/widget_selection.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 

@@ -4,6 +4,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/host/preferences/preferences.h"
 #include "forms/host/resources/ui_form_strings.h"
+#include "forms/ui/authoring/type_defaults.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/pelu_support.h"
@@ -132,8 +133,8 @@ void GetDefaultWidgetSize(Atom type, Fixed& width, Fixed& height)
     width = fixedFromInt(known ? known->width : 0);
     height = fixedFromInt(known ? known->height : 0);
     // The height is kept with the sign that it has from top to bottom.
-    const std::string section = Core.getAtomString(type) + std::string{" Properties"};
-    const std::vector<PrefValue> size = ReadPref(section.c_str(), "WidgetSize", "xx");
+    const std::vector<PrefValue> size
+        = ReadPref(TypeDefaultsSection(type).c_str(), "WidgetSize", "xx");
     if (size.size() == 2) {
         width = PeluSupport.floatToFixed(std::get<double>(size[0]));
         height = -PeluSupport.floatToFixed(std::get<double>(size[1]));
