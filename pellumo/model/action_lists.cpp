@@ -37,6 +37,26 @@ CosObj copyWithout(CosDoc document, CosObj dictionary, Atom omitted, bool indire
     return copy;
 }
 
+FixedRect rectOf(CosObj annotation)
+{
+    return rectOr(entryOf(annotation, "Rect"_atom), {});
+}
+
+// An annotation that was deleted and brought back is another dictionary in the same place.
+CosObj findAgain(CosObj annotation, const FixedRect& place)
+{
+    const CosObj all = entryOf(entryOf(annotation, "P"_atom), "Annots"_atom);
+    CosObj found = annotation;
+    for (std::int32_t i = 0; i < lengthOf(all); ++i) {
+        const CosObj each = itemOf(all, i);
+        if (each == annotation)
+            return each;
+        if (isDictionary(each) && rectOf(each) == place)
+            found = each;
+    }
+    return found;
+}
+
 }
 
 ActionList readActionList(CosObj annotation, Atom trigger)
@@ -106,6 +126,7 @@ CosObj draftOfAction(CosDoc document, CosObj action)
 
 ActionEntries::ActionEntries(CosObj annotation)
     : annotation_(annotation)
+    , place_(rectOf(annotation))
 {
     for (std::size_t i = 0; i < values_.size(); ++i)
         values_[i] = entryOf(annotation, actionKeys()[i]);
@@ -113,6 +134,7 @@ ActionEntries::ActionEntries(CosObj annotation)
 
 void ActionEntries::swapWithAnnotation()
 {
+    annotation_ = findAgain(annotation_, place_);
     const ActionEntries present{annotation_};
     for (std::size_t i = 0; i < values_.size(); ++i)
         cos::putDictEntry(annotation_, actionKeys()[i], values_[i]);

@@ -29,6 +29,7 @@ public:
 
 private:
     CosObj annotation_;
+    FixedRect place_;
     std::array<CosObj, 3> values_;
 };
 

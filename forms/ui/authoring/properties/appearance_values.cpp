@@ -176,10 +176,3 @@ void SetWidgetRect(CWidget& widget, const RectEdit& edit)
     if (widthOf(rect) != widthOf(before) || heightOf(rect) != heightOf(before))
         RedrawResizedWidget(widget);
 }
-
-bool IsNumericSizeText(const CAS::Text& text)
-{
-    const std::u16string_view units = text.units();
-    return units.find_first_not_of(u"0123456789.") == units.npos
-        && std::ranges::count(units, u'.') < 2;
-}

@@ -66,6 +66,3 @@ struct RectEdit {
 };
 // A widget whose size changes is drawn anew, unless its author drew it.
 void SetWidgetRect(CWidget& widget, const RectEdit& edit);
-
-// Only digits and at most one full stop; true for the empty text.
-bool IsNumericSizeText(const CAS::Text& text);

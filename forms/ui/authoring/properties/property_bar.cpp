@@ -1,4 +1,5 @@
 #include "forms/ui/authoring/properties/property_bar.h"
+#include "forms/ui/dialogs/properties/field_property_panel.h"
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -221,7 +222,7 @@ void FormsPropertyBar::changeFont(std::int32_t entry)
 void FormsPropertyBar::changeSize(const CAS::Text& typed)
 {
     if (typed.compare(MakeUIStringText(IDS_SIZE_AUTO)) != 0
-        && (typed.isEmpty() || !IsNumericSizeText(typed)))
+        && (typed.isEmpty() || !CFieldPropertyPanel::isNumericText(typed)))
         return refresh();
     const Fixed size = Values::parseSizeText(typed);
     if (widgets_.empty())
