@@ -14,7 +14,7 @@ scans()
     qpdf --json "$work/filled.pdf" >"$work/json"
     for row in 0 1 2; do for column in 0 1; do
         symbology=${symbologies[row]}
-        python3 -c 'import json, sys
+        /usr/bin/python3 -c 'import json, sys
 sys.stdout.buffer.write(next(field["value"][2:] for field in json.load(sys.stdin)["acroform"]["fields"]
                              if field["fullname"] == sys.argv[1]).encode())' \
             "$symbology ${kinds[column]}" <"$work/json" >"$work/value"
@@ -31,7 +31,7 @@ sys.stdout.buffer.write(next(field["value"][2:] for field in json.load(sys.stdin
     done; done
 }
 
-inflate() { python3 -c 'import sys, zlib; sys.stdout.buffer.write(zlib.decompress(sys.stdin.buffer.read()[2:]))'; }
+inflate() { /usr/bin/python3 -c 'import sys, zlib; sys.stdout.buffer.write(zlib.decompress(sys.stdin.buffer.read()[2:]))'; }
 
 # The form has three of the built-in sets; these are the others.
 fax='s|XSymHeight 8 /ECC 5|XSymHeight 8 /ECC 6|; s|XSymWidth 6|XSymWidth 7|'
