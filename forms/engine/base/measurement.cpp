@@ -329,7 +329,7 @@ xqString xqMeasurement::format(std::int32_t maximumDecimals, bool isReciprocal) 
         }
     }
 
-    std::int64_t digits = std::abs(value);
+    std::uint64_t digits = value < 0 ? -static_cast<std::uint64_t>(value) : value;
     maximumDecimals = std::max(maximumDecimals, 0);
     for (; decimals > maximumDecimals; --decimals)
         digits = (digits + (decimals == maximumDecimals + 1 ? 5 : 0)) / 10;
