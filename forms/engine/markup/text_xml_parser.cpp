@@ -4,12 +4,17 @@
 #include "forms/engine/base/messages.h"
 
 #include <exception>
-#include <expat.h>
 #include <memory>
+
+#define XML_DTD // as the library was built; its header hides the limits otherwise
+#include <expat.h>
 
 namespace {
 
 constexpr std::uint16_t malformed = 30308; // the texts of Expat's errors follow it
+// Beyond this many bytes, entities may make a text a hundred times as long and no more. Expat's own
+// 8 MB would let a few lines become a million runs.
+constexpr unsigned freeExpansion = 16 * 1024;
 
 struct Parse {
     xqTextXMLParser& handler;
@@ -39,6 +44,7 @@ void xqTextXMLParser::parse(const xqString& text)
     const XML_Parser parser = owner.get();
     if (!parser)
         throw xqExMemory();
+    XML_SetBillionLaughsAttackProtectionActivationThreshold(parser, freeExpansion);
     Parse state{*this, parser};
     XML_SetUserData(parser, &state);
     XML_SetStartElementHandler(parser, [](void* data, const char* name, const char** attributes) {

@@ -357,6 +357,6 @@ void ApplyTabInterval(const xqString& length, xqTextAttr& attr)
 void ApplyTabStops(const xqString& stops, xqTextAttr& attr, bool isExtended)
 {
     xqTextTabList tabs = attr.getTabs();
-    if (tabs.parse(stops, isExtended, true))
+    if (tabs.parse(stops, isExtended, true) && tabs.getStops().size() <= XHTML::maxTabStops)
         attr.setTabs(tabs);
 }

@@ -44,6 +44,7 @@ inline constexpr int neutralLinks = 9;
 inline constexpr int versionInBody = 10;
 
 inline constexpr std::size_t maxTabCount = 16; // of one property
+inline constexpr std::size_t maxTabStops = 256; // each paragraph is written with all of its stops
 inline constexpr char transparent[] = "transparent"; // as a background
 
 // Keywords and the numbers that they stand for. Of several for one number, the first is written.
@@ -76,5 +77,5 @@ bool applyProperty(xqTextAttr& attr, MarkupToken id, const xqString& value,
 
 // The stops stay. What is no positive length brings the standard interval back.
 void ApplyTabInterval(const xqString& length, xqTextAttr& attr);
-// Adds to the stops that are there; only the extended syntax has leaders.
+// Adds to the stops that are there, unless that makes too many; only the extended syntax has leaders.
 void ApplyTabStops(const xqString& stops, xqTextAttr& attr, bool isExtended);

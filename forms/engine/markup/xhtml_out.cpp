@@ -170,7 +170,9 @@ xqMarkupXHTMLElement& xqMarkupXHTMLOut::addStyledSpan()
 
 void xqMarkupXHTMLOut::insertText(const xqString& text)
 {
-    const xqString markup = EscapeXMLText(text, XMLTextContext::content);
+    // A carriage return ends a line too, and readers would take it for a space.
+    const xqString markup
+        = EscapeXMLText(xqString(text).replaceAll("\r", "\n"), XMLTextContext::content);
     if (markup.isEmpty())
         return;
     const bool startsLine = context_.endsWithBreak || !ensureParagraphStyle().hasChildren();
@@ -267,15 +269,24 @@ void xqMarkupXHTMLOut::insertRange(const xqTextNestedStream& source, std::size_t
     const auto* const style = castStream<xqStyle>(&source);
     if (!style)
         return xqMarkupEngineOut::insertRange(source, start, length, fieldsAsText, attr);
+    xqStyleSheet* const sheet = style->getStyleSheet();
+    const xqTextAttr* const look = sheet ? sheet->getStyleAttr(*style) : nullptr;
+    // A paragraph that begins with a link mustn't take its look: in other programs, nothing in an
+    // underlined paragraph can be without the line.
+    const xqTextAttr character = context_.character;
+    if (look) {
+        context_.character.subtract(*look);
+        context_.character.inheritFrom(context_.inherited);
+    }
     Element* const element = openStyleElement(*style);
+    context_.character = character;
     if (!element)
         return;
 
     const bool isInline = !style->holdsParagraphs();
     xqTextAttr inherited = isInline ? context_.written : context_.inherited;
-    xqTextAttr content = context_.character;
-    xqStyleSheet* const sheet = style->getStyleSheet();
-    if (const xqTextAttr* look = sheet ? sheet->getStyleAttr(*style) : nullptr) {
+    xqTextAttr content = character;
+    if (look) {
         inherited.applyChanges(*look);
         content.applyChanges(*look);
     }

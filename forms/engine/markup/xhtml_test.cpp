@@ -137,6 +137,7 @@ TEST_F(XHTMLTest, WritesWhatItHasRead)
               R"(<span style="background-color:transparent">b</span></p>)",
                  ""},
              {R"(<p>a<a name="&quot;" href="?a&amp;b" style="color:#ff0000">b</a>c</p>)", ""},
+             {R"(<p><a href="x">a</a>b</p><ul><li><a href="x">c</a>d</li></ul>)", ""},
              {R"(<ol start="3" style="list-style-type:lower-roman;xfa-list-item-tags:compound">)"
               R"(<li value="7" style="text-align:right">a<p style="text-align:left">b</p></li>)"
               R"(<li>c</li></ol><p style="text-align:center">d</p>)",
@@ -208,9 +209,21 @@ TEST_F(XHTMLTest, HostileInputIsSurvived)
     EXPECT_EQ(attrAt(100).getHorizontalAlign(), xqTextAttr::HorizontalAlign::left);
     EXPECT_TRUE(attrAt(100).isItalic());
 
-    stream.setText(xqString("a\x01 \x02 \uFFFFz" + repeated("\t", 40)));
+    stream.setText(xqString("a\x01 \x02 \uFFFFy\rz" + repeated("\t", 40)));
     read(written());
-    EXPECT_EQ(describe(stream), "a  z" + repeated("\t", 40));
+    EXPECT_EQ(describe(stream), "a  y\nz" + repeated("\t", 40));
+
+    std::string stops, entities = "<!ENTITY e0 'some words'>";
+    for (int n = 1; n < 300; ++n)
+        stops += " left " + std::to_string(n) + "pt";
+    read("<p style='vertical-align:99999999999999999999in;tab-stops:" + stops + "'>a</p>");
+    EXPECT_EQ(written().find("tab-stops"), std::string::npos);
+    for (int n = 1; n <= 4; ++n) {
+        entities += "<!ENTITY e" + std::to_string(n) + " '"
+            + repeated("&e" + std::to_string(n - 1) + ";", 10) + "'>";
+    }
+    EXPECT_EQ(
+        errorOf([&] { readInto(stream, "<!DOCTYPE p [" + entities + "]><p>&e4;</p>"); }), 30308);
 }
 
 // Each character with its weight, its alignment and the styles around it. Marks, spaces that are
