@@ -77,5 +77,6 @@ bool applyProperty(xqTextAttr& attr, MarkupToken id, const xqString& value,
 
 // The stops stay. What is no positive length brings the standard interval back.
 void ApplyTabInterval(const xqString& length, xqTextAttr& attr);
-// Adds to the stops that are there, unless that makes too many; only the extended syntax has leaders.
+// Adds to the stops that are there, unless that makes too many; only the extended syntax has
+// leaders.
 void ApplyTabStops(const xqString& stops, xqTextAttr& attr, bool isExtended);

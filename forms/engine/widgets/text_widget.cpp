@@ -312,33 +312,22 @@ void xqTextWidget::typeReturn(bool extends)
     if (extends || !isRichText())
         return editor_->insertChar(U'\n');
     editor_->insertParagraph();
-    if (returnIsForLists && !editor_->wasParagraphInserted())
-        handleListKey();
+    // An empty item takes no further one, and ends the list instead.
+    const xqStyleListItem* const item = FindListItemAt(getSelection().getStart());
+    if (returnIsForLists && !editor_->wasParagraphInserted() && item && item->getCharCount() == 1
+        && item->endsWithParagraph())
+        editor_->leaveList();
 }
 
 void xqTextWidget::typeDelete(bool forward, bool byWord)
 {
     if (!getSelection().isEmpty())
         return editor_->deleteSelection();
-    if (!forward && backspaceIsForLists && handleListKey())
-        return;
+    if (const xqTextStream* const text = getTextStream(); !forward && backspaceIsForLists && text
+        && text->isAtListItemStart(getSelection().getStart()))
+        return editor_->leaveList();
     if (byWord)
         editor_->deleteWord(forward, false);
     else
         editor_->deleteChar(forward);
-}
-
-// At the start of an item, the list that it is in is asked for once more.
-bool xqTextWidget::handleListKey()
-{
-    const xqTextRange& caret = getSelection();
-    if (!caret.getStream() || !caret.isEmpty()
-        || !caret.getStream()->isAtListItemStart(caret.getStart()))
-        return false;
-    const auto list = xqTextEditor::getListState(caret);
-    if (list) {
-        editor_->applyListFormat(
-            xqTextEditor::makeListCommand(list->kind, list->format, list->start, false, false));
-    }
-    return list.has_value();
 }

@@ -4,7 +4,8 @@
 #include "forms/engine/widgets/text_view.h"
 #include "forms/engine/widgets/text_widget_base.h"
 
-// Whether Return and Backspace at the start of a list's item are for the list. At first both are.
+// Whether Return in an empty item, and Backspace at an item's start, take it out of its list. At
+// first both do.
 void SetListKeySwitches(bool forReturn, bool forBackspace);
 
 // A box in which plain or rich text is edited. The text is its owner's region; before it was first
@@ -141,7 +142,6 @@ private:
     void moveByKey(WidgetKey key, bool extends, bool isAlternate);
     void typeReturn(bool extends);
     void typeDelete(bool forward, bool byWord);
-    bool handleListKey();
     xqTextRange getCaretAt(std::size_t index) const;
 
     WidgetTextView view_{*this};

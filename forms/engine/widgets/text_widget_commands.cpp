@@ -160,7 +160,7 @@ void xqTextWidget::makeLink(const xqString& target)
         link->setStyleSheet(getTextStream()->getStyleSheet());
         link->setHref(target);
         linked.wrapInStyle(0, textEnd, *link);
-        editor_->insertStream(linked);
+        editor_->restyleSelection(linked);
         setSelection(anchor, focus);
         invalidateRect(getRect());
     });
@@ -173,16 +173,18 @@ void xqTextWidget::removeLink()
         return;
     const std::size_t start = TextEdit::outermost(*link, 0).getIndex();
     const xqTextRange span(getTextStream(), start, start + link->getCharCount());
-    // It would take on the look of what it replaces.
+    // Else it would still look like a link.
     const xqTextAttr& before
         = start > 0 ? span.getStart().getAttrAtOrDefault() : GetScratchTextAttr(true);
     xqTextAttr look;
     look.setColour(before.getColour());
     look.setUnderline(TextLineCode::none);
-    xqTextStream plain(span.getText());
+    xqTextStream plain;
+    TakeTextSettings(plain, *getTextStream());
+    link->copySpanTo(plain, 0, textEnd);
     plain.setTextAttr(0, textEnd, look);
     whileBusy([&] {
         editor_->select(span);
-        editor_->insertStream(plain);
+        editor_->restyleSelection(plain);
     });
 }

@@ -211,6 +211,88 @@ TEST_F(TextBox, FormatsAndLinksKeepTheStructure)
     EXPECT_EQ(now.getHorizontalAlign(), Align::right);
 }
 
+TEST_F(TextBox, RestylingMovesNoBorderOfAList)
+{
+    show("one¶two");
+    box.setRichText(true);
+    region->wrapInStyle(4, 7, xqStyleOrderedList());
+    box.setSelection(1, 6);
+    box.normalizeEditorText();
+    box.makeLink("there");
+    EXPECT_EQ(text(), "o{a ne}¶{ol {li {a tw}o}}");
+
+    show("one");
+    region->insertField(xqTextPosnBase(region.get(), 1), xqTextField())->setText("x");
+    region->wrapInStyle(0, textEnd, xqStyleOrderedList());
+    box.selectAll();
+    box.makeLink("there");
+    box.removeLink();
+    EXPECT_EQ(text(), "{ol {li o[x]ne}}");
+}
+
+TEST_F(TextBox, ReturnAndBackspaceLeaveAList)
+{
+    for (const auto& [areOn, caret, keys, expected] : {
+             std::tuple{true, 3, u"\r\rx", "{ol {li a¶}{li b¶}}x¶c"},
+             {true, 2, u"\b", "{ol {li a¶}}b¶c"},
+             {true, 2, u"\b\b", "{ol {li ab¶}}c"},
+             {false, 3, u"\r\rx", "{ol {li a¶}{li b¶}{li x¶}}c"},
+             {false, 2, u"\b", "{ol {li ab¶}}c"},
+         }) {
+        show("a¶b¶c");
+        box.setRichText(true);
+        region->wrapInStyle(0, 3, xqStyleOrderedList());
+        box.setSelection(caret, caret);
+        SetListKeySwitches(areOn, areOn);
+        type(keys);
+        EXPECT_EQ(text(), expected);
+    }
+    SetListKeySwitches(true, true);
+}
+
+TEST_F(TextBox, AnEditorsHooksHearOfEachStep)
+{
+    struct Recorder final : xqWidgetTextEditor {
+        using xqWidgetTextEditor::xqWidgetTextEditor;
+        void onChangeProposed(xqWidgetTextChange&) override { log += "proposed "; }
+        void onChangeAccepted(xqWidgetTextChange&) override { log += "accepted "; }
+        void onChangeCommitted(bool isUntouched) override { log += isUntouched ? "on " : "anew "; }
+        void onChangeApplied(xqWidgetTextChange&) override { log += "applied"; }
+        void onChangeFailed(bool) override { log += "failed"; }
+        std::string log;
+    } editor(box);
+    show("a", 5, 1);
+    editor.attachStream(region.get(), false);
+    editor.isMultiLine = false;
+    editor.hasCaretMoved = true;
+    const auto stepsWith = [&](std::function<void(xqWidgetTextChange&)> rewrite) {
+        watcher.rewrite = rewrite;
+        errorOf([&] { editor.insertText("x"); });
+        return std::exchange(editor.log, {});
+    };
+    EXPECT_EQ(stepsWith(refuse), "proposed ");
+    EXPECT_EQ(stepsWith(nullptr), "proposed accepted anew applied");
+    EXPECT_EQ(stepsWith(nullptr), "proposed accepted on applied");
+    EXPECT_EQ(stepsWith([](xqWidgetTextChange& change) { change.setText("too long"); }),
+        "proposed accepted failed");
+}
+
+TEST_F(TextBox, PointsAndRepaintsGoByTheContentRectangle)
+{
+    show("a\nb\ncd\ne\nf", 10, 5);
+    box.setSize(points(100), points(100));
+    box.setContentRect({at(20, 30), at(20 + widthOf(10), 30 + 2 * row)});
+    region->setOverflowCheck(false);
+    box.setupScrolling(xqTextWidget::Orientation::vertical, true);
+    box.moveCaretToPosition(box.getPositionAt(4));
+    EXPECT_EQ(box.getScrollBar()->getPosition(), 2);
+    click(box, at(20 + cell, 35));
+    type(u"x");
+    EXPECT_EQ(box.getText(), "a\rb\rcxd\re\rf");
+    EXPECT_TRUE(watcher.repainted.containsPoint(at(20 + 2 * cell, 35)));
+    EXPECT_NEAR(box.toDeviceCoords(screen.driver.caret).y.toUnits(MeasureUnit::point), 30, 2);
+}
+
 TEST_F(TextBox, WhateverIsTypedFitsAndComesBackFromMarkup)
 {
     RichText markup;

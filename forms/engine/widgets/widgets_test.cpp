@@ -225,6 +225,14 @@ TEST_F(Widgets, AComboBoxPicksFromItsList)
             EXPECT_EQ(combo.isListOpen(), isOpen);
             EXPECT_EQ(watcher.repaints, 1);
         }
+        // Mirrored, the mouse is over the list's bar at the left.
+        combo.setMirrored(true);
+        const auto& shownList = static_cast<xqListWidget&>(*combo.getPart(xqWidget::Type::list));
+        combo.onMouseMove(at(5, 50), 0);
+        EXPECT_EQ(shownList.getFocus(), 1);
+        combo.onMouseMove(at(95, 50), 0);
+        EXPECT_EQ(shownList.getFocus(), 3);
+
         combo.deactivate({});
         combo.setSuppress(true);
         combo.activate({.opensList = true});

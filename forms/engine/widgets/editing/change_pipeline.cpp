@@ -13,37 +13,68 @@ namespace {
 constexpr std::uint16_t noRoom = 18439;
 constexpr std::uint16_t tooManyChars = 18435;
 
+// Those that lie wholly in the span; their text stays.
+void dissolveLinks(xqTextStream& stream, std::size_t from, std::size_t to)
+{
+    std::vector<std::size_t> starts;
+    for (const xqStyleAnchor* link = nullptr; (link = FindNextAnchor(stream, link));) {
+        const std::size_t start = TextEdit::outermost(*link, 0).getIndex();
+        if (start >= from && start + link->getCharCount() <= to)
+            starts.push_back(start);
+    }
+    for (const std::size_t start : starts) {
+        if (const auto* link = FindAnchorForRange(xqTextRange(&stream, start, start + 1))) {
+            const xqTextPosnBase place = *link->getParentPosn();
+            place.getStream()->unwrapNested(place);
+        }
+    }
+}
+
 // Gives the range the look and the links of the same text.
 void restyle(const xqTextRange& range, xqTextStream& model)
 {
     xqTextStream& stream = *range.getStream();
     const std::size_t start = range.getStart().getIndex();
-    std::size_t from = start;
     TextEdit::run(stream, [&] {
+        dissolveLinks(stream, start, start + model.getCharCount());
+        for (const xqStyleAnchor* link = nullptr; (link = FindNextAnchor(model, link));) {
+            const std::size_t from = start + TextEdit::outermost(*link, 0).getIndex();
+            stream.wrapInStyle(from, from + link->getCharCount(), *link);
+        }
+        std::size_t from = start;
         ForEachLeaf(model, 0, textEnd, [&](const xqTextStrItem& leaf) {
             if (leaf.getStoredAttr())
                 stream.setTextAttr(from, from + leaf.getCount(), *leaf.getStoredAttr(), true);
             from += leaf.getCount();
         });
-        for (const xqStyleAnchor* link = nullptr; (link = FindNextAnchor(model, link));) {
-            from = start + TextEdit::outermost(*link, 0).getIndex();
-            stream.wrapInStyle(from, from + link->getCharCount(), *link);
-        }
     });
 }
 
 // Of any editor, and past what it overrides. What has come in stays selected.
-void replaceSelection(xqTextEditor& editor, xqTextStream& text)
+void replaceSelection(xqTextEditor& editor, xqWidgetTextChange& change)
 {
-    // Into a list, a stream takes other items as plain new ones, and deletes nothing for them.
     const xqTextRange& range = editor.getSelection();
-    if (FindListItemAt(range.getStart()) && FindListItemAt(xqTextPosnBase(&text))) {
-        if (range.getLength() == text.getCharCount() && range.getText() == text.getPlainText())
-            return restyle(range, text);
+    xqTextStream& text = change.text;
+    // Into a list, a stream takes other items as plain new ones, and deletes nothing for them.
+    const bool mergesItems
+        = FindListItemAt(range.getStart()) && FindListItemAt(xqTextPosnBase(&text));
+    if ((change.isRestyle || mergesItems) && range.getLength() == text.getCharCount()
+        && range.getText() == text.getPlainText())
+        return restyle(range, text);
+    if (mergesItems) {
         editor.xqTextEditor::deleteSelection();
         editor.getStream()->setListPasteFlag(true);
     }
     editor.xqTextEditor::insertStream(text, true);
+}
+
+void applyList(xqTextEditor& editor, const xqWidgetTextChange& change)
+{
+    xqTextRange range = editor.getSelection();
+    if (!change.leavesList)
+        editor.applyListCommand(range, change.listCommand);
+    else if (const xqStyleList* list = GetListState(range).list)
+        range.wrapInStyle(*list); // which takes paragraphs out of a list like itself
 }
 
 void applyText(xqTextEditor& editor, xqWidgetTextChange& change, bool isParagraph)
@@ -53,11 +84,11 @@ void applyText(xqTextEditor& editor, xqWidgetTextChange& change, bool isParagrap
         editor.getSelectionAttr(own);
 
     if (change.isListChange)
-        editor.applyListCommand(editor.getSelection(), change.listCommand);
+        applyList(editor, change);
     else if (isParagraph && !change.text.isEmpty())
         editor.xqTextEditor::insertParagraph();
     else
-        replaceSelection(editor, change.text);
+        replaceSelection(editor, change);
     // That is the field's, wherever the text has come from.
     if (own.hasVerticalAlign()) {
         alignment.setVerticalAlign(own.getVerticalAlign());

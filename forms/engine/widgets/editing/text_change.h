@@ -41,7 +41,11 @@ struct xqWidgetTextChange {
     std::optional<std::pair<std::size_t, std::size_t>> pendingSelection; // for afterwards
     bool keepsSelection = false; // what is inserted stays selected
     bool isKeyDeletion = false; // the range is not what was selected
+    // The text is the range's own in another look. Unless a listener rewrites it, it isn't taken
+    // out and put in again, which would move the borders of lists.
+    bool isRestyle = false;
     bool isListChange = false;
+    bool leavesList = false; // the one that the command describes
     xqTextEditor::ListCommand listCommand;
     bool hasFailed = false; // a list's trial has
 };

@@ -152,6 +152,7 @@ void xqWidgetTextEditor::normalizeText()
         return;
     xqWidgetTextChange change;
     change.kind = TextChangeKind::plainFormat;
+    change.isRestyle = true;
     const std::size_t caret = CountCharsBefore(selection_.getStart());
     change.keepsSelection = !selection_.isEmpty();
     if (selection_.isEmpty()) {
@@ -165,6 +166,35 @@ void xqWidgetTextEditor::normalizeText()
     submitChange(change, false);
     if (change.isEmpty() && !change.keepsSelection)
         select(CharRange(getStream(), caret, caret));
+}
+
+void xqWidgetTextEditor::restyleSelection(const xqTextStream& model)
+{
+    xqWidgetTextChange change;
+    change.isRestyle = true;
+    change.copyTextFrom(model);
+    change.setRange(selection_, false);
+    submitChange(change, false);
+}
+
+void xqWidgetTextEditor::leaveList()
+{
+    xqTextRange range = selection_;
+    const std::size_t caret = range.getStart().getIndex();
+    if (caret > 0 && caret == getStream()->getCharCount())
+        range.setPosnIndex(xqTextRange::End::anchor, caret - 1);
+    range.selectParagraph();
+    const auto list = getListState(range);
+    if (!list)
+        return;
+    xqWidgetTextChange change;
+    change.isListChange = change.leavesList = true;
+    change.listCommand = makeListCommand(list->kind, list->format, list->start, false, false);
+    change.setRange(range, false);
+    range.copyToStream(change.text);
+    const std::size_t before = CountCharsBefore(selection_.getStart());
+    change.setPendingSelection(before, before);
+    submitChange(change, false);
 }
 
 void xqWidgetTextEditor::applyListFormat(const ListCommand& command)

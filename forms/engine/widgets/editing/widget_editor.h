@@ -38,7 +38,9 @@ public:
 
     void applyAttrChange(TextChangeKind kind, const xqTextAttr& attr);
     void normalizeText(); // the selection, or all, is no longer bold, italic, underlined or shifted
+    void restyleSelection(const xqTextStream& model); // its own text, with other looks and links
     void applyListFormat(const ListCommand& command);
+    void leaveList(); // the paragraph at the caret does, or the last one at the end of the text
 
     // It is tried on a copy: the text itself never shows anything of that.
     void prepareChange(xqWidgetTextChange& change, bool isParagraph);
