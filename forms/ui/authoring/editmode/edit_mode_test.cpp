@@ -11,6 +11,9 @@
 #define PELU_ENTRIES "pellumo/api/entries/StructLib.def"
 #include "forms/fields/barcode/barcode_field.h"
 #include "pellumo/core/table_builder.inc"
+#include "forms/pageview/tabbing/tab_order.h"
+#include "forms/ui/authoring/fieldspanel/fields_panel.h"
+#include "pellumo/ui/pages/fields_panel.h"
 
 namespace {
 
@@ -242,6 +245,47 @@ TEST_F(EditModeTest, APageInRowsIsSortedAfterGesturesAndTheirUndoing)
     EXPECT_EQ(namesOn(0), "left right low");
     CoreTool.setPageTabOrder(page(0).get(), "C"_atom);
     EXPECT_EQ(namesOn(0), "left low right");
+}
+
+TEST_F(EditModeTest, PanelNumbersAndTabKeyGoByThePagesList)
+{
+    newDocument({90});
+    draw("Tx", "c", 300, 100);
+    draw("CheckBox", "b", 100, 400);
+    draw("Tx", "a", 100, 100);
+    for (const auto& [change, order] : std::initializer_list<std::pair<std::function<void()>, const char*>>{
+             {[] { menu("PeluForm:Panel_OrderByRow"); }, "a b c"},
+             {[&] { pick({widgetsOn(0)[0]}), moveSelection(view, {fixedFromInt(400), 0}); }, "b c a"},
+             {[] { menu("Undo"); }, "a b c"},
+             {[&] { orderInFieldsPanel(view, "a", "b"); }, "b a c"},
+         }) {
+        change();
+        pellumo::view::runIdle(60);
+        EXPECT_EQ(namesOn(0), order);
+        std::vector<FormString> labels;
+        FieldsPanelGetLabels(view, labels);
+        ASSERT_EQ(labels.size(), 4u);
+        menu("PeluForm:PreviewLayout");
+        for (int number = 0; const PDAnnot widget : widgetsOn(0)) {
+            pellumo::view::pressKey(pageView, tabKey);
+            EXPECT_EQ(nameOf(PeluView.getFocusAnnot(pageView)), nameOf(widget)) << order;
+            EXPECT_EQ(GetWidgetTabNumber(page(0).get(), widget), number);
+            EXPECT_EQ(FormStringToText(labels[++number]).utf8(), nameOf(widget)) << order;
+        }
+        menu("PeluForm:EditLayout");
+    }
+}
+
+TEST_F(EditModeTest, AWidgetOutOfViewComesToTheMiddle)
+{
+    newDocument({0, 0});
+    const PDAnnot widget = draw("Tx", "", 100, 111);
+    PeluView.goToPage(pageView, 0);
+    ScrollPageViewToAnnot(pageView, widget);
+    EXPECT_EQ(PeluView.getAperture(pageView).top, 400);
+    PeluView.scrollTo(pageView, 0, 150);
+    ScrollPageViewToAnnot(pageView, widget);
+    EXPECT_EQ(PeluView.getAperture(pageView).top, 150);
 }
 
 TEST_F(EditModeTest, AWidgetThatMovesInTheOrderKeepsItsFlagsAndItsField)
