@@ -62,6 +62,7 @@ void duplicateAndUndo(benchmark::State& state, std::vector<const char*> tools)
 void pageCounts(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);
+    benchmark->Repetitions(5)->DisplayAggregatesOnly(); // the first run loads fonts
 }
 BENCHMARK_CAPTURE(duplicateAndUndo, texts, {"Tx"})->Apply(pageCounts);
 BENCHMARK_CAPTURE(

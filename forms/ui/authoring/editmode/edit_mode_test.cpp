@@ -10,9 +10,9 @@
 #define PELU_TABLE_TYPE StructLibTable
 #define PELU_ENTRIES "pellumo/api/entries/StructLib.def"
 #include "forms/fields/barcode/barcode_field.h"
-#include "pellumo/core/table_builder.inc"
 #include "forms/pageview/tabbing/tab_order.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
+#include "pellumo/core/table_builder.inc"
 #include "pellumo/ui/pages/fields_panel.h"
 
 namespace {
@@ -253,12 +253,16 @@ TEST_F(EditModeTest, PanelNumbersAndTabKeyGoByThePagesList)
     draw("Tx", "c", 300, 100);
     draw("CheckBox", "b", 100, 400);
     draw("Tx", "a", 100, 100);
-    for (const auto& [change, order] : std::initializer_list<std::pair<std::function<void()>, const char*>>{
-             {[] { menu("PeluForm:Panel_OrderByRow"); }, "a b c"},
-             {[&] { pick({widgetsOn(0)[0]}), moveSelection(view, {fixedFromInt(400), 0}); }, "b c a"},
-             {[] { menu("Undo"); }, "a b c"},
-             {[&] { orderInFieldsPanel(view, "a", "b"); }, "b a c"},
-         }) {
+    for (const auto& [change, order] :
+        std::initializer_list<std::pair<std::function<void()>, const char*>>{
+            {[] { menu("PeluForm:Panel_OrderByRow"); }, "a b c"},
+            {[&] {
+                 pick({widgetsOn(0)[0]}), moveSelection(view, {fixedFromInt(400), 0});
+             },
+                "b c a"},
+            {[] { menu("Undo"); }, "a b c"},
+            {[&] { orderInFieldsPanel(view, "a", "b"); }, "b a c"},
+        }) {
         change();
         pellumo::view::runIdle(60);
         EXPECT_EQ(namesOn(0), order);
