@@ -5,19 +5,6 @@
 
 #include <algorithm>
 
-namespace {
-
-ColorSpec systemColor(std::int32_t index)
-{
-    const HostColor color = PeluViewUserInterface.getUIColor(index);
-    ColorSpec result;
-    result.set(static_cast<ColorSpec::Space>(color.space), color.components[0], color.components[1],
-        color.components[2], color.components[3]);
-    return result;
-}
-
-}
-
 HostColor ToHostColor(const ColorSpec& color)
 {
     HostColor result{color.space};
@@ -25,14 +12,21 @@ HostColor ToHostColor(const ColorSpec& color)
     return result;
 }
 
+ColorSpec FromHostColor(const HostColor& color)
+{
+    ColorSpec result{static_cast<ColorSpec::Space>(color.space)};
+    std::ranges::copy(color.components, result.components);
+    return result;
+}
+
 ColorSpec GetSelectionColor()
 {
-    return systemColor(0);
+    return FromHostColor(PeluViewUserInterface.getUIColor(0));
 }
 
 ColorSpec GetSelectedTextColor()
 {
-    return systemColor(11);
+    return FromHostColor(PeluViewUserInterface.getUIColor(11));
 }
 
 DeviceRect GetDropDownButtonRect(

@@ -25,6 +25,7 @@ void DrawAnnotFrame(
     PageView pageView, PDAnnot annotation, const ColorSpec& color, int width, bool styled);
 
 HostColor ToHostColor(const ColorSpec& color);
+ColorSpec FromHostColor(const HostColor& color);
 
 // How selected rows of a list look in the user's system.
 ColorSpec GetSelectionColor();

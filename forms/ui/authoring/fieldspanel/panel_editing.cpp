@@ -2,6 +2,7 @@
 
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/pageview/page_annots.h"
 #include "forms/ui/authoring/editmode/edit_selection.h"
 #include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
@@ -38,16 +39,6 @@ void OnPanelRenameItem(void* view)
 template <PanelOperation operation> bool isAllowedForOneNode(void* view)
 {
     return CheckSelectedItemsOperation(static_cast<ViewDoc>(view), operation, true) == panelAllowed;
-}
-
-void removeFromItsPage(PDDoc document, PDAnnot annotation)
-{
-    const int pageIndex = GetAnnotPageIndex(annotation);
-    if (pageIndex < 0)
-        return;
-    const HeldPage page = HeldPage::own(PDModel.acquirePage(document, pageIndex));
-    if (const std::int32_t index = PDModel.getPageAnnotIndex(page.get(), annotation); index >= 0)
-        PDModel.removePageAnnot(page.get(), index);
 }
 
 }
@@ -104,7 +95,9 @@ bool OnTreeDelete(ViewDoc view, std::int32_t)
         if (PeluView.getSelectionType(view) == GetTextSelectionType())
             PeluView.clearSelection(view, true);
         for (const PDAnnot annotation : widgets)
-            removeFromItsPage(document, annotation);
+            if (const int page = GetAnnotPageIndex(annotation); page >= 0)
+                RemoveAnnotFromPage(
+                    HeldPage::own(PDModel.acquirePage(document, page)).get(), annotation);
     });
     return false;
 }

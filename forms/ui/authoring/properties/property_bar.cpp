@@ -1,5 +1,4 @@
 #include "forms/ui/authoring/properties/property_bar.h"
-#include "forms/ui/dialogs/properties/field_property_panel.h"
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -8,9 +7,10 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/ui/authoring/field_edit_undo.h"
+#include "forms/ui/dialogs/properties/field_property_panel.h"
+#include "forms/util/screen/page_drawing.h"
 #include "pellumo/api/pd_model.h"
 
-#include <algorithm>
 #include <array>
 
 namespace {
@@ -37,8 +37,7 @@ CosDoc objectsOf(ViewDoc view)
 
 void showColor(CAVColorSelectView& view, const ColorSpec& color, bool agreed)
 {
-    const HostColor shown{color.space,
-        {color.components[0], color.components[1], color.components[2], color.components[3]}};
+    const HostColor shown = ToHostColor(color);
     view.setColour(agreed ? &shown : nullptr);
 }
 
@@ -179,8 +178,7 @@ void FormsPropertyBar::edit(
 void FormsPropertyBar::changeColor(
     const char* defaultKey, ColorWriter write, const HostColor& picked)
 {
-    ColorSpec color{static_cast<ColorSpec::Space>(picked.space)};
-    std::ranges::copy(picked.components, color.components);
+    const ColorSpec color = FromHostColor(picked);
     if (widgets_.empty())
         StoreColorDefault(toolType_, defaultKey, color);
     edit(widgets_, [&](CWidget& widget) { write(widget, color); });

@@ -238,11 +238,11 @@ void CWidgetPropertyHandler::createPanels(void* self, ViewDoc, PropertyContainer
     std::int32_t position = 0;
     for (const Tab& tab : tabs) {
         Atom& id = static_cast<CWidgetPropertyHandler*>(self)->panelIds_[&tab - tabs];
-        if (CFieldPropertyPanel* panel = tab.create ? tab.create().release() : nullptr) {
+        if (tab.create) {
+            CFieldPropertyPanel* panel = tab.create().release();
             id = panel->panelId;
             panel->attachToInspector(inspector, position++);
-        } else if (PropertyPageRecord* actions
-            = tab.create ? nullptr : PeluViewUserInterface.getActionsPanelRecord()) {
+        } else if (PropertyPageRecord* actions = PeluViewUserInterface.getActionsPanelRecord()) {
             id = actions->getPageId(actions);
             PeluViewUserInterface.addInspectorPanel(inspector, actions, position++);
             PeluViewUserInterface.setPanelIdentifier(inspector, id, "PI_Actions");

@@ -66,9 +66,7 @@ private:
 template <auto writer> void CPropsAppearance::makeColorControl(ItemId id)
 {
     constexpr auto picked = [](const HostColor& color, void* panel) {
-        ColorSpec chosen{static_cast<ColorSpec::Space>(color.space)};
-        std::ranges::copy(color.components, chosen.components);
-        static_cast<CPropsAppearance*>(panel)->write(writer, chosen);
+        static_cast<CPropsAppearance*>(panel)->write(writer, FromHostColor(color));
     };
     const ColorPickerRecord record{
         .item = getItem(id), .picked = hostCallback<picked>(), .clientData = this};
