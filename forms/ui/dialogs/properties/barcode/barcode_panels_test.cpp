@@ -75,6 +75,9 @@ TEST_F(BarcodePanelsTest, TheSymbologyKeepsItsDecodeCondition)
     inNextDialog([] {}); // he cancels
     setItem("dcnd", "Custom");
     EXPECT_EQ(valueOf("dcnd"), "Fax Server");
+    inNextDialog([] {});
+    clickItem("mng1");
+    EXPECT_EQ(valueOf("dcnd"), "Fax Server");
     inNextDialog([] {
         setItem("pecc", "8");
         clickItem("OK");

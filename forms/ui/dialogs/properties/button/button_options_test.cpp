@@ -92,6 +92,25 @@ TEST_F(ButtonOptionsTest, TheIconIsAPageOfAFileThatIsRemembered)
         EXPECT_EQ(findControl("txt1").text(), u"2 of 3");
     });
     clickItem("icon");
+
+    // Its security now forbids it, whether it is remembered or chosen.
+    const CosObj icon = button.getIcon("I"_atom);
+    ASSERT_EQ(
+        std::system(
+            ("qpdf --encrypt '' owner 256 --modify=none --extract=n -- --replace-input " + file)
+                .c_str()),
+        0);
+    int alerts = 0;
+    person().answerAlert = [&](const Alert&) {
+        ++alerts;
+        person().chooseFiles = Person{}.chooseFiles;
+        return AlertAnswer{};
+    };
+    inNextDialog([&] { chooseIcon(file); });
+    clickItem("icon");
+    EXPECT_EQ(alerts, 2);
+    EXPECT_EQ(button.getIcon("I"_atom), icon);
+
     std::filesystem::remove(file);
     inNextDialog([] { EXPECT_FALSE(findControl("OK").isEnabled()); });
     clickItem("icon");
