@@ -5,7 +5,7 @@
 
 #include <string_view>
 
-class PLTSPeluInteractiveContext;
+class PeluTextEditCtrl;
 
 // A change of edited text before it is made. Clients of other plug-ins get the record as it stands.
 // Indices count characters; atEnd is behind the last one.
@@ -31,8 +31,8 @@ static_assert(offsetof(EditChangeRecord, change) == 8
     && offsetof(EditChangeRecord, start) == 72 && offsetof(EditChangeRecord, newStart) == 80
     && offsetof(EditChangeRecord, replaced) == 88);
 
-// Whom an in-place edit asks what its text means. Any of these may end the edit, which then waits
-// for the client to return.
+// Whom an in-place edit asks what its text means. Any of these may end the edit; control and client
+// live until the outermost call has returned.
 class PeluTextEditClient {
 public:
     virtual ~PeluTextEditClient() = default;
@@ -43,19 +43,25 @@ public:
         = 0;
     // False refuses the change.
     virtual bool willChange(EditChangeRecord& change) = 0;
-    virtual void valueDidChange() = 0;
+    virtual void valueDidChange(const EditChangeRecord& change) = 0;
     // The change has more characters than the field takes. It is cut, and willChange comes next.
     virtual void fieldFull(const EditChangeRecord&) { }
     // The edit has ended: the text is to be stored.
     virtual void commit() = 0;
     virtual void selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text) = 0;
+    // The text of a growing field needs that box. True when the client has said where the field
+    // shall be; otherwise it is the box with the insets around.
+    virtual bool adjustBounds(const FixedRect& /* textBox */, FixedRect& /* field */)
+    {
+        return false;
+    }
     virtual void drawHighlight() = 0; // over the text
     virtual CosObj getBackgroundAppearance() = 0; // under it; the null object for none
 
-    PLTSPeluInteractiveContext* getEdit() const { return edit_; }
+    PeluTextEditCtrl* getControl() const { return control_; }
 
 private:
-    friend class PLTSPeluInteractiveContext;
+    friend class PeluTextEditCtrl;
 
-    PLTSPeluInteractiveContext* edit_ = nullptr; // whose client this is
+    PeluTextEditCtrl* control_ = nullptr; // whose client this is
 };

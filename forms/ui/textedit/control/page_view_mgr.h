@@ -1,0 +1,72 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// A control that lives in a rectangle on one page of a document on screen. It gets the events that
+// concern it, with its page current; a host error ends a hook and counts as "not handled".
+class AVPageViewMgr {
+public:
+    // Makes the control's page the current one of the page view for as long as it lives.
+    class PageContext {
+    public:
+        PageContext(AVPageViewMgr& manager, PageView pageView);
+        ~PageContext();
+        PageContext(const PageContext&) = delete;
+        PageContext& operator=(const PageContext&) = delete;
+
+    private:
+        AVPageViewMgr& manager_;
+        PageView pageView_;
+    };
+
+    AVPageViewMgr() = default;
+    AVPageViewMgr(const AVPageViewMgr&) = delete;
+    AVPageViewMgr& operator=(const AVPageViewMgr&) = delete;
+    virtual ~AVPageViewMgr();
+
+    void attach(ViewDoc view, std::int32_t page, const FixedRect& rect); // again to move it
+    ViewDoc getViewDoc() const { return view_; }
+    std::int32_t getPageNum() const { return page_; }
+
+    void enterPage(PageView pageView);
+    void leavePage(PageView pageView);
+
+    // Relative ones count from the top left corner of the aperture.
+    DeviceRect pageRectToDevice(PageView pageView, const FixedRect& rect, bool relative = false);
+    DevicePoint pagePointToDevice(PageView pageView, FixedPoint point, bool relative = false);
+    FixedRect deviceRectToPage(PageView pageView, const DeviceRect& rect);
+    FixedPoint devicePointToPage(PageView pageView, DevicePoint point);
+
+protected:
+    virtual void willDraw(PageView) { }
+    virtual void draw(PageView, const DeviceRect& /* update */) { }
+    virtual void didDraw(PageView) { }
+    virtual bool adjustCursor(PageView, std::int32_t /* x */, std::int32_t /* y */)
+    {
+        return false;
+    }
+    virtual bool click(PageView, std::int32_t /* x */, std::int32_t /* y */,
+        std::int16_t /* modifiers */, std::int16_t /* clickCount */)
+    {
+        return false;
+    }
+    virtual bool contextClick(PageView, std::int32_t /* x */, std::int32_t /* y */,
+        std::int16_t /* modifiers */, std::int16_t /* clickCount */)
+    {
+        return false;
+    }
+    // These two come without the page context.
+    virtual void pageViewChanged(PageView, std::int16_t /* changes */) { }
+    virtual void viewDocNotification(ViewDoc, void*, void*) { }
+
+private:
+    struct Hooks;
+
+    ViewDoc view_ = nullptr;
+    std::int32_t page_ = 0;
+    FixedRect rect_;
+    int depth_ = 0; // of page contexts
+    std::int32_t savedPage_ = 0;
+    bool isRegistered_ = false;
+    bool* isDestroyed_ = nullptr; // tells the innermost hook that is under way
+};
