@@ -14,7 +14,7 @@ std::int32_t errorWithText(const std::string& text)
 
 }
 
-std::int32_t EngineErrorToHostError(const xqExFull& error)
+std::int32_t MapEngineErrorToHostError(const xqException& error)
 {
     constexpr std::int32_t errNoScriptSupport = 0x40030078;
     constexpr std::pair<std::uint16_t, std::int32_t> known[] = {{20509, errNoScriptSupport},
@@ -23,6 +23,13 @@ std::int32_t EngineErrorToHostError(const xqExFull& error)
     for (const auto& [message, code] : known)
         if (error.hasMessageId(message))
             return code;
+    return 0;
+}
+
+std::int32_t EngineErrorToHostError(const xqExFull& error)
+{
+    if (const std::int32_t code = MapEngineErrorToHostError(error))
+        return code;
     return errorWithText(
         NewASTextFromXQString(error.getMessageText()).getBytesCopy(CAS::TextFormat::platform));
 }

@@ -16,7 +16,6 @@ public:
     virtual void setActive(bool active) = 0; // only then it blinks
     // Hands the key on to the control. False for one that is the page view's.
     virtual bool insertTypedText(std::u16string_view characters, std::int16_t modifiers) = 0;
-    // The caret must be erased for these two.
     virtual void setCaretSize(std::int32_t width, std::int32_t height) = 0;
     virtual void setCaretPos(DevicePoint position) = 0;
     virtual void hideCaret() = 0;

@@ -4,7 +4,9 @@
 #include "forms/ui/textedit/control/page_view_mgr.h"
 #include "forms/ui/textedit/edit_client.h"
 #include "forms/ui/textedit/services/pelu_interactive_context.h"
+#include "pellumo/api/pelu_view.h"
 
+#include <functional>
 #include <optional>
 
 class PeluTextEditMDImpl;
@@ -159,7 +161,85 @@ public:
     bool isModified() const;
 
 private:
+    using Call = PLTSPeluInteractiveContext::Call;
     class SelectionMonitor;
+    class CaretHide;
+
+    void draw(PageView pageView, const DeviceRect& update) override;
+    bool adjustCursor(PageView pageView, std::int32_t x, std::int32_t y) override;
+    bool click(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
+        std::int16_t clickCount) override;
+    bool contextClick(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
+        std::int16_t clickCount) override;
+    void pageViewChanged(PageView pageView, std::int16_t changes) override;
+
+    bool has(TextEditParams::Flags flag) const { return context_.has(flag); }
+    bool isRich() const { return has(TextEditParams::richText); }
+    const TextEditAttrs& style() const { return context_.getParams().attrs; }
+    PDDoc getDocument() const;
+    void makeScroller();
+    void watchForThai();
+    bool hasBar() const;
+    bool isBarShown() const;
+    static void onSelectionTypeNotification(ViewDoc view, Atom type, void* control);
+
+    // With the caret hidden; then a moved selection is reported and the field refreshed. What the
+    // engine refuses beeps. Before a command, characters that wait go in.
+    void changeText(const std::function<void()>& change);
+    void runCommand(const std::function<void()>& command);
+    bool takeKey(std::u16string_view characters, std::int16_t modifiers);
+    void recordCommitKey(char16_t key) const;
+    bool takesTab(std::int16_t modifiers) const;
+    bool runClipboardKey(char16_t key);
+    bool runCommandKey(char16_t key, std::int16_t modifiers);
+    void moveCaret(char16_t key, std::int16_t modifiers);
+    void typeText(std::u16string characters);
+    void substituteDigits(std::u16string& characters) const;
+    bool readPastedStream(xqTextStream& stream) const;
+    void offerLanguage(std::int32_t error) const;
+
+    bool takesPointer(PageView pageView) const;
+    void followPointer(DevicePoint last, SelectionMonitor& monitor);
+
+    bool touchesUpdate(PageView pageView, const DeviceRect& update);
+    enum class Target { pageView, offscreen }; // the latter is then copied onto the former
+    void drawArea(const DeviceRect& area, Target target);
+    void drawContent(const DeviceRect& clip, const FixedRect& textRect, Target target);
+    void drawOnPageView(const std::function<void(DrawContext)>& draw);
+    CosObj renderForm(const FixedRect& textRect, std::vector<FixedRect>& highlights);
+    void compose(DrawContext context, CosObj form, const std::vector<FixedRect>& highlights);
+    void invalidate();
+    void rebuildBackground();
+    void releaseBackground();
+    void releaseBackgroundForm();
+    DrawContext getOffscreen();
+    void releaseOffscreen();
+    DeviceRect getVisibleDeviceRect();
+    bool limitToAperture(DeviceRect& rect) const;
+    DeviceRect toDevice(const FixedRect& rect) { return pageRectToDevice(pageView_, rect); }
+    Fixed getVerticalOffset() const; // by which the text is drawn higher than it is laid out
+
+    void drawSpellingMarks(DrawContext context);
+    void drawLineMark(DrawContext context, FixedPoint from, FixedPoint to);
+    void drawWavyLine(DrawContext context, DevicePoint from, DevicePoint to);
+
+    void updateCaret(bool force);
+    void createCaret();
+    DevicePoint getCaretDeviceSize() const;
+    void scrollCaretIntoView(DevicePoint first, DevicePoint second);
+    void beginCaretHide();
+    void endCaretHide();
+    void caretLeftView();
+    void refreshCaret();
+    static void onCaretCallback(void* control);
+    static IdleProc caretCallback();
+
+    FixedPoint getUprightSize(const FixedRect& rect) const; // as the text sees it
+    void growToContent(bool replaceBackground);
+    void markGrownArea(const FixedRect& formerBox, bool widthGrew, bool heightGrew);
+
+    void reportSelectionChange(std::uint32_t anchor, std::uint32_t focus, bool attrsChanged);
+    void setFont(const TextAttributeValue& value);
 
     PLTSPeluInteractiveContext& context_;
     std::unique_ptr<PeluTextEditClient> client_;
@@ -175,12 +255,44 @@ private:
     std::int16_t annotRotation_ = 0;
     std::int16_t pageRotation_ = 0;
     std::int16_t rotation_ = 0;
+    bool autoSize_ = false;
+    xqMeasureRect contentExtent_; // when the field last grew
 
+    bool externallyDriven_ = true;
     bool shown_ = false;
     bool active_ = false;
     bool ending_ = false;
+    bool inValidation_ = false;
     bool replacingFromOutside_ = false;
+    bool selectionNotified_ = false; // the selection is about to go
+
+    // Characters that wait while further keys do, and how many may.
+    xqString typedText_;
+    std::size_t typedCount_ = 0;
+    std::size_t typedBatch_ = 1;
+    const void* hoveredLink_ = nullptr; // whose tooltip is shown
+
+    std::optional<FixedRect> dirtyRect_;
+    std::optional<FixedRect> uncoveredRect_; // of the page, to be painted after the field has grown
+    DrawContext offscreen_ = nullptr;
+    DrawContext background_ = nullptr;
+    HostImage pageSnapshot_ = nullptr;
+    CosObj backgroundForm_ = nullptr;
+    bool snapshotting_ = false;
+    bool backgroundClipped_ = false;
+    bool offscreenClipped_ = false;
+    bool scrollBarPending_ = false;
     bool redrawSuspended_ = false;
-    bool scrollIntoView_ = false;
     bool spellCheckOn_ = false;
+    ColorSpec spellColor_;
+
+    bool caretVisible_ = false; // as the editor wants it
+    bool caretCreated_ = false;
+    int caretSuspended_ = 0; // by so many operations
+    bool caretNeedsResize_ = false;
+    bool caretOutOfView_ = false;
+    bool scrollIntoView_ = false;
+    FixedPoint caretPos_; // in page space, of the corner that is top left on the screen
+    Fixed caretWidth_ = 0; // as the screen sees it
+    Fixed caretHeight_ = 0;
 };

@@ -2,11 +2,14 @@
 
 #include "pellumo/api/types.h"
 
+#include <memory>
+
 // A control that lives in a rectangle on one page of a document on screen. It gets the events that
 // concern it, with its page current; a host error ends a hook and counts as "not handled".
 class AVPageViewMgr {
 public:
-    // Makes the control's page the current one of the page view for as long as it lives.
+    // Makes the control's page the current one of the page view for as long as it lives, which may
+    // be longer than the control does. Only the outermost one turns the page.
     class PageContext {
     public:
         PageContext(AVPageViewMgr& manager, PageView pageView);
@@ -15,8 +18,10 @@ public:
         PageContext& operator=(const PageContext&) = delete;
 
     private:
-        AVPageViewMgr& manager_;
+        std::shared_ptr<int> depth_;
         PageView pageView_;
+        std::int32_t page_;
+        std::int32_t savedPage_ = 0;
     };
 
     AVPageViewMgr() = default;
@@ -27,9 +32,6 @@ public:
     void attach(ViewDoc view, std::int32_t page, const FixedRect& rect); // again to move it
     ViewDoc getViewDoc() const { return view_; }
     std::int32_t getPageNum() const { return page_; }
-
-    void enterPage(PageView pageView);
-    void leavePage(PageView pageView);
 
     // Relative ones count from the top left corner of the aperture.
     DeviceRect pageRectToDevice(PageView pageView, const FixedRect& rect, bool relative = false);
@@ -65,8 +67,6 @@ private:
     ViewDoc view_ = nullptr;
     std::int32_t page_ = 0;
     FixedRect rect_;
-    int depth_ = 0; // of page contexts
-    std::int32_t savedPage_ = 0;
+    std::shared_ptr<int> depth_ = std::make_shared<int>(0); // of page contexts
     bool isRegistered_ = false;
-    bool* isDestroyed_ = nullptr; // tells the innermost hook that is under way
 };

@@ -1,0 +1,70 @@
+#include "forms/ui/textedit/control/edit_control.h"
+#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/services/pasteboard.h"
+#include "forms/ui/textedit/text/link_style.h"
+#include "forms/util/strings/engine_strings.h"
+
+namespace {
+
+xqTextRange withWholeLinks(xqTextRange range)
+{
+    range.expandToAtomic();
+    return range;
+}
+
+}
+
+CAS::Text PeluTextEditCtrl::getLinkAddress() const
+{
+    if (!isRich())
+        return CAS::Text::own(nullptr);
+    const xqStyleAnchor* link = FindAnchorForRange(editor_->getSelection());
+    return link ? NewASTextFromXQString(link->getHref()) : CAS::Text{};
+}
+
+void PeluTextEditCtrl::setLinkAddress(const CAS::Text& address)
+{
+    if (!isRich())
+        return;
+    runCommand([&] {
+        std::uint32_t anchor = 0, focus = 0;
+        getAnchorAndFocus(anchor, focus);
+        editor_->select(withWholeLinks(editor_->getSelection()));
+        xqTextStream linked;
+        editor_->copySelectionToStream(linked);
+        piStyleAnchor link{getDocument()};
+        link.setHref(XQStringFromText(address.handle()));
+        link.setStyleSheet(editor_->getStream()->getStyleSheet());
+        xqTextRange{&linked}.wrapInStyle(link);
+        editor_->setBreakMerge(true);
+        editor_->insertStream(linked);
+        editor_->selectRange(anchor, focus);
+    });
+}
+
+void PeluTextEditCtrl::selectLink()
+{
+    if (isRich())
+        runCommand([&] { editor_->select(withWholeLinks(editor_->getSelection())); });
+}
+
+void PeluTextEditCtrl::copyLinkAddress()
+{
+    if (const CAS::Text address = getLinkAddress(); !address.isEmpty())
+        WritePasteboardString(address, true);
+}
+
+void PeluTextEditCtrl::removeLink()
+{
+    if (!isRich())
+        return;
+    runCommand([&] {
+        const xqStyleAnchor* link = FindAnchorForRange(editor_->getSelection());
+        if (!link)
+            return;
+        const xqTextStream plain{link->getPlainText()};
+        editor_->select(withWholeLinks(editor_->getSelection()));
+        editor_->setBreakMerge(true);
+        editor_->insertStream(plain);
+    });
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+
+// Between page space, text space and the device.
+
+// The box around it, with the larger y as its top.
+inline FixedRect Mapped(const FixedRect& rect, const FixedMatrix& matrix)
+{
+    FixedRect result;
+    PeluSupport.transformRect(&result, &matrix, &rect);
+    return result;
+}
+
+inline FixedPoint Mapped(FixedPoint point, const FixedMatrix& matrix)
+{
+    FixedPoint result;
+    PeluSupport.transformPoint(&result, &matrix, &point);
+    return result;
+}
+
+// Sums of lengths from files end at the largest number there is.
+inline Fixed Sum(std::int64_t a, std::int64_t b)
+{
+    return static_cast<Fixed>(std::clamp<std::int64_t>(a + b, -INT32_MAX, INT32_MAX));
+}
+
+inline Fixed Difference(std::int64_t a, std::int64_t b)
+{
+    return Sum(a, -b);
+}
+
+inline DevicePoint ClampPointToRect(DevicePoint point, const DeviceRect& rect)
+{
+    return {std::clamp(point.x, rect.left, rect.right), std::clamp(point.y, rect.top, rect.bottom)};
+}
+
+// The insets of a widget as its text sees them.
+inline FixedRect UprightInsets(const FixedRect& insets, int rotation)
+{
+    const auto [left, top, right, bottom] = insets;
+    switch (rotation) {
+    case 90:
+        return {bottom, left, top, right};
+    case 180:
+        return {right, bottom, left, top};
+    case 270:
+        return {top, right, bottom, left};
+    default:
+        return insets;
+    }
+}

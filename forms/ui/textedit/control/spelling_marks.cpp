@@ -1,0 +1,83 @@
+#include "forms/host/tables/host_calls.h"
+#include "forms/ui/textedit/control/spaces.h"
+#include "forms/ui/textedit/control/watches.h"
+#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/gfx/env.h"
+#include "forms/ui/textedit/gfx/lengths.h"
+#include "forms/util/screen/page_drawing.h"
+#include "forms/util/values/geometry.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+namespace {
+
+constexpr Fixed belowBaseline = 2 * fixedOne;
+constexpr std::int32_t step = 2; // of the zigzag, in pixels
+
+}
+
+// The word that is being typed isn't marked yet.
+void PeluTextEditCtrl::drawSpellingMarks(DrawContext context)
+{
+    for (const xqTextRange& suspect : editor_->getSuspects())
+        if (!editor_->hasPendingWord() || !editor_->caretInWord(suspect))
+            redrawRange(suspect, true, context);
+}
+
+void PeluTextEditCtrl::redrawRange(const xqTextRange& range, bool marked, DrawContext context)
+{
+    if (!shown_)
+        return;
+    const auto inView = [&](xqMeasurePoint point) {
+        editor_->toViewCoords(&context_.getEnvironment(), point);
+        return FixedPoint{MeasurementToFixed(point.x), MeasurementToFixed(point.y)};
+    };
+    const std::size_t end = range.getEnd().getIndex();
+    for (xqTextPosnBase from{range.getStream(), range.getStart().getIndex()}; from.getIndex() < end;) {
+        xqTextPosnBase to = from;
+        if (!to.moveToNextLineStart() || to.getIndex() > end || to.getIndex() <= from.getIndex())
+            to.setIndex(end);
+        to.setLineEndSide(true);
+        const FixedPoint first = inView(from.getCaretBaseline());
+        const FixedPoint last{inView(to.getCaretBaseline()).x, first.y};
+        if (xqMeasureRect caret; !marked && from.getCaretRect(caret))
+            addDirtyRect({std::min(first.x, last.x), inView(caret.getTopLeft()).y,
+                Sum(std::max(first.x, last.x), belowBaseline),
+                Sum(inView(caret.getBottomLeft()).y, belowBaseline)});
+        else if (marked && context)
+            drawLineMark(context, first, last);
+        else if (const CaretHide hidden{*this}; marked)
+            tryHost([&] { drawOnPageView([&](DrawContext own) { drawLineMark(own, first, last); }); });
+        from.setIndex(to.getIndex());
+    }
+}
+
+// The points are on the baseline, in text space.
+void PeluTextEditCtrl::drawLineMark(DrawContext context, FixedPoint from, FixedPoint to)
+{
+    const auto onDevice = [&](FixedPoint point) {
+        point.y = Difference(Sum(point.y, belowBaseline), getVerticalOffset());
+        return pagePointToDevice(pageView_, Mapped(point, getTextToPageMatrix()));
+    };
+    const HostColor color = ToHostColor(spellColor_);
+    PeluViewUserInterface.setDrawColors(context, color, color);
+    drawWavyLine(context, onDevice(from), onDevice(to));
+}
+
+void PeluTextEditCtrl::drawWavyLine(DrawContext context, DevicePoint from, DevicePoint to)
+{
+    const DeviceRect box = toDevice(getTextBox());
+    if (!PointInIntRectInclusive(box, from.x, from.y) && !PointInIntRectInclusive(box, to.x, to.y))
+        return;
+    from = ClampPointToRect(from, box);
+    to = ClampPointToRect(to, box);
+    const bool isLevel = rotation_ % 180 == 0;
+    const auto [start, end] = isLevel ? std::minmax(from.x, to.x) : std::minmax(from.y, to.y);
+    const std::int32_t side = (isLevel ? from.y : from.x) - (rotation_ < 180 ? step : 0);
+    for (std::int32_t along = start, up = 0; along + step <= end; along += step, up = step - up) {
+        const std::int32_t first = side + up, second = side + step - up;
+        if (isLevel)
+            PeluViewUserInterface.drawLine(context, along, first, along + step, second, 1);
+        else
+            PeluViewUserInterface.drawLine(context, first, along, second, along + step, 1);
+    }
+}
