@@ -5,7 +5,6 @@
 #include "forms/ui/textedit/services/pasteboard.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/text_handler.h"
-#include "forms/util/strings/engine_strings.h"
 
 void PeluTextEditCtrl::changeText(const std::function<void()>& change)
 {
@@ -64,7 +63,9 @@ void PeluTextEditCtrl::copy()
             xqTextStream selected;
             editor_->copySelectionToStream(selected);
             WriteFormPasteboard(selected, true);
-        } else if (const CAS::Text text = editor_->getSelectedHostText(); !text.isEmpty()) {
+        } else if (!editor_->getSelection().isEmpty()) {
+            CAS::Text text;
+            editor_->getSelectedText(text);
             WritePasteboardString(text, true);
         }
     });
@@ -118,19 +119,19 @@ void PeluTextEditCtrl::paste()
             ReadPasteboardString(text);
             NormalizeTextBreaks(text, isMultiline, tabsToSpaces);
         } else if (CAS::Text plain; !readPastedStream(stream) && ReadPasteboardString(plain)) {
-            stream.setText(XQStringFromText(plain.handle()));
+            stream.setText(xqString{plain.utf8()});
             NormalizeStream(stream, isMultiline, tabsToSpaces);
         }
         if (stream.isEmpty() && text.isEmpty())
             return;
         scrollIntoView_ = true;
         getTextHandler().getStream().setListPasteFlag(false);
-        editor_->setBreakMerge(true);
-        const AtEnd merge{[&] { editor_->setBreakMerge(false); }};
+        editor_->breakMerge = true;
+        const AtEnd merge{[&] { editor_->breakMerge = false; }};
         if (isRich())
             editor_->insertStream(stream);
         else
-            editor_->insertText(XQStringFromText(text.handle()));
+            editor_->insertText(xqString{text.utf8()});
     });
 }
 
@@ -160,8 +161,8 @@ void PeluTextEditCtrl::setText(const CAS::Text& text)
 void PeluTextEditCtrl::replaceCharAtCaret(const CAS::Text& text)
 {
     runCommand([&] {
-        editor_->setBreakMerge(true);
-        const AtEnd merge{[&] { editor_->setBreakMerge(false); }};
+        editor_->breakMerge = true;
+        const AtEnd merge{[&] { editor_->breakMerge = false; }};
         tryHost([&] { editor_->replaceCharAtCaret(text); });
     });
 }

@@ -103,7 +103,7 @@ void PeluTextEditCtrl::addDirtyRect(const FixedRect& rect)
 
 void PeluTextEditCtrl::refresh()
 {
-    if (!dirtyRect_ && !uncoveredRect_)
+    if (redrawSuspended_ || (!dirtyRect_ && !uncoveredRect_))
         return;
     // The caret of an empty field has the size of the font that will be typed.
     if (!isRich() && style().fontSize == 0 && style().hasLineMetrics && getTextLength() == 0)
@@ -111,7 +111,23 @@ void PeluTextEditCtrl::refresh()
             context_.getEnvironment().getDisplayDriver().resetVerticalOffset(font);
             editor_->updateCaret();
         }
-    refreshAfterUndo();
+    constexpr Fixed margin = fixedOne / 4;
+    const auto [left, top, right, bottom] = dirtyRect_.value_or(FixedRect{});
+    const FixedRect dirty{Difference(left, margin), Difference(top, margin), Sum(right, margin),
+        Sum(bottom, margin)};
+    // Text that is drawn higher or lower than it is laid out leaves no strip at the box's edge.
+    const Fixed offset = getVerticalOffset();
+    const bool reachesTop = offset < 0 && top < -offset;
+    const bool reachesBottom
+        = offset >= 0 && bottom > Difference(getUprightSize(getTextBox()).y, offset);
+    const FixedRect shown{dirty.left, Difference(dirty.top, reachesTop ? 0 : offset), dirty.right,
+        Difference(dirty.bottom, reachesBottom ? 0 : offset)};
+    // Whole pixels are copied: the text of all that they cover must be there.
+    DeviceRect clip;
+    IntersectIntRects(InsetIntRect(toDevice(Mapped(shown, getTextToPageMatrix())), -1, -1),
+        toDevice(fieldRect_), &clip);
+    drawArea(uncoveredRect_ ? toDevice(fieldRect_) : clip, Target::offscreen);
+    dirtyRect_.reset();
 }
 
 void PeluTextEditCtrl::drawContent(const DeviceRect& clip, const FixedRect& textRect, Target target)

@@ -10,7 +10,6 @@
 #include "forms/ui/textedit/text/scrolling.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -74,7 +73,7 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
     const bool isMultiline = has(TextEditParams::multiline);
     const bool autoFit = style().fontSize == 0 && !isRich();
     editor_ = std::make_unique<PeluTextEditor>(
-        handler, context_.getEnvironment(), *this, isMultiline, isRich(), autoFit);
+        handler, &context_.getEnvironment(), *this, isMultiline, isRich(), autoFit);
     if (spellCheckOn_)
         editor_->setSpellAsYouType(true);
     if (has(TextEditParams::scrolls))
@@ -125,7 +124,7 @@ void PeluTextEditCtrl::watchForThai()
 {
     constexpr std::int32_t thaiScript = 21;
     PeluFontService& fonts = context_.getFontService();
-    xqString typeface = XQStringFromText(style().fontName.handle());
+    xqString typeface{CAS::Text::fromTextHandle(style().fontName.handle()).utf8()};
     bool bold = false, italic = false;
     if (!isRich())
         fonts.mapTypeface(typeface, bold, italic);

@@ -1,4 +1,3 @@
-#include "forms/engine/base/at_end.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/ui/textedit/control/caret_layer.h"
@@ -6,7 +5,6 @@
 #include "forms/ui/textedit/editor/text_editor.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/text_handler.h"
-#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/keys.h"
 
@@ -183,7 +181,7 @@ void PeluTextEditCtrl::moveCaret(char16_t key, std::int16_t modifiers)
     const bool extend = modifiers & shiftKey;
     const bool isFar = modifiers & controlKey;
     editor_->flushPendingWord();
-    editor_->setBreakMerge(true);
+    editor_->breakMerge = true;
     if (key == homeKey || key == endKey) {
         editor_->moveToEdge(isFar, key == endKey, extend);
     } else if (key == upKey || key == downKey) {
@@ -213,7 +211,7 @@ void PeluTextEditCtrl::typeText(std::u16string characters)
         return;
     CAS::Text text;
     text.setFromUnicode(characters);
-    typedText_ += XQStringFromText(text.handle());
+    typedText_ += xqString{text.utf8()};
     if (doKeysWait && typedCount_ < typedBatch_) {
         typedCount_ += characters.size();
         return;

@@ -33,10 +33,10 @@ void PeluTextEditCtrl::setLinkAddress(const CAS::Text& address)
         xqTextStream linked;
         editor_->copySelectionToStream(linked);
         piStyleAnchor link{getDocument()};
-        link.setHref(XQStringFromText(address.handle()));
+        link.setHref(xqString{address.utf8()});
         link.setStyleSheet(editor_->getStream()->getStyleSheet());
         xqTextRange{&linked}.wrapInStyle(link);
-        editor_->setBreakMerge(true);
+        editor_->breakMerge = true;
         editor_->insertStream(linked);
         editor_->selectRange(anchor, focus);
     });
@@ -64,7 +64,7 @@ void PeluTextEditCtrl::removeLink()
             return;
         const xqTextStream plain{link->getPlainText()};
         editor_->select(withWholeLinks(editor_->getSelection()));
-        editor_->setBreakMerge(true);
+        editor_->breakMerge = true;
         editor_->insertStream(plain);
     });
 }

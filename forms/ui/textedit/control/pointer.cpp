@@ -71,7 +71,7 @@ void PeluTextEditCtrl::trackMouse(std::int32_t x, std::int32_t y, std::int16_t c
     const Call call{context_};
     flushTypedText();
     editor_->flushPendingWord();
-    editor_->setBreakMerge(true);
+    editor_->breakMerge = true;
     SelectionMonitor monitor{*this};
     const std::int32_t modifiers = PeluView.getModifierKeys();
     const xqMeasurePoint point = deviceToTextPoint(x, y);

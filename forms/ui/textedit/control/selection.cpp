@@ -178,8 +178,8 @@ void PeluTextEditCtrl::setRangeAttribute(TextAttributeId id, const TextAttribute
     const Call call{context_};
     flushTypedText();
     {
-        editor_->setProgrammatic(!recordUndo);
-        const AtEnd restore{[&] { editor_->setProgrammatic(false); }};
+        editor_->programmatic = !recordUndo;
+        const AtEnd restore{[&] { editor_->programmatic = false; }};
         editor_->setRangeAttribute(id, value, start, end);
     }
     refresh();

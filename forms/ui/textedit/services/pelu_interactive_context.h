@@ -111,10 +111,8 @@ private:
     void setUpModes();
     void setUpText();
     void measureEmptyField();
-    void moveToEnding();
-    void waitToEnd();
     void stopWaiting();
-    void endUnlessValidating();
+    void end();
     static void onIdle(void* context);
     static void onPageViewGoing(PageView pageView, void* context);
     static void documentChanged(PDDoc document, void* context);

@@ -1,0 +1,43 @@
+#include "forms/ui/textedit/services/document_text_editor.h"
+
+#include "forms/appearance/fonts/document/font_services.h"
+#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/text/text_handler.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/xfa/client/document_context.h"
+
+DocumentTextEditor::DocumentTextEditor(PDDoc document)
+    : handler_(std::make_unique<PeluTextHandler>(
+        &GetFontServiceForDocument(document, HasXFAForm(document))))
+    , editor_(std::make_unique<PeluTextEditor>(*handler_, true))
+{
+    handler_->getStream().setContext(GetDocumentTextContext(document));
+}
+
+DocumentTextEditor::~DocumentTextEditor() = default;
+
+void DocumentTextEditor::setText(const TextEditAttrs& style, const CAS::Text& text)
+{
+    handler_->applyStyle(style, true);
+    handler_->setText(xqString{text.utf8()});
+}
+
+CAS::Text DocumentTextEditor::getText() const
+{
+    return editor_->getFieldText();
+}
+
+CAS::Text DocumentTextEditor::getXML() const
+{
+    return editor_->getValueAsXML();
+}
+
+void DocumentTextEditor::replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end)
+{
+    editor_->replaceRange(text, start, end);
+}
+
+std::unique_ptr<DocumentTextEditor> CreateDocumentTextEditor(PDDoc document)
+{
+    return std::make_unique<DocumentTextEditor>(document);
+}
