@@ -43,12 +43,10 @@ void AcceptAutoFillSuggestion(PageView pageView, PDAnnot annotation, const FormS
 
     std::uint32_t start = 0, end = 0;
     edit()->getSelection(start, end);
-    CAS::Text text;
-    text.setFromUnicode(std::u16string{edit()->getText().units().substr(0, start)}
-        + units.substr(std::min<std::size_t>(start, units.size())));
-    edit()->setText(text);
-    if (guard && edit())
-        edit()->select(start, EditChangeRecord::atEnd);
+    CAS::Text rest;
+    rest.setFromUnicode(
+        units.substr(std::min<std::size_t>(UnitIndexOf(units, start), units.size())));
+    edit()->replaceFrom(rest, start);
 }
 
 ListBoxSetup makeSetup(CWidget& widget)

@@ -8,7 +8,7 @@
 #include "forms/pageview/drawing/font_check.h"
 #include "forms/pageview/view_doc_state.h"
 #include "forms/ui/authoring/editmode/tab_order_mode.h"
-#include "forms/ui/textedit/interactive_context.h"
+#include "forms/ui/textedit/services/pelu_interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core_tool.h"

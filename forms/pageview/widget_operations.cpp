@@ -11,7 +11,7 @@
 #include "forms/pageview/widget_triggers.h"
 #include "forms/pageview/xfa_events.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
-#include "forms/ui/textedit/interactive_context.h"
+#include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/client_manager.h"

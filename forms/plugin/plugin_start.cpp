@@ -29,6 +29,7 @@
 #include "forms/ui/authoring/properties/property_handler.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/menus/forms_menus.h"
+#include "forms/ui/textedit/accesskey/access_keys.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/workflow_manager.h"
@@ -98,6 +99,7 @@ bool PluginInit()
     RegisterWidgetAnnotHandler();
     CreateFormsPrefsPanel();
     RegisterTextEditPanels();
+    InstallAccessKeyHandler();
     RegisterFormCommands();
     RegisterFieldMappingHandlers();
     if (!RegisterFormActionHandlers())
@@ -136,6 +138,7 @@ bool PluginUnload()
         TermFieldsPanel();
         UnregisterWidgetHandler();
         TerminateTextSelectionServer();
+        RemoveAccessKeyHandler();
         TerminateFormActionHandlers();
         DestroyNotificationSlots();
         formsState.reset();

@@ -14,24 +14,49 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/cos.h"
 
-PLTSPeluInteractiveContext* FindInPlaceEdit(PageView pageView, PDAnnot annotation)
+#include <unicode/ustring.h>
+#include <unicode/utf16.h>
+
+namespace {
+
+PeluTextEditCtrl* controlOf(PLTSInteractiveContext* context)
 {
-    const ViewDoc view = PeluView.getPageViewDoc(pageView);
-    return IsAnnotInActiveEdit(view, annotation)
-        ? static_cast<PLTSPeluInteractiveContext*>(FindActiveTextContext(view))
-        : nullptr;
+    return &static_cast<PLTSPeluInteractiveContext*>(context)->getControl();
 }
 
-bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation)
+}
+
+PeluTextEditCtrl* FindInPlaceEdit(PageView pageView, PDAnnot annotation)
 {
-    PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation);
+    const ViewDoc view = PeluView.getPageViewDoc(pageView);
+    return IsAnnotInActiveEdit(view, annotation) ? controlOf(FindActiveTextContext(view)) : nullptr;
+}
+
+bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation, const DeviceRect* update)
+{
+    PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation);
     const ViewDoc view = PeluView.getPageViewDoc(pageView);
     if (!edit && IsAnnotInEndingEdit(view, annotation))
-        edit = static_cast<PLTSPeluInteractiveContext*>(FindEndingTextContext(view));
-    if (!edit || !edit->isVisible() || edit->getPageView() != pageView)
+        edit = controlOf(FindEndingTextContext(view));
+    if (!edit || !edit->isShown() || edit->getPageView() != pageView)
         return false;
-    edit->draw();
+    edit->drawForClient(pageView, update ? *update : PeluView.getAperture(pageView));
     return true;
+}
+
+std::uint32_t UnitIndexOf(std::u16string_view text, std::uint32_t characters)
+{
+    std::uint32_t units = 0;
+    for (; characters > 0 && units < text.size(); --characters)
+        U16_FWD_1(text, units, text.size());
+    return units + characters;
+}
+
+std::uint32_t CharIndexOfUnit(std::u16string_view text, std::uint32_t units)
+{
+    if (units > text.size())
+        return units;
+    return static_cast<std::uint32_t>(u_countChar32(text.data(), static_cast<std::int32_t>(units)));
 }
 
 CosObj BuildEditBackground(PageView pageView, PDAnnot annotation)
@@ -44,8 +69,8 @@ CosObj BuildEditBackground(PageView pageView, PDAnnot annotation)
 void ShowInPlaceEditMenu(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
     std::int16_t, std::int16_t)
 {
-    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation))
-        edit->showContextMenu(x, y);
+    if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation))
+        edit->popUpContextMenu(x, y);
 }
 
 void SetTextCursor(PDAnnot annotation)
@@ -96,7 +121,7 @@ void EndEditAfterError(PageView pageView, std::int32_t error)
 
 namespace {
 
-void notify(FormsNotification notification, const PLTSPeluInteractiveContext& edit, HostText text,
+void notify(FormsNotification notification, const PeluTextEditCtrl& edit, HostText text,
     std::uint32_t start, std::uint32_t end)
 {
     CPDField* field = GetFieldFromAnnot(edit.getAnnot());
@@ -109,8 +134,8 @@ void notify(FormsNotification notification, const PLTSPeluInteractiveContext& ed
     record.field = field;
     record.widget = widget;
     record.atom = static_cast<std::uint64_t>(field->getType());
-    record.selectionStart = static_cast<std::int32_t>(start);
-    record.selectionEnd = static_cast<std::int32_t>(end);
+    record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(shown.units(), start));
+    record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(shown.units(), end));
     record.caret = record.selectionEnd;
     record.text = shown.units().data();
     record.textLength = static_cast<std::uint32_t>(shown.units().size() * sizeof(char16_t));
@@ -121,7 +146,7 @@ void notify(FormsNotification notification, const PLTSPeluInteractiveContext& ed
 
 }
 
-void NotifyTextFieldValue(const PLTSPeluInteractiveContext& edit)
+void NotifyTextFieldValue(const PeluTextEditCtrl& edit)
 {
     std::uint32_t start = 0, end = 0;
     edit.getSelection(start, end);
@@ -129,7 +154,7 @@ void NotifyTextFieldValue(const PLTSPeluInteractiveContext& edit)
 }
 
 void NotifyTextFieldSelection(
-    const PLTSPeluInteractiveContext& edit, std::uint32_t start, std::uint32_t end, HostText text)
+    const PeluTextEditCtrl& edit, std::uint32_t start, std::uint32_t end, HostText text)
 {
     notify(FormsNotification::TextFieldSelectionDidChange, edit, text, start, end);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/ui/textedit/interactive_context.h"
+#include "forms/ui/textedit/control/edit_control.h"
 #include "forms/util/values/color_spec.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -15,10 +15,15 @@ inline constexpr std::int32_t chosenByKey = 0x10000000;
 inline constexpr std::int32_t chosenByPointer = 0x20000000;
 
 // The edit of the widget that is under way; null when there is none.
-PLTSPeluInteractiveContext* FindInPlaceEdit(PageView pageView, PDAnnot annotation);
+PeluTextEditCtrl* FindInPlaceEdit(PageView pageView, PDAnnot annotation);
 
 // Draws the edit instead of the widget. False when none is shown in the page view.
-bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation);
+bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation, const DeviceRect* update);
+
+// The control counts characters, and listeners and scripts count UTF-16 units. What lies behind the
+// text stays behind it.
+std::uint32_t UnitIndexOf(std::u16string_view text, std::uint32_t characters);
+std::uint32_t CharIndexOfUnit(std::u16string_view text, std::uint32_t units);
 
 // Under the edited text: the widget without any; the null object when it has gone.
 CosObj BuildEditBackground(PageView pageView, PDAnnot annotation);
@@ -46,6 +51,6 @@ bool OfferMissingLanguage(PageView pageView, std::int32_t error, std::int32_t me
 void EndEditAfterError(PageView pageView, std::int32_t error);
 
 // Notifies of the text that stands in an edited field. Errors of listeners end with them.
-void NotifyTextFieldValue(const PLTSPeluInteractiveContext& edit);
+void NotifyTextFieldValue(const PeluTextEditCtrl& edit);
 void NotifyTextFieldSelection(
-    const PLTSPeluInteractiveContext& edit, std::uint32_t start, std::uint32_t end, HostText text);
+    const PeluTextEditCtrl& edit, std::uint32_t start, std::uint32_t end, HostText text);

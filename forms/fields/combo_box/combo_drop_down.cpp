@@ -48,7 +48,7 @@ void openList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
         return;
     }
     state.list->setShown(!state.list->isShown());
-    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation))
+    if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation))
         edit->isEditable() ? edit->selectAll() : edit->select(0, 0);
 }
 

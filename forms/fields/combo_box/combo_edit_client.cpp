@@ -40,7 +40,8 @@ void onPageViewChanged(PageView pageView, std::int32_t changes, void* client)
 {
     constexpr std::int32_t scrolled = 1;
     auto* combo = static_cast<WComboEditClient*>(client);
-    if (changes != scrolled && combo->getEdit() && combo->getEdit()->getPageView() == pageView)
+    if (changes != scrolled && combo->getControl()
+        && combo->getControl()->getPageView() == pageView)
         combo->fitTextArea();
 }
 
@@ -71,7 +72,7 @@ void WComboEditClient::fitTextArea()
         return;
     TextEditParams params;
     GetTextEditParams(annotation_, params);
-    getEdit()->setInsets(InsetsBesideComboButton(pageView_, *widget, params));
+    getControl()->getContext().setInsets(InsetsBesideComboButton(pageView_, *widget, params));
     buttonWidth_ = ComboButtonWidth(pageView_);
 }
 
@@ -98,7 +99,7 @@ bool WComboEditClient::filterKey(
         return true;
     // Without typing, the keys that would move the caret move in the list.
     const bool isList = !readOnly_ && !state->datePicker;
-    const bool isListOnly = isList && !getEdit()->isEditable();
+    const bool isListOnly = isList && !getControl()->isEditable();
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     switch (key) {
     case upKey:
@@ -140,11 +141,12 @@ bool WComboEditClient::filterKey(
 
 void WComboEditClient::chooseFromList(const FormString& text, bool byKey)
 {
-    const auto edit = getEdit()->shared_from_this(); // and with it this client
+    PeluTextEditCtrl* edit = getControl();
+    const PLTSPeluInteractiveContext::Call call{edit->getContext()}; // keeps this client too
     choiceMark_ = byKey ? chosenByKey : chosenByPointer;
-    edit->setText(FormStringToText(text));
+    edit->replaceFrom(FormStringToText(text), 0);
     choiceMark_ = 0;
-    if (FindInPlaceEdit(pageView_, annotation_) != edit.get())
+    if (FindInPlaceEdit(pageView_, annotation_) != edit)
         return;
     if (byKey && !edit->isEditable())
         edit->select(0, 0);
@@ -164,11 +166,13 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     record.document = field->getDocument();
     record.field = field;
     record.atom = static_cast<std::uint64_t>(field->getType());
-    record.value = toFormString(unitsOf(change.textBefore));
+    std::u16string text = unitsOf(change.textBefore);
+    const std::uint32_t from = UnitIndexOf(text, change.start), to = UnitIndexOf(text, change.end);
+    record.value = toFormString(text);
     record.change = toFormString(unitsOf(change.change));
     const std::int32_t mark = std::exchange(choiceMark_, 0);
-    record.selectionStart = mark ? mark : static_cast<std::int32_t>(change.start);
-    record.selectionEnd = static_cast<std::int32_t>(change.end);
+    record.selectionStart = mark ? mark : static_cast<std::int32_t>(from);
+    record.selectionEnd = static_cast<std::int32_t>(to);
     const FormString proposed = record.change;
     const std::int32_t start = record.selectionStart, end = record.selectionEnd;
     const FieldGuard guard{*field};
@@ -178,18 +182,18 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     if (const ComboDropDownState* state = FindComboDropDownState(pageView_); mark && state)
         chosenOption_ = state->list->getChosenOption();
 
+    text.replace(from, to - from, GetFormStringUnits(record.change));
     if (record.changed) {
         change.replaced = 1;
         if (record.change != proposed)
             change.change = OwnedText{FormStringToText(record.change).release()};
         // What is replaced stays; a listener says what is selected afterwards.
         if (!isChoiceMark(record.selectionStart) && record.selectionStart != start)
-            change.newStart = static_cast<std::uint32_t>(record.selectionStart);
+            change.newStart
+                = CharIndexOfUnit(text, static_cast<std::uint32_t>(record.selectionStart));
         if (record.selectionEnd != end)
-            change.newEnd = static_cast<std::uint32_t>(record.selectionEnd);
+            change.newEnd = CharIndexOfUnit(text, static_cast<std::uint32_t>(record.selectionEnd));
     }
-    std::u16string text = unitsOf(change.textBefore);
-    text.replace(change.start, change.end - change.start, GetFormStringUnits(record.change));
     if (guard)
         ReportFieldValueToAccessibility(field, toFormString(text));
     if (guard)
@@ -203,7 +207,7 @@ void WComboEditClient::narrowList(CPDField& field, const std::u16string& typed)
     const ComboDropDownState* state = FindComboDropDownState(pageView_);
     auto* choice = dynamic_cast<CChoiceBasedField*>(&field);
     const std::uint16_t key = GetLastEditKey();
-    if (!state || !state->list || state->list->isBusy() || !choice || !getEdit()->isEditable()
+    if (!state || !state->list || state->list->isBusy() || !choice || !getControl()->isEditable()
         || (choice->getFlags() & flagSort) || key == upKey || key == downKey)
         return;
     std::vector<CAS::Text> texts;
@@ -218,14 +222,14 @@ void WComboEditClient::narrowList(CPDField& field, const std::u16string& typed)
     state->list->showRows(std::move(texts), std::move(indices));
 }
 
-void WComboEditClient::valueDidChange()
+void WComboEditClient::valueDidChange(const EditChangeRecord&)
 {
-    NotifyTextFieldValue(*getEdit());
+    NotifyTextFieldValue(*getControl());
 }
 
 void WComboEditClient::selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text)
 {
-    NotifyTextFieldSelection(*getEdit(), start, end, text);
+    NotifyTextFieldSelection(*getControl(), start, end, text);
 }
 
 void WComboEditClient::drawHighlight()
@@ -245,7 +249,7 @@ void WComboEditClient::commit()
     // Nothing drops down any more, but the list still knows what was chosen.
     const std::unique_ptr<ComboDropDownState> dropDown = TakeComboDropDownState(pageView_);
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    if (dropDown && !cancelled_)
+    if (dropDown && !cancelled_ && !PeluView.isViewDocDead(view))
         tryHost([&] { storeValue(view, *dropDown); });
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
@@ -258,7 +262,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
 {
     CPDField* field = GetFieldFromAnnot(annotation_);
     CWidget* widget = field ? field->findWidgetIndex(annotation_) : nullptr;
-    PLTSPeluInteractiveContext& edit = *getEdit();
+    PeluTextEditCtrl& edit = *getControl();
     if (!widget || !edit.isModified())
         return;
     const FieldGuard guard{*field};
@@ -291,7 +295,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
                  : field->setValueFromText(text.handle());
     if (!isStored || !guard)
         return;
-    edit.addFontsToForm(field->getDocument());
+    edit.getContext().addFontsToForm(field->getDocument());
     if (!form.takesValue())
         field->regenerateAppearances({}, false);
     undo.registerWithHost();

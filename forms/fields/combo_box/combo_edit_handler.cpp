@@ -13,6 +13,7 @@
 #include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_edits.h"
 #include "pellumo/api/keys.h"
 
@@ -41,9 +42,10 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         ComboDropDownState& state = AddComboDropDownState(pageView, client.get());
         if (IsDateTimeField(field))
             state.datePicker = std::make_unique<XFADatePicker>(pageView, annotation);
-        CreateInPlaceEdit(params, pageView, std::move(client), annotation);
+        CreateInPlaceEdit(params, pageView, std::move(client), annotation, true,
+            HasXFAForm(field->getDocument()));
     });
-    PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation);
+    PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation);
     if (!edit) {
         OfferMissingLanguage(pageView, error, IDS_SELFHEAL_FORM_ACTION);
         return;
@@ -51,7 +53,7 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
     EndEditAfterError(pageView, tryHost([&] {
         FindComboDropDownState(pageView)->client->fitTextArea();
         edit->setActive(true);
-        edit->setVisible(true);
+        edit->setVisible(true, true);
         if (focus && focus->origin != FocusRecord::pointer)
             edit->selectAll();
     }));
@@ -82,10 +84,9 @@ bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int1
         return endsEdit && focusChanged(annotation, pageView, false);
     FireXFAFieldEntry(pageView, annotation);
     beginEdit(annotation, pageView, nullptr);
-    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation);
-        edit && !endsEdit) {
+    if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation); edit && !endsEdit) {
         const char16_t character = key;
-        edit->handleKey({&character, 1}, modifiers);
+        edit->keyDown({&character, 1}, modifiers);
     }
     return true;
 }
@@ -95,8 +96,8 @@ void activate(PDAnnot annotation, PageView pageView)
     keyDown(annotation, pageView, enterKey, 0);
 }
 
-void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
-    std::int16_t modifiers, std::int16_t clickCount)
+void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y, std::int16_t,
+    std::int16_t clickCount)
 {
     if (!PeluView.isFocusAnnot(pageView, annotation))
         return;
@@ -106,7 +107,7 @@ void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32
         const FocusRecord focus{.x = x, .y = y, .origin = FocusRecord::pointer};
         beginEdit(annotation, pageView, &focus);
     }
-    PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation);
+    PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation);
     CWidget* widget = findWidgetWithButton(annotation);
     if (!edit)
         return;
@@ -114,7 +115,7 @@ void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32
         && IsPointOnComboButton(pageView, *widget, x, y))
         OpenComboDropDown(PeluView.getPageViewDoc(pageView), annotation);
     else
-        edit->click(x, y, modifiers, clickCount);
+        edit->trackMouse(x, y, clickCount);
 }
 
 bool adjustCursor(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y)
@@ -153,9 +154,9 @@ CosObj editAppearanceOf(PageView pageView, CComboWidget& widget)
         : widget.buildEditAppearance(width, border, fill);
 }
 
-bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect*)
+bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
 {
-    if (DrawInPlaceEdit(pageView, annotation))
+    if (DrawInPlaceEdit(pageView, annotation, update))
         return true;
     auto* widget = dynamic_cast<CComboWidget*>(findWidgetWithButton(annotation));
     const CosObj appearance = widget ? editAppearanceOf(pageView, *widget) : Cos.getNullObject();

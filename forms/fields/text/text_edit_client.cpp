@@ -69,7 +69,7 @@ bool WTextEditClient::filterKey(
     case upKey:
     case downKey:
         if (!choosesEntry) {
-            ShowAutoFillList(pageView_, annotation_, getEdit()->getText());
+            ShowAutoFillList(pageView_, annotation_, getControl()->getText());
             if (!IsAutoFillListVisible(pageView_))
                 return false;
             SendKeyToAutoFillList(key, modifiers);
@@ -114,8 +114,9 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     record.atom = static_cast<std::uint64_t>(field->getType());
     record.value = textForScripts(change.textBefore.handle());
     record.change = textForScripts(change.change.handle());
-    record.selectionStart = static_cast<std::int32_t>(change.start);
-    record.selectionEnd = static_cast<std::int32_t>(change.end);
+    const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
+    record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.start));
+    record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.end));
     // What is too long belongs to this change alone, whatever scripts do meanwhile.
     const bool isFull = std::exchange(fieldIsFull_, false);
     CAgg fullRichChange = std::exchange(fullRichChange_, {});
@@ -127,7 +128,7 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     CAgg richChange, richValue;
     if (richText_ && PDModel.isActionValid(GetTriggerAction(field->getDict(), "K"_atom, false))) {
         richChange = change.richChange;
-        getEdit()->getValueAsCAgg(richValue);
+        getControl()->getValueAsCAgg(richValue);
         record.richChange = &richChange;
         record.richValue = &richValue;
     }
@@ -146,8 +147,9 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     } else if (record.richChange) {
         change.richChange = richChange;
     }
-    change.start = static_cast<std::uint32_t>(record.selectionStart);
-    change.end = static_cast<std::uint32_t>(record.selectionEnd);
+    change.start
+        = CharIndexOfUnit(before.units(), static_cast<std::uint32_t>(record.selectionStart));
+    change.end = CharIndexOfUnit(before.units(), static_cast<std::uint32_t>(record.selectionEnd));
     return true;
 }
 
@@ -155,7 +157,7 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
 // when the field's script has accepted that; it isn't asked again then.
 bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationRecord& record)
 {
-    if (change.kind != EditChangeRecord::textChange || getEdit()->isSettingText()
+    if (change.kind != EditChangeRecord::textChange || getControl()->isReplacingFromOutside()
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, record.document)
         || !IsAutoFillTextField(record.field))
         return false;
@@ -164,20 +166,22 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
     const std::u16string before = GetFormStringUnits(record.value);
     const std::u16string typed = GetFormStringUnits(record.change);
     std::u16string text = before;
-    text.replace(change.start, change.end - change.start, typed);
+    const auto start = static_cast<std::uint32_t>(record.selectionStart);
+    const auto end = static_cast<std::uint32_t>(record.selectionEnd);
+    text.replace(start, end - start, typed);
     bool isCompleted = false;
-    if (!typed.empty() && change.end == before.size()) {
+    if (!typed.empty() && end == before.size()) {
         constexpr std::size_t most = 100;
         const FieldGuard guard{*record.field};
         for (const CAS::Text& candidate : GetAutoFillSuggestions(view, record.field, most, 0)) {
             if (candidate.units().size() <= text.size() || !candidate.units().starts_with(text))
                 continue;
             CAS::Text rest;
-            rest.setFromUnicode(candidate.units().substr(change.start));
+            rest.setFromUnicode(candidate.units().substr(start));
             FormString accepted
                 = CloneFormStringAs(FormStringFromText(rest.handle()), FormString::utf16);
-            isCompleted = RunFieldKeystrokeValidate(accepted, LoadFieldScripts(record.field),
-                "K"_atom, record.field, change.start, change.end);
+            isCompleted = RunFieldKeystrokeValidate(
+                accepted, LoadFieldScripts(record.field), "K"_atom, record.field, start, end);
             if (!guard) {
                 record.result = 1; // nothing is left to type into
                 return true;
@@ -187,7 +191,8 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
             record.change = accepted;
             record.selectionEnd = static_cast<std::int32_t>(EditChangeRecord::atEnd);
             record.changed = 1;
-            change.newStart = change.start + static_cast<std::uint32_t>(typed.size());
+            change.newStart
+                = change.start + CharIndexOfUnit(typed, static_cast<std::uint32_t>(typed.size()));
             change.newEnd = EditChangeRecord::atEnd;
             break;
         }
@@ -198,14 +203,14 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
     return isCompleted;
 }
 
-void WTextEditClient::valueDidChange()
+void WTextEditClient::valueDidChange(const EditChangeRecord&)
 {
-    NotifyTextFieldValue(*getEdit());
+    NotifyTextFieldValue(*getControl());
 }
 
 void WTextEditClient::selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text)
 {
-    NotifyTextFieldSelection(*getEdit(), start, end, text);
+    NotifyTextFieldSelection(*getControl(), start, end, text);
 }
 
 void WTextEditClient::fieldFull(const EditChangeRecord& change)
@@ -219,7 +224,7 @@ void WTextEditClient::fieldFull(const EditChangeRecord& change)
 void WTextEditClient::commit()
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    if (!cancelled_)
+    if (!cancelled_ && !PeluView.isViewDocDead(view))
         tryHost([&] { storeText(view); });
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
@@ -230,12 +235,12 @@ void WTextEditClient::storeText(ViewDoc view)
 {
     CTextField* field = findTextField(annotation_);
     CWidget* widget = field ? field->findWidgetIndex(annotation_) : nullptr;
-    PLTSPeluInteractiveContext& edit = *getEdit();
+    PeluTextEditCtrl& edit = *getControl();
     if (!widget)
         return;
     const FieldGuard guard{*field};
     XFAFieldCommit form{view, field};
-    CAS::Text text = richText_ ? edit.getValueAsXML() : edit.getText();
+    CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
     if (!edit.isModified()
         || text.compare(FormStringToText(field->getValueString(FormString::utf16))) == 0)
         return;
@@ -252,7 +257,7 @@ void WTextEditClient::storeText(ViewDoc view)
     const bool isStored = form.takesValue() ? form.setValue(text) : storeInField();
     if (!isStored || !guard)
         return;
-    edit.addFontsToForm(document);
+    edit.getContext().addFontsToForm(document);
     RecordTextFieldValueForAutoFill(view, field, richText_ ? edit.getText() : text);
     if (!form.takesValue())
         field->regenerateAppearances({}, false);

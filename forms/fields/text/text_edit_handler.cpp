@@ -55,7 +55,7 @@ void setUpNumericFilter(CPDField* field, WTextEditClient& client)
 }
 
 // Where a click on a form that lays its text out itself puts the caret.
-void placeCaretOnLaidOutText(PLTSPeluInteractiveContext& edit)
+void placeCaretOnLaidOutText(PeluTextEditCtrl& edit)
 {
     CWidget* widget = GetWidgetFromAnnot(edit.getAnnot());
     const piDocumentContext* form = widget ? FindDocumentContext(widget->getDocument()) : nullptr;
@@ -67,7 +67,7 @@ void placeCaretOnLaidOutText(PLTSPeluInteractiveContext& edit)
 }
 
 // The entry that was typed most often into such fields stands in an empty field that Tab leads to.
-void proposeEntry(PLTSPeluInteractiveContext& edit, CPDField* field, const FocusRecord& focus)
+void proposeEntry(PeluTextEditCtrl& edit, CPDField* field, const FocusRecord& focus)
 {
     if (focus.origin != FocusRecord::tab || !IsAutoFillTextField(field)
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, field->getDocument())
@@ -81,14 +81,15 @@ void proposeEntry(PLTSPeluInteractiveContext& edit, CPDField* field, const Focus
     const std::vector<CAS::Text> entries
         = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView), field, few, usual);
     if (!entries.empty())
-        edit.setText(entries.front());
+        edit.replaceFrom(entries.front(), 0);
     ShowAutoFillList(pageView, annotation, {});
 }
 
 bool adjustCursor(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y)
 {
-    PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation);
-    if (!edit || !edit->adjustCursor(x, y))
+    if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation))
+        edit->adjustCursorAt(x, y);
+    else
         SetTextCursor(annotation);
     return true;
 }
@@ -100,8 +101,8 @@ void startEditing(PDAnnot annotation, PageView pageView, const FocusRecord* focu
     edit()->setActive(true);
     if (focus && focus->origin == FocusRecord::pointer) {
         placeCaretOnLaidOutText(*edit());
-        edit()->setVisible(true);
-        edit()->click(focus->x, focus->y, 0, 1);
+        edit()->setVisible(true, false);
+        edit()->trackMouse(focus->x, focus->y, 1);
         return;
     }
     if (focus) {
@@ -115,7 +116,7 @@ void startEditing(PDAnnot annotation, PageView pageView, const FocusRecord* focu
     }
     if (!edit())
         return;
-    edit()->setVisible(true);
+    edit()->setVisible(true, true);
     const auto [x, y] = PeluView.getMousePosition(pageView);
     if (focus && PointInIntRectInclusive(PeluView.getAnnotRect(pageView, annotation), x, y))
         adjustCursor(annotation, pageView, x, y);
@@ -136,7 +137,8 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         clipToCropBox(pageView, params);
         auto client = std::make_unique<WTextEditClient>(pageView, annotation, params);
         setUpNumericFilter(field, *client);
-        CreateInPlaceEdit(params, pageView, std::move(client), annotation);
+        CreateInPlaceEdit(params, pageView, std::move(client), annotation, true,
+            HasXFAForm(field->getDocument()));
     });
     if (!FindInPlaceEdit(pageView, annotation)) {
         OfferMissingLanguage(pageView, error, IDS_SELFHEAL_FORM_ACTION);
@@ -162,14 +164,14 @@ bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
     return true;
 }
 
-void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y,
-    std::int16_t modifiers, std::int16_t clickCount)
+void mouseDown(PDAnnot annotation, PageView pageView, std::int32_t x, std::int32_t y, std::int16_t,
+    std::int16_t clickCount)
 {
     if (!PeluView.isFocusAnnot(pageView, annotation))
         return;
-    if (PLTSPeluInteractiveContext* edit = FindInPlaceEdit(pageView, annotation)) {
+    if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation)) {
         ShowAutoFillList(pageView, annotation, edit->getText());
-        edit->click(x, y, modifiers, clickCount);
+        edit->trackMouse(x, y, clickCount);
         return;
     }
     const FocusRecord focus{.x = x, .y = y, .origin = FocusRecord::pointer};
@@ -195,9 +197,9 @@ Fixed overflowMarkSize(PageView pageView, PDAnnot annotation)
         std::min(widthOf(rect), heightOf(rect)) / 2);
 }
 
-bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect*)
+bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
 {
-    if (DrawInPlaceEdit(pageView, annotation))
+    if (DrawInPlaceEdit(pageView, annotation, update))
         return true;
     auto* widget = dynamic_cast<CTextWidget*>(GetWidgetFromAnnot(annotation));
     if (!widget || widget->getField()->getType() == "Barcode"_atom)

@@ -2,7 +2,7 @@
 
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/combo_box/combo_drop_down.h"
-#include "forms/ui/textedit/interactive_context.h"
+#include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 
 #include <gmock/gmock.h>
@@ -45,7 +45,7 @@ protected:
     }
     std::string editedText()
     {
-        auto* edit = static_cast<PLTSPeluInteractiveContext*>(FindActiveTextContext(view));
+        auto* edit = FindActiveTextContext(view);
         return edit ? edit->getText().utf8() : "nothing";
     }
 };

@@ -2,7 +2,7 @@
 
 #include "forms/host/values/stream_data.h"
 #include "forms/pageview/edit_keys.h"
-#include "forms/ui/textedit/interactive_context.h"
+#include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 
 #include <gmock/gmock.h>
@@ -144,8 +144,7 @@ TEST_F(TextFieldEditingTest, AFullFieldTellsWhatDidNotFit)
     EXPECT_EQ(beepCount(), beeps + 1);
     EXPECT_THAT(changes, ElementsAre("c", " of d"));
     FindActiveTextContext(view)->selectAll();
-    static_cast<PLTSPeluInteractiveContext*>(FindActiveTextContext(view))
-        ->setText(CAS::Text::fromBytes("12345"));
+    FindActiveTextContext(view)->setText(CAS::Text::fromBytes("12345"));
     leave();
     EXPECT_THAT(changes, ElementsAre("c", " of d", "123 of 12345"));
     EXPECT_EQ(valueOf("three"), "123");

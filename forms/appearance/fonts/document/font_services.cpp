@@ -4,6 +4,7 @@
 #include "forms/appearance/fonts/font_scratch_docs.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/host_errors.h"
+#include "forms/ui/textedit/text_edit.h"
 #include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/start.h"
@@ -23,6 +24,7 @@ std::map<PDDoc, std::unique_ptr<PeluFontService>>& services()
 
 void onDocWillClose(PDDoc document, void*)
 {
+    RemoveDocumentTextContext(document); // it has seen the service's fonts
     // The service closes its scratch document, which comes here too: it ends last.
     const auto entry = services().extract(document);
     if (entry && services().empty())
@@ -47,19 +49,13 @@ std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
 
 std::unique_ptr<PeluFontService> NewPeluFontService(PDDoc document, bool isXFA, bool deferred)
 {
-    std::int32_t code = 0;
-    try {
+    return WithHostErrors([&] {
         if (isXFA)
             return newServiceForXFA(document, deferred);
         InitFormsEngine();
         return std::make_unique<PeluFontService>(
             PDModel.getCosDoc(document), false, true, deferred);
-    } catch (const NEF_T_NMT::CNEFError& error) {
-        code = NEFErrorToHostError(error);
-    } catch (const xqExFull& error) {
-        code = EngineErrorToHostError(error);
-    }
-    raiseHostError(code);
+    });
 }
 
 PeluFontService& findOrAddService(PDDoc document, bool isXFA, bool deferred)

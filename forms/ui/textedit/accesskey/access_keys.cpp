@@ -28,7 +28,8 @@ xqString accessKeyOf(CPDField& field)
 CWidget* FindFieldByAccessKey(PageView pageView, const CAS::Text& request)
 {
     const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
-    CPDFieldTree* fields = FindDocumentContext(document, true) ? GetAllFields(document, true) : nullptr;
+    CPDFieldTree* fields
+        = FindDocumentContext(document, true) ? GetAllFields(document, true) : nullptr;
     CWidget* found = nullptr;
     if (fields)
         tryHost([&] {
@@ -59,7 +60,8 @@ void FocusWidgetAnnot(PageView pageView, PDAnnot annotation)
 }
 
 // Without a count the characters end with a zero.
-bool FocusFieldByAccessKey(PageView pageView, std::uint32_t count, const char16_t* characters, std::int16_t, void*)
+bool FocusFieldByAccessKey(
+    PageView pageView, std::uint32_t count, const char16_t* characters, std::int16_t, void*)
 {
     CAS::Text request;
     request.setFromUnicode(count > 0 ? std::u16string_view{characters, count} : characters);
@@ -74,11 +76,13 @@ bool FocusFieldByAccessKey(PageView pageView, std::uint32_t count, const char16_
 void InstallAccessKeyHandler()
 {
     if (!std::exchange(isInstalled, true))
-        PeluViewUserInterface.registerAccessKeyHandler(hostCallback<FocusFieldByAccessKey>(), nullptr);
+        PeluViewUserInterface.registerAccessKeyHandler(
+            hostCallback<FocusFieldByAccessKey>(), nullptr);
 }
 
 void RemoveAccessKeyHandler()
 {
     if (std::exchange(isInstalled, false))
-        PeluViewUserInterface.unregisterAccessKeyHandler(hostCallback<FocusFieldByAccessKey>(), nullptr);
+        PeluViewUserInterface.unregisterAccessKeyHandler(
+            hostCallback<FocusFieldByAccessKey>(), nullptr);
 }

@@ -98,8 +98,8 @@ bool PeluTextEditCtrl::readPastedStream(xqTextStream& stream) const
     const bool isPlainPaste = context_.getContentKind() != PLTSInteractiveContext::richContent;
     if (!ReadFormPasteboard(stream, &base, isPlainPaste))
         return false;
-    NormalizeStream(
-        stream, has(TextEditParams::multiline), !has(TextEditParams::tabAllowed) && !base.hasTabs());
+    NormalizeStream(stream, has(TextEditParams::multiline),
+        !has(TextEditParams::tabAllowed) && !base.hasTabs());
     return true;
 }
 

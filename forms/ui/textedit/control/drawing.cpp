@@ -58,7 +58,8 @@ void PeluTextEditCtrl::draw(PageView pageView, const DeviceRect& update)
         return;
     if (!externallyDriven_ && !scrollBarPending_ && touchesUpdate(pageView, update))
         drawArea(toDevice(fieldRect_), Target::pageView);
-    if (isBarShown() && (scrollBarPending_ || IntersectIntRects(update, scrollWindow_->getBarRect())))
+    if (isBarShown()
+        && (scrollBarPending_ || IntersectIntRects(update, scrollWindow_->getBarRect())))
         drawOnPageView([&](DrawContext context) { scrollWindow_->drawBar(context); });
     scrollBarPending_ = false;
 }
@@ -89,7 +90,8 @@ void PeluTextEditCtrl::drawArea(const DeviceRect& area, Target target)
     IntersectFixedRect(onPage, deviceRectToPage(pageView_, area), getTextBox());
     const FixedRect text = Mapped(onPage, getPageToTextMatrix());
     const Fixed offset = getVerticalOffset();
-    drawContent(area, {text.left, Sum(text.bottom, offset), text.right, Sum(text.top, offset)}, target);
+    drawContent(
+        area, {text.left, Sum(text.bottom, offset), text.right, Sum(text.top, offset)}, target);
 }
 
 void PeluTextEditCtrl::addDirtyRect(const FixedRect& rect)
@@ -113,8 +115,8 @@ void PeluTextEditCtrl::refresh()
         }
     constexpr Fixed margin = fixedOne / 4;
     const auto [left, top, right, bottom] = dirtyRect_.value_or(FixedRect{});
-    const FixedRect dirty{Difference(left, margin), Difference(top, margin), Sum(right, margin),
-        Sum(bottom, margin)};
+    const FixedRect dirty{
+        Difference(left, margin), Difference(top, margin), Sum(right, margin), Sum(bottom, margin)};
     // Text that is drawn higher or lower than it is laid out leaves no strip at the box's edge.
     const Fixed offset = getVerticalOffset();
     const bool reachesTop = offset < 0 && top < -offset;
@@ -165,7 +167,8 @@ void PeluTextEditCtrl::drawContent(const DeviceRect& clip, const FixedRect& text
 
 CosObj PeluTextEditCtrl::renderForm(const FixedRect& textRect, std::vector<FixedRect>& highlights)
 {
-    const CosObj form = WithHostErrors([&] { return context_.renderContent(textRect, highlights); });
+    const CosObj form
+        = WithHostErrors([&] { return context_.renderContent(textRect, highlights); });
     if (IsNull(form))
         return form;
     const CosObj dictionary = Cos.getStreamDict(form);

@@ -212,7 +212,8 @@ void PeluTextEditCtrl::clearUndoGroup()
 
 bool PeluTextEditCtrl::validateChange(EditChangeRecord& change)
 {
-    const AtEnd restore{[this, outer = std::exchange(inValidation_, true)] { inValidation_ = outer; }};
+    const AtEnd restore{
+        [this, outer = std::exchange(inValidation_, true)] { inValidation_ = outer; }};
     bool isAccepted = false;
     tryHost([&] { isAccepted = client_->willChange(change); });
     return isAccepted;

@@ -1,3 +1,4 @@
+#include "pellumo/api/keys.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/ui/textedit/control/caret_layer.h"
@@ -6,7 +7,6 @@
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/xfa/client/document_context.h"
-#include "pellumo/api/keys.h"
 
 #include <algorithm>
 #include <unicode/utf16.h>

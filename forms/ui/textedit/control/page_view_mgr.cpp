@@ -70,7 +70,8 @@ struct AVPageViewMgr::Hooks {
             of(data).viewDocNotification(view, first, second);
     }
 
-    template <class Subscribe> static void forEachNotification(AVPageViewMgr& manager, Subscribe subscribe)
+    template <class Subscribe>
+    static void forEachNotification(AVPageViewMgr& manager, Subscribe subscribe)
     {
         const auto follow = [&](std::int32_t number, auto callback) {
             subscribe(number, extensionID, reinterpret_cast<void*>(callback), &manager);
@@ -82,7 +83,10 @@ struct AVPageViewMgr::Hooks {
     }
 
     static ClickProc clickProc() { return hostCallback<press<&AVPageViewMgr::click>>(); }
-    static ClickProc contextClickProc() { return hostCallback<press<&AVPageViewMgr::contextClick>>(); }
+    static ClickProc contextClickProc()
+    {
+        return hostCallback<press<&AVPageViewMgr::contextClick>>();
+    }
 };
 
 AVPageViewMgr::~AVPageViewMgr()

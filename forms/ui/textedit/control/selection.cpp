@@ -150,10 +150,16 @@ void PeluTextEditCtrl::setAttribute(TextAttributeId id, const TextAttributeValue
 // A new font that can't be embedded is told of once the change has been drawn.
 void PeluTextEditCtrl::setFont(const TextAttributeValue& value)
 {
-    const std::vector<SysFont> before = editor_->collectSelectionFonts();
+    const auto selectedFonts = [&] {
+        std::vector<SysFont> fonts;
+        for (const auto& font : editor_->collectSelectionFonts())
+            fonts.push_back(PDSysFont.findFontForContentFont(font.get(), 0));
+        return fonts;
+    };
+    const std::vector<SysFont> before = selectedFonts();
     editor_->setAttribute(TextAttributeId::typeface, value);
-    for (const SysFont font : editor_->collectSelectionFonts())
-        if (std::ranges::find(before, font) == before.end()
+    for (const SysFont font : selectedFonts())
+        if (font && std::ranges::find(before, font) == before.end()
             && !CanEmbedSysFont(font, EmbeddingUse::editing)) {
             PeluViewUserInterface.scheduleCallback(
                 hostCallback<fontEmbedAlertCallback>(), new EmbedAlert{font, getViewDoc()}, 0);

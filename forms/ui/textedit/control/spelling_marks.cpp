@@ -32,7 +32,8 @@ void PeluTextEditCtrl::redrawRange(const xqTextRange& range, bool marked, DrawCo
         return FixedPoint{MeasurementToFixed(point.x), MeasurementToFixed(point.y)};
     };
     const std::size_t end = range.getEnd().getIndex();
-    for (xqTextPosnBase from{range.getStream(), range.getStart().getIndex()}; from.getIndex() < end;) {
+    for (xqTextPosnBase from{range.getStream(), range.getStart().getIndex()};
+         from.getIndex() < end;) {
         xqTextPosnBase to = from;
         if (!to.moveToNextLineStart() || to.getIndex() > end || to.getIndex() <= from.getIndex())
             to.setIndex(end);
@@ -46,7 +47,8 @@ void PeluTextEditCtrl::redrawRange(const xqTextRange& range, bool marked, DrawCo
         else if (marked && context)
             drawLineMark(context, first, last);
         else if (const CaretHide hidden{*this}; marked)
-            tryHost([&] { drawOnPageView([&](DrawContext own) { drawLineMark(own, first, last); }); });
+            tryHost(
+                [&] { drawOnPageView([&](DrawContext own) { drawLineMark(own, first, last); }); });
         from.setIndex(to.getIndex());
     }
 }

@@ -115,8 +115,8 @@ void PLTSPeluInteractiveContext::setUpModes()
     if (style.hasLineMetrics && isMultiline && !isRich)
         handler_->setLineSpacingFactor(style.fontHeight);
     if (has(TextEditParams::autoSize))
-        handler_->setRegionSize(
-            MeasurementFromFixed(params_.growingWidth), MeasurementFromFixed(params_.growingHeight));
+        handler_->setRegionSize(MeasurementFromFixed(params_.growingWidth),
+            MeasurementFromFixed(params_.growingHeight));
     else
         handler_->setScrollable(has(TextEditParams::scrolls));
     if (style.fontSize == 0)
@@ -182,7 +182,8 @@ PLTSPeluInteractiveContext::Call::Call(PLTSPeluInteractiveContext& context)
 
 PLTSPeluInteractiveContext::Call::~Call()
 {
-    if (context_.calls_ == 1 && context_.state_ == State::endWaits && !context_.control_->abortIfValidating())
+    if (context_.calls_ == 1 && context_.state_ == State::endWaits
+        && !context_.control_->abortIfValidating())
         tryHost([&] { guardCallback([&] { context_.end(); }); });
     if (--context_.calls_ == 0 && context_.state_ == State::over)
         delete &context_;

@@ -80,7 +80,8 @@ void getPDFontMetrics(PDDoc document, HostText typeface, std::uint16_t weight,
     const PeluFontService::Metrics metrics
         = GetFontServiceForDocument(document, HasXFAForm(document))
               .getFontMetrics(typeface, weight != 0, posture != 0);
-    for (const Fixed value : {metrics.descent, metrics.ascent, metrics.defaultLineGap, metrics.lineHeight})
+    for (const Fixed value :
+        {metrics.descent, metrics.ascent, metrics.defaultLineGap, metrics.lineHeight})
         *out++ = PeluSupport.fixedMultiply(value, size);
 }
 
@@ -93,7 +94,8 @@ std::int8_t getTextDirection(HostText hostText, std::int8_t defaultDirection)
         char32_t character = 0;
         U16_NEXT(units, i, units.size(), character);
         if (const BidiClass kind = shaping::GetBidiClass(character); kind <= BidiClass::RLO)
-            return kind <= BidiClass::LRO ? TextAttributeValue::leftToRight : TextAttributeValue::rightToLeft;
+            return kind <= BidiClass::LRO ? TextAttributeValue::leftToRight
+                                          : TextAttributeValue::rightToLeft;
     }
     return defaultDirection;
 }
@@ -142,12 +144,14 @@ void exportLayoutEntries()
     offer(table.setLayoutStyle, [](Layout* layout, Style style, bool keepFontStyle) {
         layout->applyStyle(*style, keepFontStyle);
     });
-    offer(table.measureText, [](Layout* layout, HostText text, Style style, Fixed* width, Fixed* height) {
-        layout->measureText(text, *width, *height, *style);
-    });
-    offer(table.getTextExtent, [](Layout* layout, FixedRect* out, std::uint32_t ink, bool italicAllowance) {
-        *out = layout->getTextExtent(ink, italicAllowance);
-    });
+    offer(table.measureText,
+        [](Layout* layout, HostText text, Style style, Fixed* width, Fixed* height) {
+            layout->measureText(text, *width, *height, *style);
+        });
+    offer(table.getTextExtent,
+        [](Layout* layout, FixedRect* out, std::uint32_t ink, bool italicAllowance) {
+            *out = layout->getTextExtent(ink, italicAllowance);
+        });
     offer(table.fitTextSize,
         [](Layout* layout, HostText text, Style style, Fixed* width, Fixed* height, bool multiline,
             Fixed minimum, Fixed maximum) {
@@ -158,18 +162,22 @@ void exportLayoutEntries()
     offer(table.drawLaidOutText, [](Layout* layout, Rect rect, bool multiline) {
         return layout->drawLaidOutText(*rect, multiline).release();
     });
-    offer(table.drawText, [](Layout* layout, HostText text, Style style, Rect rect, bool multiline) {
-        return layout->drawText(text, *rect, multiline, *style).release();
-    });
-    offer(table.drawRichValue, [](Layout* layout, HostCab value, Style style, Rect rect, bool multiline) {
-        return layout->drawRichValue(spansOf(value), *rect, multiline, *style).release();
-    });
-    offer(table.drawXHTMLText, [](Layout* layout, HostText text, Style style, Rect rect, bool multiline) {
-        return layout->drawXHTMLText(text, *rect, multiline, *style).release();
-    });
-    offer(table.drawBarcode, [](Layout* layout, const XFABarcodeParams* barcode, Style style, Rect rect) {
-        return layout->drawBarcode(*barcode, *style, *rect).release();
-    });
+    offer(
+        table.drawText, [](Layout* layout, HostText text, Style style, Rect rect, bool multiline) {
+            return layout->drawText(text, *rect, multiline, *style).release();
+        });
+    offer(table.drawRichValue,
+        [](Layout* layout, HostCab value, Style style, Rect rect, bool multiline) {
+            return layout->drawRichValue(spansOf(value), *rect, multiline, *style).release();
+        });
+    offer(table.drawXHTMLText,
+        [](Layout* layout, HostText text, Style style, Rect rect, bool multiline) {
+            return layout->drawXHTMLText(text, *rect, multiline, *style).release();
+        });
+    offer(table.drawBarcode,
+        [](Layout* layout, const XFABarcodeParams* barcode, Style style, Rect rect) {
+            return layout->drawBarcode(*barcode, *style, *rect).release();
+        });
     exportEntry(table.isBarcodeTypeName, IsBarcodeTypeName);
     offer(table.newTextStream, [](Layout* layout, HostCab value, Style style) {
         return layout->newTextStream(spansOf(value), *style).release();
@@ -201,9 +209,11 @@ void exportEditEntries()
             // The record's texts are the edit's from here on.
             const TextEditParams taken = std::move(const_cast<TextEditParams&>(required(params)));
             return CreateInPlaceEdit(taken, pageView,
-                std::make_unique<HFTTextEditClient>(required(procedures), clientData), widget, false, false);
+                std::make_unique<HFTTextEditClient>(required(procedures), clientData), widget,
+                false, false);
         });
-    offer(table.findTextEditCtrl, [](ViewDoc view) { return dynamic_cast<Edit*>(FindActiveTextContext(view)); });
+    offer(table.findTextEditCtrl,
+        [](ViewDoc view) { return dynamic_cast<Edit*>(FindActiveTextContext(view)); });
     exportEntry(table.isEditingAnnot, IsAnnotInActiveEdit);
     offer(table.getEditRichValue, [](Edit* edit) {
         CAgg spans;
@@ -212,16 +222,21 @@ void exportEditEntries()
     });
     offer(table.isEditCtrlModified, [](Edit* edit) { return controlOf(edit).isModified(); });
     offer(table.activateEditCtrl, [](auto... arguments) { activateEditCtrl(arguments...); });
-    offer(table.setEditCtrlActive, [](Edit* edit, bool active) { controlOf(edit).setActive(active); });
-    offer(table.getStyleFont, [](Edit* edit, std::uint32_t index) { return controlOf(edit).getStyleFont(index); });
-    offer(table.addEditFontsToForm, [](Edit* edit, PDDoc document) { required(edit).addFontsToForm(document); });
+    offer(table.setEditCtrlActive,
+        [](Edit* edit, bool active) { controlOf(edit).setActive(active); });
+    offer(table.getStyleFont,
+        [](Edit* edit, std::uint32_t index) { return controlOf(edit).getStyleFont(index); });
+    offer(table.addEditFontsToForm,
+        [](Edit* edit, PDDoc document) { required(edit).addFontsToForm(document); });
     offer(table.getEditFieldRect, [](Edit* edit) { return controlOf(edit).getFieldRect(); });
     offer(table.getEditContentRect, [](Edit* edit) { return controlOf(edit).getContentRect(); });
-    offer(table.getFittedFieldRect, [](Edit* edit) { return controlOf(edit).getFittedFieldRect(); });
+    offer(
+        table.getFittedFieldRect, [](Edit* edit) { return controlOf(edit).getFittedFieldRect(); });
     offer(table.getRangeAttribute,
-        [](Edit* edit, std::uint32_t start, std::uint32_t end, std::uint32_t attribute, void* value) {
-            return controlOf(edit).getRangeAttribute(
-                attributeOf(attribute), required(static_cast<TextAttributeValue*>(value)), start, end);
+        [](Edit* edit, std::uint32_t start, std::uint32_t end, std::uint32_t attribute,
+            void* value) {
+            return controlOf(edit).getRangeAttribute(attributeOf(attribute),
+                required(static_cast<TextAttributeValue*>(value)), start, end);
         });
     offer(table.setRangeAttribute, setRangeAttribute<true>);
     offer(table.setRangeAttributeNoUndo, setRangeAttribute<false>);

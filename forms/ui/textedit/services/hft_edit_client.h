@@ -5,7 +5,8 @@
 
 // What another plug-in hands in in place of a client. Each may be null, and gets its data last.
 struct EditProcedures {
-    bool (*filterKey)(const char16_t* characters, std::uint32_t count, std::int32_t modifiers, void*);
+    bool (*filterKey)(
+        const char16_t* characters, std::uint32_t count, std::int32_t modifiers, void*);
     void (*validateChange)(EditChangeRecord* change, void*); // may reshape it, but not refuse it
     void (*changeDone)(const EditChangeRecord* change, void*);
     void (*changeTruncated)(const EditChangeRecord* change, void*);
@@ -39,8 +40,14 @@ public:
         tell(procedures_.validateChange, &change);
         return true;
     }
-    void valueDidChange(const EditChangeRecord& change) override { tell(procedures_.changeDone, &change); }
-    void fieldFull(const EditChangeRecord& change) override { tell(procedures_.changeTruncated, &change); }
+    void valueDidChange(const EditChangeRecord& change) override
+    {
+        tell(procedures_.changeDone, &change);
+    }
+    void fieldFull(const EditChangeRecord& change) override
+    {
+        tell(procedures_.changeTruncated, &change);
+    }
     void commit() override { tell(procedures_.editEnded); }
     void selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text) override
     {
@@ -53,7 +60,8 @@ public:
     void drawHighlight() override { tell(procedures_.didDraw); }
     CosObj getBackgroundAppearance() override
     {
-        return procedures_.getBackgroundForm ? procedures_.getBackgroundForm(data_) : Cos.getNullObject();
+        return procedures_.getBackgroundForm ? procedures_.getBackgroundForm(data_)
+                                             : Cos.getNullObject();
     }
 
 private:

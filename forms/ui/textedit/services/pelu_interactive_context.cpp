@@ -177,7 +177,8 @@ void Context::refreshSpelling()
     control_->recheckSpelling();
 }
 
-bool Context::getMisspelledWordAt(std::int32_t x, std::int32_t y, CAS::Text& word, std::uint32_t& start, std::uint32_t& end)
+bool Context::getMisspelledWordAt(
+    std::int32_t x, std::int32_t y, CAS::Text& word, std::uint32_t& start, std::uint32_t& end)
 {
     return control_->getWordAtPoint(x, y, word, start, end);
 }

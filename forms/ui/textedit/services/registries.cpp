@@ -5,13 +5,14 @@
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/services/pelu_interactive_context.h"
 #include "forms/ui/textedit/text/link_style.h"
-#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <map>
 
 namespace {
+
+constexpr std::int32_t errNotStarted = 0x40000001;
 
 using Registry = std::map<ViewDoc, PLTSInteractiveContext*>;
 
@@ -95,18 +96,21 @@ PLTSPeluInteractiveContext* CreateInPlaceEdit(const TextEditParams& params, Page
     const ViewDoc view = PeluView.getPageViewDoc(pageView);
     // The scripts of an edit that ends may start another.
     constexpr int patience = 10;
-    for (int round = 0; round < patience && PeluView.getSelectionType(view) == GetTextSelectionType(); ++round)
+    for (int round = 0;
+         round < patience && PeluView.getSelectionType(view) == GetTextSelectionType(); ++round)
         ClearTextSelection(view);
 
     auto context = std::make_unique<PLTSPeluInteractiveContext>(params, annotation);
     RegisterActiveTextContext(view, context.get());
     const std::int32_t error = tryHost([&] {
         if (!WithHostErrors([&] {
-                return context->InitInPlaceEdit(pageView, std::move(client), externallyDriven, xfaDocument);
+                return context->InitInPlaceEdit(
+                    pageView, std::move(client), externallyDriven, xfaDocument);
             }))
-            raiseHostError(errGeneral);
+            raiseHostError(errNotStarted);
     });
-    if (error != 0 && PeluView.getDocSelection(view) != static_cast<PLTSInteractiveContext*>(context.get()))
+    if (error != 0
+        && PeluView.getDocSelection(view) != static_cast<PLTSInteractiveContext*>(context.get()))
         raiseHostError(error);
     return context.release();
 }

@@ -49,7 +49,8 @@ template <bool isActive> void TextSelOnDocActivation(ViewDoc view, void*)
         ActivatedViewDocs.insert(view);
     else
         ActivatedViewDocs.erase(view);
-    if (PLTSInteractiveContext* context = FindActiveTextContext(view); context && isTextSelected(view))
+    if (PLTSInteractiveContext* context = FindActiveTextContext(view);
+        context && isTextSelected(view))
         context->setActive(isActive);
 }
 
