@@ -482,3 +482,18 @@ void TextEdit::updateTypingAttr(xqTextStream& stream, unsigned flags)
     rebased->inheritFrom(*inForce);
     owner.typing_->attr = rebased;
 }
+
+TextEdit::Typing TextEdit::saveTyping(const xqTextStream& stream)
+{
+    const auto& typing = stream.typing_;
+    return typing ? Typing{typing->attr, typing->position.getIndex()} : Typing{};
+}
+
+void TextEdit::restoreTyping(xqTextStream& stream, const Typing& typing)
+{
+    const auto& [attr, index] = typing;
+    stream.typing_.reset(
+        attr ? new xqTextStream::Typing{xqTextPosn(&stream, index), attr} : nullptr);
+    if (attr)
+        reportChange(stream, index, index);
+}

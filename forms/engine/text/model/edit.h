@@ -53,6 +53,10 @@ public:
     static xqTextAttrRef getInsertionAttr(const xqTextPosnBase& position);
     static const xqTextAttr* getTypingAttr(const xqTextPosnBase& position); // if it is there
     static void updateTypingAttr(xqTextStream& stream, unsigned flags);
+    // The typing attribute of an outermost stream just as it is, and its index. It may be null.
+    using Typing = std::pair<xqTextAttrRef, std::size_t>;
+    static Typing saveTyping(const xqTextStream& stream);
+    static void restoreTyping(xqTextStream& stream, const Typing& typing);
 
     static void reportChange(const xqTextStream& stream, std::size_t from, std::size_t to);
     static void touch(xqTextStrItem& item); // it is to be looked at when items are joined

@@ -150,15 +150,17 @@ private:
     void perform(Operation& operation);
     void replayChange(const EditChangeRecord& change);
     void insertStreamKeepingAlignment(const xqTextStream& stream);
-    void commitChange(bool merge);
+    static void replaceWithStream(xqTextRange& range, const xqTextStream& stream);
+    void commitChange(std::unique_ptr<TextEditUndoStep> step, bool merge);
+    void swapText(TextEditUndoStep& step);
     void checkThaiInText(const xqString& text);
     bool isLayoutStale() const;
-    void fitFontSize();
 
     bool limitInsertion(EditChangeRecord& change, Operation& operation);
     std::size_t countFitting(const Operation& operation, std::size_t length);
     bool fitsOnTrial(const Operation& operation, std::size_t length);
-    template <class Edit> void keepingPositions(Edit edit);
+    void insertOnTrial(const Operation& operation, std::size_t length);
+    std::function<void()> rememberPositions(); // what puts selection and spelling back there
 
     bool getAttributeOf(const xqTextRange& range, TextAttributeId id, TextAttributeValue&) const;
     void setAttributeOf(const xqTextRange& range, TextAttributeId id, const TextAttributeValue&);
@@ -169,12 +171,12 @@ private:
     void applyList(StyleKind kind, const TextAttributeValue::List& list);
     void changeIndent(TextAttributeId id);
 
-    void recheckAll();
-    void removeSuspectsIn(const xqTextRange& range);
+    void removeSuspectsIn(xqTextRange range); // in the words that it touches
     void checkSpelling(xqTextRange range, bool isTyped);
     void queueCheck(const xqTextRange& range);
-    std::optional<xqTextRange> findMisspelling(xqTextRange& scan) const;
-    std::optional<xqTextRange> checkNextWord(xqTextRange& pending) const;
+    std::optional<xqTextRange> findMisspelling(const xqTextRange& scan) const;
+    std::vector<xqTextRange> checkNextWord(xqTextRange& pending) const;
+    void dropPendingWord();
     void stopSpelling();
     static void spellIdleRoutine(void* editor);
     static void pendingWordTimer(void* editor);
@@ -192,6 +194,6 @@ private:
 
     bool spellAsYouType_ = false;
     Suspects suspects_;
-    xqTextRange pendingWord_;
+    xqTextRange pendingWord_; // attached while its timer runs
     std::deque<xqTextRange> pendingChecks_; // the idle routine is registered while there are any
 };

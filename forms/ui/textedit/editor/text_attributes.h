@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/util/values/color_spec.h"
+#include "pellumo/api/types.h"
 
 #include <cstddef>
 
@@ -9,7 +9,7 @@
 enum class TextAttributeId : std::int8_t {
     alignment = 0, // measured: a ParagraphAlignment, and the offset of the radix point
     verticalAlignment = 1, // code: 0 top, 1 middle, 2 bottom; of the whole field
-    color = 2, // color, as RGB
+    color = 2, // color
     typeface = 3, // typeface: the reader destroys it, the writer keeps it
     size = 4, // size
     bold = 5, // flag
@@ -57,6 +57,10 @@ union TextAttributeValue {
         std::int8_t code;
         Fixed length;
     };
+    struct Color {
+        std::int8_t space; // 1, RGB; the writer's is not looked at
+        Fixed red, green, blue;
+    };
     struct Tabs {
         static constexpr std::uint32_t most = 500;
         Measured stops[most]; // 0 left, 1 centre, 2 right, 3 decimal
@@ -77,7 +81,7 @@ union TextAttributeValue {
     double size;
     char32_t digitZero;
     HostText typeface;
-    ColorSpec color;
+    Color color;
     Measured measured;
     Tabs tabs;
     List list;

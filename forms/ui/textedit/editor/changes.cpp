@@ -1,0 +1,379 @@
+#include "forms/engine/base/exceptions.h"
+#include "forms/ui/textedit/control/edit_control.h"
+#include "forms/ui/textedit/editor/operation.h"
+#include "forms/ui/textedit/editor/undo_recorder.h"
+#include "forms/ui/textedit/text/characters.h"
+#include "forms/ui/textedit/text/scrolling.h"
+#include "forms/ui/textedit/text/spans.h"
+#include "forms/util/strings/engine_strings.h"
+
+namespace {
+
+constexpr std::uint16_t notReverted = 18435;
+constexpr std::uint16_t noRoom = 18439;
+
+xqString stringOf(HostText text)
+{
+    return xqString(CAS::Text::fromTextHandle(text).utf8());
+}
+
+// A part of one item is copied with its list around it, and would come back as an item of its own.
+void shedListOfPartialItem(xqTextStream& stream)
+{
+    if (xqTextRange(&stream).countParagraphs() > 0)
+        return;
+    TextEdit::run(stream, [&] {
+        for (const xqTextNestedStream* style;
+             (style = stream.getFirstItem().getNestedStream()) && style->isListStyle();)
+            TextEdit::dissolve(stream.getFirstItem());
+    });
+}
+
+}
+
+void PeluTextEditor::insertChar(char32_t character, bool keepSelected)
+{
+    insertText(xqString().appendCodePoint(character), keepSelected);
+}
+
+void PeluTextEditor::insertText(const xqString& text, bool keepSelected)
+{
+    if (!control_)
+        return xqTextEditor::insertText(text, keepSelected);
+    changeText(selection_, text, {.code = Operation::insertText, .text = text});
+}
+
+void PeluTextEditor::insertStream(const xqTextStream& stream, bool keepSelected)
+{
+    if (!control_)
+        return xqTextEditor::insertStream(stream, keepSelected);
+    xqTextStream copy;
+    prepareScratchStream(copy, false);
+    shedListOfPartialItem(copy.assign(stream));
+    EditChangeRecord change = describeChange(EditChangeRecord::textChange, selection_);
+    setChangeText(change, copy);
+    applyChange(change, {.code = Operation::insertStream, .stream = &copy});
+}
+
+void PeluTextEditor::insertParagraph()
+{
+    if (!control_)
+        return xqTextEditor::insertParagraph();
+    changeText(selection_, "\n", {.code = Operation::insertParagraph});
+    updateCaret();
+}
+
+void PeluTextEditor::deleteChar(bool forward)
+{
+    xqTextRange range = selection_;
+    if (!selection_.getAnchor().canDeleteAt(forward) || !range.extendForDelete(forward))
+        return;
+    changeText(range, {}, {.code = Operation::deleteRange, .range = range});
+}
+
+void PeluTextEditor::deleteWord(bool forward, bool)
+{
+    xqTextPosnBase start = selection_.getStart(), end = selection_.getEnd();
+    if (!(forward ? end.nextWord() : start.prevWord()))
+        return;
+    const xqTextRange range(getStream(), start.getIndex(), end.getIndex());
+    changeText(range, {}, {.code = Operation::deleteRange, .range = range});
+}
+
+void PeluTextEditor::deleteSelection()
+{
+    changeText(selection_, {}, {.code = Operation::deleteRange, .range = selection_});
+}
+
+void PeluTextEditor::replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end)
+{
+    selectRange(start, end);
+    insertText(stringOf(text.handle()));
+}
+
+void PeluTextEditor::setText(const CAS::Text& text)
+{
+    setTextString(stringOf(text.handle()));
+}
+
+void PeluTextEditor::setTextString(const xqString& text)
+{
+    selectAll();
+    insertText(text);
+}
+
+void PeluTextEditor::replaceCharAtCaret(const CAS::Text& text)
+{
+    const xqTextRange kept = selection_;
+    xqTextPosnBase end = kept.getStart();
+    end.nextChar();
+    if (getCharAtCaret().variationSelector)
+        end.nextChar();
+    select(xqTextRange(getStream(), kept.getStart().getIndex(), end.getIndex()));
+    insertText(stringOf(text.handle()));
+    select(kept);
+}
+
+EditChangeRecord PeluTextEditor::describeChange(std::uint8_t kind, const xqTextRange& range) const
+{
+    return {.kind = kind,
+        .textBefore = OwnedText{getFieldText().release()},
+        .start = static_cast<std::uint32_t>(CharIndexOf(range.getStart())),
+        .end = static_cast<std::uint32_t>(CharIndexOf(range.getEnd()))};
+}
+
+void PeluTextEditor::changeText(const xqTextRange& range, const xqString& text, Operation operation)
+{
+    EditChangeRecord change = describeChange(EditChangeRecord::textChange, range);
+    setChangeText(change, text);
+    if (operation.code == Operation::deleteRange)
+        change.change = {};
+    applyChange(change, std::move(operation));
+}
+
+void PeluTextEditor::setChangeText(EditChangeRecord& change, const xqString& text) const
+{
+    change.change = OwnedText{NewASTextFromXQString(text).release()};
+    if (isRich_)
+        change.richChange = buildRichChange(selection_.getStart(), text);
+}
+
+void PeluTextEditor::setChangeText(EditChangeRecord& change, xqTextStream& stream)
+{
+    change.change = OwnedText{NewASTextFromXQString(stream.getPlainText(true)).release()};
+    change.richChange = StreamToSpans(stream, true);
+}
+
+CAgg PeluTextEditor::buildRichChange(const xqTextPosnBase& position, const xqString& text) const
+{
+    xqTextStream scratch;
+    prepareScratchStream(scratch, false);
+    scratch.setAttrAtEnd(position.getAttrAtOrDefault());
+    scratch.appendText(text);
+    return StreamToSpans(scratch, true);
+}
+
+void PeluTextEditor::applyChange(EditChangeRecord& change, Operation operation)
+{
+    if (!control_)
+        return perform(operation);
+    const bool isAllowed = limitInsertion(change, operation);
+    if (!control_->validateChange(change))
+        return;
+
+    if (change.replaced) {
+        const std::uint32_t count = getCharCount();
+        std::tie(change.start, change.end)
+            = std::minmax({std::min(change.start, count), std::min(change.end, count)});
+    }
+    if (!change.replaced && !isAllowed) {
+        breakMerge = false;
+        getStream()->refreshDisplay();
+        return control_->reportChange(change);
+    }
+
+    const xqTextRange affected = rangeOf(change.start, change.end);
+    removeSuspectsIn(affected);
+    try {
+        performRecorded(change, operation);
+    } catch (const xqExFull&) {
+        checkSpelling(affected, false);
+        throw;
+    }
+    control_->reportChange(change);
+    checkSpelling(affected, true);
+}
+
+void PeluTextEditor::performRecorded(EditChangeRecord& change, Operation& operation)
+{
+    const auto make = [&] {
+        change.replaced ? replayChange(change) : perform(operation);
+        afterChange(change.replaced || operation.code != Operation::deleteRange);
+    };
+    if (programmatic)
+        return make();
+
+    std::uint32_t anchor = 0, focus = 0;
+    getAnchorAndFocus(anchor, focus);
+    std::unique_ptr<TextEditUndoStep> step = undo_->beginStep(change);
+    try {
+        make();
+    } catch (const xqExFull& error) {
+        // What stays in the text must be counted, or it would never be stored.
+        const std::uint16_t id = error.getFirstMessageId();
+        const bool stays = id == notReverted || (id == noRoom && selection_.isEmpty());
+        const bool hasChanged = undo_->endStep(*step);
+        if (hasChanged && stays) {
+            commitChange(std::move(step), false);
+        } else if (hasChanged) {
+            swapText(*step);
+            selectRange(anchor, focus);
+            refresh(true);
+        }
+        breakMerge = false;
+        throw;
+    }
+    undo_->endStep(*step);
+    commitChange(std::move(step), true);
+}
+
+void PeluTextEditor::perform(Operation& operation)
+{
+    switch (operation.code) {
+    case Operation::insertText:
+        xqTextEditor::insertText(operation.text);
+        return checkThaiInText(operation.text);
+    case Operation::insertStream:
+        insertStreamKeepingAlignment(*operation.stream);
+        return checkThaiInText(operation.stream->getPlainText());
+    case Operation::insertParagraph:
+        return xqTextEditor::insertParagraph();
+    case Operation::applyList: {
+        const bool keepSelected = !selection_.isEmpty();
+        applyListCommand(selection_, operation.list);
+        return refresh(keepSelected);
+    }
+    case Operation::deleteRange:
+        operation.range.deleteText();
+        return refresh(false);
+    case Operation::restyleRange:
+        operation.restyle(operation.range);
+        return refresh(true);
+    }
+}
+
+void PeluTextEditor::replayChange(const EditChangeRecord& change)
+{
+    selectRange(change.start, change.end);
+    if (change.richChange.getType() == CAgg::Type::Empty) {
+        xqTextEditor::insertText(stringOf(change.change.handle()));
+    } else {
+        xqTextStream stream;
+        prepareScratchStream(stream, true);
+        FillStreamFromSpans(change.richChange, stream);
+        insertStreamKeepingAlignment(stream);
+    }
+    if (change.newStart != EditChangeRecord::noIndex && change.newEnd != EditChangeRecord::noIndex)
+        selectRange(change.newStart, change.newEnd);
+}
+
+void PeluTextEditor::replaceWithStream(xqTextRange& range, const xqTextStream& stream)
+{
+    // Items that go into a list replace nothing, and the engine takes a first call for a trial.
+    if (FindListItemAt(xqTextPosnBase(const_cast<xqTextStream*>(&stream))))
+        range.deleteText();
+    range.getStream()->setListPasteFlag(true);
+    range.replaceWithStream(stream);
+}
+
+// The vertical alignment is the whole field's, whatever the inserted text had.
+void PeluTextEditor::insertStreamKeepingAlignment(const xqTextStream& stream)
+{
+    xqTextAttr alignment;
+    alignment.setVerticalAlign(selection_.getStart().getAttrAtOrDefault().getVerticalAlign());
+    replaceWithStream(selection_, stream);
+    if (alignment.hasVerticalAlign())
+        selection_.setTextAttr(alignment);
+    refresh(false);
+}
+
+void PeluTextEditor::afterChange(bool checkFit)
+{
+    if (!isAutoSize_ && checkFit && !handler_.textFits())
+        ThrowEngineError(noRoom);
+    if (!isLayoutStale())
+        return;
+    handler_.fitFontSize(layoutRect_);
+    if (xqGfxScrollingEnv* scrolling = findScrolling()) {
+        scrolling->reset();
+        scrolling->getObject().updateBars(scrolling->getEnv());
+    }
+    if (selection_.isEmpty())
+        updateCaret();
+    lastLineCount_ = handler_.getDisplay()->getLineCount();
+}
+
+bool PeluTextEditor::isLayoutStale() const
+{
+    const xqTextDisplay* display = handler_.getDisplay();
+    return isAutoSize_ && display && (!isMultiLine_ || display->getLineCount() != lastLineCount_);
+}
+
+void PeluTextEditor::relayoutToHandler()
+{
+    if (!isAutoSize_)
+        return;
+    layoutRect_ = handler_.getBox();
+    handler_.fitFontSize(layoutRect_);
+}
+
+void PeluTextEditor::commitChange(std::unique_ptr<TextEditUndoStep> step, bool merge)
+{
+    const bool mayMerge = !std::exchange(breakMerge, false) && merge;
+    changeCount_ += undo_->commitStep(std::move(step), mayMerge);
+}
+
+void PeluTextEditor::armThaiCheck()
+{
+    thaiCheck_ = ThaiCheck::armed;
+    checkThaiInText(getStream()->getPlainText());
+}
+
+void PeluTextEditor::checkThaiInText(const xqString& text)
+{
+    if (thaiCheck_ != ThaiCheck::armed || !ContainsThai(text))
+        return;
+    handler_.setThaiLocale();
+    thaiCheck_ = ThaiCheck::done;
+    updateCaret();
+}
+
+// The text becomes what the step holds, and the step holds what the text was.
+void PeluTextEditor::swapText(TextEditUndoStep& step)
+{
+    const TemporaryScroll scroll(handler_);
+    std::ranges::reverse(step.patches);
+    for (xqTextPatch& patch : step.patches) {
+        const xqTextRange span = patch.getSpan(*getStream());
+        removeSuspectsIn(span);
+        patch.swapWith(*getStream());
+        checkSpelling(span, false);
+    }
+}
+
+void PeluTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
+{
+    const PLTSPeluInteractiveContext::Call call(control_->getContext());
+    changeCount_ += isUndo ? -1 : 1;
+    breakMerge = true; // a record that grew would leave those that can be redone out of date
+    control_->requestScrollIntoView();
+    swapText(step);
+    if (thaiCheck_ == ThaiCheck::done) // the locale may have gone with the text
+        armThaiCheck();
+    if (isAutoSize_) { // and the size may have been fitted since
+        xqTextAttr size;
+        size.setSize(xqTextPosnBase(getStream()).getAttrAtOrDefault().getSize());
+        xqTextRange(getStream()).setTextAttr(size);
+        lastLineCount_ = textEnd;
+    }
+
+    // What takes the place of something else is selected.
+    const std::uint32_t end = isUndo ? step.end : step.newEnd;
+    const bool replacesNothing = (isUndo ? step.newEnd : step.end) == step.start;
+    selectRange(replacesNothing ? end : step.start, end);
+    refresh(true);
+    afterChange(false);
+    control_->refreshAfterUndo();
+}
+
+void PeluTextEditor::clearUndoGroup()
+{
+    if (undo_)
+        undo_->forgetGroup();
+}
+
+void PeluTextEditor::closeUndoGroup()
+{
+    if (undo_)
+        undo_->closeGroup();
+}
