@@ -109,14 +109,21 @@ void FormUser::waitForAnswers()
 
 void FormUser::save(const std::string& file)
 {
+    write(file, [&](os::Replacement& copy) {
+        const OwnPath path{copy.path()};
+        return view::saveTo(document_, path.fileSystem(), path.get(), SaveParams::copy);
+    });
+}
+
+void FormUser::write(
+    const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill)
+{
     auto copy = os::Replacement::begin(file);
     if (!copy && (file.empty() || errno == EISDIR || errno == ENOTSUP))
         throw Refusal{inQuotes(file) + " names no file"};
     if (!copy)
         throw Refusal{file + ": " + messageOf(fileErrorFrom(errno, errFileWrite))};
-    const OwnPath path{copy->path()};
-    if (const std::int32_t code
-        = view::saveTo(document_, path.fileSystem(), path.get(), SaveParams::copy))
+    if (const std::int32_t code = fill(*copy))
         throw Refusal{file + ": " + messageOf(code)};
     // Of two copies under one name the later one counts.
     std::erase_if(saved_, [&](const auto& earlier) { return earlier->target() == copy->target(); });

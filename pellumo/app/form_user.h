@@ -5,6 +5,7 @@
 #include "pellumo/app/refusal.h"
 #include "system/replacement.h"
 
+#include <functional>
 #include <iosfwd>
 #include <memory>
 #include <optional>
@@ -42,6 +43,8 @@ public:
     // Clicks beside the pages, which ends whatever is being edited.
     void leaveField();
     void save(const std::string& file);
+    // A file that takes its place once all words are done. `fill` answers a host error, or 0.
+    void write(const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
 
 private:
     void waitForAnswers(); // of servers

@@ -19,6 +19,8 @@ namespace {
 constexpr std::string_view mark = "\xFE\xFF";
 constexpr std::int32_t bigEndian = 0;
 
+std::uint64_t checks = 0;
+
 std::u16string unitsIn(const char* text)
 {
     std::u16string units;
@@ -42,6 +44,7 @@ void tellSpan(WordSpan word, std::int32_t* start, std::int32_t* end)
 std::int16_t findMisspelledWord(
     ViewDoc document, const char* text, std::int32_t* start, std::int32_t* end)
 {
+    ++checks;
     const std::u16string units = unitsIn(text).substr(0, std::max(*end, 0));
     const auto word = findMisspelling(document, units, std::max(*start, 0));
     if (word)
@@ -81,6 +84,11 @@ void checkRichTextDialog(ViewDoc document, HostText text, SpellReplaceProc repla
     });
 }
 
+}
+
+std::uint64_t checkCount()
+{
+    return checks;
 }
 
 void installSpellTable(TableBuilder<SpellerPrivateHFTTable>& privateTable)

@@ -3,6 +3,7 @@
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/named_fields.h"
+#include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/text/encodings.h"
@@ -10,22 +11,12 @@
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
-#include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
 
 namespace pellumo {
 namespace {
-
-std::u16string toKeys(const std::string& characters)
-{
-    HostText text = text::newTextFromString(characters.c_str(), 2);
-    std::u16string keys = reinterpret_cast<const char16_t*>(text::getTextUnicode(text, 1));
-    text::destroyText(text);
-    std::replace(keys.begin(), keys.end(), u'\n', char16_t{returnKey});
-    return keys;
-}
 
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole)
@@ -43,13 +34,6 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
         view::pressKey(pageView, key, modifiers);
 }
 
-void startTyping(FormUser& user, PDAnnot widget, const std::string& name)
-{
-    user.clickOn(widget);
-    if (!view::perform(user.document(), view::EditCommand::selectAll))
-        throw Refusal{inQuotes(name) + " takes no text"};
-}
-
 void type(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
@@ -57,13 +41,10 @@ void type(FormUser& user, Arguments arguments)
     const std::string& text = arguments[1];
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
-    PageView pageView = view::getPageView(user.document());
     const std::string before = valueOf(field);
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
-    startTyping(user, firstWidget(user.document(), field, name), name);
-    view::typeText(pageView, toKeys(text));
-    view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
+    typeOver(user, firstWidget(user.document(), field, name), name, text);
     user.leaveField();
 
     requireScriptsWentWell();

@@ -9,6 +9,7 @@ namespace {
 constexpr const WordSubject* subjects[] = {
     &readingWords,
     &fillingWords,
+    &editingWords,
     &scriptWords,
     &dialogWords,
     &authoringWords,

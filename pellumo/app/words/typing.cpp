@@ -1,0 +1,44 @@
+#include "pellumo/app/words/typing.h"
+
+#include "pellumo/app/form_user.h"
+#include "pellumo/core/atoms.h"
+#include "pellumo/text/text.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/selection.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+
+namespace pellumo {
+
+std::u16string toKeys(const std::string& characters)
+{
+    HostText text = text::newTextFromString(characters.c_str(), 2);
+    std::u16string keys = reinterpret_cast<const char16_t*>(text::getTextUnicode(text, 1));
+    text::destroyText(text);
+    std::replace(keys.begin(), keys.end(), u'\n', char16_t{returnKey});
+    return keys;
+}
+
+bool isEditingText(ViewDoc document)
+{
+    return view::getSelectionType(document) == internAtom("PeluTextEditSelection");
+}
+
+void startTyping(FormUser& user, PDAnnot widget, const std::string& name)
+{
+    user.clickOn(widget);
+    if (!isEditingText(user.document()))
+        throw Refusal{inQuotes(name) + " takes no text"};
+    view::perform(user.document(), view::EditCommand::selectAll);
+}
+
+void typeOver(FormUser& user, PDAnnot widget, const std::string& name, const std::string& text)
+{
+    const PageView pageView = view::getPageView(user.document());
+    startTyping(user, widget, name);
+    view::typeText(pageView, toKeys(text));
+    view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
+}
+
+}
