@@ -1,10 +1,11 @@
+#include "forms/appearance/fonts/document/font_services.h"
 #include "forms/appearance/text/xfa_field_text.h"
 
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
-#include "forms/ui/textedit/text_handler.h"
+#include "forms/ui/textedit/text/text_handler.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/document_template.h"
@@ -312,12 +313,16 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
         return;
     }
 
-    PeluTextHandler handler{document};
+    PeluTextHandler handler{&GetFontServiceForDocument(document, true)};
+    xqTextStream* const stream = &handler.getStream();
     handler.applyStyle(attrs, true);
     handler.setText(XQStringFromFormString(text));
     if (hasText && start.peekNext() != TextItemKind::paragraph) {
         // Its beginning is further up, in another box.
-        const xqTextAttr present = handler.getAttributes(PeluTextHandler::firstParagraph);
+        xqTextRange first(stream, 0, 0);
+        first.selectParagraph();
+        xqTextAttr present;
+        first.getTextAttr(present);
         const auto lengthOf = [&](xqTextAttr::MeasureId id) {
             return present.hasMeasure(id) ? present.resolveMeasure(present.getMeasure(id))
                                           : xqMeasurement();
@@ -327,7 +332,7 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
         going.setMeasure(xqTextAttr::SpaceBefore, {});
         if (const xqMeasurement indent = lengthOf(xqTextAttr::TextIndent); indent.getValue() < 0)
             going.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
-        handler.applyAttributes(PeluTextHandler::firstParagraph, going);
+        first.setTextAttr(going);
     }
     const TextItemKind following = end.peekNext();
     const bool goesOn = following != TextItemKind::end && following != TextItemKind::paragraph;
@@ -335,10 +340,8 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
         && end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify) {
         xqTextAttr spread;
         spread.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
-        handler.applyAttributes(PeluTextHandler::lastParagraph, spread);
+        xqTextRange(stream, textEnd).setTextAttr(spread);
     }
-    xqTextAttr atTop;
-    atTop.setVerticalAlign(xqTextAttr::VerticalAlign::top);
-    handler.applyAttributes(PeluTextHandler::wholeText, atTop);
+    handler.setVerticalAlignment(xqTextAttr::VerticalAlign::top);
     text = NewFormStringFromXQString(handler.getXHTML());
 }

@@ -106,8 +106,9 @@ ListBoxEditControl::ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, 
             ? firstHeight
             : metrics_->getLineHeight());
 
-    scroll_ = std::make_unique<CListBoxScroll>(*this, pageView, page_);
-    scroll_->setColors(setup.background, setup.borderColor);
+    scroll_ = std::make_unique<CListBoxScroll>(*this, PageViewHolder{pageView, page_, document_});
+    scroll_->setFillColor(setup.background);
+    scroll_->setDarkColor(setup.borderColor);
     if (setup.topIndex < texts_.size()) {
         metrics_->setTopItem(std::min(setup.topIndex, metrics_->getMaxTopItem()));
         scroll_->setThumbItem(static_cast<std::int32_t>(metrics_->getTopItem()));
@@ -382,7 +383,7 @@ std::int32_t ListBoxEditControl::itemAt(std::int32_t x, std::int32_t y) const
 bool ListBoxEditControl::mouseDown(std::int32_t x, std::int32_t y)
 {
     const Owner alive = shared_from_this();
-    if (scroll_->click(pageView_, x, y))
+    if (const CurrentPage current{pageView_, page_}; scroll_->click({x, y}, ScrollFlags::pressed))
         return false;
     if (texts_.empty())
         return true;
@@ -409,7 +410,8 @@ bool ListBoxEditControl::mouseDown(std::int32_t x, std::int32_t y)
 void ListBoxEditControl::adjustCursor(std::int32_t x, std::int32_t y)
 {
     const Owner alive = shared_from_this();
-    if (scroll_->adjustCursor(pageView_, x, y) || !contains(x, y) || texts_.empty())
+    const CurrentPage current{pageView_, page_};
+    if (scroll_->adjustCursor({x, y}) || !contains(x, y) || texts_.empty())
         return hideTooltip();
     if (lastPointer_ == DevicePoint{x, y})
         return;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/fields/list_box/list_box_control.h"
-#include "forms/ui/textedit/list_scroll.h"
+#include "forms/ui/textedit/scrollbar/list_scroll.h"
 
 // Where the rows of a list and its scroll bar are. A row whose text needs more has a height of its
 // own.
@@ -25,7 +25,7 @@ private:
 
 class CListBoxScroll : public Ln::CPDTEScroll {
 public:
-    CListBoxScroll(ListBoxEditControl& control, PageView pageView, std::int32_t page);
+    CListBoxScroll(ListBoxEditControl& control, const PageViewHolder& holder);
 
     bool isVisible() const override;
     void scrollToItem(std::int32_t index) override;

@@ -60,6 +60,7 @@ CListBoxMetrics::CListBoxMetrics(const ListBoxSetup& setup, PageView pageView, b
     const Fixed inset = BorderInset(setup.border);
     setBorderMargins(inset, inset);
     setContentMargins(2 * inset, inset);
+    addSubRect({});
     layOutScrollBar();
 }
 
@@ -71,14 +72,10 @@ void CListBoxMetrics::setRect(const FixedRect& rect)
 
 void CListBoxMetrics::layOutScrollBar()
 {
-    constexpr int pixels = 15;
-    const Fixed width = widthOf(PeluView.deviceRectToPage(getPageView(), {0, 0, pixels, pixels}));
-    FixedRect bar = getBorderRect();
-    if (rightToLeft_)
-        bar.right = bar.left + width;
-    else
-        bar.left = bar.right - width;
-    setScrollBarRect(bar);
+    const Fixed width = getScrollBarWidth();
+    const FixedRect rows = getBorderRect();
+    setSubRect(scrollBar,
+        {rightToLeft_ ? rows.left : rows.right - width, rows.bottom, width, heightOf(rows)});
 }
 
 void CListBoxMetrics::setItemCount(std::uint32_t count)
@@ -95,8 +92,8 @@ Fixed CListBoxMetrics::getItemHeight(std::uint32_t index) const
 
 // The scroll bar
 
-CListBoxScroll::CListBoxScroll(ListBoxEditControl& control, PageView pageView, std::int32_t page)
-    : CPDTEScroll(pageView, page, control.getMetrics())
+CListBoxScroll::CListBoxScroll(ListBoxEditControl& control, const PageViewHolder& holder)
+    : CPDTEScroll(holder, control.getMetrics())
     , control_(control)
 {
 }

@@ -76,6 +76,11 @@ void PeluFontService::DocumentCloser::operator()(PDDoc document) const
     PDModel.closeDoc(document);
 }
 
+PDDoc PeluFontService::getDocument() const
+{
+    return PDModel.docFromCosDoc(cosDoc_);
+}
+
 PDDoc PeluFontService::getScratchDocument()
 {
     if (!scratchDoc_)
@@ -96,6 +101,11 @@ CosObj PeluFontService::getScratchResources()
 CosObj PeluFontService::findDocumentFont(Atom key) const
 {
     return LookupDRFont(GetZazoFormDefaultResources(cosDoc_), key);
+}
+
+bool PeluFontService::hasFontKey(Atom key) const
+{
+    return !IsNull(findDocumentFont(key));
 }
 
 PeluFontService::HeldObject::HeldObject(CosObj object)

@@ -46,6 +46,7 @@ public:
 
     bool areDocumentFontsDone() const { return documentFontsDone_; }
     void registerDocumentFontsNow();
+    PDDoc getDocument() const;
     PDDoc getScratchDocument();
     // Fonts must allow editing from then on, also where the form was only to be rendered.
     void clearNeedsRendering() { needsRendering_ = false; }
@@ -60,6 +61,7 @@ public:
     // Copies what getFontResource gave for scratch into the default resources of a document, by
     // default the service's own.
     void commitUsedFonts(CosDoc target = nullptr);
+    bool hasFontKey(Atom key) const; // among the default resources
     bool fontCreationFlag = false; // while it is set, fonts are embedded whole
 
     // For the editors, which name fonts by key or PostScript name. False, and no change, for a name

@@ -1,6 +1,6 @@
 #include "forms/appearance/testing.h"
 #include "forms/host/values/text.h"
-#include "forms/ui/textedit/layout_context.h"
+#include "forms/ui/textedit/services/layout_context.h"
 
 #include <gmock/gmock.h>
 
