@@ -276,8 +276,7 @@ void PeluTextEditCtrl::rebuildBackground()
     backgroundClipped_ = limitToAperture(area) || backgroundClipped_;
     background_ = host.beginPageViewDrawing(pageView_, area);
     if (pageSnapshot_)
-        host.copyPort(background_, pageSnapshot_,
-            OffsetIntRect(snapshotArea, -snapshotArea.left, -snapshotArea.top), snapshotArea);
+        host.copyPort(background_, pageSnapshot_, snapshotArea, snapshotArea);
     if (!IsNull(backgroundForm_))
         host.drawFormXObject(background_, backgroundForm_, toDevice(fieldRect_), pageRotation_, 0);
 }

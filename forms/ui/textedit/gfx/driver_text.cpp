@@ -203,9 +203,7 @@ void PeluGfxDriver::absDrawText(const xqString& text)
             addGlyphRun({{static_cast<char16_t>(*glyph)}, place, {character}, index});
         else
             show(xqString().appendCodePoint(glyph ? character : bullet), place);
-        const double missingWidth = item->getDefaultWidth()
-            * font.getSize().toUnits(MeasureUnit::point) * font.getHorizontalScale();
-        place.x = advanced(place.x, (glyph ? font.getCharWidth(character) : missingWidth) + spacing);
+        place.x = advanced(place.x, font.getGlyphWidth(glyph.value_or(item->getNotdefGlyph())) + spacing);
         start = position;
     }
     show(text.substring(start), place);

@@ -206,9 +206,11 @@ bool ReadTextAttribute(const xqTextAttr& attr, Id id, Value& value)
             return false;
         value.code = static_cast<std::int8_t>(static_cast<int>(attr.getVerticalAlign()) - 1);
         return true;
-    case Id::color:
-        value.color = ToColorSpec(attr.getColour());
+    case Id::color: {
+        const ColorSpec rgb = ToColorSpec(attr.getColour());
+        value.color = {rgb.space, rgb.components[0], rgb.components[1], rgb.components[2]};
         return attr.hasColour();
+    }
     case Id::typeface:
         if (attr.hasTypeface())
             value.typeface = NewASTextFromXQString(attr.getTypeface()).release();
@@ -277,8 +279,7 @@ bool WriteTextAttribute(xqTextAttr& attr, Id id, const Value& value, const xqTex
         attr.setVerticalAlign(VerticalAlignOfCode(value.code));
         return true;
     case Id::color:
-        attr.setColour(ToEngineColour({ColorSpec::rgb,
-            {value.color.components[0], value.color.components[1], value.color.components[2]}}));
+        attr.setColour({value.color.red, value.color.green, value.color.blue, fixedOne});
         return true;
     case Id::typeface:
         attr.setTypeface(xqString(CAS::Text::fromTextHandle(value.typeface).utf8()));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/text/attr/text_attr.h"
 #include "forms/engine/text/model/range.h"
 #include "forms/ui/textedit/editor/text_attributes.h"
 

@@ -1,6 +1,7 @@
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/appearance/text/text_edit_attrs.h"
 #include "forms/engine/text/display/line/legacy_bits.h"
+#include "forms/host/values/text.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/attribute_converters.h"
 #include "forms/ui/textedit/text/colours.h"

@@ -9,6 +9,7 @@
 #include "forms/ui/textedit/text/colours.h"
 #include "forms/ui/textedit/text/typefaces.h"
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/core.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>

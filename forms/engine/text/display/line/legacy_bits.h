@@ -5,7 +5,7 @@ namespace LineLegacy {
 inline constexpr int shapingKnowsWidth = 5; // it justifies a line at once, to the frame's width
 inline constexpr int lastLineDropsLeading = 8; // even from a prescribed height
 inline constexpr int noLeaders = 9;
-inline constexpr int oldestLayout = 12; // coarse metrics and advances, and no missing glyphs
+inline constexpr int oldestLayout = 12; // coarse metrics and advances
 inline constexpr int current = 15;
 inline constexpr int unicodeFontsAsText = 17;
 inline constexpr int caretOfFontHeight = 18;

@@ -200,7 +200,7 @@ float xqTextDispLineBase::measureCharacter(const xqTextDispRun& run, std::size_t
     if (!font || !font.getFontInfo())
         return 0;
     float advance = GetFontAdvance(*this, font, character, horizontal, false);
-    if (advance < 0 && !getLegacy().has(LineLegacy::oldestLayout))
+    if (advance < 0)
         advance = font.getGlyphWidth(font.getFontInfo()->getNotdefGlyph());
     extra = 0;
     if (notLast) {
