@@ -1,5 +1,5 @@
-#include "forms/appearance/fonts/document/font_services.h"
 #include "forms/appearance/text/xfa_field_text.h"
+#include "forms/appearance/fonts/document/font_services.h"
 
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/picture.h"

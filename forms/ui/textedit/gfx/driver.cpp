@@ -87,7 +87,8 @@ xqMeasurement PeluGfxDriver::computeVerticalOffset(const xqFontInstance& font, b
 {
     if (!adjust_ || !font)
         return {};
-    const auto points = [](const xqMeasurement& length) { return length.toUnits(MeasureUnit::point); };
+    const auto points
+        = [](const xqMeasurement& length) { return length.toUnits(MeasureUnit::point); };
     const auto number = [](Fixed value) { return value / double{fixedOne}; };
     const double size = points(font.getSize());
     const double height = number(adjust_->boxHeight), inset = number(adjust_->inset);

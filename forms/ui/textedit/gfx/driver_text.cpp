@@ -190,7 +190,8 @@ void PeluGfxDriver::absDrawText(const xqString& text)
     const double spacing = charSpacing_.toUnits(MeasureUnit::point);
     FixedPoint place = mapPoint(getAbsCurrentPoint());
     std::size_t start = 0, index = range_.start;
-    for (std::size_t position = 0, before = 0; position < text.length(); before = position, ++index) {
+    for (std::size_t position = 0, before = 0; position < text.length();
+         before = position, ++index) {
         const char32_t character = text.nextCodePoint(position);
         if (hasCode(character))
             continue;
@@ -203,7 +204,8 @@ void PeluGfxDriver::absDrawText(const xqString& text)
             addGlyphRun({{static_cast<char16_t>(*glyph)}, place, {character}, index});
         else
             show(xqString().appendCodePoint(glyph ? character : bullet), place);
-        place.x = advanced(place.x, font.getGlyphWidth(glyph.value_or(item->getNotdefGlyph())) + spacing);
+        place.x = advanced(
+            place.x, font.getGlyphWidth(glyph.value_or(item->getNotdefGlyph())) + spacing);
         start = position;
     }
     show(text.substring(start), place);
@@ -262,7 +264,8 @@ void PeluGfxDriver::flushGlyphRuns()
         for (auto first = runs.begin(); first != runs.end();) {
             const auto end = std::find_if(first + 1, runs.end(),
                 [&](const GlyphRun& run) { return run.textIndex != first->textIndex; });
-            writeCluster({first, end}, font == glyphFonts_.end() ? nullptr : font->second.owned.get());
+            writeCluster(
+                {first, end}, font == glyphFonts_.end() ? nullptr : font->second.owned.get());
             first = end;
         }
     });

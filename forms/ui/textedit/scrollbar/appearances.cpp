@@ -37,8 +37,8 @@ CosObj newDictionary(CosDoc document, std::initializer_list<std::pair<Atom, CosO
 CosObj BuildExponentialFunction(CosDoc document, const ColorSpec& start, const ColorSpec& end)
 {
     const auto numbers = [&](const ColorSpec& color) {
-        return newArray(
-            document, Cos.newFixed, {color.components[0], color.components[1], color.components[2]});
+        return newArray(document, Cos.newFixed,
+            {color.components[0], color.components[1], color.components[2]});
     };
     return newDictionary(document,
         {{"FunctionType"_atom, Cos.newInteger(document, false, 2)},
@@ -56,8 +56,7 @@ CosObj BuildAxialShadingPattern(CosDoc document, const FixedRect& rect, const Gr
             {"Encode"_atom, newArray(document, Cos.newInteger, {0, 1, 0, 1})},
             {"Bounds"_atom, newArray(document, Cos.newFixed, {fixedOne / 2})},
             {"Functions"_atom,
-                newArray(
-                    document, [](CosDoc, bool, CosObj half) { return half; },
+                newArray(document, [](CosDoc, bool, CosObj half) { return half; },
                     {BuildExponentialFunction(document, first, middle),
                         BuildExponentialFunction(document, middle, last)})}});
     const FixedPoint end = gradient.direction == Gradient::rightwards

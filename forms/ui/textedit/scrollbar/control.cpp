@@ -33,14 +33,16 @@ bool clickProc(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t,
 bool contextClickProc(
     PageView pageView, std::int32_t x, std::int32_t y, std::int16_t, std::int16_t, void* data)
 {
-    return offer(
-        data, pageView, [&](CPDTEControl& control) { return control.contextClick({x, y}); });
+    return offer(data, pageView, [&](CPDTEControl& control) {
+        return control.contextClick({x, y});
+    });
 }
 
 bool cursorProc(PageView pageView, std::int32_t x, std::int32_t y, void* data)
 {
-    return offer(
-        data, pageView, [&](CPDTEControl& control) { return control.adjustCursor({x, y}); });
+    return offer(data, pageView, [&](CPDTEControl& control) {
+        return control.adjustCursor({x, y});
+    });
 }
 
 }

@@ -60,8 +60,8 @@ private:
     OffscreenPort picture_;
 };
 
-// What the plug-in draws on a page view itself, in the place that its metrics have for a scroll bar.
-// It is translucent until it is used.
+// What the plug-in draws on a page view itself, in the place that its metrics have for a scroll
+// bar. It is translucent until it is used.
 class CPDTEControl {
 public:
     // The metrics must outlive it.

@@ -54,7 +54,8 @@ public:
         constexpr std::uint32_t ticksPerLine = 10;
         if (flags == ScrollFlags::released)
             return;
-        for (const std::uint32_t start = os::tickCount(); os::tickCount() - start < ticksPerLine;) { }
+        for (const std::uint32_t start = os::tickCount(); os::tickCount() - start < ticksPerLine;) {
+        }
         if (!(flags & ScrollFlags::repeated) || PointInIntRect(point.x, point.y, getBounds()))
             isStart_ ? bar_.lineUp() : bar_.lineDown();
     }
@@ -391,7 +392,8 @@ void CPDTEScroll::setThumbPosition(Fixed offset)
 
 float CPDTEScroll::getVisibleRatio() const
 {
-    return static_cast<float>(getViewExtent()) / static_cast<float>(std::max(getContentExtent(), 1));
+    return static_cast<float>(getViewExtent())
+        / static_cast<float>(std::max(getContentExtent(), 1));
 }
 
 void CPDTEScroll::thumbDragged(float fraction)

@@ -110,8 +110,9 @@ FixedRect PLTSLayoutContext::getTextExtent(bool ink, bool italicAllowance)
         right += extent.getWidth();
     if (const xqTextAttr& base = handler_.getBaseAttr(); italicAllowance && base.isItalic())
         right += ScaleMeasurement(base.getSize(), 0.2);
-    return {MeasurementToFixed(extent.x0()), MeasurementToFixed(extent.y1() - baselineOffset(false)),
-        MeasurementToFixed(right), MeasurementToFixed(extent.y0())};
+    return {MeasurementToFixed(extent.x0()),
+        MeasurementToFixed(extent.y1() - baselineOffset(false)), MeasurementToFixed(right),
+        MeasurementToFixed(extent.y0())};
 }
 
 Fixed PLTSLayoutContext::fitTextSize(HostText text, Fixed width, Fixed height, bool multiline,
@@ -198,7 +199,8 @@ auto PLTSLayoutContext::flowText(const TextStreamHolder& holder, const FixedRect
         rest->stream.setText({});
     xqTextDisplay& display = *handler_.getDisplay();
     if (isAllDrawn) {
-        flow.usedHeight = handler_.getStream().isEmpty() ? 0 : heightOf(getTextExtent(!multiline, false));
+        flow.usedHeight
+            = handler_.getStream().isEmpty() ? 0 : heightOf(getTextExtent(!multiline, false));
         return flow;
     }
     const std::size_t fitting = display.countLinesAbove(handler_.getHeight(), false);

@@ -51,8 +51,8 @@ public:
         bool allFitted = true;
         Fixed usedHeight = 0;
     };
-    // With `wholeLinesOnly`, what doesn't fit is left out and goes into `rest`, which may be null or
-    // the holder itself.
+    // With `wholeLinesOnly`, what doesn't fit is left out and goes into `rest`, which may be null
+    // or the holder itself.
     Flow flowText(const TextStreamHolder& holder, const FixedRect& rect, bool multiline,
         bool wholeLinesOnly, TextStreamHolder* rest);
 

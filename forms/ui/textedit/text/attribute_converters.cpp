@@ -73,7 +73,8 @@ bool readAlignment(const xqTextAttr& attr, Value::Measured& value)
     if (align == Align::radix)
         value = {Value::radixAsRead, MeasurementToFixed(lengthOf(attr, xqTextAttr::RadixOffset))};
     else
-        value.code = static_cast<std::int8_t>(static_cast<int>(std::min(align, Align::justify)) - 1);
+        value.code
+            = static_cast<std::int8_t>(static_cast<int>(std::min(align, Align::justify)) - 1);
     return true;
 }
 
@@ -104,8 +105,9 @@ void readTabStops(const xqTextTabList& tabs, Value::Tabs& value)
     for (const xqTextTab& stop : tabs.getStops()) {
         if (value.count == Value::Tabs::most)
             return;
-        const TabAlignment alignment
-            = stop.getAlignment() <= TabAlignment::decimal ? stop.getAlignment() : TabAlignment::left;
+        const TabAlignment alignment = stop.getAlignment() <= TabAlignment::decimal
+            ? stop.getAlignment()
+            : TabAlignment::left;
         value.stops[value.count++]
             = {static_cast<std::int8_t>(alignment), MeasurementToUserUnits(stop.getPosition())};
     }
@@ -114,7 +116,8 @@ void readTabStops(const xqTextTabList& tabs, Value::Tabs& value)
 xqMeasurement nextDefaultTab(const xqTextTabList& tabs)
 {
     const auto stops = tabs.getStops();
-    return tabs.nextStop(stops.empty() ? xqMeasurement() : stops.back().getPosition()).getPosition();
+    return tabs.nextStop(stops.empty() ? xqMeasurement() : stops.back().getPosition())
+        .getPosition();
 }
 
 // Writing
@@ -167,8 +170,9 @@ xqTextTabList tabListOf(const Value::Tabs& value, const xqTextTabList& current)
 bool isBulleted(const xqStyleList& list)
 {
     const ListFormat format = list.getFormat();
-    return format == ListFormat::byKind ? !list.isOrdered()
-                                        : format >= ListFormat::circle && format <= ListFormat::square;
+    return format == ListFormat::byKind
+        ? !list.isOrdered()
+        : format >= ListFormat::circle && format <= ListFormat::square;
 }
 
 }
@@ -180,7 +184,9 @@ std::uint32_t LineCodeOfKind(int kind)
 
 std::uint32_t LineCodeOfCount(int count)
 {
-    return count == 1 ? TextLineCode::single : count == 2 ? TextLineCode::twice : TextLineCode::none;
+    return count == 1 ? TextLineCode::single
+        : count == 2  ? TextLineCode::twice
+                      : TextLineCode::none;
 }
 
 xqMeasurement ComputeBaseLineHeight(const xqTextRange& range)
@@ -230,8 +236,9 @@ bool ReadTextAttribute(const xqTextAttr& attr, Id id, Value& value)
             && attr.getBaselineShift().isDownward() == (id == Id::subscript);
         return attr.hasBaselineShift();
     case Id::lineThrough:
-        value.code = attr.getLineThrough() == TextLineCode::twice ? 2
-                                                                  : attr.getLineThrough() == TextLineCode::single;
+        value.code = attr.getLineThrough() == TextLineCode::twice
+            ? 2
+            : attr.getLineThrough() == TextLineCode::single;
         return attr.getLineThrough() == LineCodeOfCount(value.code);
     case Id::underline:
         return readLineKind(attr.getUnderline(), value.code);

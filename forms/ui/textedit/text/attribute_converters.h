@@ -10,14 +10,15 @@
 bool ReadTextAttribute(const xqTextAttr& attr, TextAttributeId id, TextAttributeValue& value);
 // Puts it into `attr`, which is meant for the range: shifts, line spacings and tabs depend on what
 // that has now. False, and no change, for what can't be written.
-bool WriteTextAttribute(
-    xqTextAttr& attr, TextAttributeId id, const TextAttributeValue& value, const xqTextRange& range);
+bool WriteTextAttribute(xqTextAttr& attr, TextAttributeId id, const TextAttributeValue& value,
+    const xqTextRange& range);
 // Of the list around the range, when it is of the kind that the attribute names.
 bool GetListAttribute(const xqTextRange& range, TextAttributeId id, TextAttributeValue::List& list);
 
 xqMeasurement ComputeBaseLineHeight(const xqTextRange& range);
 
-// Subscripts and superscripts are that much of the size around them, and stand that much of it lower.
+// Subscripts and superscripts are that much of the size around them, and stand that much of it
+// lower.
 inline constexpr double shiftedSizeFactor = 0.66;
 inline constexpr double subscriptShift = 0.15;
 inline constexpr double superscriptShift = -0.31;

@@ -109,7 +109,8 @@ void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpace
             position.insertParagraph();
             xqTextRange(&stream, index + 2, index + 2 + isPair).deleteText(false, true);
             xqTextRange(&stream, index, index + 1).deleteText(false, true);
-        } else if (isLineEnd || (isMark && !keepParagraphs) || (character == U'\t' && tabsToSpaces)) {
+        } else if (isLineEnd || (isMark && !keepParagraphs)
+            || (character == U'\t' && tabsToSpaces)) {
             replaceAt(stream, index, 1 + isPair, U' ');
         }
     }

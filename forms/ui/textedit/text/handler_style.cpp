@@ -57,8 +57,10 @@ void applyParagraph(const TextEditAttrs& style, Attr& attr)
     if (style.hyphenation == 0)
         return;
     for (const auto& [id, number] : {std::pair{Attr::HyphenationLevel, style.hyphenation},
-             {Attr::HyphenMinWord, style.hyphWordChars}, {Attr::HyphenMinPrefix, style.hyphRemainChars},
-             {Attr::HyphenMinSuffix, style.hyphPushChars}, {Attr::HyphenMaxLines, style.hyphLadderCount}})
+             {Attr::HyphenMinWord, style.hyphWordChars},
+             {Attr::HyphenMinPrefix, style.hyphRemainChars},
+             {Attr::HyphenMinSuffix, style.hyphPushChars},
+             {Attr::HyphenMaxLines, style.hyphLadderCount}})
         attr.setEnum(id, number);
     attr.setFlag(Attr::HyphenExcludeInitialCap, style.hyphExcludeInitialCap);
     attr.setFlag(Attr::HyphenExcludeAllCaps, style.hyphExcludeAllCaps);
@@ -130,9 +132,10 @@ void PeluTextHandler::applyFont(const TextEditAttrs& style, bool keepFontStyle)
 
 void PeluTextHandler::applyAlignment(const TextEditAttrs& style)
 {
-    const bool isComb = style.hAlign >= TextEditAttrs::combLeft && style.hAlign <= TextEditAttrs::combRight;
+    const bool isComb
+        = style.hAlign >= TextEditAttrs::combLeft && style.hAlign <= TextEditAttrs::combRight;
     stream_->setLineCharCount(isComb ? static_cast<std::size_t>(std::max(style.combCells, 0)) : 0);
-    const int index = isComb ? style.hAlign - TextEditAttrs::combLeft
+    const int index = isComb                   ? style.hAlign - TextEditAttrs::combLeft
         : style.hAlign <= TextEditAttrs::radix ? style.hAlign
                                                : TextEditAttrs::left;
     baseAttr_.setHorizontalAlign(static_cast<Attr::HorizontalAlign>(index + 1));

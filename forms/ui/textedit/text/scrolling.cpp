@@ -20,7 +20,8 @@ std::int64_t step(std::int64_t position, std::int64_t delta, std::int64_t maximu
 {
     constexpr double stepLength = 18000;
     return std::clamp<std::int64_t>(
-        position + std::llround(static_cast<double>(delta) / stepLength), 0, std::max<std::int64_t>(maximum, 0));
+        position + std::llround(static_cast<double>(delta) / stepLength), 0,
+        std::max<std::int64_t>(maximum, 0));
 }
 
 Fixed toFixed(std::int64_t height)

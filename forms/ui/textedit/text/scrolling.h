@@ -9,8 +9,8 @@ class PeluTextEditCtrl;
 class PeluTextHandler;
 class PeluTextScrollerWnd;
 
-// Scrolls the text of a handler in the handler's box. Attach it to the environment once that has its
-// scroll window, and hand it to PeluTextHandler::createDisplay.
+// Scrolls the text of a handler in the handler's box. Attach it to the environment once that has
+// its scroll window, and hand it to PeluTextHandler::createDisplay.
 class PeluTextScroller final : public xqTextScroller {
 public:
     static constexpr xqClassId classId = 0;
@@ -36,7 +36,8 @@ void ScrollToVerticalPosition(xqGfxScrollingObj& scroller, std::int64_t line, co
 // The bar beside a multi-line field. It moves the text by whole lines.
 class PeluTextScroll final : public CPDTEScroll {
 public:
-    PeluTextScroll(const PageViewHolder& holder, CPDTEMetrics& metrics, PeluTextScrollerWnd& window);
+    PeluTextScroll(
+        const PageViewHolder& holder, CPDTEMetrics& metrics, PeluTextScrollerWnd& window);
 
     void setTopOffset(Fixed offset); // the text has been moved
 

@@ -28,7 +28,7 @@ public:
         , width_(box.x1())
         , height_(box.y1())
         , min_(isPositive(minSize) ? minSize : points(4))
-        , max_(isPositive(maxSize)     ? maxSize
+        , max_(isPositive(maxSize)       ? maxSize
                   : handler.isMultiline_ ? MeasurementFromFixed(GetDefaultTextSizeForUILanguage())
                                          : points(144))
     {
@@ -122,7 +122,8 @@ private:
 
     xqMeasurePoint measureLine() const
     {
-        const bool ink = handler_.baseAttr_.getHorizontalAlign() != xqTextAttr::HorizontalAlign::right;
+        const bool ink
+            = handler_.baseAttr_.getHorizontalAlign() != xqTextAttr::HorizontalAlign::right;
         const xqMeasureRect extent = GetDisplayExtent(display_, ink);
         return {extent.getWidth(), extent.y1() + lineGap() / 2};
     }

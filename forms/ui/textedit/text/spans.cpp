@@ -27,9 +27,9 @@ template <class Id> struct Key {
 };
 
 // Written, and not read.
-constexpr Key<Attr::MeasureId> paragraphMeasures[] = {{"marginl", Attr::MarginLeft},
-    {"marginr", Attr::MarginRight}, {"special", Attr::TextIndent},
-    {"spacebefore", Attr::SpaceBefore}, {"spaceafter", Attr::SpaceAfter}};
+constexpr Key<Attr::MeasureId> paragraphMeasures[]
+    = {{"marginl", Attr::MarginLeft}, {"marginr", Attr::MarginRight}, {"special", Attr::TextIndent},
+        {"spacebefore", Attr::SpaceBefore}, {"spaceafter", Attr::SpaceAfter}};
 constexpr Key<Attr::Axis> scales[]
     = {{"HorizontalScale", Attr::horizontal}, {"VerticalScale", Attr::vertical}};
 constexpr Key<Attr::EnumId> numbers[] = {{"HyphLevel", Attr::HyphenationLevel},
@@ -43,7 +43,8 @@ constexpr Key<Align> alignments[]
 constexpr Key<std::uint32_t> underlines[]
     = {{"underline", TextLineCode::single}, {"double", TextLineCode::twice},
         {"word", TextLineCode::singleWords}, {"double word", TextLineCode::twiceWords}};
-constexpr Key<std::uint32_t> directions[] = {{"ltr", Attr::leftToRight}, {"rtl", Attr::rightToLeft}};
+constexpr Key<std::uint32_t> directions[]
+    = {{"ltr", Attr::leftToRight}, {"rtl", Attr::rightToLeft}};
 
 template <class Id, std::size_t count>
 Atom nameOf(const Key<Id> (&keys)[count], Id id, Atom otherwise = Atom::none)
@@ -79,7 +80,8 @@ bool startsParagraph(xqTextPosnBase position)
 {
     for (;;) {
         const TextItemKind kind = position.prev();
-        if (kind == TextItemKind::end || kind == TextItemKind::paragraph || kind == TextItemKind::text)
+        if (kind == TextItemKind::end || kind == TextItemKind::paragraph
+            || kind == TextItemKind::text)
             return kind != TextItemKind::text;
     }
 }
@@ -139,7 +141,8 @@ void writeLook(const Attr& attr, CAgg& span)
 void writeParagraph(const Attr& attr, CAgg& span)
 {
     if (attr.hasHorizontalAlign())
-        span.getEntry("alignment"_atom) = nameOf(alignments, attr.getHorizontalAlign(), "left"_atom);
+        span.getEntry("alignment"_atom)
+            = nameOf(alignments, attr.getHorizontalAlign(), "left"_atom);
     if (attr.hasVerticalAlign())
         span.getEntry("verticalalignment"_atom)
             = std::max(static_cast<std::int32_t>(attr.getVerticalAlign()) - 1, 0);
@@ -195,7 +198,8 @@ void readFont(const SpanReader& span, Attr& attr)
     if (auto shift = span["baseline"_atom]) {
         attr.setBaselineShift(lengthOf(shift->asDouble()));
     } else if ((isSubscript || span.isSet("superscript"_atom)) && size.getValue() >= 0) {
-        attr.setBaselineShift(ScaleMeasurement(size, isSubscript ? subscriptShift : superscriptShift));
+        attr.setBaselineShift(
+            ScaleMeasurement(size, isSubscript ? subscriptShift : superscriptShift));
         font.size = ScaleMeasurement(size, shiftedSizeFactor);
     } else {
         attr.setBaselineShift({});
@@ -238,7 +242,8 @@ void readParagraph(const SpanReader& span, Attr& attr)
     if (auto name = span["alignment"_atom])
         attr.setHorizontalAlign(idOf(alignments, name->asAtom()).value_or(Align::left));
     if (auto place = span["verticalalignment"_atom])
-        attr.setVerticalAlign(VerticalAlignOfCode(place->asInt() > 2 ? 0 : std::max(place->asInt(), 0)));
+        attr.setVerticalAlign(
+            VerticalAlignOfCode(place->asInt() > 2 ? 0 : std::max(place->asInt(), 0)));
     for (const auto& [key, id] :
         {std::pair{"dir"_atom, Attr::RunDirection}, {"paradir"_atom, Attr::ParagraphDirection}})
         if (auto name = span[key])

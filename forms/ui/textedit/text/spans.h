@@ -3,8 +3,8 @@
 #include "forms/engine/text/model/range.h"
 #include "forms/util/values/cagg.h"
 
-// Rich text outside the engine: an array of spans, each a dictionary with the text of a run and what
-// it looks like. Spans know no links and no lists.
+// Rich text outside the engine: an array of spans, each a dictionary with the text of a run and
+// what it looks like. Spans know no links and no lists.
 
 CAgg WriteSpan(const xqTextRange& run);
 void ReadSpan(const CAgg& span, xqTextAttr& attr);

@@ -21,8 +21,8 @@ public:
     // For a text that is never drawn.
     explicit PeluTextHandler(PeluFontService* fontService);
     // A region grows with its text; any other text has the size of its box.
-    PeluTextHandler(PeluFontService* fontService, xqGfxEnv* env, xqGfxAttrPool* attributePool,
-        bool isRegion);
+    PeluTextHandler(
+        PeluFontService* fontService, xqGfxEnv* env, xqGfxAttrPool* attributePool, bool isRegion);
     ~PeluTextHandler() override;
 
     xqTextDispStr& getStream() const { return *stream_; }

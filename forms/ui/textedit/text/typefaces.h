@@ -4,6 +4,6 @@
 
 class xqFontService;
 
-// Of families with commas between them, the first that there is a font of; the very first when there
-// is none, or no service to ask.
+// Of families with commas between them, the first that there is a font of; the very first when
+// there is none, or no service to ask.
 xqString ChooseTypeface(const xqString& families, xqFontService* service);

@@ -49,8 +49,8 @@ void PeluTextHandler::setText(const xqString& text)
 void PeluTextHandler::setHostRichText(const xqString& text)
 {
     tryHost([&] {
-        const CAS::Cab parsed
-            = CAS::Cab::own(CoreTool.richTextToSpans(NewASTextFromXQString(text).handle(), nullptr));
+        const CAS::Cab parsed = CAS::Cab::own(
+            CoreTool.richTextToSpans(NewASTextFromXQString(text).handle(), nullptr));
         CAgg spans;
         spans.setFromCab(parsed.handle());
         setSpans(spans);

@@ -1,0 +1,59 @@
+#include "forms/appearance/content/geometry.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/barcode/symbologies/barcode_embed.h"
+#include "forms/barcode/symbologies/barcode_factory.h"
+#include "forms/ui/textedit/gfx/lengths.h"
+#include "forms/ui/textedit/services/layout_context.h"
+
+namespace {
+
+xqString stringOf(HostText text)
+{
+    return xqString(CAS::Text::fromTextHandle(text).utf8());
+}
+
+std::unique_ptr<xqBarcode> CreateEngineBarcode(const XFABarcodeParams& barcode, Fixed boxWidth)
+{
+    using enum xqBcTextFlags;
+    constexpr xqBcTextFlags places[] = {none, belowEmbedded, below, aboveEmbedded, above};
+    return CreateBarcode({.type = stringOf(barcode.type.handle()),
+        .data = stringOf(barcode.data.handle()),
+        .hasCheck = barcode.checksum != 0,
+        .textFlags = barcode.textLocation < std::size(places) ? places[barcode.textLocation] : none,
+        .barHeight = MeasurementFromFixed(barcode.moduleHeight),
+        .moduleWidth = MeasurementFromFixed(barcode.moduleWidth),
+        .availableWidth = MeasurementFromFixed(boxWidth),
+        .dataLength = barcode.dataLength,
+        .wideNarrowRatio = barcode.usesRatio
+            ? std::optional(barcode.wideNarrowRatio / double{fixedOne})
+            : std::nullopt});
+}
+
+}
+
+bool IsBarcodeTypeName(HostText name)
+{
+    return IsEngineBarcodeType(stringOf(name));
+}
+
+void PeluTextHandler::setBarcodeContent(xqBarcode& barcode, const TextEditAttrs& style)
+{
+    stream_->setText({});
+    applyStyle(style, false);
+    barcode.setFontService(fontService_);
+    barcode.setTextAttr(baseAttr_);
+    stream_->appendEmbed(*makeRef<xqBcEmbed>(barcode));
+}
+
+CAS::Text PLTSLayoutContext::drawBarcode(
+    const XFABarcodeParams& description, const TextEditAttrs& style, const FixedRect& rect)
+{
+    const std::unique_ptr<xqBarcode> barcode = CreateEngineBarcode(description, widthOf(rect));
+    if (!barcode)
+        return CAS::Text::own(nullptr);
+    fill(widthOf(rect), heightOf(rect), false, nullptr, false,
+        [&] { handler_.setBarcodeContent(*barcode, style); });
+    driver().clearVerticalAdjust();
+    draw(rect, false);
+    return driver().takeContent();
+}
