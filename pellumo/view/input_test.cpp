@@ -44,6 +44,23 @@ TEST_F(InputTest, WhoeverPollsTheButtonSeesThePointerMoveUntilItsRelease)
     EXPECT_THAT(way, ElementsAre(-12));
 }
 
+TEST_F(InputTest, AccessKeysAreTypedWithOptionUntilTheirHandlerGoes)
+{
+    open({{"a"}});
+    std::u16string typed;
+    const AccessKeyProc take
+        = [](PageView, std::uint32_t count, const char16_t* characters, std::int16_t, void* typed) {
+              static_cast<std::u16string*>(typed)->append(characters, count);
+              return true;
+          };
+    PeluViewUserInterface.registerAccessKeyHandler(take, &typed);
+    pressKey(pageView, u'a');
+    pressKey(pageView, u'b', optionKey);
+    PeluViewUserInterface.unregisterAccessKeyHandler(take, &typed);
+    pressKey(pageView, u'c', optionKey);
+    EXPECT_EQ(typed, u"b");
+}
+
 struct Hook {
     static bool take(PageView, std::int32_t, std::int32_t, std::int16_t, std::int16_t, void* hook)
     {

@@ -1,6 +1,6 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/ui/textedit/control/watches.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/services/pasteboard.h"
 #include "forms/ui/textedit/text/characters.h"

@@ -4,7 +4,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/control/watches.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/scrolling.h"
@@ -171,11 +171,10 @@ CosObj PeluTextEditCtrl::renderForm(const FixedRect& textRect, std::vector<Fixed
         = WithHostErrors([&] { return context_.renderContent(textRect, highlights); });
     if (IsNull(form))
         return form;
-    const CosObj dictionary = Cos.getStreamDict(form);
     const FixedPoint size = getUprightSize(fieldRect_);
     const auto [a, b, c, d, h, v] = getFormMatrix();
-    putNumbers(dictionary, "BBox"_atom, {0, 0, size.x, size.y});
-    putNumbers(dictionary, "Matrix"_atom, {a, b, c, d, h, v});
+    putNumbers(form, "BBox"_atom, {0, 0, size.x, size.y});
+    putNumbers(form, "Matrix"_atom, {a, b, c, d, h, v});
     return form;
 }
 

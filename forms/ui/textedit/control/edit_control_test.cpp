@@ -2,7 +2,7 @@
 
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/document_windows.h"
 #include "pellumo/view/selection.h"
 #include "system/pasteboard.h"
 

@@ -1,7 +1,7 @@
 #include "forms/appearance/content/geometry.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/control/spaces.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/scrolling.h"

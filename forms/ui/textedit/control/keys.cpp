@@ -3,7 +3,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/ui/textedit/control/caret_layer.h"
 #include "forms/ui/textedit/control/watches.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/xfa/client/document_context.h"
@@ -211,7 +211,7 @@ void PeluTextEditCtrl::typeText(std::u16string characters)
         return;
     CAS::Text text;
     text.setFromUnicode(characters);
-    typedText_ += xqString{text.utf8()};
+    typedText_.append(xqString{text.utf8()});
     if (doKeysWait && typedCount_ < typedBatch_) {
         typedCount_ += characters.size();
         return;

@@ -1,5 +1,5 @@
 #include "forms/ui/textedit/control/edit_control.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/services/pasteboard.h"
 #include "forms/ui/textedit/text/link_style.h"
 #include "forms/util/strings/engine_strings.h"

@@ -5,7 +5,7 @@
 #include "forms/ui/textedit/commands/context_menu.h"
 #include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/control/watches.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/characters.h"

@@ -3,7 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/control/watches.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/strings/engine_strings.h"

@@ -1,7 +1,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/control/watches.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/util/screen/page_drawing.h"

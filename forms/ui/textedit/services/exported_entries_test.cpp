@@ -2,7 +2,7 @@
 
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/control/edit_control.h"
-#include "forms/ui/textedit/editor/text_editor.h"
+#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/services/document_text_editor.h"
 #include "forms/ui/textedit/services/hft_edit_client.h"
 #include "forms/ui/textedit/text_edit.h"
