@@ -30,6 +30,7 @@
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/menus/forms_menus.h"
 #include "forms/ui/textedit/accesskey/access_keys.h"
+#include "forms/ui/textedit/commands/property_handler.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/workflow_manager.h"
@@ -98,7 +99,7 @@ bool PluginInit()
     RegisterFieldEditHandlers();
     RegisterWidgetAnnotHandler();
     CreateFormsPrefsPanel();
-    RegisterTextEditPanels();
+    RegisterTextPropertyHandler();
     InstallAccessKeyHandler();
     RegisterFormCommands();
     RegisterFieldMappingHandlers();

@@ -1,6 +1,7 @@
 #include "forms/actions/submit/mailto.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
+#include "forms/workflow/list_type_dialog.h"
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/respondents.h"
 #include "forms/workflow/workflow_cabinet.h"
@@ -154,3 +155,6 @@ void AddMetadataToXMLDataFile(const CAS::Path&, const CAS::Text&, const char*)
 {
     raiseHostError(errNotSupported);
 }
+
+// As if the person had cancelled.
+void RunListTypeSelectionDialog(TextFormatToolbar&, ListFormat, std::int32_t, bool) { }

@@ -15,7 +15,6 @@ struct TextEditParams;
 
 void InitTextSelectionServer();
 void TerminateTextSelectionServer();
-void RegisterTextEditPanels();
 
 // What a document's selection is while text is edited in a field; Atom::none before the start.
 Atom GetTextSelectionType();

@@ -50,6 +50,22 @@ public:
     }
 };
 
+class CAVTextAlignSelectView : public CAVBaseView {
+public:
+    using CAVBaseView::CAVBaseView;
+
+    static HostView create(HostView parent, ItemId id)
+    {
+        return textAlignProcs().create(parent, id);
+    }
+
+    void setChangeProc(ViewValueProc proc, void* clientData)
+    {
+        call(textAlignProcs().setChangeProc, makeCallback(proc), clientData);
+    }
+    void setValue(std::int32_t value) { call(textAlignProcs().setValue, value); }
+};
+
 class CAVColorSelectView : public CAVBaseView {
 public:
     using CAVBaseView::CAVBaseView;

@@ -1,5 +1,10 @@
 #pragma once
 
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/ui/textedit/editor/text_attributes.h"
+
+#include <span>
+
 class PLTSInteractiveContext;
 
 // These do nothing where the content takes no styles.
@@ -9,7 +14,17 @@ void ToggleUnderline(PLTSInteractiveContext& context);
 void ToggleSuperscript(PLTSInteractiveContext& context);
 void ToggleSubscript(PLTSInteractiveContext& context);
 
-// The keys of those five commands.
+struct TextStyleCommand {
+    const char* name; // of its menu item
+    UIStringId title;
+    char key;
+    std::int16_t modifiers;
+    TextAttributeId attribute;
+    void (*toggle)(void* context);
+};
+std::span<const TextStyleCommand> GetTextStyleCommands(); // those five
+
+// Their keys.
 class TextStyleShortcuts {
 public:
     TextStyleShortcuts() = default;

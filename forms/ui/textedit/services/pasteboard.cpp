@@ -25,7 +25,7 @@ bool ReadFormPasteboard(xqTextStream& stream, const xqTextAttr* base, bool plain
         stream.replaceWithMarkup(reader);
         return true;
     }
-    const CAS::Cab cabinet = CAS::Cab::own(ASExtra.newCab());
+    const CAS::Cab cabinet = CAS::Cab::create();
     PeluViewUserInterface.readPasteboardRichText(cabinet.handle());
     CAgg spans;
     spans.setFromCab(cabinet.handle());

@@ -1,3 +1,0 @@
-#include "forms/ui/textedit/text_edit.h"
-
-void RegisterTextEditPanels() { }
