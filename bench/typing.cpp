@@ -1,0 +1,83 @@
+// A key at the end of a long text in a field that scrolls. With ten times the text it may cost at
+// most five times as much. The heap, in bytes a key, tells what typing and blinking leave behind:
+// no more than the undo list needs.
+
+#include "forms/fields/tree/field_tree.h"
+#include "forms/plugin/plugin.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/core/host.h"
+#include "pellumo/core/plugin_loader.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/view.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <malloc.h>
+
+namespace {
+
+using namespace pellumo::view;
+
+PageView editField(std::uint32_t flags, const std::string& text)
+{
+    [[maybe_unused]] static const bool started = [] {
+        pellumo::startHost();
+        if (!pellumo::loadPlugin(PeluPluginMain).empty())
+            std::abort();
+        return true;
+    }();
+    const PDDoc document = CoreTool.newScratchDoc();
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const PDPage page = PDModel.createPage(document, -1, {0, 500 * fixedOne, 500 * fixedOne, 0});
+    const PDAnnot widget = PDModel.createPageAnnot(
+        page, -2, "Widget"_atom, {0, fixedFromInt(100), fixedFromInt(300), 0});
+    PDModel.releasePage(page);
+    const CosObj field = PDModel.getAnnotCosObj(widget);
+    for (const auto& [key, string] :
+        {std::pair<Atom, std::string>{"T"_atom, "a"}, {"V"_atom, text}, {"DA"_atom, "/Helv 10 Tf"}})
+        Cos.putDictEntry(field, key,
+            Cos.newString(objects, false, string.data(), static_cast<std::int32_t>(string.size())));
+    Cos.putDictEntry(field, "FT"_atom, Cos.newName(objects, false, "Tx"_atom));
+    Cos.putDictEntry(field, "Ff"_atom, Cos.newInteger(objects, false, flags));
+    Cos.insertArrayItem(
+        GetOrCreateArrayEntry(GetAllFields(document, true)->getFormDict(), "Fields"_atom), 0,
+        field);
+
+    const PageView pageView = getPageView(openDocWindow(document, nullptr));
+    drawNow(pageView);
+    click(pageView, 10, 450);
+    pressKey(pageView, endKey, controlKey);
+    return pageView;
+}
+
+void keyAtEnd(benchmark::State& state, std::uint32_t flags)
+{
+    std::string text;
+    while (text.size() < static_cast<std::size_t>(state.range(0)))
+        text += "a kite on a line ";
+    const PageView pageView = editField(flags, text);
+    for (std::size_t word = 0; word < text.size(); ++word)
+        runIdle(); // the spelling
+    const std::size_t heap = mallinfo2().uordblks;
+    for (std::size_t key = 0; auto _ : state) {
+        pressKey(pageView, text[key++]);
+        runIdle(40);
+    }
+    state.counters["heap"]
+        = benchmark::Counter(static_cast<double>(mallinfo2().uordblks) - static_cast<double>(heap),
+            benchmark::Counter::kAvgIterations);
+    closeDoc(getPageViewDoc(pageView));
+}
+
+void lengths(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Arg(2'000)->Arg(20'000)->Iterations(500)->Unit(benchmark::kMicrosecond);
+}
+BENCHMARK_CAPTURE(keyAtEnd, lines, flagMultiline)->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtEnd, richLines, flagMultiline | flagRichText)->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtEnd, oneLine, 0)->Apply(lengths);
+
+}

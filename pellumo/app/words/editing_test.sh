@@ -1,0 +1,20 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+# A selection is made in either direction, and in text that runs either way; saving ends the edit.
+expect 0 '' "$sample" edit name 'one two three' select 8 4 menu Clear save "$work/latin.pdf"
+holds "$work/latin.pdf" 'name	text	one three'
+expect 0 '' "$sample" edit name 'אבגד' select 1 3 menu Clear save "$work/hebrew.pdf"
+holds "$work/hebrew.pdf" 'name	text	אד'
+expect 0 'name	text	$' "$sample" edit name Jane fields
+
+refuse 'no field is being edited' select 0 1
+refuse 'is no place in a text' edit name Jane select 0 -1
+refuse 'takes no text' edit agree x
+refuse 'names no file' picture ''
+expect 1 '' "$sample" picture "$work/early.png" select 0 1
+[ ! -e "$work/early.png" ] || fail 'a picture was written although a word failed'
+
+python3 -B pellumo/app/words/editing_test.py "$program" "$work" || fail 'the pictures'
+
+finish
