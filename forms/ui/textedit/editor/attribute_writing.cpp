@@ -1,8 +1,6 @@
 #include "forms/engine/text/model/edit.h"
-#include "forms/ui/textedit/editor/attribute_codes.h"
 #include "forms/ui/textedit/editor/operation.h"
-#include "forms/ui/textedit/editor/user_units.h"
-#include "forms/ui/textedit/gfx/lengths.h"
+#include "forms/ui/textedit/text/attribute_converters.h"
 #include "forms/ui/textedit/text/spans.h"
 #include "forms/util/strings/engine_strings.h"
 
@@ -11,8 +9,6 @@ namespace {
 using Value = TextAttributeValue;
 
 constexpr std::uint8_t plainStyleChange = 99;
-constexpr double shiftedScale = 0.66; // of the size of subscripts and superscripts
-constexpr double largestSize = 32767;
 
 bool isOfCharacters(TextAttributeId id)
 {
@@ -45,7 +41,7 @@ xqTextAttr shifted(const xqTextAttr& run, double ofSize)
     if (!run.hasSize())
         return attr;
     attr.setBaselineShift(ScaleMeasurement(run.getSize(), ofSize) - run.getBaselineShift().length);
-    attr.setSize(ScaleMeasurement(run.getSize(), shiftedScale));
+    attr.setSize(ScaleMeasurement(run.getSize(), shiftedSizeFactor));
     return attr;
 }
 
@@ -57,7 +53,7 @@ xqTextAttr unshifted(const xqTextAttr& run)
     // Shifts by keyword make the text smaller only as it is laid out.
     const xqTextValue& shift = run.getBaselineShift();
     if (!shift.isZero() && shift.kind != subscript && shift.kind != superscript && run.hasSize())
-        attr.setSize(ScaleMeasurement(run.getSize(), 1 / shiftedScale));
+        attr.setSize(ScaleMeasurement(run.getSize(), 1 / shiftedSizeFactor));
     return attr;
 }
 
@@ -70,132 +66,30 @@ xqTextAttr plain(const xqTextAttr& run)
     return attr;
 }
 
-std::uint32_t lineCodeOf(std::span<const std::uint32_t> codes, std::int8_t kind)
+// The converters would put another value in the place of one that isn't.
+bool isMeaningful(TextAttributeId id, const Value& value)
 {
-    return kind >= 0 && kind < std::ssize(codes) ? codes[kind] : TextLineCode::none;
-}
-
-void writeAlignment(const Value::Measured& alignment, xqTextAttr& attr)
-{
-    using Align = xqTextAttr::HorizontalAlign;
-    if (alignment.code >= Value::left && alignment.code <= Value::justifyAll) {
-        attr.setHorizontalAlign(static_cast<Align>(alignment.code + 1));
-    } else if (alignment.code == Value::radixToWrite) {
-        attr.setHorizontalAlign(Align::radix);
-        attr.setMeasure(xqTextAttr::RadixOffset, MeasurementFromFixed(alignment.length));
+    const auto isUpTo = [&](int last) { return value.code >= 0 && value.code <= last; };
+    switch (id) {
+    case TextAttributeId::alignment:
+        return isUpTo(Value::justifyAll) || value.code == Value::radixToWrite;
+    case TextAttributeId::verticalAlignment:
+        return isUpTo(2);
+    case TextAttributeId::lineSpacing:
+        return isUpTo(Value::exactSpacing);
+    case TextAttributeId::size:
+        return value.size >= 0;
+    default:
+        return true;
     }
-}
-
-void writeLineSpacing(const xqTextRange& range, const Value::Measured& spacing, xqTextAttr& attr)
-{
-    xqTextAttr common;
-    range.getTextAttr(common);
-    if (!common.hasSize())
-        common = range.getStart().getAttrAtOrDefault(TextLookup::following);
-    if (spacing.code == Value::singleSpacing)
-        attr.setMeasure(xqTextAttr::LineHeight, {});
-    else if (spacing.code == Value::oneAndAHalf || spacing.code == Value::doubleSpacing)
-        attr.setMeasure(xqTextAttr::LineHeight, lineHeightOf(common, spacing.code));
-    else if (spacing.code == Value::exactSpacing)
-        attr.setMeasure(xqTextAttr::LineHeight, MeasurementFromFixed(spacing.length));
-}
-
-xqTextTabList tabsOf(const xqTextRange& range)
-{
-    xqTextAttr common;
-    range.getTextAttr(common);
-    return common.hasTabs() ? common.getTabs() : xqTextTabList();
-}
-
-xqTextTabList withStops(const xqTextTabList& old, const Value::Tabs& tabs)
-{
-    xqTextTabList list;
-    list.setDefaultStop(old.getDefaultStop());
-    for (const Value::Measured& stop :
-        std::span{tabs.stops, std::min(tabs.count, Value::Tabs::most)}) {
-        const auto alignment = static_cast<TabAlignment>(stop.code);
-        list.addStop(xqTextTab(MeasurementFromUserUnits(stop.length),
-            alignment <= TabAlignment::decimal ? alignment : TabAlignment::left));
-    }
-    return list;
-}
-
-bool isOneOfThree(std::int8_t code)
-{
-    return code >= 0 && code <= 2;
 }
 
 // Empty for a value that means nothing.
 xqTextAttr attributesFor(const xqTextRange& range, TextAttributeId id, const Value& value)
 {
     xqTextAttr attr;
-    using enum TextAttributeId;
-    switch (id) {
-    case alignment:
-        writeAlignment(value.measured, attr);
-        break;
-    case verticalAlignment:
-        if (isOneOfThree(value.code))
-            attr.setVerticalAlign(static_cast<xqTextAttr::VerticalAlign>(value.code + 1));
-        break;
-    case color:
-        attr.setColour({value.color.red, value.color.green, value.color.blue, fixedOne});
-        break;
-    case typeface:
-        attr.setTypeface(xqString(CAS::Text::fromTextHandle(value.typeface).utf8()));
-        break;
-    case size:
-        if (value.size >= 0)
-            attr.setSize(xqMeasurement::of(std::min(value.size, largestSize), MeasureUnit::point));
-        break;
-    case bold:
-        attr.setWeight(value.flag ? xqTextAttr::boldWeight : xqTextAttr::normalWeight);
-        break;
-    case italic:
-        attr.setItalic(value.flag);
-        break;
-    case lineThrough:
-        attr.setLineThrough(lineCodeOf(lineThroughCodes, value.code));
-        break;
-    case underline:
-        attr.setUnderline(lineCodeOf(lineCodes, value.code));
-        break;
-    case overline:
-        attr.setOverline(lineCodeOf(lineCodes, value.code));
-        break;
-    case lineSpacing:
-        writeLineSpacing(range, value.measured, attr);
-        break;
-    case leftMargin:
-    case rightMargin:
-    case firstLineIndent:
-    case spaceBefore:
-    case spaceAfter:
-        attr.setMeasure(measureOf(id), MeasurementFromFixed(value.length));
-        break;
-    case baselineShift:
-        attr.setBaselineShift(MeasurementFromFixed(value.length));
-        break;
-    case runDirection:
-    case paragraphDirection:
-        if (isOneOfThree(value.code)) {
-            attr.setEnum(
-                id == runDirection ? xqTextAttr::RunDirection : xqTextAttr::ParagraphDirection,
-                value.code);
-        }
-        break;
-    case tabInterval: {
-        xqTextTabList tabs = tabsOf(range);
-        tabs.setDefaultStop(xqTextTab(MeasurementFromUserUnits(value.length)));
-        attr.setTabs(tabs);
-        break;
-    }
-    case tabStops:
-        attr.setTabs(withStops(tabsOf(range), value.tabs));
-        break;
-    default:
-        break;
-    }
+    if (isMeaningful(id, value))
+        WriteTextAttribute(attr, id, value, range);
     return attr;
 }
 
@@ -221,7 +115,7 @@ void PeluTextEditor::setAttributeOf(
     case superscript:
         return applyAttributeChange(range, id, [&](xqTextRange& text) {
             restyleRuns(text, [&](const xqTextAttr& run) {
-                return value.flag ? shifted(run, id == subscript ? 0.15 : -0.31) : unshifted(run);
+                return value.flag ? shifted(run, id == subscript ? subscriptShift : superscriptShift) : unshifted(run);
             });
         });
     case digits:

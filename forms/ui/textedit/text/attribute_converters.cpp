@@ -1,6 +1,6 @@
 #include "forms/ui/textedit/text/attribute_converters.h"
 
-#include "forms/engine/text/styles/lists.h"
+#include "forms/engine/text/edit/editor.h"
 #include "forms/ui/textedit/editor/user_units.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/colours.h"
@@ -165,14 +165,6 @@ xqTextTabList tabListOf(const Value::Tabs& value, const xqTextTabList& current)
         tabs.addStop(xqTextTab(MeasurementFromUserUnits(position),
             code >= 0 && code <= 3 ? static_cast<TabAlignment>(code) : TabAlignment::left));
     return tabs;
-}
-
-bool isBulleted(const xqStyleList& list)
-{
-    const ListFormat format = list.getFormat();
-    return format == ListFormat::byKind
-        ? !list.isOrdered()
-        : format >= ListFormat::circle && format <= ListFormat::square;
 }
 
 }
@@ -342,12 +334,11 @@ bool WriteTextAttribute(xqTextAttr& attr, Id id, const Value& value, const xqTex
 
 bool GetListAttribute(const xqTextRange& range, Id id, Value::List& value)
 {
-    const xqStyleList* list = GetListState(range).list;
-    if (!list || list->getFormat() == ListFormat::none
-        || isBulleted(*list) != (id == Id::bulletedList))
+    const auto list = xqTextEditor::getListState(range);
+    if (!list || list->kind != (id == Id::bulletedList ? StyleKind::unorderedList : StyleKind::orderedList))
         return false;
-    value = {.style = static_cast<std::uint32_t>(list->getFormat()),
-        .start = list->getStart(),
-        .continues = IsOutlineNumbering(*list)};
+    value = {.style = static_cast<std::uint32_t>(list->format),
+        .start = list->start,
+        .continues = list->continuation};
     return true;
 }
