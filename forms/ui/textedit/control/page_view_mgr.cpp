@@ -58,6 +58,15 @@ struct AVPageViewMgr::Hooks {
         });
     }
 
+    static void before(PageView pageView, void* data)
+    {
+        aroundDrawing<&AVPageViewMgr::willDraw>(pageView, data);
+    }
+    static void after(PageView pageView, void* data)
+    {
+        aroundDrawing<&AVPageViewMgr::didDraw>(pageView, data);
+    }
+
     static void changed(PageView pageView, std::int32_t changes, void* data)
     {
         if (PeluView.getPageViewDoc(pageView) == of(data).view_)
@@ -76,8 +85,8 @@ struct AVPageViewMgr::Hooks {
         const auto follow = [&](std::int32_t number, auto callback) {
             subscribe(number, extensionID, reinterpret_cast<void*>(callback), &manager);
         };
-        follow(95, hostCallback<aroundDrawing<&AVPageViewMgr::willDraw>>());
-        follow(13, hostCallback<aroundDrawing<&AVPageViewMgr::didDraw>>());
+        follow(95, hostCallback<before>());
+        follow(13, hostCallback<after>());
         follow(14, hostCallback<changed>());
         follow(100, hostCallback<notified>());
     }

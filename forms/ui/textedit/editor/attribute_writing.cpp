@@ -115,7 +115,9 @@ void PeluTextEditor::setAttributeOf(
     case superscript:
         return applyAttributeChange(range, id, [&](xqTextRange& text) {
             restyleRuns(text, [&](const xqTextAttr& run) {
-                return value.flag ? shifted(run, id == subscript ? subscriptShift : superscriptShift) : unshifted(run);
+                return value.flag
+                    ? shifted(run, id == subscript ? subscriptShift : superscriptShift)
+                    : unshifted(run);
             });
         });
     case digits:

@@ -18,8 +18,8 @@ struct TextScrollingTest : FormFillingTest {
         for (int i = 1; i < 20; ++i)
             lines += "\\r" + std::to_string(i);
         showForm({{"a",
-            "/FT /Tx /Ff 4096 /Rect [50 50 150 150] /MK <</R " + std::to_string(rotation) + ">> /V ("
-                + lines + ")"}});
+            "/FT /Tx /Ff 4096 /Rect [50 50 150 150] /MK <</R " + std::to_string(rotation)
+                + ">> /V (" + lines + ")"}});
         click("a");
     }
 

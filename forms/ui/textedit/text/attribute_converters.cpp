@@ -335,7 +335,9 @@ bool WriteTextAttribute(xqTextAttr& attr, Id id, const Value& value, const xqTex
 bool GetListAttribute(const xqTextRange& range, Id id, Value::List& value)
 {
     const auto list = xqTextEditor::getListState(range);
-    if (!list || list->kind != (id == Id::bulletedList ? StyleKind::unorderedList : StyleKind::orderedList))
+    if (!list
+        || list->kind
+            != (id == Id::bulletedList ? StyleKind::unorderedList : StyleKind::orderedList))
         return false;
     value = {.style = static_cast<std::uint32_t>(list->format),
         .start = list->start,

@@ -121,8 +121,9 @@ TEST_F(TextHandlerTest, SizesFillTheBoxWithinTheirLimits)
 
 TEST_F(TextHandlerTest, SpansKeepLooksAndEmptyParagraphs)
 {
-    handler.setText(xhtml("<p style=\"text-align:right\">a<b>b</b></p><p> </p>"
-                          "<p><span style=\"color:#ff0000;text-decoration:underline\">c</span></p>"));
+    handler.setText(
+        xhtml("<p style=\"text-align:right\">a<b>b</b></p><p> </p>"
+              "<p><span style=\"color:#ff0000;text-decoration:underline\">c</span></p>"));
     xqTextPosnBase(&text, 3).insertParagraph();
     const std::string before = describe(text);
     CAgg spans = StreamToSpans(text);
@@ -189,8 +190,9 @@ TEST_F(TextHandlerTest, NumberedAttributesAreReadAsTheyWereWritten)
     for (const auto& [id, value] : std::initializer_list<std::pair<TextAttributeId, Value>>{
              {alignment, {.code = Value::justify}}, {verticalAlignment, {.code = 2}},
              {color, {.color = {1, fixedOne, 0, fixedOne / 2}}}, {size, {.size = 20}},
-             {bold, {.flag = 1}}, {lineThrough, {.code = 2}}, {overline, {.code = Value::doubleWords}},
-             {lineSpacing, {.code = Value::oneAndAHalf}}, {firstLineIndent, {.length = -fixedOne}},
+             {bold, {.flag = 1}}, {lineThrough, {.code = 2}},
+             {overline, {.code = Value::doubleWords}}, {lineSpacing, {.code = Value::oneAndAHalf}},
+             {firstLineIndent, {.length = -fixedOne}},
              {paragraphDirection, {.code = Value::rightToLeft}}, {tabStops, tabs},
              {superscript, {.flag = 1}}}) {
         xqTextAttr attr;
