@@ -4,6 +4,7 @@
 #include "forms/pageview/edit_keys.h"
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
+#include "pellumo/graphics/pdf_content.h"
 
 #include <gmock/gmock.h>
 
@@ -209,15 +210,19 @@ TEST_F(TextFieldEditingTest, TheEditedTextIsDrawnWithItsSelection)
         const DeviceRect rect = PeluView.getAnnotRect(pageView, widgetOf(name));
         for (const auto& call : pellumo::view::drawnOn(pageView))
             if (call.kind == DrawKind::appearance && call.rect == rect)
-                contents += ReadStreamData(call.object);
+                contents += pellumo::graphics::writeAsFile(*call.content, 0);
             else if (call.kind == DrawKind::invert)
-                contents += call.rect.right - call.rect.left > 1 ? " selected" : " caret";
+                contents += " caret";
+            else if (call.kind == DrawKind::fill
+                && call.color == PeluViewUserInterface.getUIColor(0))
+                contents += " selected";
         return contents;
     };
     click("a", 90);
     type(u"er");
     EXPECT_THAT(drawn("a"), HasSubstr("(older)"));
     EXPECT_THAT(drawn("a"), HasSubstr(" caret"));
+    EXPECT_THAT(drawn("a"), testing::Not(HasSubstr(" selected")));
     press(homeKey, shiftKey);
     EXPECT_THAT(drawn("a"), HasSubstr(" selected"));
     click("secret");
