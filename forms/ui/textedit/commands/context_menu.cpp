@@ -1,6 +1,7 @@
 #include "forms/ui/textedit/commands/context_menu.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/base/in_place_edit.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
@@ -190,8 +191,8 @@ bool TextEditContextMenu::findWord(std::int32_t x, std::int32_t y)
     if (isSpellOn_) {
         std::int32_t start = 0, end = 0;
         Spell.trimWord(SpellerTextOf(word_).c_str(), &start, &end);
-        wordEnd_ = wordStart_ + CountCharsBefore(word_, end);
-        wordStart_ += CountCharsBefore(word_, start);
+        wordEnd_ = wordStart_ + CharIndexOfUnit(word_.units(), end);
+        wordStart_ += CharIndexOfUnit(word_.units(), start);
         word_.setFromUnicode(std::u16string{word_.units().substr(start, end - start)});
     } else if (needsUTF16(word_)) {
         word_.clear();
@@ -402,7 +403,7 @@ bool TextEditContextMenu::replaceMisspelling(
     const CAS::Text text = menu.context_.getText();
     const CAS::Text correction = CAS::Text::fromTextHandle(replacement);
     menu.context_.replaceRange(
-        correction, CountCharsBefore(text, start), CountCharsBefore(text, end));
+        correction, CharIndexOfUnit(text.units(), start), CharIndexOfUnit(text.units(), end));
     // After one that the field has refused or cut, the speller's offsets would hit other letters.
     return menu.isCurrent()
         && menu.context_.getText().utf16Length() + (end - start)

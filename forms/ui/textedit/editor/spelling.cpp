@@ -1,3 +1,4 @@
+#include "forms/fields/base/in_place_edit.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/editor/editor.h"
@@ -135,8 +136,8 @@ std::optional<xqTextRange> PeluTextEditor::findMisspelling(const xqTextRange& sc
         if (Spell.findMisspelledWord(view, SpellerTextOf(text).c_str(), &start, &end) != 0)
             return;
         const std::size_t first = scan.getStart().getIndex();
-        word.emplace(getStream(), first + CountCharsBefore(text, start),
-            first + CountCharsBefore(text, end));
+        word.emplace(getStream(), first + CharIndexOfUnit(text.units(), start),
+            first + CharIndexOfUnit(text.units(), end));
         word->getEnd().setLineEndSide(true);
     });
     return word && !word->isEmpty() ? word : std::nullopt;
