@@ -35,7 +35,7 @@ protected:
     void editRich(const std::string& body, int flags = multiline)
     {
         edit(rich | flags,
-            "/Rect [10 10 190 190] /V (x) /DS (font: Helvetica 10pt) "
+            "/Rect [10 10 190 190] /DS (font: Helvetica 10pt) "
             "/RV (<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>)");
     }
 
