@@ -177,6 +177,7 @@ TEST_F(TextCommandsTest, TheTabsPageAddsEditsAndDeletesStops)
 {
     // Only XFA forms offer the page, and each refresh hides it again.
     const auto showPage = [] {
+        pellumo::view::runIdle();
         for (const auto& window : allWindows())
             if (Control* tab = window->root->find([](Control& each) { return each.label == u"Tabs and Lists"; }))
                 tab->visible = true;

@@ -183,6 +183,11 @@ TEST_F(EditorTest, ARichFieldKeepsItsFormattingAndLinks)
     const std::string words = text();
     control().setLinkAddress(CAS::Text::fromBytes("https://example.com/"));
     EXPECT_EQ(text(), words) << "a link in a list adds no item";
+
+    choose("SelectAll");
+    choose("Clear");
+    leave();
+    EXPECT_EQ(entryOf("a", "V"_atom), "");
 }
 
 TEST_F(EditorTest, AttributesReadAsTheyWereWritten)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/text/text_field.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/testing.h"
@@ -34,9 +35,11 @@ protected:
     }
     void editRich(const std::string& body, int flags = multiline)
     {
-        edit(rich | flags,
-            "/Rect [10 10 190 190] /DS (font: Helvetica 10pt) "
-            "/RV (<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>)");
+        showForm({{"a", "/FT /Tx /Rect [10 10 190 190] /DS (font: Helvetica 10pt) /Ff " + std::to_string(rich | flags)}});
+        const std::string value = "<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>";
+        static_cast<CTextField*>(find("a"))->setRichValueFromText(CAS::Text::fromBytes(value.c_str()).handle());
+        click("a");
+        press(endKey, controlKey);
     }
 
     PeluTextEditCtrl& control() { return *FindInPlaceEdit(pageView, widgetOf("a")); }
