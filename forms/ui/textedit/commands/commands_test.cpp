@@ -22,7 +22,9 @@ protected:
         xqMeasureRect caret;
         xqTextPosnBase{editor().getStream(), index}.getCaretRect(caret);
         const DeviceRect field = PeluView.getAnnotRect(pageView, widgetOf("a"));
-        control().popUpContextMenu(field.left + 2 + static_cast<int>(caret.getTopLeft().x.toUnits(MeasureUnit::point)), field.top + 9);
+        control().popUpContextMenu(
+            field.left + 2 + static_cast<int>(caret.getTopLeft().x.toUnits(MeasureUnit::point)),
+            field.top + 9);
         return lines;
     }
 
@@ -131,7 +133,8 @@ TEST_F(TextCommandsTest, TheToolbarShowsAndSetsTheSelectionsStyle)
     for (const char* style : {"line-through", "Courier", "text-align:right"})
         EXPECT_THAT(xhtml(), HasSubstr(style));
 
-    for (const auto& [typed, size] : {std::pair{"2", "4"}, {"500", "300"}, {"12.5", "12.50"}, {"big", "12.50"}}) {
+    for (const auto& [typed, size] :
+        {std::pair{"2", "4"}, {"500", "300"}, {"12.5", "12.50"}, {"big", "12.50"}}) {
         setItem("fste", typed);
         EXPECT_EQ(shown("fste"), size);
     }
@@ -149,7 +152,8 @@ TEST_F(TextCommandsTest, TheFontAndParagraphPagesShowAndSet)
     editRich("<p>some words</p>");
     control().select(0, 4);
     openPage("Font");
-    for (const auto& [typed, size] : {std::pair{"8", "8"}, {"12,5", "8"}, {"1.2.3", "8"}, {"10.25", "10.25"}}) {
+    for (const auto& [typed, size] :
+        {std::pair{"8", "8"}, {"12,5", "8"}, {"1.2.3", "8"}, {"10.25", "10.25"}}) {
         setItem("size", typed);
         EXPECT_EQ(shown("size"), size);
     }
@@ -179,7 +183,8 @@ TEST_F(TextCommandsTest, TheTabsPageAddsEditsAndDeletesStops)
     const auto showPage = [] {
         pellumo::view::runIdle();
         for (const auto& window : allWindows())
-            if (Control* tab = window->root->find([](Control& each) { return each.label == u"Tabs and Lists"; }))
+            if (Control* tab
+                = window->root->find([](Control& each) { return each.label == u"Tabs and Lists"; }))
                 tab->visible = true;
         clickItem("Tabs and Lists");
     };

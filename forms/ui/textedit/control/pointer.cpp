@@ -138,8 +138,8 @@ bool PeluTextEditCtrl::getWordAtPoint(
         return false;
     // Punctuation may stand between the blanks too, and several words.
     const PeluTextEditor::Suspects& suspects = editor_->getSuspects();
-    if (auto suspect = suspects.upper_bound(position.getIndex()); suspect != suspects.begin()
-        && (--suspect)->getEnd().getIndex() >= position.getIndex())
+    if (auto suspect = suspects.upper_bound(position.getIndex());
+        suspect != suspects.begin() && (--suspect)->getEnd().getIndex() >= position.getIndex())
         range = *suspect;
     word = NewASTextFromXQString(range.getText());
     start = static_cast<std::uint32_t>(CharIndexOf(range.getStart()));

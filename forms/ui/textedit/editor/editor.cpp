@@ -216,6 +216,7 @@ xqTextStream& PeluTextEditor::copySelectionToStream(xqTextStream& target) const
 void PeluTextEditor::prepareScratchStream(xqTextStream& stream, bool applyLocale) const
 {
     stream.setServices(getStream()->getServices());
+    stream.setLegacy(getStream()->getLegacy());
     if (!applyLocale)
         return;
     const xqTextAttr& atStart = selection_.getStart().getAttrAtOrDefault();

@@ -94,7 +94,7 @@ public:
     CAgg getValueAsCAgg() const;
     CAgg getRangeAsCAgg(std::uint32_t start, std::uint32_t end) const;
     xqTextStream& copySelectionToStream(xqTextStream& target) const override;
-    // Gives a fresh stream the fonts of the edited one.
+    // Gives a fresh stream the fonts and the rules of the edited one.
     void prepareScratchStream(xqTextStream& stream, bool applyLocale) const;
 
     xqFontInstance getFontAt(std::uint32_t index) const; // may be null

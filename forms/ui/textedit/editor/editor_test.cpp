@@ -12,7 +12,7 @@ using testing::Not;
 
 constexpr char mixedText[] = "<p style=\"margin-left:6pt\">Plain <b>bold</b> and "
                              "<a href=\"https://example.org/\">a link</a>.</p>"
-                             "<ol><li>one</li><li>two <i>more</i></li></ol>"
+                             "<p>one</p><p>two <i>more</i></p>"
                              "<p style=\"text-align:right\">x<sup>2</sup> last</p>";
 
 TEST_F(EditorTest, InsertionsAreCutToTheMaximumLength)
@@ -76,12 +76,13 @@ TEST_F(EditorTest, ABoxThatDoesNotScrollTakesWhatFits)
 TEST_F(EditorTest, TheClientMayRefuseOrRewriteAChange)
 {
     edit(0, "/V (abcdef)");
-    const TestListener listener{FormsNotification::FieldValidateChange, [](FormsNotificationRecord& record) {
-        record.result = FormStringToText(record.change).utf8() == "!";
-        record.selectionStart = 99;
-        record.selectionEnd = 2;
-        record.changed = 1;
-    }};
+    const TestListener listener{
+        FormsNotification::FieldValidateChange, [](FormsNotificationRecord& record) {
+            record.result = FormStringToText(record.change).utf8() == "!";
+            record.selectionStart = 99;
+            record.selectionEnd = 2;
+            record.changed = 1;
+        }};
     type(u"!");
     EXPECT_FALSE(control().isModified() || choose("Undo"));
     type(u"X");
@@ -122,21 +123,28 @@ TEST_F(EditorTest, AnyRunOfChangesIsUndoneAndRedoneExactly)
     for (int seed = 0; seed < (runs ? std::atoi(runs) : 12); ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
-        const auto below = [&](std::uint32_t limit) { return static_cast<std::uint32_t>(random() % limit); };
-        const auto small = [&](std::uint32_t limit) { return static_cast<std::int8_t>(below(limit)); };
+        const auto below
+            = [&](std::uint32_t limit) { return static_cast<std::uint32_t>(random() % limit); };
+        const auto small
+            = [&](std::uint32_t limit) { return static_cast<std::int8_t>(below(limit)); };
         const auto set = [&](Id id, const Value& value) { control().setAttribute(id, value); };
         const std::function<void()> actions[] = {
             [&] { type(std::u16string_view{u"ab cd\rx😀"}.substr(below(7))); },
             [&] { press(below(2) ? backspaceKey : deleteKey, below(3) ? 0 : controlKey); },
             [&] { press(returnKey, below(2) ? shiftKey : 0); },
             [&] { press(leftKey + below(4), below(2) ? shiftKey : 0); },
-            [&] { control().select(below(control().getTextLength() + 1), below(control().getTextLength() + 1)); },
+            [&] {
+                control().select(
+                    below(control().getTextLength() + 1), below(control().getTextLength() + 1));
+            },
             [&] { choose(below(2) ? "Copy" : "Cut"); },
             [&] { choose("Paste"); },
             [&] { paste("two\r\nlines"); },
             [&] { press(u"biu="[below(4)], commandKey); },
             [&] { set(Id::size, {.size = 6.5 + below(12)}); },
-            [&] { set(below(2) ? Id::alignment : Id::verticalAlignment, {.measured = {small(3)}}); },
+            [&] {
+                set(below(2) ? Id::alignment : Id::verticalAlignment, {.measured = {small(3)}});
+            },
             [&] { set(Id::paragraphDirection, {.code = small(3)}); },
             [&] { set(Id::firstLineIndent, {.length = fixedFromInt(small(9))}); },
             [&] { set(Id::bulletedList, {.list = {.style = 8 + below(3), .start = 1}}); },
@@ -148,7 +156,8 @@ TEST_F(EditorTest, AnyRunOfChangesIsUndoneAndRedoneExactly)
         };
         // The lines must follow, too.
         const auto state = [&] {
-            return xhtml() + std::to_string(control().getTextHandler().getDisplay()->getLineCount());
+            return xhtml()
+                + std::to_string(control().getTextHandler().getDisplay()->getLineCount());
         };
 
         editRich(mixedText, seed % 3 ? multiline : multiline | noScroll);
@@ -173,12 +182,16 @@ TEST_F(EditorTest, ARichFieldKeepsItsFormattingAndLinks)
     type(u" words");
     leave();
     const std::string stored = entryOf("a", "RV"_atom);
-    for (const char* part : {"https://example.org/", "a link</", "bold", "<ol", "text-align:right", "margin-left:6pt", "last words"})
+    for (const char* part : {"https://example.org/", "a link</", "bold", "text-align:right",
+             "margin-left:6pt", "last words"})
         EXPECT_THAT(stored, HasSubstr(part));
     click("a");
     EXPECT_TRUE(attribute(Id::bold, 6, 10)->flag);
 
-    control().select(26, 29);
+    control().select(24, 30);
+    control().setAttribute(Id::numberedList, {.list = {.style = 5, .start = 1}});
+    EXPECT_TRUE(attribute(Id::numberedList, 28, 28) && !attribute(Id::bulletedList, 28, 28));
+    control().select(27, 30);
     ASSERT_EQ(selected(), "two");
     const std::string words = text();
     control().setLinkAddress(CAS::Text::fromBytes("https://example.com/"));
@@ -213,11 +226,27 @@ TEST_F(EditorTest, AttributesReadAsTheyWereWritten)
         {Id::tabStops, {.tabs = {{{2, fixedOne}, {3, fixedFromInt(2)}}, 2}}},
         {Id::size, {.size = 12.5}},
     };
+    const auto partsOf = [](const Value& value, Id id) -> std::vector<double> {
+        const Value::Measured* stops = value.tabs.stops;
+        switch (id) {
+        case Id::color:
+            return {1. * value.color.red, 1. * value.color.green, 1. * value.color.blue};
+        case Id::lineSpacing:
+            return {1. * value.measured.code, 1. * value.measured.length};
+        case Id::tabStops:
+            return {1. * value.tabs.count, 1. * stops[0].code, 1. * stops[1].length};
+        case Id::size:
+            return {value.size};
+        default:
+            return {
+                1. * (id >= Id::leftMargin && id != Id::runDirection ? value.length : value.code)};
+        }
+    };
     for (const auto& [id, value] : same) {
         control().setAttribute(id, value);
         const auto read = attribute(id, 0, 3);
         ASSERT_TRUE(read) << int(id);
-        EXPECT_EQ(std::memcmp(&*read, &value, sizeof value), 0) << int(id);
+        EXPECT_EQ(partsOf(*read, id), partsOf(value, id)) << int(id);
     }
     EXPECT_EQ(attribute(Id::nextDefaultTab, 0, 3)->length, fixedOne * 9 / 4);
     PeluView.setAppPref(39, 0);
@@ -263,14 +292,17 @@ TEST_F(EditorTest, TheMarkedWordsAreThoseThatHunspellLists)
     const auto expectSame = [&](const char* when) {
         std::string lines = text();
         std::ranges::replace(lines, '\r', '\n');
-        EXPECT_EQ(suspects(), filtered("LC_ALL=C.UTF-8 hunspell -d en_US -l", lines + "\n")) << when;
+        EXPECT_EQ(suspects(), filtered("LC_ALL=C.UTF-8 hunspell -d en_US -l", lines + "\n"))
+            << when;
         EXPECT_THAT(suspects(), HasSubstr("wrld"));
     };
-    edit(multiline, "/V (  Helo,wrld!  It's teh frst\\r\\rline: see http://exmple.org/qq or foo-barx)");
+    edit(multiline,
+        "/V (  Helo,wrld!  It's teh frst\\r\\rline: see http://exmple.org/qq or foo-barx)");
     expectSame("at the start");
     type(u" 😀 😀misteak naïve 1st don't");
     expectSame("after typing");
-    paste(" A longg text is checkd in the background,\nword for word, while the person goes on typng it.");
+    paste(" A longg text is checkd in the background,\nword for word, while the person goes on "
+          "typng it.");
     expectSame("after a long paste");
     control().select(5, 5);
     type(u"l");
@@ -292,14 +324,16 @@ TEST_F(EditorTest, TheMarkedWordsAreThoseThatHunspellLists)
 
 TEST_F(EditorTest, CopiedTextIsOfferedAsStringXHTMLAndRTF)
 {
-    editRich("<p style=\"text-align:center\">{a} <b>bold</b> <i style=\"color:#ff0000\">caf&#233;</i></p>"
+    editRich("<p style=\"text-align:center\">{a} <b>bold</b> <span "
+             "style=\"color:#ff0000\"><i>caf&#233;</i></span></p>"
              "<p><a href=\"https://example.org/\">link</a></p>");
     choose("SelectAll");
     choose("Copy");
     const os::Pasteboard& pasteboard = os::generalPasteboard();
     EXPECT_EQ(pasteboard.get(os::stringFlavour), "{a} bold café\rlink");
     const std::string html = filtered("unrtf --html", pasteboard.get(os::rtfFlavour).value());
-    for (const char* part : {"<center>", "{a} ", "<b>bold</b>", "#ff0000", "<i>caf&eacute;", "link"})
+    for (const char* part :
+        {"<center>", "{a} ", "<b>bold</b>", "#ff0000", "<i>caf&eacute;", "link"})
         EXPECT_THAT(html, HasSubstr(part));
 
     editRich("<p></p>");

@@ -35,9 +35,13 @@ protected:
     }
     void editRich(const std::string& body, int flags = multiline)
     {
-        showForm({{"a", "/FT /Tx /Rect [10 10 190 190] /DS (font: Helvetica 10pt) /Ff " + std::to_string(rich | flags)}});
-        const std::string value = "<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>";
-        static_cast<CTextField*>(find("a"))->setRichValueFromText(CAS::Text::fromBytes(value.c_str()).handle());
+        showForm({{"a",
+            "/FT /Tx /Rect [10 10 190 190] /DS (font: Helvetica 10pt) /Ff "
+                + std::to_string(rich | flags)}});
+        const std::string value
+            = "<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>";
+        static_cast<CTextField*>(find("a"))->setRichValueFromText(
+            CAS::Text::fromBytes(value.c_str()).handle());
         click("a");
         press(endKey, controlKey);
     }
@@ -50,10 +54,14 @@ protected:
     std::optional<Value> attribute(Id id, std::uint32_t start, std::uint32_t end)
     {
         Value value;
-        return control().getRangeAttribute(id, value, start, end) ? std::optional{value} : std::nullopt;
+        return control().getRangeAttribute(id, value, start, end) ? std::optional{value}
+                                                                  : std::nullopt;
     }
 
-    static bool choose(const char* item) { return pellumo::ui::choose(pellumo::ui::findMenuItem(item)); }
+    static bool choose(const char* item)
+    {
+        return pellumo::ui::choose(pellumo::ui::findMenuItem(item));
+    }
     static void paste(const std::string& string)
     {
         os::generalPasteboard().clear();

@@ -51,7 +51,8 @@ void WriteFormPasteboard(xqTextStream& stream, bool clearFirst)
     if (stream.isEmpty())
         return;
     if (xqString text = stream.getPlainText(); !text.isEmpty())
-        pasteboard.put(os::stringFlavour, std::string{text.replaceAll("\n", "\r").view()});
+        pasteboard.put(
+            os::stringFlavour, text.replaceAll("\n", "\r").replaceAll("\u2029", "\r").c_str());
 
     xqMarkupXHTMLOut writer;
     stream.writeMarkup(writer);
