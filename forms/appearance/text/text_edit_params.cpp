@@ -4,6 +4,7 @@
 #include "forms/appearance/widget_appearance.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/choice/choice_field.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -85,7 +86,8 @@ void takeTextField(CTextField& field, Fixed sideInset, TextEditParams& params)
     }
     params.maxLength = static_cast<std::int32_t>(field.getMaxLen());
     params.zeroDigit = field.getNativeZeroDigit();
-    // A value that can't be read is edited as an empty one.
+    // A value that can't be read is edited as an empty one. Reading may mend a rich one.
+    const DocFlagsGuard unchanged{field.getDocument()};
     tryHost([&] {
         params.value = OwnedText{FormStringToText(field.getValueKey(FormString::utf16)).release()};
     });

@@ -190,7 +190,7 @@ TEST_F(EditControlTest, WhatThePageViewShowsDoesNotPileUp)
 
 TEST_F(EditControlTest, LookingAroundAndEscapeLeaveTheDocumentUnmodified)
 {
-    for (const std::string flags : {"4096", "33558528"}) {
+    for (const std::string flags : {"4096", "33558528", "4096 /MK <</BC [0] /BG [0.9]>>"}) {
         showForm({{"a", "/FT /Tx /V (1\r2\r3\r4\r5\r6\r7\r8) /Rect [10 10 110 40] /Ff " + flags}});
         PDModel.clearDocFlags(document, docModified);
         click("a");
