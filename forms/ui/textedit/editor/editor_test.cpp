@@ -128,10 +128,13 @@ TEST_F(EditorTest, AnyRunOfChangesIsUndoneAndRedoneExactly)
         const auto small
             = [&](std::uint32_t limit) { return static_cast<std::int8_t>(below(limit)); };
         const auto set = [&](Id id, const Value& value) { control().setAttribute(id, value); };
+        const bool isRich = seed % 3 != 2;
+        const int flags = multiline * (isRich || below(2)) | noScroll * (below(3) == 0);
+        const char16_t newLine = flags & multiline ? returnKey : spaceKey;
         const std::function<void()> actions[] = {
-            [&] { type(std::u16string_view{u"ab cd\rx😀"}.substr(below(7))); },
+            [&] { type(std::u16string_view{u"ab cd, x😀"}.substr(below(8))); },
             [&] { press(below(2) ? backspaceKey : deleteKey, below(3) ? 0 : controlKey); },
-            [&] { press(returnKey, below(2) ? shiftKey : 0); },
+            [&] { press(newLine, below(2) ? shiftKey : 0); },
             [&] { press(leftKey + below(4), below(2) ? shiftKey : 0); },
             [&] {
                 control().select(
@@ -154,16 +157,24 @@ TEST_F(EditorTest, AnyRunOfChangesIsUndoneAndRedoneExactly)
             [&] { below(2) ? control().removeLink() : control().makePlain(); },
             [&] { choose(below(3) ? "Undo" : "Redo"); },
         };
+        constexpr std::size_t forPlainText = 8; // the first ones
         // The lines must follow, too.
         const auto state = [&] {
-            return xhtml()
-                + std::to_string(control().getTextHandler().getDisplay()->getLineCount());
+            return !isRich
+                ? text()
+                : xhtml() + std::to_string(control().getTextHandler().getDisplay()->getLineCount());
         };
 
-        editRich(mixedText, seed % 3 ? multiline : multiline | noScroll);
+        if (isRich)
+            editRich(mixedText, flags);
+        else
+            edit(flags, below(2) ? "/V (som text) /DA (/Helv 0 Tf)" : "/V (som text) /MaxLen 20");
         const std::string first = state();
         for (int i = 0; i < 40; ++i)
-            actions[below(std::size(actions))]();
+            actions[below(isRich ? std::size(actions) : forPlainText)]();
+        const std::string marked = suspects();
+        control().recheckSpelling();
+        ASSERT_EQ(marked, suspects());
         type(u".");
         while (choose("Redo")) { }
         const std::string last = state();
