@@ -80,6 +80,17 @@ bool isDescribedAs(CosObj font, const xqFontInfo& request)
         && style.bold == request.isBold() && style.italic == request.isItalic();
 }
 
+// For the signs and small alphabets that no locale names a font for.
+xqFontItem* findFallbackFont(xqFontService& service, const xqString& text)
+{
+    const xqFontInfo wanted("DejaVu Sans"_xq, false, false);
+    if (!service.isFontAvailable(wanted))
+        return nullptr;
+    xqFontItem* item
+        = service.xqFontService::resolveFont(wanted, FindFontEncodingById(FontEncodingId::utf16), {});
+    return item->supportsText(text) ? item : nullptr;
+}
+
 }
 
 xqFontItem* PeluFontService::resolveFont(
@@ -139,7 +150,8 @@ xqFontItem* PeluFontService::findLocaleFontForText(
         if (item)
             return item;
     }
-    return xqFontService::findLocaleFontForText(text, request, locale);
+    xqFontItem* item = xqFontService::findLocaleFontForText(text, request, locale);
+    return item || xfaMode_ ? item : findFallbackFont(*this, text);
 }
 
 const xqFontEncoding* PeluFontService::findScriptEntry(const xqFontEncoding* encoding)

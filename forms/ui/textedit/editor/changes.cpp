@@ -279,6 +279,8 @@ void PeluTextEditor::insertStreamKeepingAlignment(const xqTextStream& stream)
 
 void PeluTextEditor::afterChange(bool checkFit)
 {
+    if (!isRich_)
+        handler_.followTextDirection();
     if (!isAutoSize_ && checkFit && !handler_.textFits())
         ThrowEngineError(noRoom);
     if (!isLayoutStale())

@@ -3,6 +3,7 @@
 #include "forms/appearance/content/pdf_text.h"
 #include "forms/appearance/fonts/measured_font.h"
 #include "forms/engine/fonts/font_item.h"
+#include "forms/engine/text/unicode/char_properties.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/colours.h"
@@ -31,9 +32,18 @@ bool isSpecialInCMaps(const xqFontItem& font, char32_t character)
         && Tpx().fontDict.GetFontTechnology(font.getFont()) == TpxTechnology::cid;
 }
 
-// Inline, since readers don't look for it among the resources.
-std::string beginActualText(std::u32string_view text)
+bool isRightToLeft(std::u32string_view text)
 {
+    const xqBidiClass kind = BidiClassOf(GetCharProperties(text.empty() ? U' ' : text.front()));
+    return kind == xqBidiClass::R || kind == xqBidiClass::AL;
+}
+
+// Inline, since readers don't look for it among the resources. They take it to run from left to
+// right like the glyphs around it, and turn whole words round.
+std::string beginActualText(std::u32string text)
+{
+    if (isRightToLeft(text))
+        std::ranges::reverse(text);
     std::string operators = "/Span <</ActualText ";
     FormString units = NewFormStringFromXQString(xqString(text));
     ConvertFormString(units, FormString::utf16);
@@ -286,7 +296,7 @@ void PeluGfxDriver::writeCluster(std::span<const GlyphRun> runs, ContentFont own
         shown[i].count = 1;
     }
 
-    bool needsText = runs.size() > 1;
+    bool needsText = runs.size() > 1 || (text.size() > 1 && isRightToLeft(text));
     if (ActualTextSpans* spans = ownFont ? PDFEditWrite.getActualTextSpans(ownFont, shown.data(),
                                      static_cast<std::int32_t>(shown.size()), text.data())
                                          : nullptr) {

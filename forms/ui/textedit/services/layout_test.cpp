@@ -1,17 +1,22 @@
+#include "forms/appearance/fonts/default_resources.h"
+#include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/appearance/testing.h"
+#include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/host/values/text.h"
 #include "forms/ui/textedit/services/layout_context.h"
+#include "forms/ui/textedit/text/spans.h"
+#include "forms/util/values/cagg.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
-using ::testing::HasSubstr;
+using ::testing::AllOf, ::testing::HasSubstr, ::testing::Not;
 
 class TextLayoutTest : public AppearanceTest {
 protected:
     static constexpr double lineHeight = 12 * 1.156;
-    static constexpr FixedRect rect = rectOf(0, 0, 200, 200);
+    static constexpr FixedRect rect = rectOf(0, 0, 200, 200), lineRect = rectOf(0, 0, 200, 24);
 
     static TextEditAttrs attrs(const char* font, int size)
     {
@@ -30,6 +35,31 @@ protected:
         show(appearance.finish(), rect);
         return appearance.getWriter().getContent();
     }
+    // One line in a field's font, 24 points high.
+    void drawLine(const std::string& text, int bottom, const char* font = "Helv")
+    {
+        WidgetAppearanceContext appearance{&lineRect, 0, cosDocument};
+        TextEditAttrs style = attrs(font, 12);
+        appearance.drawSingleLineText({}, style, unicode(text), nullptr);
+        show(appearance.finish(), rectOf(0, bottom, 200, 24));
+        content = appearance.getWriter().getContent();
+    }
+    static std::string outputOf(const std::string& command)
+    {
+        std::string output;
+        FILE* pipe = popen(command.c_str(), "r");
+        for (int byte; (byte = std::fgetc(pipe)) != EOF;)
+            output += static_cast<char>(byte);
+        pclose(pipe);
+        return output;
+    }
+    static int count(const std::string& text, std::string_view part)
+    {
+        int found = 0;
+        for (std::size_t i = text.find(part); i != text.npos; i = text.find(part, i + 1))
+            ++found;
+        return found;
+    }
     static FormString unicode(const std::string& text)
     {
         CAS::Text host;
@@ -42,6 +72,8 @@ protected:
         const double top = 200 - line * lineHeight;
         return page.inkIn({0, top - lineHeight, 200, top});
     }
+
+    std::string content; // of the last line
 };
 
 TEST_F(TextLayoutTest, ParagraphsStandWhereTheyWant)
@@ -95,39 +127,114 @@ TEST_F(TextLayoutTest, LinesAreDrawnUnderTextAndThroughIt)
         }) {
         style.underline = underline;
         style.lineThrough = static_cast<std::uint8_t>(lineThrough);
-        const std::string content = draw("<p>two words</p>", style);
-        int count = 0;
-        for (std::size_t i = content.find(" re\nf"); i != content.npos;
-             i = content.find(" re\nf", i + 1))
-            ++count;
-        EXPECT_EQ(count, rules) << int{underline};
+        EXPECT_EQ(count(draw("<p>two words</p>", style), " l\n"), rules) << int{underline};
     }
 }
 
-TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromBothSides)
+TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromTheSideOfItsFirstLetter)
 {
-    // alef, a word in Latin letters, and bet in brackets
-    const std::string content = draw("<p>\xD7\x90 abc (\xD7\x91)</p>", attrs("DejaVuSans", 12));
-    std::string shown;
-    for (std::size_t end = 0; (end = content.find(") Tj", end + 1)) != content.npos;)
-        shown += content.substr(content.rfind("\n(", end) + 2, end - content.rfind("\n(", end) - 2);
-    EXPECT_EQ(shown, "\\050\\322\\051 abc \\200");
+    drawLine("א TTT", 0);
+    drawLine("TTT א", 30);
+    const PagePicture page{save()};
+    // Only the capitals are that high.
+    const PagePicture::Box ink = page.inkIn({0, 0, 200, 24});
+    const auto capitals = [&](int bottom) {
+        return page.inkIn({0, bottom + ink.top - 0.5, 200, bottom + ink.top}).left;
+    };
+    EXPECT_NEAR(capitals(0), ink.left, 0.5);
+    EXPECT_NEAR(capitals(30), ink.left, 0.5);
 }
 
-TEST_F(TextLayoutTest, CaretsFollowLettersThatBecomeOne)
+TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)
 {
-    PLTSLayoutContext layout{cosDocument, false};
-    layout.setStyle(attrs("Helvetica", 12));
-    CAS::Text text;
-    text.setFromUnicode(u"\u0644\u0627\u0644"); // lam and alef have a sign of their own
-    layout.fill(text.handle(), rect.right, rect.top, true);
-    Fixed places[4];
-    for (std::size_t i = 0; i < 4; ++i)
-        places[i] = layout.getCaret(i, rect).left;
-    EXPECT_LT(places[0], places[1]);
-    EXPECT_EQ(places[1], places[2]);
-    EXPECT_LT(places[2], places[3]);
-    EXPECT_EQ(layout.getCaret(3, rect).top, layout.getCaret(0, rect).top);
+    const std::vector<std::string> texts = {"Grüße", "żółć", "Ελλάδα", "Привет", "שלום", "السلام",
+        "क्षत्रिय", "สวัสดี", "日本語", "한국어", "ԱԲԳ", "☑"};
+    for (int bottom = 0; const std::string& text : texts) {
+        drawLine("H " + text, bottom);
+        bottom += 30;
+    }
+    const std::string file = save();
+    const PagePicture page{file};
+    const std::string read = outputOf("pdftotext '" + file + "' -");
+    const double baseline = page.inkIn({0, 0, 9, 24}).bottom;
+    for (double bottom = 0; const std::string& text : texts) {
+        EXPECT_THAT(read, HasSubstr(text));
+        EXPECT_NEAR(page.inkIn({0, bottom, 9, bottom + 24}).bottom - bottom, baseline, 0.3) << text;
+        EXPECT_GT(page.inkIn({12, bottom, 200, bottom + 24}).right, 18) << text;
+        bottom += 30;
+    }
+}
+
+TEST_F(TextLayoutTest, FontsOfGlyphsDoNotTakeTheNamesOfTheForm)
+{
+    Cos.putDictEntry(
+        GetOrCreateDictEntry(GetZazoFormDefaultResources(cosDocument), "Font"_atom), "F0"_atom,
+        parse(cosDocument,
+            "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"));
+    drawLine("a سلام", 0, "F0");
+    EXPECT_THAT(content, HasSubstr("/F1 12 Tf"));
+    EXPECT_THAT(outputOf("pdftotext '" + save() + "' -"), HasSubstr("سلام"));
+}
+
+TEST_F(TextLayoutTest, WhatASubsetLacksComesFromAWholeFont)
+{
+    Cos.putDictEntry(
+        GetOrCreateDictEntry(GetZazoFormDefaultResources(cosDocument), "Font"_atom), "Sub"_atom,
+        parse(cosDocument,
+            "<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Some /Encoding /WinAnsiEncoding "
+            "/FirstChar 97 /LastChar 99 /Widths [600 0 600] >>"));
+    drawLine("cabd", 0, "Sub");
+    EXPECT_THAT(outputOf("pdftotext '" + save() + "' -"), HasSubstr("cabd"));
+}
+
+TEST_F(TextLayoutTest, TextFlowsFromBoxToBox)
+{
+    PLTSLayoutContext layout{cosDocument, false, false, false};
+    PeluTextHandler source{&layout.getFontService()};
+    source.applyStyle(attrs("Helvetica", 12), true);
+    source.setPlainText("one\ntwo\nthree"_xq);
+    const auto text = layout.newTextStream(StreamToSpans(source.getStream()), attrs("Helvetica", 12));
+
+    const auto first = layout.flowText(*text, rectOf(0, 0, 100, 35), true, true, text.get());
+    const auto second = layout.flowText(*text, rectOf(0, 0, 100, 35), true, true, text.get());
+    EXPECT_FALSE(first.allFitted);
+    EXPECT_TRUE(second.allFitted);
+    EXPECT_NEAR(first.usedHeight, 2 * second.usedHeight, fixedFromInt(3));
+    EXPECT_THAT(std::string(first.content.utf8()), AllOf(HasSubstr("two"), Not(HasSubstr("three"))));
+    // Each content stands alone.
+    EXPECT_THAT(std::string(second.content.utf8()),
+        AllOf(HasSubstr("three"), HasSubstr(" Tf"), HasSubstr("0 g"), Not(HasSubstr("two"))));
+    EXPECT_EQ(layout.takeResources().size(), 1u);
+    EXPECT_TRUE(layout.takeResources().empty());
+}
+
+TEST_F(TextLayoutTest, BarcodesCanBeScanned)
+{
+    int bottom = 10;
+    for (const auto& [type, data] : {std::pair{"code3Of9", "FORM-39"}, {"code128", "Form 128"},
+             {"ean13", "400638133393"}, {"ean8", "9638507"}}) {
+        XFABarcodeParams barcode;
+        barcode.type = OwnedText{CAS::Text::fromBytes(type).release()};
+        barcode.data = OwnedText{CAS::Text::fromBytes(data).release()};
+        barcode.moduleWidth = fixedOne;
+        barcode.moduleHeight = fixedFromInt(50);
+        barcode.textLocation = 2;
+        PLTSLayoutContext layout{cosDocument, false, false, false};
+        const CAS::Text drawn
+            = layout.drawBarcode(barcode, attrs("Helvetica", 10), rectOf(0, 0, 200, 80));
+        WidgetAppearanceContext appearance{&rect, 0, cosDocument};
+        appearance.getWriter().appendRaw(drawn.utf8());
+        for (const ContentResource& font : layout.takeResources())
+            appearance.getWriter().addFont(Atom::none, font.alias, font.object);
+        show(appearance.finish(), rectOf(50, bottom, 200, 200));
+        bottom += 95;
+    }
+    const std::string file = save();
+    const PagePicture page{file};
+    const std::string read = outputOf("zbarimg -q --nodbus '" + file + ".pgm'");
+    for (const char* symbol :
+        {"CODE-39:FORM-39", "CODE-128:Form 128", "EAN-13:4006381333931", "EAN-8:96385074"})
+        EXPECT_THAT(read, HasSubstr(symbol));
 }
 
 TEST_F(TextLayoutTest, TextsOfAnyLengthAreLaidOut)

@@ -2,6 +2,7 @@
 
 #include "forms/engine/text/model/items.h"
 #include "forms/engine/text/model/range.h"
+#include "forms/engine/text/unicode/char_properties.h"
 
 #include <algorithm>
 
@@ -93,6 +94,17 @@ bool ContainsThai(const xqString& text)
         if (const char32_t character = text.nextCodePoint(position);
             character >= 0xE01 && character <= 0xE5B)
             return true;
+    return false;
+}
+
+bool StartsRightToLeft(xqTextStream& stream)
+{
+    using enum xqBidiClass;
+    xqTextPosnBase position(&stream);
+    while (const char32_t character = position.nextChar())
+        if (const xqBidiClass kind = BidiClassOf(GetCharProperties(character));
+            kind == L || kind == R || kind == AL)
+            return kind != L;
     return false;
 }
 

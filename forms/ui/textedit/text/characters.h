@@ -16,6 +16,7 @@ void SubstituteDigits(xqString& text, char32_t zero);
 void SubstituteStreamDigits(xqTextStream& stream, char32_t zero);
 
 bool ContainsThai(const xqString& text);
+bool StartsRightToLeft(xqTextStream& stream); // by its first letter
 
 // For pasted text. CR, LF and CR LF are one break each, or else one space.
 void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpaces);

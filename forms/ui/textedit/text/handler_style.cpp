@@ -73,6 +73,7 @@ void PeluTextHandler::applyStyle(const TextEditAttrs& style, bool keepFontStyle,
     applyLegacySettings(style);
     const xqString locale = stringOf(style.locale);
     baseAttr_.setLocale(locale.isEmpty() ? "en_US"_xq : locale);
+    isDirectionOpen_ = locale.isEmpty() && !style.rtlOptions;
     if (locale.isEmpty())
         baseAttr_.setEnum(
             Attr::ParagraphDirection, style.rtlOptions ? Attr::rightToLeft : Attr::leftToRight);

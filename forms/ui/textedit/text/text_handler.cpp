@@ -254,6 +254,7 @@ void PeluTextHandler::setPlainText(xqString text)
     if (getMaxChars() != 0)
         TruncateToChars(text, getMaxChars());
     replaceContent([&] { stream_->setText(text); });
+    followTextDirection();
 }
 
 void PeluTextHandler::setContentFrom(const xqTextStream& source)
@@ -320,4 +321,18 @@ void PeluTextHandler::applyThaiLocaleIfNeeded()
 {
     if (ContainsThai(getPlainText()))
         setThaiLocale();
+}
+
+void PeluTextHandler::followTextDirection()
+{
+    if (!isDirectionOpen_)
+        return;
+    const auto direction
+        = StartsRightToLeft(*stream_) ? xqTextAttr::rightToLeft : xqTextAttr::leftToRight;
+    const xqTextAttr& first = xqTextPosnBase(stream_.get()).getAttrAtOrDefault(TextLookup::following);
+    if (first.getEnum(xqTextAttr::ParagraphDirection) == direction)
+        return;
+    xqTextAttr attr;
+    attr.setEnum(xqTextAttr::ParagraphDirection, direction);
+    withoutOverflowCheck([&] { wholeText().setTextAttr(attr); });
 }

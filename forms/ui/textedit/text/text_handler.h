@@ -97,6 +97,8 @@ public:
     char32_t getDigitZero() const { return digitZero_; }
     void setThaiLocale();
     void applyThaiLocaleIfNeeded();
+    // For plain text, which can't say its direction: unless the style does, its first letter tells.
+    void followTextDirection();
 
     void invalidate(const xqMeasureRect& rect, bool flag) override;
     void invalidateTarget(xqGfxEnv* target, const xqMeasureRect& rect, bool flag) override;
@@ -127,6 +129,7 @@ private:
     bool isWidthFixed_ = false;
     bool isFitCheckForced_ = false;
     bool fitsFromMaximum_ = false;
+    bool isDirectionOpen_ = false;
     char32_t digitZero_ = U'0';
     char32_t nativeDigitZero_ = U'0';
     Fixed lineSpacingFactor_ = 0;

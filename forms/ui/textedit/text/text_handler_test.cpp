@@ -208,8 +208,9 @@ TEST_F(TextHandlerTest, NumberedAttributesAreReadAsTheyWereWritten)
             EXPECT_EQ(read.size, value.size);
         else if (id == firstLineIndent)
             EXPECT_EQ(read.length, value.length);
-        else if (id == tabStops)
+        else if (id == tabStops) {
             EXPECT_EQ(read.tabs.stops[1].length, value.tabs.stops[1].length);
+        }
     }
 }
 

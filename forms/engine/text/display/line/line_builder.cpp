@@ -1,5 +1,6 @@
 #include "forms/engine/text/display/line/line_builder.h"
 
+#include "forms/engine/text/display/line/substitute_attr.h"
 #include "forms/engine/fonts/font_item.h"
 #include "forms/engine/fonts/font_service.h"
 #include "forms/engine/text/display/line/tab.h"
@@ -399,11 +400,8 @@ void xqTextDispLineBuilder::substituteFont(const xqFontInstance& font)
         line_.getDisplay().isFontSubstituted = true;
     // Text in another script returns to its own font at every space.
     if (substitutedAttr_ != fallbackAttr_ || substituteAttr_->getFontInstance() != font) {
-        const xqRef substitute = makeRef<xqTextAttr>(*fallbackAttr_);
-        substitute->setFontInstance(
-            font, fallbackAttr_->hasTypeface() ? fallbackAttr_->getTypeface() : font.getTypeface());
+        substituteAttr_ = makeRef<xqTextSubstituteAttr>(*fallbackAttr_, font);
         substitutedAttr_ = fallbackAttr_;
-        substituteAttr_ = substitute;
     }
     startRun(substituteAttr_.get());
 }

@@ -2,6 +2,7 @@
 
 #include "forms/engine/text/display/line/legacy_bits.h"
 #include "forms/engine/text/display/line/points.h"
+#include "forms/engine/text/display/line/substitute_attr.h"
 
 #include <algorithm>
 
@@ -37,7 +38,10 @@ std::optional<xqTextLineMetrics::FontMetrics> xqTextLineMetrics::getFontMetrics(
 {
     if (!attr || std::exchange(lastAttr_, attr) == attr || !attr->getFontInstance())
         return std::nullopt;
-    const xqFontInstance& font = attr->getFontInstance();
+    // Fields are laid out this way, and have their baseline where their own font wants it.
+    const auto* substitute
+        = isFixedHeight() ? dynamic_cast<const xqTextSubstituteAttr*>(attr) : nullptr;
+    const xqFontInstance& font = substitute ? substitute->getOwnFont() : attr->getFontInstance();
     FontMetrics metrics;
     if (isFixedHeight()) {
         metrics.ascent = ToMillipoints(font.getFontAscent());

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "forms/engine/text/attr/text_attr.h"
+
+// The attributes of a run whose characters its own font lacks: the same, with another font.
+class xqTextSubstituteAttr : public xqTextAttr {
+public:
+    xqTextSubstituteAttr(const xqTextAttr& own, const xqFontInstance& font)
+        : xqTextAttr(own)
+        , ownFont_(own.getFontInstance())
+    {
+        setFontInstance(font, own.hasTypeface() ? own.getTypeface() : font.getTypeface());
+    }
+
+    const xqFontInstance& getOwnFont() const { return ownFont_; }
+
+private:
+    xqFontInstance ownFont_;
+};
