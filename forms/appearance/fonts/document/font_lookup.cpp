@@ -86,8 +86,8 @@ xqFontItem* findFallbackFont(xqFontService& service, const xqString& text)
     const xqFontInfo wanted("DejaVu Sans"_xq, false, false);
     if (!service.isFontAvailable(wanted))
         return nullptr;
-    xqFontItem* item
-        = service.xqFontService::resolveFont(wanted, FindFontEncodingById(FontEncodingId::utf16), {});
+    xqFontItem* item = service.xqFontService::resolveFont(
+        wanted, FindFontEncodingById(FontEncodingId::utf16), {});
     return item->supportsText(text) ? item : nullptr;
 }
 

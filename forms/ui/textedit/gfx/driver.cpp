@@ -30,7 +30,7 @@ template <class Attr> std::unique_ptr<Attr> solidCopyOf(const Attr& model)
 
 PeluGfxDriver::VerticalAdjust::VerticalAdjust(const TextEditAttrs& style)
     : boxHeight(style.boxHeight)
-    , inset(style.borderInset)
+    , inset(style.hAlign >= TextEditAttrs::combLeft ? 0 : style.borderInset) // combs have no margin
     , fontHeight(style.fontHeight)
     , fontDescent(style.fontDescent)
     , mode(static_cast<Mode>(style.multiline))

@@ -3,6 +3,7 @@
 #include "forms/appearance/content/pdf_text.h"
 #include "forms/appearance/fonts/measured_font.h"
 #include "forms/engine/fonts/font_item.h"
+#include "forms/engine/shaping/unicode/char_properties.h"
 #include "forms/engine/text/unicode/char_properties.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/gfx/lengths.h"
@@ -240,9 +241,11 @@ void PeluGfxDriver::drawGlyphsAsText(
 {
     xqString text;
     for (std::size_t index = range_.start; const std::uint32_t glyph : glyphs) {
-        const bool isPlain
-            = index < codePoints_.size() && font.getGlyphID(codePoints_[index]) == glyph;
-        text.appendCodePoint(isPlain ? codePoints_[index] : bullet);
+        const char32_t own = index < codePoints_.size() ? codePoints_[index] : bullet;
+        const char32_t mirrored = shaping::GetMirrorChar(own);
+        text.appendCodePoint(font.getGlyphID(own) == glyph       ? own
+                : mirrored && font.getGlyphID(mirrored) == glyph ? mirrored
+                                                                 : bullet);
         ++index;
     }
     absDrawText(text);

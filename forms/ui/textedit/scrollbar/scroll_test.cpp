@@ -20,6 +20,7 @@ struct TextScrollingTest : FormFillingTest {
         showForm({{"a",
             "/FT /Tx /Ff 4096 /Rect [50 50 150 150] /MK <</R " + std::to_string(rotation)
                 + ">> /V (" + lines + ")"}});
+        PDModel.clearDocFlags(document, docModified);
         click("a");
     }
 

@@ -329,7 +329,8 @@ void PeluTextHandler::followTextDirection()
         return;
     const auto direction
         = StartsRightToLeft(*stream_) ? xqTextAttr::rightToLeft : xqTextAttr::leftToRight;
-    const xqTextAttr& first = xqTextPosnBase(stream_.get()).getAttrAtOrDefault(TextLookup::following);
+    const xqTextAttr& first
+        = xqTextPosnBase(stream_.get()).getAttrAtOrDefault(TextLookup::following);
     if (first.getEnum(xqTextAttr::ParagraphDirection) == direction)
         return;
     xqTextAttr attr;

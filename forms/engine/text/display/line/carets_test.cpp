@@ -92,7 +92,7 @@ TEST_F(CaretTest, CombsCentreEachLetterInItsCell)
         {std::pair(Align::combLeft, 0), {Align::combCenter, 1}, {Align::combRight, 2}}) {
         attr.setHorizontalAlign(alignment);
         fill("Hx\u0301H", 100).setLineCharCount(5);
-        EXPECT_NEAR(caretX(0), first * 20 + 10 - 2.3, 0.3);
+        EXPECT_NEAR(caretX(0), first * 20 + 10 - 3, 0.1);
         EXPECT_NEAR(caretX(3) - caretX(0), 40, near);
     }
     fill("", 100).setLineCharCount(5);

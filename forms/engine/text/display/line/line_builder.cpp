@@ -1,8 +1,8 @@
 #include "forms/engine/text/display/line/line_builder.h"
 
-#include "forms/engine/text/display/line/substitute_attr.h"
 #include "forms/engine/fonts/font_item.h"
 #include "forms/engine/fonts/font_service.h"
+#include "forms/engine/text/display/line/substitute_attr.h"
 #include "forms/engine/text/display/line/tab.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/wrap/wrap_state.h"

@@ -167,7 +167,7 @@ void xqTextDispLine::placeInCells(std::size_t cells, float available)
     for (std::size_t group = 0; group + 1 < starts.size(); ++group) {
         const std::size_t first = starts[group], end = starts[group + 1];
         const TpxBox ink = getGlyphBounds(getGlyph(first).isRightToLeft ? end - 1 : first, false);
-        const float edge = centreOf(skip + group) - (ink.x1 - ink.x0) / 2;
+        const float edge = centreOf(skip + group) - (ink.x0 + ink.x1) / 2;
         if (group == 0)
             left_ = edge;
         const float shift
