@@ -1,5 +1,6 @@
 #include "forms/appearance/content/geometry.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/control/spaces.h"
@@ -294,6 +295,8 @@ void PeluTextEditCtrl::releaseBackground()
 
 void PeluTextEditCtrl::releaseBackgroundForm()
 {
-    if (!IsNull(backgroundForm_))
-        Cos.destroyObject(std::exchange(backgroundForm_, Cos.getNullObject()));
+    if (IsNull(backgroundForm_))
+        return;
+    const DocFlagsGuard unchanged{getDocument()};
+    Cos.destroyObject(std::exchange(backgroundForm_, Cos.getNullObject()));
 }
