@@ -126,6 +126,8 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* req
         return false;
     setPageViewPageNum(pageView, page);
     pageView->focus = annotation;
+    const DeviceRect rect = getAnnotRect(pageView, annotation);
+    invalidateRect(pageView, &rect); // it looks otherwise with the focus
     perform(pageView, annotation, ViewAnnotHandler::takeFocus, request);
     return isFocusAnnot(pageView, annotation);
 }
@@ -186,8 +188,8 @@ bool moveFocusByTab(PageView pageView, bool backwards)
         request.origin = FocusRecord::tab;
         if (!canPerform(pageView, candidate, ViewAnnotHandler::takeFocus, &request))
             return false;
-        // Several annotations may be one stop, as the buttons of a radio group are. Some of them may
-        // then be none at all.
+        // Several annotations may be one stop, as the buttons of a radio group are. Some of them
+        // may then be none at all.
         scrollAnnotIntoView(pageView, candidate);
         PDAnnot annotation = candidate;
         if (ViewAnnotHandler* handler = annotHandler(candidate); handler && handler->nextTabAnnot)
