@@ -2,6 +2,7 @@
 
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/ui/textedit/text_edit.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/ui/document_windows.h"
 #include "pellumo/view/selection.h"
 #include "system/pasteboard.h"
@@ -170,6 +171,30 @@ TEST_F(EditControlTest, TheCaretBlinksInsideTheFieldAndLeavesNothingBehind)
         runIdle(40);
         leave();
         EXPECT_EQ(carets().size(), 0u) << look;
+    }
+}
+
+TEST_F(EditControlTest, DrawingWhatHasChangedShowsWhatDrawingAllWould)
+{
+    for (const std::string look : {"", "/Q 2 /MK <</R 90>>", "/DA (/TiRo 0 Tf 0 g) /Q 1",
+             "/Ff 4096 /MK <</BC [0] /BG [0.9]>>", "/Ff 33558528", "/Ff 16777216 /MaxLen 9"}) {
+        showForm({{"a", "/FT /Tx /Rect [10 10 70 50] " + look}});
+        click("a");
+        for (const auto& [keys, modifiers] :
+            std::initializer_list<std::pair<std::u16string, std::int16_t>>{{u"Jig off ", 0},
+                {{leftKey, leftKey}, shiftKey}, {{endKey}, 0},
+                {u"a text that has to scroll in this field ", 0}, {{homeKey}, controlKey},
+                {std::u16string(30, deleteKey), 0}}) {
+            for (const char16_t key : keys)
+                press(key, modifiers);
+            control().hideCaret();
+            const DeviceRect area = InsetIntRect(widgetRect(), -18, -18);
+            const std::string shown = pictureOf(pageView, area);
+            PeluView.invalidateRect(pageView, nullptr);
+            PeluView.drawNow(pageView);
+            const std::string all = pictureOf(pageView, area);
+            EXPECT_TRUE(shown == all) << look << " after " << int(keys[0]);
+        }
     }
 }
 
