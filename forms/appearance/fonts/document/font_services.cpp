@@ -8,6 +8,7 @@
 #include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/start.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -81,7 +82,10 @@ PeluFontService& GetFontServiceForDocument(PDDoc document, bool isXFA)
 
 PeluFontService& GetFontServiceForCosDoc(CosDoc document, bool isXFA)
 {
-    return GetFontServiceForDocument(PDModel.docFromCosDoc(document), isXFA);
+    const PDDoc owner = PDModel.docFromCosDoc(document);
+    if (!owner)
+        raiseHostError(errBadParameter);
+    return GetFontServiceForDocument(owner, isXFA);
 }
 
 bool HasFontServiceForDocument(PDDoc document)
