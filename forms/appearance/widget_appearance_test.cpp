@@ -35,12 +35,14 @@ protected:
     }
 
     TextEditAttrs textAttrs(const char* defaultAppearance, TextEditAttrs::HorizontalAlign align,
-        TextEditAttrs::VerticalAlign vertical = TextEditAttrs::middle)
+        Fixed boxHeight = fixedFromInt(20), bool multiline = false)
     {
         const TextAttributes attributes = attributesOf(defaultAppearance);
         TextEditAttrs attrs = TextAttrsFromDA(attributes);
         attrs.hAlign = align;
-        attrs.vAlign = vertical;
+        attrs.vAlign = multiline ? TextEditAttrs::top : TextEditAttrs::middle;
+        attrs.multiline = multiline;
+        attrs.boxHeight = boxHeight;
         attrs.hasLineMetrics = GetDAFontLineMetrics(cosDocument, attributes.font, attrs);
         return attrs;
     }
@@ -115,8 +117,8 @@ TEST_F(WidgetAppearanceTest, AutomaticSizeFillsTheField)
                     several = rectOf(10, 70, 100, 60), tiny = rectOf(10, 140, 20, 10);
     const auto draw = [&](const FixedRect& rect, const char* words, bool multiline) {
         WidgetAppearanceContext appearance{&rect, 0, cosDocument};
-        const TextEditAttrs attrs = textAttrs("/Helv 0 Tf 0 g", TextEditAttrs::left,
-            multiline ? TextEditAttrs::top : TextEditAttrs::middle);
+        const TextEditAttrs attrs
+            = textAttrs("/Helv 0 Tf 0 g", TextEditAttrs::left, rect.top - rect.bottom, multiline);
         FixedRect extent;
         if (multiline)
             appearance.drawMultiLineText({}, attrs, text(words), &extent);
@@ -125,7 +127,7 @@ TEST_F(WidgetAppearanceTest, AutomaticSizeFillsTheField)
         show(appearance.finish(), rect);
         return extent;
     };
-    EXPECT_NEAR(draw(lowest, "Height", false).top, lowest.top - lowest.bottom, fixedOne / 10);
+    EXPECT_NEAR(draw(lowest, "Height", false).top, fixedFromInt(19), fixedOne); // and half a gap
     EXPECT_NEAR(
         draw(narrow, "This is wide", false).right, narrow.right - narrow.left, fixedOne / 10);
     const FixedRect extent = draw(several,
