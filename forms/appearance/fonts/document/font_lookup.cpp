@@ -80,10 +80,9 @@ bool isDescribedAs(CosObj font, const xqFontInfo& request)
         && style.bold == request.isBold() && style.italic == request.isItalic();
 }
 
-// For the signs and small alphabets that no locale names a font for.
-xqFontItem* findFallbackFont(xqFontService& service, const xqString& text)
+xqFontItem* installedFontWith(xqFontService& service, const char* typeface, const xqString& text)
 {
-    const xqFontInfo wanted("DejaVu Sans"_xq, false, false);
+    const xqFontInfo wanted(xqString::borrow(typeface), false, false);
     if (!service.isFontAvailable(wanted))
         return nullptr;
     xqFontItem* item = service.xqFontService::resolveFont(
@@ -136,6 +135,13 @@ xqFontItem* PeluFontService::resolveFontForText(const xqFontInfo& request, const
 xqFontItem* PeluFontService::findLocaleFontForText(
     const xqString& text, const xqFontInfo& request, const xqString& locale)
 {
+    // The standard fonts have few letters; these look like them.
+    for (const auto& [standard, full] :
+        {std::pair{"Times", "Liberation Serif"}, {"Courier", "Liberation Mono"}})
+        if (!xfaMode_ && request.getTypeface().view().starts_with(standard))
+            if (xqFontItem* item = installedFontWith(*this, full, text))
+                return item;
+
     const std::int32_t script
         = xfaMode_ ? -1 : ASExtra.getEncodingScript(PDModel.getHostEncoding());
     const xqFontEncoding* own = FindFontEncodingByScript(script);
@@ -151,7 +157,8 @@ xqFontItem* PeluFontService::findLocaleFontForText(
             return item;
     }
     xqFontItem* item = xqFontService::findLocaleFontForText(text, request, locale);
-    return item || xfaMode_ ? item : findFallbackFont(*this, text);
+    // For the signs and small alphabets that no locale names a font for.
+    return item || xfaMode_ ? item : installedFontWith(*this, "DejaVu Sans", text);
 }
 
 const xqFontEncoding* PeluFontService::findScriptEntry(const xqFontEncoding* encoding)
