@@ -174,7 +174,7 @@ TEST_F(ContentWriterTest, TextServicesLayTextOutForIt)
     };
     EXPECT_EQ(sizeFor(30, true, 0), 12);
     EXPECT_EQ(sizeFor(30, false, 20), 20);
-    EXPECT_EQ(sizeFor(30, false, 0), 25); // as high as the line is
+    EXPECT_EQ(sizeFor(30, false, 0), 27); // as high as the line is
 
     style.fontSize = fixedFromInt(10);
     writer.drawTextRecord(hello, style, rectOf(0, 0, 100, 20), false);

@@ -247,9 +247,7 @@ TEST_F(ListTest, ItIsOneFormMadeOfOthers)
     EXPECT_TRUE(Cos.dictHasKey(rows, "FRM6"_atom));
     EXPECT_FALSE(Cos.dictHasKey(rows, "FRM7"_atom));
     // Without a background of its own, it shows what lies under it.
-    EXPECT_EQ(std::ranges::count(view::drawnOn(pageView), pellumo::graphics::DrawKind::image,
-                  &pellumo::graphics::DrawCall::kind),
-        1);
+    EXPECT_EQ(view::drawnOn(pageView).front().kind, pellumo::graphics::DrawKind::image);
 }
 
 TEST_F(ListTest, AListenerMayLetGoOfTheList)

@@ -61,7 +61,7 @@ TEST_F(TextServicesTest, AnEditTakesTheClicksInsideItAndEndsWithOneOutside)
     EXPECT_FALSE(PeluTextServices.isEditCtrlModified(edit));
     type(u"M");
     const DeviceRect rect = PeluView.getAnnotRect(pageView, widgetOf("a"));
-    pellumo::view::click(pageView, rect.left, rect.top);
+    pellumo::view::click(pageView, rect.left, rect.top + 8); // beside the first line
     type(u"x");
     EXPECT_EQ(edit->getText().utf8(), "xM");
     EXPECT_TRUE(PeluTextServices.isEditCtrlModified(edit));
@@ -174,6 +174,7 @@ TEST_F(TextServicesTest, ATextOfADocumentIsChangedWithoutLosingItsLook)
     TextEditAttrs style;
     style.fontName = OwnedText{CAS::Text::fromBytes("Helvetica").release()};
     style.fontSize = 10 * fixedOne;
+    style.hasLineMetrics = 1; // as in every field's style: paragraphs then end in a return
     editor->setText(style,
         CAS::Text::fromBytes(
             "<body xmlns=\"http://www.w3.org/1999/xhtml\"><p>a <b>kyte</b></p><p>b</p></body>"));
