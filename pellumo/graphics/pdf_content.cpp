@@ -3,6 +3,7 @@
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/stream_data.h"
+#include "pellumo/fonts/font_program.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
@@ -163,7 +164,26 @@ private:
         const Value value = document_.resolve(reference);
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr)
             return streamText(entriesOf(stream->dictionary), cos::storedBytes(value.node()));
+        if (const std::string program = value.node() ? programEntry(value.node()) : ""; !program.empty())
+            return "<<" + entriesOf(*cos::dictionaryOf(value.node())) + program + ">>";
         return text(value);
+    }
+
+    // Text that is being edited names the glyphs of installed fonts by their numbers, which only
+    // the very same program gives a meaning to.
+    std::string programEntry(CosObj descriptor)
+    {
+        const Atom name = model::nameOf(entryOf(descriptor, internAtom("FontName")));
+        if (name == Atom::none)
+            return {};
+        for (const char* key : {"FontFile", "FontFile2", "FontFile3"})
+            if (!model::isNull(entryOf(descriptor, internAtom(key))))
+                return {};
+        const fonts::InstalledFont* font = fonts::findInstalledFont(
+            atomName(name));
+        if (!font || !font->isTrueType || !font->ordering.empty())
+            return {};
+        return " /FontFile2 " + add(streamText({}, fonts::fontProgram(*font, {})));
     }
 
     CosDocRecord& document_;
