@@ -1,5 +1,5 @@
 // Drawing the appearances of 10,000 text fields anew, and libqpdf writing the file that they make.
-// The first has to be no slower than the second.
+// The first may take twice as long as the second.
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"

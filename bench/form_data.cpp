@@ -1,6 +1,7 @@
-// The whole program that imports 10,000 values and saves stands beside MuPDF (mupdf-tools) setting,
-// drawing and saving them: what counts is the ratio. The export is measured for forms of two sizes,
-// with a list that excludes half of the fields: what counts is that the time for each field stays.
+// The whole program that imports or types 10,000 values and saves stands beside MuPDF (mupdf-tools)
+// setting, drawing and saving them: what counts is the ratio. The export is measured for forms of
+// two sizes, with a list that excludes half of the fields: what counts is that the time for each
+// field stays.
 
 #include "bench/text_forms.h"
 #include "forms/formdata/export/fdf_export.h"
@@ -22,6 +23,18 @@ void importAndSave(benchmark::State& state)
             + " import data.fdf save out.pdf");
 }
 BENCHMARK(importAndSave)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void typeAndSave(benchmark::State& state)
+{
+    const Workbench bench;
+    std::string commands;
+    for (int i = 0; i < 10'000; ++i)
+        commands += "type " + nameOf(i) + " new " + std::to_string(i) + "\n";
+    bench.write("commands", commands + "save out.pdf\n");
+    runProgram(state,
+        "cd " + bench.folder.string() + " && " + programPath() + " " + formPath() + " <commands");
+}
+BENCHMARK(typeAndSave)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void setAndSaveWithMuPDF(benchmark::State& state)
 {

@@ -164,7 +164,8 @@ private:
         const Value value = document_.resolve(reference);
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr)
             return streamText(entriesOf(stream->dictionary), cos::storedBytes(value.node()));
-        if (const std::string program = value.node() ? programEntry(value.node()) : ""; !program.empty())
+        if (const std::string program = value.node() ? programEntry(value.node()) : "";
+            !program.empty())
             return "<<" + entriesOf(*cos::dictionaryOf(value.node())) + program + ">>";
         return text(value);
     }
@@ -179,8 +180,7 @@ private:
         for (const char* key : {"FontFile", "FontFile2", "FontFile3"})
             if (!model::isNull(entryOf(descriptor, internAtom(key))))
                 return {};
-        const fonts::InstalledFont* font = fonts::findInstalledFont(
-            atomName(name));
+        const fonts::InstalledFont* font = fonts::findInstalledFont(atomName(name));
         if (!font || !font->isTrueType || !font->ordering.empty())
             return {};
         return " /FontFile2 " + add(streamText({}, fonts::fontProgram(*font, {})));

@@ -22,6 +22,38 @@ struct OverrideSpan {
     std::uint32_t direction;
 };
 
+// Two brackets of a pair go one way: that of the line, unless all letters between them and the
+// last one before them go against it.
+void resolveBrackets(std::u32string_view text, std::span<BidiClass> classes, bool rightToLeft)
+{
+    using enum BidiClass;
+    struct Open {
+        std::size_t index;
+        bool followsOther;
+        std::size_t ownLetters, otherLetters;
+    };
+    const BidiClass own = rightToLeft ? R : L, other = rightToLeft ? L : R;
+    std::vector<Open> open;
+    Open now{};
+    for (; now.index < classes.size(); ++now.index) {
+        BidiClass& type = classes[now.index];
+        const char32_t code = text[now.index];
+        if (type == L || type == R || type == AL) {
+            now.followsOther = (type == L) == rightToLeft;
+            ++(now.followsOther ? now.otherLetters : now.ownLetters);
+        } else if (type == ON && (code == '(' || code == '[' || code == '{')) {
+            open.push_back(now);
+        } else if (type == ON && !open.empty() && GetMirrorChar(code) == text[open.back().index]) {
+            const Open start = open.back();
+            open.pop_back();
+            if (now.ownLetters == start.ownLetters && now.otherLetters == start.otherLetters)
+                continue;
+            now.followsOther = now.ownLetters == start.ownLetters && start.followsOther;
+            type = classes[start.index] = now.followsOther ? other : own;
+        }
+    }
+}
+
 }
 
 void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> levels)
@@ -51,6 +83,7 @@ void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> l
             std::span(resolved).subspan(start, length), std::span(languages).subspan(start, length),
             standardBidiVariant);
     };
+    resolveBrackets(line.getContent().characters, classes, line.flags.isRightToLeft);
     resolve(classes, 0, count, line.flags.isRightToLeft);
     for (const OverrideSpan& span : spans) {
         resolve(ownClasses, span.start, span.end - span.start,

@@ -10,6 +10,9 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+#include <sstream>
+
 namespace {
 
 using ::testing::AllOf, ::testing::HasSubstr, ::testing::Not;
@@ -136,16 +139,23 @@ TEST_F(TextLayoutTest, LinesAreDrawnUnderTextAndThroughIt)
 
 TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromTheSideOfItsFirstLetter)
 {
-    drawLine("א TTT", 0);
-    drawLine("TTT א", 30);
-    const PagePicture page{save()};
-    // Only the capitals are that high.
-    const PagePicture::Box ink = page.inkIn({0, 0, 200, 24});
-    const auto capitals = [&](int bottom) {
-        return page.inkIn({0, bottom + ink.top - 0.5, 200, bottom + ink.top}).left;
-    };
-    EXPECT_NEAR(capitals(0), ink.left, 0.5);
-    EXPECT_NEAR(capitals(30), ink.left, 0.5);
+    for (const auto& [text, expected] : {std::pair{"א (abc) 12 ב!", "!# 12 \\050abc\\051 #"},
+             {"abc (א) ב!", "abc \\050#\\051 #!"}}) {
+        drawLine(text, 0);
+        // What each operator shows, by its place; a glyph is "#".
+        std::map<double, std::string> pieces;
+        std::istringstream operators{content};
+        double x = 0;
+        for (std::string line; std::getline(operators, line);)
+            if (line.ends_with(" Td"))
+                x += std::stod(line);
+            else if (line.ends_with(" Tj"))
+                pieces[x] += line[0] == '<' ? "#" : line.substr(1, line.size() - 5);
+        std::string shown;
+        for (const auto& [place, piece] : pieces)
+            shown += piece;
+        EXPECT_EQ(shown, expected) << content;
+    }
 }
 
 TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)

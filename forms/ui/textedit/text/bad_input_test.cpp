@@ -1,0 +1,40 @@
+#include "forms/ui/textedit/testing.h"
+
+namespace {
+
+class BadInputTest : public FormFillingTest { };
+
+std::string richValue(const std::string& paragraphs)
+{
+    return "/Ff 33558528 /RV (<body xmlns=\"http://www.w3.org/1999/xhtml\">" + paragraphs + ")";
+}
+
+TEST_F(BadInputTest, AFieldIsDrawnEnteredAndLeftWithTheValueThatItHad)
+{
+    const std::string wide(4000, 'W');
+    for (const auto& [entries, value] : std::vector<std::pair<std::string, std::string>>{
+             {richValue("<p>plain"), "plain"},
+             {richValue("<p>&bogus;plain</p></body>"), "plain"},
+             {richValue("<p style=\"font-size:1e30pt;margin-left:-99999999pt\">plain</p></body>"),
+                 "plain"},
+             {richValue("<p style=\"font-size:0pt;tab-interval:0pt\">plain</p></body>"), "plain"},
+             {"/Ff 33558528 /RV 5 /DS (font: -1pt ;;;:::)", "plain"},
+             {"/DA (/Nope 12 Tf)", "plain"},
+             {"/DA (/Helv 30000 Tf)", "plain"},
+             {"/DA (/Helv 0 Tf) /Rect [10 10 10 10]", "plain"},
+             {"/DA (/Helv 0 Tf) /Rect [10 10 110 11] /Ff 4096", "plain"},
+             {"/DA (/Helv 0 Tf) /Rect [10 10 11 110] /Ff 16777216 /MaxLen 9", "plain"},
+             {"", wide},
+             {"/DA (/Helv 0 Tf)", wide},
+         }) {
+        SCOPED_TRACE(entries);
+        showForm({{"a", "/FT /Tx /V (" + value + ") " + entries}});
+        click("a");
+        press(endKey);
+        PeluView.drawNow(pageView);
+        leave();
+        EXPECT_EQ(entryOf("a", "V"_atom), value);
+    }
+}
+
+}
