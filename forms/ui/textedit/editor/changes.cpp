@@ -12,11 +12,6 @@ namespace {
 constexpr std::uint16_t notReverted = 18435;
 constexpr std::uint16_t noRoom = 18439;
 
-xqString stringOf(HostText text)
-{
-    return xqString(CAS::Text::fromTextHandle(text).utf8());
-}
-
 // A part of one item is copied with its list around it, and would come back as an item of its own.
 void shedListOfPartialItem(xqTextStream& stream)
 {
@@ -88,12 +83,12 @@ void PeluTextEditor::deleteSelection()
 void PeluTextEditor::replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end)
 {
     selectRange(start, end);
-    insertText(stringOf(text.handle()));
+    insertText(XQStringFromText(text.handle()));
 }
 
 void PeluTextEditor::setText(const CAS::Text& text)
 {
-    setTextString(stringOf(text.handle()));
+    setTextString(XQStringFromText(text.handle()));
 }
 
 void PeluTextEditor::setTextString(const xqString& text)
@@ -110,7 +105,7 @@ void PeluTextEditor::replaceCharAtCaret(const CAS::Text& text)
     if (getCharAtCaret().variationSelector)
         end.nextChar();
     select(xqTextRange(getStream(), kept.getStart().getIndex(), end.getIndex()));
-    insertText(stringOf(text.handle()));
+    insertText(XQStringFromText(text.handle()));
     select(kept);
 }
 
@@ -246,7 +241,7 @@ void PeluTextEditor::replayChange(const EditChangeRecord& change)
 {
     selectRange(change.start, change.end);
     if (change.richChange.getType() == CAgg::Type::Empty) {
-        xqTextEditor::insertText(stringOf(change.change.handle()));
+        xqTextEditor::insertText(XQStringFromText(change.change.handle()));
     } else {
         xqTextStream stream;
         prepareScratchStream(stream, true);

@@ -4,20 +4,16 @@
 #include "forms/barcode/symbologies/barcode_factory.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/services/layout_context.h"
+#include "forms/ui/textedit/text/characters.h"
 
 namespace {
-
-xqString stringOf(HostText text)
-{
-    return xqString(CAS::Text::fromTextHandle(text).utf8());
-}
 
 std::unique_ptr<xqBarcode> CreateEngineBarcode(const XFABarcodeParams& barcode, Fixed boxWidth)
 {
     using enum xqBcTextFlags;
     constexpr xqBcTextFlags places[] = {none, belowEmbedded, below, aboveEmbedded, above};
-    return CreateBarcode({.type = stringOf(barcode.type.handle()),
-        .data = stringOf(barcode.data.handle()),
+    return CreateBarcode({.type = XQStringFromText(barcode.type.handle()),
+        .data = XQStringFromText(barcode.data.handle()),
         .hasCheck = barcode.checksum != 0,
         .textFlags = barcode.textLocation < std::size(places) ? places[barcode.textLocation] : none,
         .barHeight = MeasurementFromFixed(barcode.moduleHeight),
@@ -33,7 +29,7 @@ std::unique_ptr<xqBarcode> CreateEngineBarcode(const XFABarcodeParams& barcode, 
 
 bool IsBarcodeTypeName(HostText name)
 {
-    return IsEngineBarcodeType(stringOf(name));
+    return IsEngineBarcodeType(XQStringFromText(name));
 }
 
 void PeluTextHandler::setBarcodeContent(xqBarcode& barcode, const TextEditAttrs& style)

@@ -7,15 +7,6 @@
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/spans.h"
 
-namespace {
-
-xqString stringOf(HostText text)
-{
-    return xqString(CAS::Text::fromTextHandle(text).utf8());
-}
-
-}
-
 PLTSLayoutContext::PLTSLayoutContext(
     CosDoc document, bool xfaDocument, bool collectGlyphRuns, bool growingText)
     : environment_(GetFontServiceForCosDoc(document, xfaDocument), nullptr)
@@ -75,7 +66,7 @@ void PLTSLayoutContext::fillPlain(HostText text, Fixed width, Fixed height, bool
     const TextEditAttrs* style, bool keepFontStyle)
 {
     fill(width, height, multiline, style, keepFontStyle, [&] {
-        xqString shown = stringOf(text);
+        xqString shown = XQStringFromText(text);
         SubstituteDigits(shown, digitZero_);
         handler_.setPlainText(shown);
     });
@@ -162,7 +153,7 @@ CAS::Text PLTSLayoutContext::drawText(
 CAS::Text PLTSLayoutContext::drawXHTMLText(
     HostText text, const FixedRect& rect, bool multiline, const TextEditAttrs& style)
 {
-    fillRich(rect, multiline, style, [&] { handler_.setText(stringOf(text)); });
+    fillRich(rect, multiline, style, [&] { handler_.setText(XQStringFromText(text)); });
     handler_.setHeight(handler_.getHeight() + baselineOffset(false));
     return drawLaidOutText(rect, multiline);
 }

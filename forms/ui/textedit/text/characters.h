@@ -6,6 +6,11 @@
 // Counting and changing the characters of a text. A character index counts code points and
 // paragraph breaks, and no objects.
 
+inline xqString XQStringFromText(HostText text)
+{
+    return xqString(CAS::Text::fromTextHandle(text).utf8());
+}
+
 xqTextPosn PositionAtCharIndex(xqTextStream& stream, std::size_t index); // at most its end
 std::size_t CharIndexOf(const xqTextPosnBase& position);
 void TruncateAtCharIndex(xqTextStream& stream, std::size_t index);

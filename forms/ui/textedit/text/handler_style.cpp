@@ -4,6 +4,7 @@
 #include "forms/host/values/text.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/attribute_converters.h"
+#include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/colours.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/ui/textedit/text/typefaces.h"
@@ -15,11 +16,6 @@
 namespace {
 
 using Attr = xqTextAttr;
-
-xqString stringOf(const OwnedText& text)
-{
-    return xqString(CAS::Text::fromTextHandle(text.handle()).utf8());
-}
 
 double numberOf(Fixed value)
 {
@@ -71,7 +67,7 @@ void applyParagraph(const TextEditAttrs& style, Attr& attr)
 void PeluTextHandler::applyStyle(const TextEditAttrs& style, bool keepFontStyle, bool resetTabs)
 {
     applyLegacySettings(style);
-    const xqString locale = stringOf(style.locale);
+    const xqString locale = XQStringFromText(style.locale.handle());
     baseAttr_.setLocale(locale.isEmpty() ? "en_US"_xq : locale);
     isDirectionOpen_ = locale.isEmpty() && !style.rtlOptions;
     if (locale.isEmpty())
@@ -107,7 +103,7 @@ void PeluTextHandler::applyFont(const TextEditAttrs& style, bool keepFontStyle)
 {
     bool bold = style.bold, italic = style.italic;
     xqTextFontDesc font{.size = MeasurementFromFixed(std::max(style.fontSize, 0))};
-    if (xqString typeface = stringOf(style.fontName); !typeface.isEmpty()) {
+    if (xqString typeface = XQStringFromText(style.fontName.handle()); !typeface.isEmpty()) {
         // A default appearance names its font by a key, and so does a style that has no family.
         bool isBold = false, isItalic = false;
         if (fontService_ && fontService_->resolveTypeface(typeface, isBold, isItalic)) {
