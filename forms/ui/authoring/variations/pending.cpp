@@ -1,11 +1,5 @@
-#include "forms/ui/authoring/variations/palette_commands.h"
 #include "forms/ui/authoring/variations/variation_tile.h"
 
-bool CanShowVariationsPalette(ViewDoc)
-{
-    return false;
-}
-void ShowVariationsPaletteCommand() { }
-
 // There is no graphics port yet that glyphs could be drawn with: a tile shows only its frame.
+
 void DrawVariationText(DrawContext, const CVariation&, std::int32_t) { }
