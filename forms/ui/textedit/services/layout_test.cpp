@@ -217,29 +217,31 @@ TEST_F(TextLayoutTest, BarcodesCanBeScanned)
 {
     int bottom = 10;
     for (const auto& [type, data] : {std::pair{"code3Of9", "FORM-39"}, {"code128", "Form 128"},
-             {"ean13", "400638133393"}, {"ean8", "9638507"}}) {
+             {"ean13", "400638133393"}, {"ean8", "9638507"}, {"upcA", "03600029145"},
+             {"codabar", "12-345"}, {"code2Of5Interleaved", "12345678"}}) {
         XFABarcodeParams barcode;
         barcode.type = OwnedText{CAS::Text::fromBytes(type).release()};
         barcode.data = OwnedText{CAS::Text::fromBytes(data).release()};
-        barcode.moduleWidth = fixedOne;
-        barcode.moduleHeight = fixedFromInt(50);
-        barcode.checksum = type[0] == 'e';
+        barcode.dataLength = std::strlen(data); // without a module width it fills the box
+        barcode.moduleHeight = fixedFromInt(35);
+        barcode.checksum = type[0] != 'c';
+        barcode.usesRatio = !barcode.checksum && type != std::string_view{"code128"};
         barcode.textLocation = 2;
         PLTSLayoutContext layout{cosDocument, false, false, false};
         const CAS::Text drawn
-            = layout.drawBarcode(barcode, attrs("Helvetica", 10), rectOf(0, 0, 200, 80));
+            = layout.drawBarcode(barcode, attrs("Helvetica", 10), rectOf(0, 0, 200, 52));
         WidgetAppearanceContext appearance{&rect, 0, cosDocument};
         appearance.getWriter().appendRaw(drawn.utf8());
         for (const ContentResource& font : layout.takeResources())
             appearance.getWriter().addFont(Atom::none, font.alias, font.object);
         show(appearance.finish(), rectOf(50, bottom, 200, 200));
-        bottom += 95;
+        bottom += 52;
     }
     const std::string file = save();
     const PagePicture page{file};
     const std::string read = outputOf("zbarimg -q --nodbus '" + file + ".pgm'");
-    for (const char* symbol :
-        {"CODE-39:FORM-39", "CODE-128:Form 128", "EAN-13:4006381333931", "EAN-8:96385074"})
+    for (const char* symbol : {"CODE-39:FORM-39", "CODE-128:Form 128", "EAN-13:4006381333931",
+             "EAN-8:96385074", "EAN-13:0036000291452", "Codabar:A12-345B", "I2/5:12345678"})
         EXPECT_THAT(read, HasSubstr(symbol));
 }
 
