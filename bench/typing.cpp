@@ -2,6 +2,7 @@
 // most five times as much. The heap, in bytes a key, tells what typing and blinking leave behind:
 // no more than the undo list needs.
 
+#include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/plugin/plugin.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -74,7 +75,7 @@ void keyAtEnd(benchmark::State& state, std::uint32_t flags)
 
 void lengths(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->Arg(2'000)->Arg(20'000)->Iterations(500)->Unit(benchmark::kMicrosecond);
+    benchmark->Arg(2'000)->Arg(20'000)->Iterations(1500)->Unit(benchmark::kMicrosecond);
 }
 BENCHMARK_CAPTURE(keyAtEnd, lines, flagMultiline)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, richLines, flagMultiline | flagRichText)->Apply(lengths);

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <vector>
+#include <unistd.h>
 
 namespace pellumo {
 namespace {
@@ -258,13 +259,16 @@ std::u16string decodeUnicode(std::string_view bytes, std::int32_t form)
             text += readUnit<char16_t>(&bytes[i], isHostByteOrder(form));
         return text;
     case 2: {
-        text.reserve(bytes.size());
+        text.resize(bytes.size());
+        char16_t* const units = text.data();
+        std::size_t count = 0;
         const auto length = static_cast<std::int32_t>(bytes.size());
         for (std::int32_t i = 0; i < length;) {
             UChar32 character;
             U8_NEXT(bytes.data(), i, length, character);
-            append(text, character);
+            U16_APPEND_UNSAFE(units, count, character < 0 ? 0xFFFD : character);
         }
+        text.resize(count);
         return text;
     }
     case 3:
@@ -284,9 +288,9 @@ std::string encodeUnicode(std::u16string_view text, std::int32_t form)
     switch (form) {
     case 0:
     case 1:
-        bytes.reserve(text.size() * 2);
-        for (const char16_t unit : text)
-            writeUnit(bytes, unit, isHostByteOrder(form));
+        bytes.assign(reinterpret_cast<const char*>(text.data()), text.size() * 2);
+        if (!isHostByteOrder(form))
+            swab(text.data(), bytes.data(), static_cast<ssize_t>(bytes.size()));
         return bytes;
     case 2:
     case 3:

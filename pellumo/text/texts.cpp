@@ -349,6 +349,9 @@ const char* getTextScriptBytes(HostText text, std::int32_t script)
 
 const char* getTextUnicode(HostText text, std::int16_t form)
 {
+    constexpr std::int16_t asItIsKept = 1;
+    if (text && form == asItIsKept)
+        return reinterpret_cast<const char*>(text->units.c_str());
     return lend(text, HostTextRecord::Lent::unicode, form);
 }
 

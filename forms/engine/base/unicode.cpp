@@ -60,8 +60,12 @@ std::string UCS4ToUTF8(std::u32string_view codePoints)
 {
     std::string text;
     text.reserve(codePoints.size());
-    for (const char32_t codePoint : codePoints.substr(0, codePoints.find(U'\0')))
-        AppendUTF8Char(text, codePoint);
+    for (const char32_t codePoint : codePoints.substr(0, codePoints.find(U'\0'))) {
+        if (codePoint < 0x80)
+            text.push_back(static_cast<char>(codePoint));
+        else
+            AppendUTF8Char(text, codePoint);
+    }
     return text;
 }
 

@@ -111,11 +111,7 @@ xqRef<xqTextStrItem> xqTextStrText::cloneRange(std::size_t from, std::size_t cou
 void xqTextStrText::write(xqTextMarkupBase& sink, std::size_t from, std::size_t count, bool) const
 {
     // A string that is made of the whole would drop a U+FEFF at its start.
-    xqString text;
-    text.reserve(count);
-    for (const char32_t c : getText().substr(from, count))
-        text.appendCodePoint(c);
-    sink.insertText(text);
+    sink.insertText(xqString().append(UCS4ToUTF8(getText().substr(from, count))));
 }
 
 bool xqTextStrText::findHardBreak(
