@@ -1,6 +1,6 @@
 // A key at the end of a long text in a field that scrolls. With ten times the text it may cost at
 // most five times as much. The heap, in bytes a key, tells what typing and blinking leave behind:
-// no more than the undo list needs.
+// no more than the new text and its undo need, and a record for each form that was drawn.
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"

@@ -12,11 +12,17 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 
+#include <cstdlib>
+
 namespace pellumo {
 
 void startHost()
 {
     static const bool started = [] {
+        // Once it has seen a large block go, the allocator keeps that much, instead of giving pages
+        // back and asking for them again at each key in a long text.
+        void* volatile block = std::malloc(1 << 20);
+        std::free(block);
         installCoreTable();
         installSupportTables();
         installTextTables();

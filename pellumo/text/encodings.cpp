@@ -10,8 +10,8 @@
 #include <array>
 #include <map>
 #include <memory>
-#include <vector>
 #include <unistd.h>
+#include <vector>
 
 namespace pellumo {
 namespace {

@@ -95,7 +95,9 @@ FormString WTextEditClient::textForScripts(HostText text) const
     CAS::Text plain = CAS::Text::fromTextHandle(text);
     if (!formatted_ || !HasXFAForm(PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView_))))
         plain.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
-    return FormString(std::string{"\xFE\xFF"}.append(plain.getBytes(CAS::TextFormat::unicode, CAS::unicodeBigEndian)), FormString::utf16);
+    return FormString(std::string{"\xFE\xFF"}.append(
+                          plain.getBytes(CAS::TextFormat::unicode, CAS::unicodeBigEndian)),
+        FormString::utf16);
 }
 
 bool WTextEditClient::willChange(EditChangeRecord& change)

@@ -32,10 +32,9 @@ double areaOf(const DeviceRect& rect)
 void putNumbers(CosObj dictionary, Atom key, std::initializer_list<Fixed> numbers)
 {
     const CosDoc document = Cos.getObjectDoc(dictionary);
-    const CosObj array = Cos.newArray(document, false, static_cast<std::int32_t>(numbers.size()));
+    const CosObj array = GetOrCreateArrayEntry(dictionary, key);
     for (std::int32_t index = 0; const Fixed number : numbers)
         Cos.putArrayItem(array, index++, Cos.newFixed(document, false, number));
-    Cos.putDictEntry(dictionary, key, array);
 }
 
 }

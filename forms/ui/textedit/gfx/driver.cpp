@@ -1,8 +1,13 @@
 #include "forms/ui/textedit/gfx/driver.h"
 
+#include "forms/appearance/content/pdf_text.h"
 #include "forms/appearance/text/text_edit_attrs.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/colours.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
 
@@ -233,14 +238,35 @@ std::vector<ContentResource> PeluGfxDriver::endContent(bool finishesFonts)
     return resources;
 }
 
+// An edit makes a form for each key, and a document keeps all objects that were ever made in it:
+// the forms share what their dictionaries hold. A name stands for one font as long as the driver
+// lives.
 CosObj PeluGfxDriver::finish(CosDoc document)
 {
     closeContent();
-    if (collectsGlyphRuns_)
-        finishFonts();
-    const FixedPoint corner = mapPoint({deviceWidth_, {}});
-    writer_.setBBox({0, corner.y, corner.x, 0});
-    const CosObj form = writer_.makeFormXObject(document, 0);
-    endContent(false);
-    return form;
+    const std::string content = writer_.getContent();
+    const std::vector<ContentResource> resources = endContent(true);
+    if (content.empty())
+        return Cos.getNullObject();
+    if (!formEntries_) {
+        const FixedPoint corner = mapPoint({deviceWidth_, {}});
+        formEntries_ = Cos.newDictionary(document, false, 6);
+        MakeFormXObject(formEntries_, {0, corner.y, corner.x, 0}, {});
+    }
+    for (const ContentResource& resource : resources) {
+        const CosObj category = GetOrCreateDictEntry(
+            GetOrCreateDictEntry(formEntries_, "Resources"_atom), resource.category);
+        const Atom key
+            = GetWrittenName(resource.alias != Atom::none ? resource.alias : resource.name);
+        if (!IsNull(resource.object) && !Cos.dictHasKey(category, key))
+            Cos.putDictEntry(category, key,
+                Cos.getObjectDoc(resource.object) == document
+                    ? resource.object
+                    : Cos.copyObject(resource.object, document, true));
+    }
+    const auto length = static_cast<std::uint32_t>(content.size());
+    const ByteStream source = PeluSupport.openMemoryReadStream(content.data(), length);
+    const AtEnd close{[&] { PeluSupport.closeStream(source); }};
+    return Cos.newStream(
+        document, true, source, 0, false, formEntries_, Cos.getNullObject(), length);
 }

@@ -52,7 +52,8 @@ public:
     CAS::Text takeContent();
     // The resources of all content that was taken; the driver starts afresh.
     std::vector<ContentResource> endContent(bool finishesFonts);
-    // Content and resources as a new form XObject; the null object when nothing was drawn.
+    // Content and resources as a new form XObject; the null object when nothing was drawn. All are
+    // of one document, and share their box and matrix.
     CosObj finish(CosDoc document);
 
     std::int32_t getMode() const override { return 0; }
@@ -130,6 +131,7 @@ private:
     const xqFontItem* offsetFont_ = nullptr;
 
     ContentWriter writer_;
+    CosObj formEntries_ = nullptr; // of all forms that it finishes
     bool isClipped_ = false;
     xqMeasurement charSpacing_;
 
