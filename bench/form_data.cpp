@@ -29,7 +29,7 @@ void typeAndSave(benchmark::State& state)
     const Workbench bench;
     std::string commands;
     for (int i = 0; i < 10'000; ++i)
-        commands += "type " + nameOf(i) + " new " + std::to_string(i) + "\n";
+        commands += "type " + nameOf(i) + " new" + std::to_string(i) + "\n";
     bench.write("commands", commands + "save out.pdf\n");
     runProgram(state,
         "cd " + bench.folder.string() + " && " + programPath() + " " + formPath() + " <commands");
