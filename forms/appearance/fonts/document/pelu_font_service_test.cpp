@@ -255,9 +255,10 @@ TEST_F(DocumentFontsTest, OtherProgramsReadWhatIsWrittenWithTheResources)
 {
     addFont("Own", newEmbeddedFont(cosDocument, "Own", "FontFile2", smallProgram()));
     const std::vector<std::pair<const char*, const char*>> lines{{"Helvetica", "Grüße"},
-        {"DejaVu Sans", "Café €5"}, {"Times", "Zażółć Привет"}, {"Helvetica", "日本語のテキスト"},
-        {"HY Go Thic", "안녕하세요"}, {"Nimbus Roman", "Señor"}, {"Helvetica", "한국어"},
-        {"Helvetica", "简体说明"}, {"Helvetica", "ㅋㅋ"}, {"HY Go Thic", "né"}};
+        {"DejaVu Sans", "Café €5"}, {"Helvetica", "Zażółć Привет"},
+        {"Helvetica", "日本語のテキスト"}, {"HY Go Thic", "안녕하세요"}, {"Nimbus Roman", "Señor"},
+        {"Helvetica", "한국어"}, {"Helvetica", "简体说明"}, {"Helvetica", "ㅋㅋ"},
+        {"HY Go Thic", "né"}};
     for (bool forScratch = true; const auto& [typeface, text] : lines) {
         instanceOf(typeface);
         write(instanceOf(typeface, text), text, std::exchange(forScratch, !forScratch));

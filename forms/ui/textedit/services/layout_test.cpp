@@ -178,6 +178,14 @@ TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)
     }
 }
 
+TEST_F(TextLayoutTest, LettersComeFromAFontThatLooksLikeTheOwn)
+{
+    drawLine("Жук", 0, "TiBo");
+    drawLine("Жук", 30, "Cour");
+    EXPECT_THAT(outputOf("pdffonts '" + save() + "'"),
+        AllOf(HasSubstr("LiberationSerif-Bold"), HasSubstr("LiberationMono")));
+}
+
 TEST_F(TextLayoutTest, FontsOfGlyphsDoNotTakeTheNamesOfTheForm)
 {
     Cos.putDictEntry(GetOrCreateDictEntry(GetZazoFormDefaultResources(cosDocument), "Font"_atom),
