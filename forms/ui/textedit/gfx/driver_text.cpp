@@ -142,7 +142,8 @@ bool PeluGfxDriver::selectGlyphFont(const xqFontInstance& font)
 Atom PeluGfxDriver::makeGlyphFontName()
 {
     for (;;) {
-        const Atom name = Core.atomFromString(("F" + std::to_string(nextFontNumber_++)).c_str());
+        const Atom name = Core.atomFromString(
+            std::string{"F"}.append(std::to_string(nextFontNumber_++)).c_str());
         if (!fontService_.hasFontKey(name))
             return name;
     }
