@@ -54,11 +54,19 @@ PageView editField(std::uint32_t flags, const std::string& text)
     return pageView;
 }
 
+void finish(benchmark::State& state, PageView pageView, std::size_t heap)
+{
+    state.counters["heap"]
+        = benchmark::Counter(static_cast<double>(mallinfo2().uordblks) - static_cast<double>(heap),
+            benchmark::Counter::kAvgIterations);
+    closeDoc(getPageViewDoc(pageView));
+}
+
 void keyAtEnd(benchmark::State& state, std::uint32_t flags)
 {
     std::string text;
     while (text.size() < static_cast<std::size_t>(state.range(0)))
-        text += "a kite on a line ";
+        text += "a kyte on a line ";
     const PageView pageView = editField(flags, text);
     for (std::size_t word = 0; word < text.size(); ++word)
         runIdle(); // the spelling
@@ -67,15 +75,27 @@ void keyAtEnd(benchmark::State& state, std::uint32_t flags)
         pressKey(pageView, text[key++]);
         runIdle(40);
     }
-    state.counters["heap"]
-        = benchmark::Counter(static_cast<double>(mallinfo2().uordblks) - static_cast<double>(heap),
-            benchmark::Counter::kAvgIterations);
-    closeDoc(getPageViewDoc(pageView));
+    finish(state, pageView, heap);
 }
+
+// Neither of these changes the text.
+void blinkAndSelect(benchmark::State& state, bool selects)
+{
+    const PageView pageView = editField(flagMultiline, "a kite on a line");
+    const std::size_t heap = mallinfo2().uordblks;
+    for (std::size_t round = 0; auto _ : state) {
+        if (selects)
+            pressKey(pageView, round++ % 2 ? rightKey : leftKey, shiftKey);
+        runIdle(40);
+    }
+    finish(state, pageView, heap);
+}
+BENCHMARK_CAPTURE(blinkAndSelect, blinking, false)->Iterations(20'000);
+BENCHMARK_CAPTURE(blinkAndSelect, selecting, true)->Iterations(20'000);
 
 void lengths(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->Arg(2'000)->Arg(20'000)->Iterations(1500)->Unit(benchmark::kMicrosecond);
+    benchmark->Arg(2'000)->Arg(20'000)->Iterations(200)->Unit(benchmark::kMicrosecond);
 }
 BENCHMARK_CAPTURE(keyAtEnd, lines, flagMultiline)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, richLines, flagMultiline | flagRichText)->Apply(lengths);

@@ -52,7 +52,6 @@ public:
     bool isSpellCheckOn() const { return spellCheckOn_; }
     bool isShown() const { return shown_; }
     bool isActive() const { return active_; }
-    bool isEnding() const { return ending_; }
     bool isReplacingFromOutside() const { return replacingFromOutside_; }
 
     // The editor's way to the client.

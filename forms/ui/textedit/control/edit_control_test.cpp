@@ -198,6 +198,25 @@ TEST_F(EditControlTest, DrawingWhatHasChangedShowsWhatDrawingAllWould)
     }
 }
 
+TEST_F(EditControlTest, MisspelledWordsAreMarkedWhereverTheTextHasScrolled)
+{
+    showForm({{"a", "/FT /Tx /Ff 4096 /Rect [10 10 110 40]"}});
+    const auto isMarked = [&] {
+        PeluView.invalidateRect(pageView, nullptr);
+        PeluView.drawNow(pageView);
+        return std::ranges::count(
+                   drawnOn(pageView), DrawKind::line, &pellumo::graphics::DrawCall::kind)
+            > 0;
+    };
+    click("a");
+    type(u"kyte \r\r\r\r\r");
+    EXPECT_FALSE(isMarked());
+    type(u"kyte ");
+    EXPECT_TRUE(isMarked());
+    press(homeKey, controlKey);
+    EXPECT_TRUE(isMarked());
+}
+
 TEST_F(EditControlTest, WhatThePageViewShowsDoesNotPileUp)
 {
     showForm({{"a", "/FT /Tx /Ff 4096 /Rect [10 10 110 60] /MK <</BC [0]>>"}});

@@ -15,12 +15,28 @@ constexpr std::int32_t step = 2; // of the zigzag, in pixels
 
 }
 
-// The word that is being typed isn't marked yet.
+// Of the lines that are in view. The word that is being typed isn't marked yet.
 void PeluTextEditCtrl::drawSpellingMarks(DrawContext context)
 {
-    for (const xqTextRange& suspect : editor_->getSuspects())
-        if (!editor_->hasPendingWord() || !editor_->caretInWord(suspect))
-            redrawRange(suspect, true, context);
+    const PeluTextEditor::Suspects& suspects = editor_->getSuspects();
+    if (suspects.empty())
+        return;
+    const auto lineAt = [&](Fixed y, std::size_t fallback) {
+        xqMeasurePoint point{{}, MeasurementFromFixed(Sum(y, getVerticalOffset()))};
+        editor_->toTextCoords(&context_.getEnvironment(), point);
+        xqTextPosnBase position{editor_->getStream(), fallback};
+        position.setFromPoint(point);
+        return position;
+    };
+    xqTextPosnBase top = lineAt(0, 0), bottom = lineAt(getUprightSize(getTextBox()).y, textEnd);
+    top.moveToLineStart();
+    bottom.moveToLineEnd();
+    auto next = suspects.lower_bound(top.getIndex());
+    if (next != suspects.begin())
+        --next; // it may run on into the first line
+    for (; next != suspects.end() && next->getStart().getIndex() <= bottom.getIndex(); ++next)
+        if (!editor_->hasPendingWord() || !editor_->caretInWord(*next))
+            redrawRange(*next, true, context);
 }
 
 void PeluTextEditCtrl::redrawRange(const xqTextRange& range, bool marked, DrawContext context)
