@@ -3,6 +3,7 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -109,9 +110,10 @@ void SetTriggerAction(CosObj dictionary, Atom trigger, PDAction action, bool isW
         Cos.removeDictEntry(dictionary, "Dest"_atom);
         Cos.removeDictEntry(dictionary, "A"_atom);
     } else if (!IsNull(object)) {
-        Cos.putDictEntry(GetOrCreateDictEntry(dictionary, "AA"_atom), trigger, object);
-    } else if (CosObj more = Cos.getDictEntry(dictionary, "AA"_atom); IsDict(more)) {
-        Cos.removeDictEntry(more, trigger);
+        Cos.putDictEntry(GetOrCreateOwnDictEntry(dictionary, "AA"_atom), trigger, object);
+    } else if (CosObj more = Cos.getDictEntry(dictionary, "AA"_atom);
+               IsDict(more) && Cos.dictHasKey(more, trigger)) {
+        Cos.removeDictEntry(GetOwnDictEntry(dictionary, "AA"_atom), trigger);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
@@ -29,8 +30,7 @@ CosObj CWidget::getMK()
 
 CosObj CWidget::getOrCreateMK()
 {
-    CosObj characteristics = getMK();
-    return IsDict(characteristics) ? characteristics : createMK();
+    return IsDict(getMK()) ? GetOwnDictEntry(getAnnotDict(), "MK"_atom) : createMK();
 }
 
 CosObj CWidget::createMK()

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/limits.h"
 
@@ -82,8 +83,8 @@ void CWidget::setRotation(int degrees)
         CosObj characteristics = getOrCreateMK();
         Cos.putDictEntry(characteristics, "R"_atom,
             Cos.newInteger(Cos.getObjectDoc(characteristics), false, rotation));
-    } else if (CosObj characteristics = getMK(); IsDict(characteristics)) {
-        Cos.removeDictEntry(characteristics, "R"_atom);
+    } else if (IsDict(getMK())) {
+        Cos.removeDictEntry(getOrCreateMK(), "R"_atom);
     }
     getField()->notifyAttributeChanged("R"_atom, this);
 }
@@ -124,7 +125,7 @@ void CWidget::setBorderStyle(const BorderStyle& border)
         Cos.removeDictEntry(dictionary, "BS"_atom);
     } else {
         CosDoc document = Cos.getObjectDoc(dictionary);
-        CosObj style = GetOrCreateDictEntry(dictionary, "BS"_atom);
+        CosObj style = GetOrCreateOwnDictEntry(dictionary, "BS"_atom);
         const auto put = [style](Atom key, CosObj value, bool unlessThere) {
             if (!unlessThere || !Cos.dictHasKey(style, key))
                 Cos.putDictEntry(style, key, value);
@@ -169,7 +170,7 @@ void CWidget::setMKColor(Atom key, const ColorSpec& color)
 {
     if (color != getMKColor(key)) {
         if (color.isSpace(ColorSpec::transparent))
-            Cos.removeDictEntry(getMK(), key);
+            Cos.removeDictEntry(getOrCreateMK(), key);
         else
             PutColorArray(getOrCreateMK(), key, color);
     }

@@ -3,6 +3,7 @@
 #include "forms/fields/check_box/state_names.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
@@ -179,18 +180,9 @@ void CChkBxBasedWidget::renameAppearanceStates()
     if (former == Atom::none || former == onState_ || onState_ == Atom::none)
         return;
 
-    // Other programs let several widgets share dictionaries.
-    const auto ownDict = [](CosObj parent, Atom key) {
-        CosObj shared = Cos.getDictEntry(parent, key);
-        if (!IsDict(shared) || !Cos.isIndirect(shared))
-            return shared;
-        CosObj own = Cos.copyObject(shared, Cos.getObjectDoc(parent), false);
-        Cos.putDictEntry(parent, key, own);
-        return own;
-    };
-    CosObj appearances = ownDict(getAnnotDict(), "AP"_atom);
+    CosObj appearances = GetOwnDictEntry(getAnnotDict(), "AP"_atom);
     for (const Atom key : {"N"_atom, "R"_atom, "D"_atom}) {
-        CosObj states = ownDict(appearances, key);
+        CosObj states = GetOwnDictEntry(appearances, key);
         if (!IsDict(states) || !Cos.dictHasKey(states, former))
             continue;
         CosObj appearance = Cos.getDictEntry(states, former);

@@ -3,6 +3,7 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/push_button/button_field.h"
 #include "forms/fields/push_button/icon_fit.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
@@ -111,7 +112,7 @@ void CButtonWidget::setIconFit(const IconFit& fit)
         return field_.notifyAttributeChanged("IF"_atom, this);
     }
     CosDoc document = Cos.getObjectDoc(characteristics);
-    CosObj dictionary = GetOrCreateDictEntry(characteristics, "IF"_atom);
+    CosObj dictionary = GetOrCreateOwnDictEntry(characteristics, "IF"_atom);
     const auto putName = [&](Atom key, Atom name, Atom normal) {
         Cos.putDictEntry(dictionary, key,
             name == normal ? Cos.getNullObject() : Cos.newName(document, false, name));

@@ -4,6 +4,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/ui/authoring/field_edit_undo.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
@@ -54,10 +55,12 @@ void CPDField::copyKeysTo(CosObj destination, bool move, bool withName)
         CopyDictEntry(dictionary_, "T"_atom, destination, move);
     for (const Atom key : {"FT"_atom, "Ff"_atom, "DV"_atom, "V"_atom, "TU"_atom, "TM"_atom})
         CopyDictEntry(dictionary_, key, destination, move);
-    if (CosObj actions = readEntry("AA"_atom); IsDict(actions))
+    if (CosObj actions = move ? GetOwnDictEntry(dictionary_, "AA"_atom) : readEntry("AA"_atom);
+        IsDict(actions))
         for (int i = firstFieldTrigger; i <= lastFieldTrigger; ++i)
             if (const Atom trigger = TriggerAtom(i); Cos.dictHasKey(actions, trigger))
-                CopyDictEntry(actions, trigger, GetOrCreateDictEntry(destination, "AA"_atom), move);
+                CopyDictEntry(
+                    actions, trigger, GetOrCreateOwnDictEntry(destination, "AA"_atom), move);
     if (!Cos.dictHasKey(destination, "DA"_atom))
         CopyDictEntry(dictionary_, "DA"_atom, destination, move);
 }
@@ -70,7 +73,7 @@ void CPDField::removeKeys(bool withName)
         return;
     for (const Atom key : {"T"_atom, "FT"_atom, "Ff"_atom, "TU"_atom, "TM"_atom})
         Cos.removeDictEntry(dictionary_, key);
-    if (CosObj actions = readEntry("AA"_atom); IsDict(actions)) {
+    if (CosObj actions = GetOwnDictEntry(dictionary_, "AA"_atom); IsDict(actions)) {
         if (Cos.dictHasKey(actions, "C"_atom))
             RemoveFieldFromCalcOrder(this);
         for (int i = firstFieldTrigger; i <= lastFieldTrigger; ++i)
