@@ -43,9 +43,19 @@ CAS::Text callOf(const std::string& function, const std::string& arguments)
     return textOf(function + "(" + arguments + ");");
 }
 
-std::string quoted(const CAS::Text& text)
+// Patterns are shown as their scripts have them, with escapes. Only what would end the literal too
+// early, or keep it from ending, gets one.
+std::string quoted(const CAS::Text& text, char quote = '"')
 {
-    return '"' + text.utf8() + '"';
+    std::string literal{quote};
+    bool isEscaped = false;
+    for (const char c : text.utf8()) {
+        if (c == quote && !isEscaped)
+            literal += '\\';
+        literal += c;
+        isEscaped = c == '\\' && !isEscaped;
+    }
+    return literal + (isEscaped ? "\\" : "") + quote;
 }
 
 // Takes one piece after the other out of a script call.
@@ -143,8 +153,15 @@ std::optional<CAS::Text> parsePicture(
     const std::string call = script.utf8();
     if (!call.starts_with(function))
         return {};
-    if (call.starts_with(function + "Ex") || call.starts_with(function + "(\""))
-        return CallReader{script}.take("(\"", "\")").value_or(CAS::Text{});
+    const std::size_t start = call.find_first_not_of("( ", call.find('('));
+    if (start != call.npos && (call[start] == '"' || call[start] == '\'')) {
+        std::size_t end = start + 1;
+        while (end < call.size() && call[end] != call[start])
+            end += call[end] == '\\' ? 2 : 1;
+        return textOf(call.substr(start + 1, end - start - 1));
+    }
+    if (call.starts_with(function + "Ex"))
+        return CAS::Text{};
     const auto index = static_cast<std::size_t>(CallReader{script}.takeNumber("(", ")", 0));
     return index < table.size() ? textOf(table[index]) : CAS::Text{};
 }
@@ -226,8 +243,10 @@ PercentFormatSettings ParsePercentFormatScript(const FieldScripts& scripts)
     CallReader call{scripts.format};
     settings.decimals = static_cast<std::int16_t>(call.takeNumber("(", ",", settings.decimals));
     settings.separatorStyle = CallReader{call}.takeNumber("", ")", settings.separatorStyle);
-    const auto third = call.take(",", ")");
-    settings.percentFirst = third && !third->isEmpty();
+    if (auto third = call.take(",", ")")) {
+        third->removeSpaces(false);
+        settings.percentFirst = IsTrueArgument(*third);
+    }
     return settings;
 }
 
@@ -317,6 +336,6 @@ SecureMaskSettings ParseSecureMaskedFormatScript(const FieldScripts& scripts)
 void BuildSecureMaskedFormatScript(const SecureMaskSettings& settings, FieldScripts& scripts)
 {
     scripts.format = textOf(std::string{secureMaskPrefix}
-        + FormatString("'%s', %d, %d);", settings.maskCharacter.utf8().c_str(),
+        + FormatString("%s, %d, %d);", quoted(settings.maskCharacter, '\'').c_str(),
             settings.clearAtStart, settings.clearAtEnd));
 }

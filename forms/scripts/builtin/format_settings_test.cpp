@@ -41,7 +41,7 @@ TEST_F(FormatSettings, NumbersPutTheirCurrencyOnEitherSide)
     }
 }
 
-TEST_F(FormatSettings, AnyThirdArgumentPutsThePercentSignFirst)
+TEST_F(FormatSettings, AThirdArgumentThatIsTruePutsThePercentSignFirst)
 {
     FieldScripts scripts;
     BuildPercentFormatScripts({1, 3, true}, scripts);
@@ -49,7 +49,8 @@ TEST_F(FormatSettings, AnyThirdArgumentPutsThePercentSignFirst)
     EXPECT_EQ(scripts.format.utf8(), "AFPercent_Format(1, 3, true);");
     for (const auto& [script, expected] :
         std::initializer_list<std::pair<const char*, std::tuple<int, int, bool>>>{
-            {"AFPercent_Format(1, 3, false);", {1, 3, true}},
+            {"AFPercent_Format(1, 3, true);", {1, 3, true}},
+            {"AFPercent_Format(1, 3, false);", {1, 3, false}},
             {"AFPercent_Format(0,2)", {0, 2, false}},
             {"", {2, 0, false}},
         }) {
@@ -59,7 +60,7 @@ TEST_F(FormatSettings, AnyThirdArgumentPutsThePercentSignFirst)
     }
 }
 
-TEST_F(FormatSettings, AMaskHasNoFormatAndKeepsItsQuotes)
+TEST_F(FormatSettings, AMaskHasNoFormatAndMayHoldQuotes)
 {
     FieldScripts scripts;
     BuildSpecialFormatScripts(2, scripts);
@@ -67,7 +68,7 @@ TEST_F(FormatSettings, AMaskHasNoFormatAndKeepsItsQuotes)
     EXPECT_EQ(ParseSpecialFormatScript(scripts).kind, 2);
     BuildSpecialMaskScripts(text("9\"9\""), scripts);
     EXPECT_EQ(ParseSpecialFormatScript(scripts).kind, 4);
-    EXPECT_EQ(ParseSpecialFormatScript(scripts).mask.utf8(), "9\"9\"");
+    EXPECT_EQ(ParseSpecialFormatScript(scripts).mask.utf8(), R"(9\"9\")");
     EXPECT_EQ(
         ParseSpecialFormatScript(withFormat("", "AFSpecial_KeystrokeEx(\")")).mask.utf8(), "");
 }

@@ -38,20 +38,22 @@ bool CPropsScriptData::loadScripts()
     return !tryHost([&] { scripts = LoadFieldScripts(getFirstField()); });
 }
 
-bool CPropsScriptData::saveScripts(const Edit& edit)
+bool CPropsScriptData::saveScripts(const Edit& edit, bool withUndo)
 {
     CPDField* first = nullptr;
     const std::int32_t error = tryHost([&] {
         first = getFirstField();
         if (!first || (!edit && haveSameTexts(scripts, LoadFieldScripts(first))))
             return;
-        applyToWidgets([&](CPDField& field, CWidget& widget) {
-            if (&field != first)
-                return;
-            StoreFieldScripts(&field, scripts);
-            if (edit)
-                edit(field, widget);
-        });
+        applyToWidgets(
+            [&](CPDField& field, CWidget& widget) {
+                if (&field != first)
+                    return;
+                StoreFieldScripts(&field, scripts);
+                if (edit)
+                    edit(field, widget);
+            },
+            withUndo);
     });
     return first && !error;
 }

@@ -21,7 +21,7 @@ protected:
     bool loadScripts(); // false after a host error
     // Writes the scripts, and runs the edit in the same step of undo. There is no step when the
     // field has these scripts and there is no edit. False without a field or after a host error.
-    bool saveScripts(const Edit& edit = nullptr);
+    bool saveScripts(const Edit& edit = nullptr, bool withUndo = true);
 
     // Those of `fieldNames` that the document has. An alert names each of the others.
     std::vector<FormString> getExistingFieldNames();

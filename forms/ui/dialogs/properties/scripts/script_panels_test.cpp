@@ -66,6 +66,20 @@ TEST_F(FormatTest, ChangingOneSettingOfANumberKeepsTheOthers)
     }
 }
 
+TEST_F(FormatTest, APatternWithAQuoteStillRuns)
+{
+    showForm({formatted("a", "Date", "Ex( 'd.m.yy' )")});
+    openTab("Format", {"a"});
+    EXPECT_EQ(shown({"c1e1"}), "d.m.yy");
+    set({{"c1e1", R"(d"m\\"yy\)"}});
+    EXPECT_EQ(script("a", "F"), R"(AFDate_FormatEx("d\"m\\\"yy\\");)");
+    set({{"type", "Special"}, {"c1l1", "#5"}, {"c1e1", "99\""}});
+    openTab("General", {"a"});
+    click("Format");
+    set({{"c1e1", shown({"c1e1"}) + "9"}});
+    EXPECT_EQ(script("a", "K"), R"(AFSpecial_KeystrokeEx("99\"9");)");
+}
+
 TEST_F(FormatTest, TurningRedOffMakesTheTextBlackInTheSameStep)
 {
     showForm({formatted("a", "Number", "(0, 0, 1, 0, '', true)")});
@@ -249,12 +263,18 @@ TEST_F(PropertiesTest, AnOldLockIsConvertedAndAnOddOneLeftAlone)
         widget("number", "/FT /Sig /Lock 7"),
         widget("type", "/FT /Sig /Lock <</Type /X /Action /All>>"),
         widget("fields", "/FT /Sig /Lock <</Action /Include /Fields 7>>"),
-        widget("cut", "/FT /Sig " + actions({{"F", "AFSignature_Format(\"TH"}}))});
+        widget("cut", "/FT /Sig " + actions({{"F", "AFSignature_Format(\"TH"}})),
+        widget("later", "/FT /Sig " + actions({{"F", R"(AFSignature_Format("EXCEPT", ["a", "b)"}})),
+        widget("signed",
+            "/FT /Sig /V <</Contents (x)>> "
+                + actions({{"F", R"(AFSignature_Format("ALL", []))"}}))});
     openTab("Signed", {"old"});
     EXPECT_EQ(entry("old", {"Lock", "Fields"}) + script("old", "F") + shown({"flds"}), "[(a)]a");
+    EXPECT_FALSE(undo()) << "or the steps before it would be out of reach";
     markUnmodified();
     for (const auto& [name, items] :
-        {Step{"number", "|"}, {"type", "|"}, {"fields", "Just these fields|"}, {"cut", "|"}}) {
+        {Step{"number", "|"}, {"type", "|"}, {"fields", "Just these fields|"}, {"cut", "|"},
+            {"later", "|"}, {"signed", "(All fields)|()"}}) {
         openTab("Signed", {name});
         EXPECT_EQ(shown({"pop1", "flds"}), items);
     }

@@ -3,6 +3,8 @@
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/pageview/documents/form_permissions.h"
+#include "forms/ui/authoring/edit_rights.h"
 #include "forms/ui/dialogs/properties/scripts/script_literals.h"
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -86,7 +88,7 @@ private:
             return;
         choice_ = std::max(choice_, all);
         showMode();
-        writeLockSetting();
+        writeLockSetting(true);
     }
 
     CosObj getLock() const
@@ -112,18 +114,21 @@ private:
         }
     }
 
-    // Before there were lock dictionaries, a script locked the fields.
+    // Before there were lock dictionaries, a script locked the fields. This is no step of undo:
+    // the tab would convert it again at once, and nothing before it could be taken back.
     void convertOldLock()
     {
-        const std::vector<FormString> strings = ReadScriptStrings(scripts.format.units());
-        if (strings.empty()) {
+        const std::u16string call{scripts.format.units()};
+        const std::vector<FormString> strings = ReadScriptStrings(call);
+        if (strings.empty() || call[call.find_last_not_of(u"; \t\r\n")] != u')') {
             choice_ = unknown;
             return;
         }
         choice_ = findChoice(scriptKeywords, strings.front(), all);
         if (choice_ != all)
             loadFieldNamesFromScript(scripts.format);
-        writeLockSetting();
+        if (!IsFieldSigned(*getFirstField()) && CanEditFormFields(nullptr, viewDocument))
+            writeLockSetting(false);
     }
 
     void showMode()
@@ -142,7 +147,7 @@ private:
     }
 
     // Just these fields, of which there are none, is no lock; the script stays then.
-    void writeLockSetting()
+    void writeLockSetting(bool withUndo)
     {
         const std::vector<FormString> names
             = mode_ == lock && choice_ != all ? getExistingFieldNames() : std::vector<FormString>{};
@@ -150,9 +155,11 @@ private:
         if (locks || mode_ != lock)
             scripts.format = scriptText;
         if (locks)
-            saveScripts([&](CPDField& field, CWidget&) {
-                putLock(field.getDict(), names.empty() ? all : choice_, names);
-            });
+            saveScripts(
+                [&](CPDField& field, CWidget&) {
+                    putLock(field.getDict(), names.empty() ? all : choice_, names);
+                },
+                withUndo);
         else if (!IsNull(getLock()))
             saveScripts([](CPDField& field, CWidget&) {
                 Cos.removeDictEntry(field.getDict(), "Lock"_atom);
