@@ -69,6 +69,9 @@ public:
     void setStyleIndex(int index); // for all widgets
 
     CChkBxBasedWidget* getButton(std::uint32_t index); // null past the end
+    // Gives a widget another place among the field's. It keeps what it exports, and whether it is
+    // on.
+    void moveButton(std::uint32_t from, std::uint32_t to);
     // The state that a value names; other programs write a string as well. Atom::none for nothing.
     Atom stateOf(CosObj value);
     CosObj newState(Atom state); // as a value; the null object for Atom::none

@@ -112,8 +112,9 @@ void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
     if ((wantsOpt || hadOpt) && !rewriteExportValues(options))
         return;
 
-    if (const Atom state = renamedState(chosen.value, hadOpt); state != chosen.value.state)
-        CPDField::setValue(newState(state), "V"_atom);
+    const Atom value = renamedState(chosen.value, hadOpt);
+    if (value != chosen.value.state)
+        CPDField::setValue(newState(value), "V"_atom);
     if (!guard)
         return;
     if (const Atom state = renamedState(chosen.byDefault, hadOpt); state != chosen.byDefault.state)
@@ -121,6 +122,8 @@ void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
     for (std::uint32_t i = 0; guard && i < getWidgetCount(); ++i)
         if (CChkBxBasedWidget* widget = getButton(i))
             widget->renameAppearanceStates();
+    if (guard && value != chosen.value.state) // it may name a widget now that kept its state
+        refreshAppearanceStates();
 }
 
 void CChkBxBasedField::addWidgetSlot()
@@ -136,4 +139,32 @@ void CChkBxBasedField::removeWidget(std::uint32_t index)
         Cos.removeArrayItemAt(options, static_cast<std::int32_t>(index));
         normalizeStates();
     }
+}
+
+void CChkBxBasedField::moveButton(std::uint32_t from, std::uint32_t to)
+{
+    if (from == to || !getButton(from) || !getButton(to))
+        return;
+    const auto moveItem = [](CosObj array, std::int32_t source, std::int32_t target) {
+        if (!IsArray(array) || std::max(source, target) >= Cos.getArrayLength(array))
+            return;
+        const CosObj item = Cos.getArrayItem(array, source);
+        Cos.removeArrayItemAt(array, source);
+        Cos.insertArrayItem(array, target, item);
+    };
+    const CosObj kids = readEntry("Kids"_atom);
+    moveItem(kids, FindArrayItemIndex(kids, getButton(from)->getAnnotDict()),
+        FindArrayItemIndex(kids, getButton(to)->getAnnotDict()));
+    moveItem(getOpt(), static_cast<std::int32_t>(from), static_cast<std::int32_t>(to));
+
+    std::unique_ptr<CWidget> moved = std::move(widgets_[from]);
+    widgets_.erase(widgets_.begin() + from);
+    widgets_.insert(widgets_.begin() + to, std::move(moved));
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+        if (widgets_[i])
+            widgets_[i]->setIndex(i);
+    const FieldGuard guard{*this};
+    normalizeStates();
+    if (guard)
+        notifyAttributeChanged("Kids"_atom, getWidget(std::min(from, to)));
 }

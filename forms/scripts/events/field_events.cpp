@@ -12,6 +12,7 @@
 #include "forms/scripts/events/script_event.h"
 #include "forms/scripts/events/xfa_events.h"
 #include "forms/scripts/field_scripts.h"
+#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/eshft.h"
@@ -187,7 +188,7 @@ void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
         if (runCommitScript(*record, "K"_atom) && !record->result)
             runCommitScript(*record, "V"_atom);
     };
-    if (canRunScripts(*record) && tryHost(runBoth))
+    if (canRunScripts(*record) && !IsRestoringField() && tryHost(runBoth))
         record->result = 1;
 }
 

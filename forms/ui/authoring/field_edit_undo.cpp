@@ -1,5 +1,7 @@
 #include "forms/ui/authoring/field_edit_undo.h"
 
+#include "forms/appearance/inherited_entries.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/check_box/check_box_base.h"
@@ -12,7 +14,6 @@
 #include "forms/pageview/active_tools.h"
 #include "forms/pageview/documents/field_services.h"
 #include "forms/pageview/page_annots.h"
-#include "forms/pageview/tabbing/tab_order.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/ui/authoring/edit_rights.h"
@@ -29,6 +30,7 @@
 namespace {
 
 bool isUndoRunning = false;
+bool isRestoring = false; // not while the step's calculations run
 bool calculatedBefore = true; // the document's switch, while an undo runs
 std::optional<ButtonStatesBatch> copiesBatch; // over the creations in a step
 int openGroups = 0;
@@ -65,12 +67,65 @@ bool isBlank(CosObj value)
         : kind == CosKind::string && IsFormStringEmpty(NewFormStringFromCosObj(value));
 }
 
+// The first of the field's buttons that its value or its default value turns on.
+std::optional<std::uint32_t> findButtonOf(CChkBxBasedField& field, Atom key)
+{
+    if (const CosObj value = Cos.getDictEntry(field.getDict(), key);
+        !IsNull(value) && !isBlank(value))
+        for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i)
+            if (CChkBxBasedWidget* button = field.getButton(i); button && button->hasStateOf(key))
+                return button->getWidgetId();
+    return std::nullopt;
+}
+
+CChkBxBasedWidget* findButtonById(std::optional<std::uint32_t> id)
+{
+    return id ? dynamic_cast<CChkBxBasedWidget*>(FindWidgetById(*id)) : nullptr;
+}
+
+// A widget's look as its file has it. The properties know no dash pattern and no border thinner
+// than a point, nor that a widget without `MK` keeps what its author drew.
+class ExactLook {
+public:
+    explicit ExactLook(CWidget& widget)
+        : document_{Cos.getObjectDoc(widget.getAnnotDict())}
+        , defaultAppearance_{copyOf(widget.getDAEntry())}
+    {
+        for (const Atom key : {"BS"_atom, "Border"_atom, "MK"_atom})
+            entries_.emplace_back(key, copyOf(Cos.getDictEntry(widget.getAnnotDict(), key)));
+    }
+
+    void restore(CWidget& widget) const
+    {
+        const CosObj dictionary = widget.getAnnotDict();
+        for (const auto& [key, value] : entries_)
+            Cos.putDictEntry(dictionary, key, copyOf(value));
+        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_))
+            Cos.removeDictEntry(dictionary, "DA"_atom);
+        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_)) // nor is it inherited
+            Cos.putDictEntry(dictionary, "DA"_atom, copyOf(defaultAppearance_));
+    }
+
+private:
+    CosObj copyOf(CosObj value) const
+    {
+        return IsNull(value) ? value : CopyCosObject(document_, value, true, false);
+    }
+
+    CosDoc document_;
+    CosObj defaultAppearance_;
+    std::vector<std::pair<Atom, CosObj>> entries_;
+};
+
 // A widget and its field at one moment.
 struct Snapshot {
     CAgg fieldProps;
     CAgg widgetProps;
-    // Radio buttons that export the same are told apart by nothing else.
+    std::optional<ExactLook> look; // not in an XFA form, whose template has it
+    std::uint32_t index = 0; // among the field's widgets
+    // What buttons export may be the same, or be changed by the edit.
     std::optional<std::uint32_t> checkedButton;
+    std::optional<std::uint32_t> defaultButton;
     // What other programs write for no value, where ours is no entry; null for anything else.
     CosObj blankValue = nullptr;
 
@@ -87,9 +142,13 @@ struct Snapshot {
         if (const CosObj value = Cos.getDictEntry(widget.getField()->getDict(), "V"_atom);
             isBlank(value))
             snapshot.blankValue = LastingCopy(widget.getDocument(), value);
-        else if (!IsNull(value))
-            if (const CWidget* checked = GetCheckedRadioWidget(widget.getAnnot()))
-                snapshot.checkedButton = checked->getWidgetId();
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget.getField())) {
+            snapshot.checkedButton = findButtonOf(*buttons, "V"_atom);
+            snapshot.defaultButton = findButtonOf(*buttons, "DV"_atom);
+        }
+        if (!HasXFAForm(widget.getDocument()))
+            snapshot.look.emplace(widget);
+        snapshot.index = widget.getIndex();
         snapshot.fieldProps.makeSelfContained();
         snapshot.widgetProps.makeSelfContained();
         return snapshot;
@@ -107,6 +166,24 @@ struct Snapshot {
         return CheckFieldName(tree, name(), type, renamed) == FieldNameCheck::usable;
     }
 
+    // What the properties don't say, after they have been put back.
+    void restoreTheRest() const
+    {
+        CWidget* widget = findWidget();
+        if (!widget)
+            return;
+        if (look)
+            look->restore(*widget);
+        if (look && !fieldProps.hasKey("CO"_atom)) // a script outside the order doesn't run
+            RemoveFieldFromCalcOrder(widget->getField());
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField()))
+            buttons->moveButton(widget->getIndex(), index);
+        if (CChkBxBasedWidget* button = findButtonById(defaultButton);
+            button && !IsWidgetStateDefaultValue(*button))
+            button->setDefaultChecked(true);
+        restoreExactValue();
+    }
+
     void restoreExactValue() const
     {
         if (const CWidget* widget = blankValue ? findWidget() : nullptr)
@@ -114,9 +191,7 @@ struct Snapshot {
                 !Cos.dictHasKey(field, "V"_atom))
                 Cos.putDictEntry(
                     field, "V"_atom, Cos.copyObject(blankValue, Cos.getObjectDoc(field), false));
-        auto* button = checkedButton
-            ? dynamic_cast<CChkBxBasedWidget*>(FindWidgetById(*checkedButton))
-            : nullptr;
+        CChkBxBasedWidget* button = findButtonById(checkedButton);
         if (!button || IsWidgetStateCurrentValue(*button))
             return;
         auto& field = static_cast<CChkBxBasedField&>(*button->getField());
@@ -191,6 +266,7 @@ private:
 
     template <bool isUndo, bool checkOnly> static bool performFor(UndoRecord undo)
     {
+        const AtEnd restored{[before = std::exchange(isRestoring, true)] { isRestoring = before; }};
         bool done = false;
         tryHost([&] { done = of(undo).perform(isUndo, checkOnly); });
         return done;
@@ -262,7 +338,7 @@ private:
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField());
             buttons && buttons->getWidgetCount() > 1)
             buttons->setProperties(snapshot_.fieldProps, nullptr);
-        snapshot_.restoreExactValue();
+        snapshot_.restoreTheRest();
         return true;
     }
 
@@ -278,7 +354,7 @@ private:
             return false;
         const WidgetGuard guard{*widget};
         widget->setProperties(snapshot_.widgetProps);
-        snapshot_.restoreExactValue();
+        snapshot_.restoreTheRest();
         if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize)
             widget->getField()->forEachWidget([&](CWidget& other) {
                 if (&other != widget)
@@ -315,6 +391,11 @@ FieldEditUndo::~FieldEditUndo() = default;
 void FieldEditUndo::registerWithHost()
 {
     Record::registerWithHost(std::move(record_));
+}
+
+bool IsRestoringField()
+{
+    return isRestoring;
 }
 
 void SetUndoGrouping(ViewDoc view, bool on)

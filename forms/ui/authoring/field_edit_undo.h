@@ -39,6 +39,9 @@ private:
     std::unique_ptr<Record> record_;
 };
 
+// Whether undo or redo is giving a field a state that it has had. Its scripts have no say in that.
+bool IsRestoringField();
+
 // All that is recorded between on and off is one step. Groups nest.
 void SetUndoGrouping(ViewDoc view, bool on);
 

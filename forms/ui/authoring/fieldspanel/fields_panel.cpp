@@ -90,11 +90,27 @@ void OnFieldWillBeRemoved(FormsNotificationRecord* record, void*)
     });
 }
 
+// By name, widgets are listed in their field's order.
+void listAnewBehind(FieldsPanelController& panel, const CWidget& first)
+{
+    const CountGuard syncing{&FieldsPanelController::syncGuard};
+    CPDField& field = *first.getField();
+    for (std::uint32_t i = first.getIndex() + 1; i < field.getWidgetCount(); ++i)
+        if (const CWidget* widget = field.getWidget(i)) {
+            panel.removeWidget(widget->getAnnot());
+            panel.insertNewWidget(field, widget->getAnnot());
+        }
+}
+
 // A radio button's label is its export value, and that changes with its appearances.
 void onFieldChanged(FormsNotificationRecord* record, void*)
 {
-    if (FieldsPanelController* panel = panelOf(record->document))
-        panel->tree.refresh();
+    FieldsPanelController* panel = panelOf(record->document);
+    if (!panel)
+        return;
+    if (static_cast<Atom>(record->atom) == "Kids"_atom && record->widget && !showsTabOrder(panel))
+        tryHost([&] { listAnewBehind(*panel, *record->widget); });
+    panel->tree.refresh();
 }
 
 // The form says nothing of a widget that shares no more than its name with a field.

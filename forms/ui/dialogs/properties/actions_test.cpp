@@ -68,6 +68,22 @@ TEST_F(PropertiesTest, ActionsThatOthersShareOrThatLoopStayAsTheyAre)
     EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(shared, "Next"_atom)), 4);
 }
 
+TEST_F(PropertiesTest, ActionsCannotBeChangedWhileLockedOrWithoutWidgets)
+{
+    showForm({textField("a", "/A " + scriptAction("x"))});
+    openTab("Actions", {"a"});
+    set({{"lock", "on"}});
+    EXPECT_EQ(shown({"add", "del"}), "()|()");
+    set({{"lock", "off"}});
+    EXPECT_EQ(shown({"add", "del"}), "|");
+    PeluViewUserInterface.clearAuthoringSelection(view);
+    pellumo::view::runIdle();
+    EXPECT_THROW(clickItem("del"), Refused);
+    openTab("Actions", {"a"});
+    pellumo::view::closeDoc(view);
+    EXPECT_THROW(clickItem("del"), Refused);
+}
+
 TEST_F(PropertiesTest, AListOfFieldsMayHaveReferencesAndParents)
 {
     using Dialog = CPropsSelFieldsDialog;
