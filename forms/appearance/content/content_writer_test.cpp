@@ -170,11 +170,12 @@ TEST_F(ContentWriterTest, TextServicesLayTextOutForIt)
     const auto sizeFor = [&](int height, bool multiline, int maxSize) {
         return writer.layoutText(hello, &style, fixedFromInt(1000), fixedFromInt(height), multiline,
                    fixedOne, fixedFromInt(maxSize))
-            / fixedOne;
+            / double{fixedOne};
     };
     EXPECT_EQ(sizeFor(30, true, 0), 12);
     EXPECT_EQ(sizeFor(30, false, 20), 20);
-    EXPECT_EQ(sizeFor(30, false, 0), 27); // as high as the line is
+    // Ascent and descent fill the em, and half of the gap of 0.2 em counts too.
+    EXPECT_NEAR(sizeFor(30, false, 0), 30 / 1.1, 0.02);
 
     style.fontSize = fixedFromInt(10);
     writer.drawTextRecord(hello, style, rectOf(0, 0, 100, 20), false);
