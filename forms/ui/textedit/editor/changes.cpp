@@ -24,6 +24,13 @@ void shedListOfPartialItem(xqTextStream& stream)
     });
 }
 
+auto contentOf(const EditChangeRecord& change)
+{
+    return std::tuple{change.start, change.end,
+        std::u16string{CAS::Text::fromTextHandle(change.change.handle()).units()},
+        change.richChange};
+}
+
 }
 
 void PeluTextEditor::insertChar(char32_t character, bool keepSelected)
@@ -153,15 +160,18 @@ void PeluTextEditor::applyChange(EditChangeRecord& change, Operation operation)
     if (!control_)
         return perform(operation);
     const bool isAllowed = limitInsertion(change, operation);
+    const auto proposal = contentOf(change);
     if (!control_->validateChange(change))
         return;
 
-    if (change.replaced) {
+    // Many scripts put back what they were given. The record can't stand for the change then: it
+    // has no links, lists or paragraph styles.
+    const bool isRewritten = change.replaced && contentOf(change) != proposal;
+    if (isRewritten) {
         const std::uint32_t count = getCharCount();
         std::tie(change.start, change.end)
             = std::minmax({std::min(change.start, count), std::min(change.end, count)});
-    }
-    if (!change.replaced && !isAllowed) {
+    } else if (!isAllowed) {
         breakMerge = false;
         getStream()->refreshDisplay();
         return control_->reportChange(change);
@@ -170,7 +180,7 @@ void PeluTextEditor::applyChange(EditChangeRecord& change, Operation operation)
     const xqTextRange affected = rangeOf(change.start, change.end);
     removeSuspectsIn(affected);
     try {
-        performRecorded(change, operation);
+        performRecorded(change, operation, isRewritten);
     } catch (const xqExFull&) {
         checkSpelling(affected, false);
         throw;
@@ -179,11 +189,15 @@ void PeluTextEditor::applyChange(EditChangeRecord& change, Operation operation)
     checkSpelling(affected, true);
 }
 
-void PeluTextEditor::performRecorded(EditChangeRecord& change, Operation& operation)
+void PeluTextEditor::performRecorded(
+    const EditChangeRecord& change, Operation& operation, bool isRewritten)
 {
     const auto make = [&] {
-        change.replaced ? replayChange(change) : perform(operation);
-        afterChange(change.replaced || operation.code != Operation::deleteRange);
+        isRewritten ? replayChange(change) : perform(operation);
+        if (change.replaced && change.newStart != EditChangeRecord::noIndex
+            && change.newEnd != EditChangeRecord::noIndex)
+            selectRange(change.newStart, change.newEnd);
+        afterChange(isRewritten || operation.code != Operation::deleteRange);
     };
     if (programmatic)
         return make();
@@ -191,12 +205,8 @@ void PeluTextEditor::performRecorded(EditChangeRecord& change, Operation& operat
     std::uint32_t anchor = 0, focus = 0;
     getAnchorAndFocus(anchor, focus);
     std::unique_ptr<TextEditUndoStep> step = undo_->beginStep(change);
-    try {
-        make();
-    } catch (const xqExFull& error) {
-        // What stays in the text must be counted, or it would never be stored.
-        const std::uint16_t id = error.getFirstMessageId();
-        const bool stays = id == notReverted || (id == noRoom && selection_.isEmpty());
+    // What stays in the text must be counted, or it would never be stored.
+    const auto afterFailure = [&](bool stays) {
         const bool hasChanged = undo_->endStep(*step);
         if (hasChanged && stays) {
             commitChange(std::move(step), false);
@@ -206,6 +216,15 @@ void PeluTextEditor::performRecorded(EditChangeRecord& change, Operation& operat
             refresh(true);
         }
         breakMerge = false;
+    };
+    try {
+        make();
+    } catch (const xqExFull& error) {
+        const std::uint16_t id = error.getFirstMessageId();
+        afterFailure(id == notReverted || (id == noRoom && selection_.isEmpty()));
+        throw;
+    } catch (...) {
+        afterFailure(true);
         throw;
     }
     undo_->endStep(*step);
@@ -248,8 +267,6 @@ void PeluTextEditor::replayChange(const EditChangeRecord& change)
         FillStreamFromSpans(change.richChange, stream);
         insertStreamKeepingAlignment(stream);
     }
-    if (change.newStart != EditChangeRecord::noIndex && change.newEnd != EditChangeRecord::noIndex)
-        selectRange(change.newStart, change.newEnd);
 }
 
 void PeluTextEditor::replaceWithStream(xqTextRange& range, const xqTextStream& stream)

@@ -146,7 +146,7 @@ private:
     static void setChangeText(EditChangeRecord& change, xqTextStream& stream);
     CAgg buildRichChange(const xqTextPosnBase& position, const xqString& text) const;
     void applyChange(EditChangeRecord& change, Operation operation);
-    void performRecorded(EditChangeRecord& change, Operation& operation);
+    void performRecorded(const EditChangeRecord& change, Operation& operation, bool isRewritten);
     void perform(Operation& operation);
     void replayChange(const EditChangeRecord& change);
     void insertStreamKeepingAlignment(const xqTextStream& stream);
@@ -175,6 +175,7 @@ private:
     void checkSpelling(xqTextRange range, bool isTyped);
     void queueCheck(const xqTextRange& range);
     std::optional<xqTextRange> findMisspelling(const xqTextRange& scan) const;
+    std::optional<xqTextRange> askSpeller(const xqTextRange& scan) const;
     std::vector<xqTextRange> checkNextWord(xqTextRange& pending) const;
     void dropPendingWord();
     void stopSpelling();

@@ -1,6 +1,7 @@
 #include "forms/ui/textedit/editor/testing.h"
 
 #include "forms/ui/textedit/text/text_handler.h"
+#include "pellumo/testing/replaced.h"
 
 #include <random>
 
@@ -89,6 +90,37 @@ TEST_F(EditorTest, TheClientMayRefuseOrRewriteAChange)
     EXPECT_EQ(text(), "abX");
     choose("Undo");
     EXPECT_EQ(text() + "|" + selected(), "abcdef|cdef");
+}
+
+TEST_F(EditorTest, AScriptThatPutsTheChangeBackAltersNothing)
+{
+    const auto edited = [&](const char* entries) {
+        editRich(mixedText, multiline, entries);
+        control().select(12, 24);
+        press(u'b', commandKey);
+        control().select(2, 2);
+        control().setAttribute(Id::alignment, {.measured = {Value::centre}});
+        press(returnKey);
+        control().setAttribute(Id::bulletedList, {.list = {.style = 9}});
+        return xhtml();
+    };
+    EXPECT_EQ(
+        edited("/AA <</K <</S /JavaScript /JS (event.change = event.change.replace(/q/, ''))>>>>"),
+        edited(""));
+}
+
+TEST_F(EditorTest, WhatStaysAfterAnErrorOfTheHostIsStored)
+{
+    edit(0, "/V (a)");
+    {
+        // The caret is placed once the text has changed.
+        const pellumo::Replaced failing{PeluView.getDeviceScale,
+            [](PageView, auto*, auto*) { raiseHostError(errBadParameter); }};
+        EXPECT_EQ(tryHost([&] { editor().insertChar(U'b'); }), errBadParameter);
+    }
+    ASSERT_EQ(text(), "ab");
+    leave();
+    EXPECT_EQ(valueOf("a"), "ab");
 }
 
 TEST_F(EditorTest, TypingIsUndoneByWords)
@@ -331,6 +363,29 @@ TEST_F(EditorTest, TheMarkedWordsAreThoseThatHunspellLists)
     paste(std::string(100, ' ') + "x");
     press(escapeKey);
     pellumo::view::runIdle(180); // nothing of the editor is left to run
+}
+
+TEST_F(EditorTest, ALongRunWithoutBlanksIsCheckedInPieces)
+{
+    std::string run, wrong;
+    for (int i = 0; i < 100; ++i) {
+        run += "information,qq,wonderful,don't,";
+        wrong += "qq\n";
+    }
+    edit(multiline, "/V (" + run + std::string(600, 'z') + ")");
+    EXPECT_EQ(suspects(), wrong + std::string(600, 'z') + "\n");
+}
+
+TEST_F(EditorTest, ThaiTextSetsTheLocaleThroughUndoAndRedo)
+{
+    const auto locale
+        = [&] { return xqTextPosnBase(editor().getStream()).getAttrAtOrDefault().getLocale(); };
+    edit(multiline, "/V (a)");
+    EXPECT_EQ(locale().view(), "en_US");
+    type(u"ก");
+    EXPECT_EQ(locale().view(), "th_TH");
+    EXPECT_TRUE(choose("Undo") && choose("Redo"));
+    EXPECT_EQ(locale().view(), "th_TH");
 }
 
 TEST_F(EditorTest, CopiedTextIsOfferedAsStringXHTMLAndRTF)

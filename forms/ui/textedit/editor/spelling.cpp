@@ -126,6 +126,19 @@ void PeluTextEditor::checkSpelling(xqTextRange range, bool isTyped)
 // The first one in the range. Nothing after an error of the host, too.
 std::optional<xqTextRange> PeluTextEditor::findMisspelling(const xqTextRange& scan) const
 {
+    // A long run without blanks is not handed over whole for each of its words.
+    constexpr std::size_t margin = 128; // what follows may make a word longer, or an address
+    const std::size_t start = scan.getStart().getIndex(), end = scan.getEnd().getIndex();
+    for (std::size_t length = 2 * margin; length < end - start; length *= 2) {
+        const auto word = askSpeller(xqTextRange(getStream(), start, start + length));
+        if (word && word->getEnd().getIndex() + margin <= start + length)
+            return word;
+    }
+    return askSpeller(scan);
+}
+
+std::optional<xqTextRange> PeluTextEditor::askSpeller(const xqTextRange& scan) const
+{
     std::optional<xqTextRange> word;
     if (scan.isEmpty())
         return word;

@@ -33,11 +33,11 @@ protected:
         click("a");
         press(endKey, controlKey);
     }
-    void editRich(const std::string& body, int flags = multiline)
+    void editRich(const std::string& body, int flags = multiline, const std::string& entries = {})
     {
         showForm({{"a",
             "/FT /Tx /Rect [10 10 190 190] /DS (font: Helvetica 10pt) /Ff "
-                + std::to_string(rich | flags)}});
+                + std::to_string(rich | flags) + " " + entries}});
         const std::string value
             = "<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>";
         static_cast<CTextField*>(find("a"))->setRichValueFromText(
