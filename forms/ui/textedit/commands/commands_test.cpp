@@ -2,6 +2,7 @@
 
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/pages/property_container.h"
+#include "system/keyboards.h"
 
 namespace {
 
@@ -68,6 +69,10 @@ TEST_F(TextCommandsTest, TheMenuCorrectsTheWordUnderThePointer)
     person().lookUp = [&](const std::string& word) { lookedUp = word; };
     EXPECT_THAT(menuAt(16, "PDTE_Spell_Lookup"), HasSubstr("Remove \"form\" from Dictionary"));
     EXPECT_EQ(lookedUp, "form");
+    menuAt(21, "PDTE_Spell_Add");
+    EXPECT_EQ(suspects(), "");
+    menuAt(21, "PDTE_Spell_Remove");
+    EXPECT_EQ(suspects(), "zzyx\n");
 }
 
 TEST_F(TextCommandsTest, TheSpellingDialogCorrectsPlainAndRichText)
@@ -128,10 +133,14 @@ TEST_F(TextCommandsTest, TheToolbarShowsAndSetsTheSelectionsStyle)
     setItem("tuln", "Double Underline");
     setItem("fnpp", "Courier");
     setItem("ttal", "#3");
+    setItem("tcsl", "#ff0000");
     EXPECT_FALSE(isPressed("tbld"));
     EXPECT_THAT(describeWindows(), HasSubstr("*[PeluForm:Double Underline]"));
-    for (const char* style : {"line-through", "Courier", "text-align:right"})
+    for (const char* style : {"line-through", "Courier", "text-align:right", "color:#ff0000"})
         EXPECT_THAT(xhtml(), HasSubstr(style));
+    EXPECT_TRUE(isPressed("tuln"));
+    menuAt(6, "PLTS_ClearFormat");
+    EXPECT_FALSE(isPressed("tuln"));
 
     for (const auto& [typed, size] :
         {std::pair{"2", "4"}, {"500", "300"}, {"12.5", "12.50"}, {"big", "12.50"}}) {
@@ -145,6 +154,34 @@ TEST_F(TextCommandsTest, TheToolbarShowsAndSetsTheSelectionsStyle)
     setItem("fnpp", "Helvetica");
     pellumo::view::closeDoc(view); // with a refresh to come
     pellumo::view::runIdle();
+}
+
+TEST_F(TextCommandsTest, DigitsAndDirectionsAreChosenWithAnArabicKeyboard)
+{
+    const auto keyboards = os::keyboardSources();
+    const auto offer = [](bool on) {
+        for (const char* key : {"RTLUI", "DigitsUI"})
+            PeluViewUserInterface.setBoolPref("Intl", key, on);
+    };
+    os::setKeyboardSources({{"arabic", {"ar"}}});
+    offer(true);
+    editRich("<p>a</p>");
+    EXPECT_FALSE(isPressed("tarb"));
+    clickItem("tarb");
+    EXPECT_TRUE(isPressed("tarb"));
+    type(u"1");
+    menuAt(0, "PLTS_Digits");
+    type(u"2");
+    EXPECT_EQ(text(), "a\u06612");
+    EXPECT_FALSE(isPressed("tarb"));
+
+    menuAt(0, "PLTS_RightToLeft");
+    EXPECT_EQ(shown("tprg"), "QV_RLParagraph_Lg_N.png");
+    EXPECT_EQ(shown("ttal"), "Right");
+    clickItem("tprg");
+    EXPECT_THAT(menuAt(0), HasSubstr("*[PLTS_LeftToRight]"));
+    offer(false);
+    os::setKeyboardSources(keyboards);
 }
 
 TEST_F(TextCommandsTest, TheFontAndParagraphPagesShowAndSet)
@@ -161,6 +198,8 @@ TEST_F(TextCommandsTest, TheFontAndParagraphPagesShowAndSet)
     setItem("undr", "Word Underline");
     setItem("shft", "2");
     setItem("ital", "on");
+    setItem("colr", "#0000ff");
+    EXPECT_EQ(shown("tcsl"), "#0000ff");
     EXPECT_EQ(attribute(Id::underline, 0, 4)->code, Value::singleWords);
     EXPECT_EQ(shown("shft"), "2");
     EXPECT_TRUE(attribute(Id::italic, 0, 4)->flag && attribute(Id::superscript, 0, 4)->flag);

@@ -343,7 +343,7 @@ void TextEditContextMenu::addDigitItems()
         title.replaceCString("%s", sample);
         const auto choose = [own, zero] {
             if (own)
-                own->getHandler().setDigitZero(zero, own->allowsRichText());
+                own->setAttribute(TextAttributeId::digits, {.digitZero = zero});
         };
         const auto isChosen = [own, isNative] {
             return own && (own->getHandler().getDigitZero() != U'0') == isNative;

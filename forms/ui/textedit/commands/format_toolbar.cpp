@@ -418,8 +418,7 @@ void TextFormatToolbar::updateLists(PLTSInteractiveContext& context)
 {
     constexpr int lastVersionWithoutLists = 32;
     XFATemplateModelImpl* model = GetXFATemplateModel(PeluView.getPDFDocument(view_));
-    const bool hasLists
-        = model && static_cast<int>(model->getOriginalVersion()) > lastVersionWithoutLists;
+    const bool hasLists = model && static_cast<int>(model->getVersion()) > lastVersionWithoutLists;
     for (const Id attribute :
         {Id::bulletedList, Id::numberedList, Id::decreaseIndent, Id::increaseIndent}) {
         const auto list = hasLists ? ReadAttribute(context, attribute) : std::nullopt;

@@ -169,7 +169,9 @@ void PeluTextEditCtrl::setFont(const TextAttributeValue& value)
 
 void PeluTextEditCtrl::makePlain()
 {
+    const ViewDoc view = getViewDoc();
     runCommand([&] { editor_->makePlain(); });
+    NotifyTextSelectionChanged(view);
 }
 
 bool PeluTextEditCtrl::getRangeAttribute(
