@@ -113,6 +113,8 @@ Request::Request(Symbology symbology, std::span<const _t_PMPGenParamRec> records
         level = wantedLevel < 0 ? 4 : static_cast<int>(std::min(wantedLevel, 8.0));
         columns = countOf(parameters.number({"nCodeWordCol", "dataColumnCount"}, 0), 1, 30);
         rows = countOf(parameters.number({"nCodeWordRow", "dataRowCount"}, 0), 3, 90);
+        if (columns * rows > mostCodeWords)
+            throw pmpBadParameter;
     } else if (symbology == Symbology::QRCode && wantedLevel >= 0 && wantedLevel < 4) {
         level = static_cast<int>(wantedLevel);
     }

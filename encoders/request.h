@@ -8,6 +8,7 @@
 enum class Symbology { PDF417, QRCode, DataMatrix };
 
 inline constexpr std::int64_t mostDots = 64'000'000;
+inline constexpr int mostCodeWords = 928; // of PDF417: its rows times its columns
 
 // What the parameters ask for. Lengths are in dots, and none is above mostDots.
 struct Request {

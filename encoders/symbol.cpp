@@ -12,7 +12,7 @@ namespace {
 using Symbol = std::unique_ptr<zint_symbol, void (*)(zint_symbol*)>;
 
 // A row of PDF417 has 17 modules for each column, beside those of its start, stop and indicators.
-constexpr int columnModules = 17, frameModules = 69, mostColumns = 30;
+constexpr int columnModules = 17, frameModules = 69;
 
 struct Size {
     std::int64_t width;
@@ -50,10 +50,13 @@ public:
                 std::max(request_.rows, 3)};
         return request_.symbology == Symbology::QRCode ? Size{21, 21} : Size{10, 10};
     }
-    int mostColumnsInWidth() const
+    int mostColumns() const
     {
+        const int most = std::min(30, mostCodeWords / std::max(request_.rows, 1));
+        if (!request_.width)
+            return most;
         const std::int64_t modules = (*request_.width - 2 * quietZone()) / request_.moduleWidth;
-        return std::clamp<std::int64_t>((modules - frameModules) / columnModules, 1, mostColumns);
+        return std::clamp<std::int64_t>((modules - frameModules) / columnModules, 1, most);
     }
 
 private:
@@ -111,9 +114,9 @@ Symbol encodeToFit(const Request& request, std::string_view data)
     int columns = request.columns, last = columns; // to try, one after the other
     if (request.symbology == Symbology::PDF417 && !columns) {
         if (request.width) // fewer help where the padding passes the most code words there can be
-            columns = layout.mostColumnsInWidth(), last = 1;
+            columns = layout.mostColumns(), last = 1;
         else if (request.height && request.fillsField)
-            columns = 1, last = mostColumns;
+            columns = 1, last = layout.mostColumns();
     }
     for (;; columns += columns < last ? 1 : -1) {
         if (Symbol symbol = encode(request, data, columns);
