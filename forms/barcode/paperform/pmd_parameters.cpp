@@ -11,7 +11,7 @@ bool addParameter(CosObj key, CosObj value, void* parameters)
 {
     const auto set = [&](PMPGenParamSet::Value parameter) {
         static_cast<PMPGenParamSet*>(parameters)
-            ->set(Core.getAtomString(Cos.getNameAtom(key)), std::move(parameter));
+            ->add(Core.getAtomString(Cos.getNameAtom(key)), std::move(parameter));
     };
     switch (Cos.getObjectType(value)) {
     case CosKind::integer:
@@ -46,8 +46,8 @@ PMPGenParamSet PMDBarcode::readDictParameters(CosObj annotation)
     if (!IsDict(description))
         throw PaperMetaData::Exception{PaperMetaData::Exception::noPMD};
     PMPGenParamSet parameters;
-    parameters.set("Type", std::string{"PaperMetaData"});
     Cos.enumerateEntries(description, hostCallback<addParameter>(), &parameters);
+    parameters.set("Type", std::string{"PaperMetaData"});
     return parameters;
 }
 

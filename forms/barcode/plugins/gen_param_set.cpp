@@ -3,6 +3,11 @@
 void PMPGenParamSet::set(std::string name, Value value)
 {
     std::erase_if(parameters_, [&](const auto& parameter) { return parameter.first == name; });
+    add(std::move(name), std::move(value));
+}
+
+void PMPGenParamSet::add(std::string name, Value value)
+{
     parameters_.emplace_back(std::move(name), std::move(value));
 }
 

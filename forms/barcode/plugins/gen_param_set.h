@@ -19,6 +19,7 @@ public:
 
     // The new one comes last, and any older one of that name goes.
     void set(std::string name, Value value);
+    void add(std::string name, Value value); // for a name that is known to be new
     const std::vector<std::pair<std::string, Value>>& parameters() const { return parameters_; }
     const Value* find(std::string_view name) const; // null when there is none
 
