@@ -23,7 +23,7 @@ constexpr std::string_view patterns[]
         "214121", "412121", "111143", "111341", "131141", "114113", "114311", "411113", "411311",
         "113141", "114131", "311141", "411131", "211412", "211214", "211232", "2331112"};
 
-constexpr int changeToA = 101, fnc1 = 102, startA = 103, stop = 106;
+constexpr int shift = 98, changeToA = 101, fnc1 = 102, startA = 103, stop = 106;
 
 struct ControlSequence {
     static constexpr std::size_t length = 4;
@@ -36,7 +36,7 @@ constexpr ControlSequence controlSequences[] = {
     {U"[F1]", fnc1},
     {U"[F2]", 97},
     {U"[F3]", 96},
-    {U"[SH]", 98},
+    {U"[SH]", shift},
     {U"[CC]", 99, CodeSet::c},
     {U"[CB]", 100, CodeSet::b},
     {U"[CA]", changeToA, CodeSet::a},
@@ -64,17 +64,21 @@ std::optional<int> valueIn(CodeSet codeSet, char32_t character)
 }
 
 // Calls one with each control sequence, and the other with each character that has a value and its
-// code set.
+// code set. Behind a shift, that is the other one of A and B for a character that only it has.
 template <class OnSequence, class OnCharacter>
 void walk(std::u32string_view text, CodeSet codeSet, OnSequence onSequence, OnCharacter onCharacter)
 {
-    while (!text.empty()) {
+    for (bool isShifted = false; !text.empty();) {
         const ControlSequence* sequence = findControlSequence(text);
+        const CodeSet other = codeSet == CodeSet::a ? CodeSet::b : CodeSet::a;
         if (sequence) {
             onSequence(*sequence);
             codeSet = sequence->codeSet.value_or(codeSet);
-        } else if (valueIn(codeSet, text.front())) {
-            onCharacter(text.front(), codeSet);
+            isShifted = sequence->value == shift && codeSet != CodeSet::c;
+        } else if (const CodeSet set = isShifted && !valueIn(codeSet, text[0]) ? other : codeSet;
+                   valueIn(set, text[0])) {
+            onCharacter(text[0], set);
+            isShifted = false;
         }
         text.remove_prefix(sequence ? ControlSequence::length : 1);
     }
@@ -107,8 +111,10 @@ public:
         if (sequence.codeSet && !isFNC4) {
             changeTo(*sequence.codeSet);
             isOnDetour_ = false;
-        } else {
+        } else if (sequence.value == fnc1 || (codeSet_ != CodeSet::c && !isOnDetour_)) {
             values_.push_back(sequence.value);
+        } else if (sequence.value != shift) { // of which set C has no use
+            addInSetB(sequence.value);
         }
     }
 
@@ -142,14 +148,18 @@ private:
             values_.push_back(changeToA - static_cast<int>(codeSet));
     }
 
-    // In set C it would scan as two.
-    void addLoneDigit()
+    // For what would scan as two digits in set C.
+    void addInSetB(int value)
     {
-        if (!firstDigit_)
-            return;
         changeTo(CodeSet::b);
         isOnDetour_ = true;
-        values_.push_back(*valueIn(CodeSet::b, std::exchange(firstDigit_, 0)));
+        values_.push_back(value);
+    }
+
+    void addLoneDigit()
+    {
+        if (firstDigit_)
+            addInSetB(*valueIn(CodeSet::b, std::exchange(firstDigit_, 0)));
     }
 
     CodeSet codeSet_;
