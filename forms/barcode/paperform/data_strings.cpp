@@ -1,6 +1,5 @@
-#include "forms/barcode/paperform/data_strings.h"
-
 #include "forms/barcode/paperform/barcode_support.h"
+
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/xml_text.h"
 #include "forms/formdata/files/data_file_names.h"
@@ -130,6 +129,22 @@ template <DataFormat format> void ExportFormDataAsString(ScriptCall& call)
     call.answer(FormStringFromText(text.handle()));
 }
 
+// Makes an XDP package name another PDF. One that names none stays as it is.
+void setFormAddress(std::string& package, std::string_view address)
+{
+    constexpr std::string_view before = "<pdf href=\"";
+    const std::string after = std::string{"\" xmlns=\""} + XFANamespace::xdp + "pdf/\"";
+    for (std::size_t at = 0; (at = package.find(before, at)) != package.npos;) {
+        at += before.size();
+        const std::size_t end = package.find('"', at);
+        if (end != package.npos && end > at && package.compare(end, after.size(), after) == 0) {
+            package.replace(at, end - at,
+                EscapeXMLText(xqString(address), XMLTextContext::quotedAttribute).view());
+            return;
+        }
+    }
+}
+
 void ExportXFADataAsString(ScriptCall& call)
 {
     if (!XFA.isXFADocument(call.document()))
@@ -149,7 +164,7 @@ void ExportXFADataAsString(ScriptCall& call)
     if (address) {
         call.reportHostErrorsAs(ScriptError::deadObject);
         std::string package = text.utf8();
-        SetXDPFormAddress(package, FormStringToText(address).utf8());
+        setFormAddress(package, FormStringToText(address).utf8());
         text.setFromUTF8(package);
     }
     call.answer(FormStringFromText(text.handle()));
@@ -168,21 +183,6 @@ void registerMethods()
         [](ScriptContext, ScriptObject doc) { DefineScriptMembers(doc, methods); }, "Doc", 0);
 }
 
-}
-
-void SetXDPFormAddress(std::string& package, std::string_view address)
-{
-    constexpr std::string_view before = "<pdf href=\"";
-    const std::string after = std::string{"\" xmlns=\""} + XFANamespace::xdp + "pdf/\"";
-    for (std::size_t at = 0; (at = package.find(before, at)) != package.npos;) {
-        at += before.size();
-        const std::size_t end = package.find('"', at);
-        if (end != package.npos && end > at && package.compare(end, after.size(), after) == 0) {
-            package.replace(at, end - at,
-                EscapeXMLText(xqString(address), XMLTextContext::quotedAttribute).view());
-            return;
-        }
-    }
 }
 
 void RegisterDocExportMethods()

@@ -1,7 +1,6 @@
 #include "forms/appearance/content/content_writer.h"
 #include "forms/barcode/paperform/barcode_support.h"
 #include "forms/barcode/paperform/data_preparation.h"
-#include "forms/barcode/paperform/data_strings.h"
 #include "forms/barcode/paperform/image_flate.h"
 #include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/fields/barcode/barcode_field.h"
@@ -14,6 +13,7 @@
 #include <gmock/gmock.h>
 #include <zlib.h>
 
+#include <fstream>
 #include <random>
 
 using testing::AllOf;
@@ -231,13 +231,23 @@ TEST_F(PaperFormTest, AFormsScriptGetsItsDataAsAString)
 
 TEST_F(PaperFormTest, OnlyTheAddressOfAPackageChanges)
 {
-    const auto packageOf = [](const std::string& address) {
+    static constexpr auto packageOf = [](const std::string& address) {
         return "<a>old.pdf</a><pdf href=\"data\"/><pdf href=\"" + address + "\" xmlns=\""
             + XFANamespace::xdp + "pdf/\"/>";
     };
-    std::string package = packageOf("old.pdf");
-    SetXDPFormAddress(package, "a\"&b");
-    EXPECT_EQ(package, packageOf("a&quot;&amp;b"));
+    showScriptedForm();
+    const pellumo::Replaced isXFA{XFA.isXFADocument, [](auto...) { return true; }};
+    const pellumo::Replaced writing{
+        XFA.exportFormDataEx, [](FileSystem fileSystem, ::Path path, auto...) {
+            const CAS::Path file{path, fileSystem};
+            std::ofstream{file.getNameAsText(CAS::PathName::posix).utf8()} << packageOf("old.pdf");
+            return true;
+        }};
+    EXPECT_EQ(run("exportAsXFAStr()"), packageOf("old.pdf"));
+    EXPECT_EQ(run("exportAsXFAStr('é\"&b')"), packageOf("é&quot;&amp;b"));
+
+    const pellumo::Replaced failing{XFA.exportFormDataEx, [](auto...) { return false; }};
+    EXPECT_EQ(run("try { exportAsXFAStr() } catch (e) { e.number }"), "12");
 }
 
 TEST(SymbolImage, UnpacksToItsSamples)
