@@ -45,7 +45,9 @@ bool isBarcode(CosObj dictionary)
     if (Cos.dictHasKey(dictionary, "PMD"_atom))
         return true;
     CosObj kids = Cos.getDictEntry(dictionary, "Kids"_atom);
-    if (!Cos.dictHasKey(dictionary, "DataPrep"_atom) || !IsArray(kids))
+    // As a text field, it would print in the clear what is meant to be encrypted.
+    const bool isSecret = Cos.dictHasKey(dictionary, "Encrypt"_atom);
+    if (!(isSecret || Cos.dictHasKey(dictionary, "DataPrep"_atom)) || !IsArray(kids))
         return false;
     CosObj first = Cos.getArrayItem(kids, 0);
     return IsDict(first) && IsDict(Cos.getDictEntry(first, "PMD"_atom));

@@ -158,10 +158,13 @@ TEST_F(FieldTreeTest, FieldsAreOfTheTypeThatTheirDictionariesTell)
         ASSERT_NE(find("a"), nullptr) << entries;
         EXPECT_EQ(find("a")->getType(), type) << entries;
     }
-    newForm({"<< /T (a) /Subtype /Widget /FT /Text >>", "<< /T (b) /FT /Tx /DataPrep 1 >>"});
-    addKid(rootField(1), "<< /Subtype /Widget /PMD << >> >>");
+    newForm({"<< /T (a) /Subtype /Widget /FT /Text >>", "<< /T (b) /FT /Tx /DataPrep 1 >>",
+        "<< /T (c) /FT /Tx /Encrypt << >> >>"});
+    for (const int index : {1, 2})
+        addKid(rootField(index), "<< /Subtype /Widget /PMD << >> >>");
     EXPECT_EQ(find("a"), nullptr);
     EXPECT_EQ(find("b")->getType(), "Barcode"_atom);
+    EXPECT_EQ(find("c")->getType(), "Barcode"_atom);
 }
 
 TEST_F(FieldTreeTest, MarkedDictionariesHaveNoField)
