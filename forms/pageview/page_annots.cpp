@@ -86,7 +86,7 @@ bool RemoveWidgetFromPage(const CWidget& widget)
 
 void RedrawResizedWidget(CWidget& widget)
 {
-    if (!IsDict(widget.getMK()))
+    if (!IsDict(widget.getMK()) && widget.getField()->getType() != "Barcode"_atom)
         return;
     const WidgetGuard guard{widget};
     widget.onRectChanged();

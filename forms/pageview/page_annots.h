@@ -11,7 +11,7 @@ class CWidget;
 void RemoveAnnotFromPage(PDPage page, PDAnnot annotation); // if it is there
 bool RemoveWidgetFromPage(const CWidget& widget); // which ends it; false when it is on none
 
-// Unless its author drew it.
+// Unless its author drew it, which is never so for a barcode.
 void RedrawResizedWidget(CWidget& widget);
 
 // Puts the annotation just behind the other one of its page, or in front of it. It keeps its flags

@@ -48,4 +48,12 @@ scans 'handheld, upside down' "$handheld; $(turned 180)"
 scans 'turned right, without a caption' "$(turned 270); s|/Caption \([^)]*\)||"
 unpack=inflate scans compressed 's|/DataPrep 0|/DataPrep 1|'
 
+# A field of another size gets another symbol, and not the old one stretched.
+for words in 'script getField("code").rect=[17,354,161,210]' 'pick code place 17,210,161,354'; do
+    LC_ALL=C sed 's|(QRCode tabs)|(code)|' "$form" >"$work/changed.pdf"
+    read -ra words <<<"$words"
+    expect 0 '' "$work/changed.pdf" type name Zoë "${words[@]}" save "$work/resized.pdf"
+    pdfimages -list "$work/resized.pdf" | grep -q 'image *600 *600 ' || fail "${words[*]}: the symbol is stretched"
+done
+
 finish

@@ -184,7 +184,14 @@ void setRect(ScriptCall& call)
     CWidget& widget = WidgetOf(call);
     FixedMatrix matrix = pageMatrixOf(widget);
     PeluSupport.invertMatrix(&matrix, &matrix);
-    widget.setRect(transformed(*rect, matrix));
+    const FixedRect box = transformed(*rect, matrix);
+    if (box == PDModel.getAnnotRect(widget.getAnnot()))
+        return;
+    const WidgetGuard guard{widget};
+    widget.setRect(box);
+    // A symbol that is stretched over another box doesn't scan.
+    if (guard && widget.getField()->getType() == "Barcode"_atom)
+        widget.regenerateAppearance();
 }
 
 CPDField& fieldWithValue(const ScriptCall& call)
