@@ -84,8 +84,8 @@ void CWidget::setAppearance(Atom key, Atom state, CosObj appearance)
             return Cos.removeDictEntry(dictionary, "AP"_atom);
         // What is to be removed from a dictionary that isn't there is gone already.
         const auto getDict = [&](CosObj parent, Atom child) {
-            return IsNull(appearance) ? Cos.getDictEntry(parent, child)
-                                      : GetOrCreateDictEntry(parent, child);
+            return IsNull(appearance) ? GetOwnDictEntry(parent, child)
+                                      : GetOrCreateOwnDictEntry(parent, child);
         };
         CosObj target = getDict(dictionary, "AP"_atom);
         if (IsDict(target) && state != Atom::none)

@@ -113,8 +113,8 @@ bool localePutsPercentFirst()
 std::int32_t negativeStyleOf(const CAS::Text& argument)
 {
     const std::string word = argument.utf8();
-    return argument.toInt() + (word.find("Red") != word.npos)
-        + 2 * (word.find("Parens") != word.npos);
+    const int named = (word.find("Red") != word.npos) + 2 * (word.find("Parens") != word.npos);
+    return named ? named : argument.toInt();
 }
 
 // From the last two arguments: a literal, and whether it stands before the number.

@@ -147,6 +147,14 @@ TEST_F(PropertiesTest, AppearanceOffersWhatTheFieldsCanHave)
     EXPECT_EQ(shown({"pltr", "prtl"}) + entry("red", {"Q"}), "off|on2");
     PeluViewUserInterface.setBoolPref("Intl", "RTLUI", false);
 
+    EXPECT_THAT(describeWindows(), testing::Not(HasSubstr("digi\t")));
+    PeluViewUserInterface.setBoolPref("Intl", "DigitsUI", true);
+    enabled("box");
+    EXPECT_THAT(describeWindows(), testing::Not(HasSubstr("digi\t")));
+    enabled("red");
+    EXPECT_EQ(shown({"digi"}), "0123456789");
+    PeluViewUserInterface.setBoolPref("Intl", "DigitsUI", false);
+
     set({{"lock", "on"}});
     EXPECT_FALSE(findControl("font").isEnabled());
     set({{"lock", "off"}});

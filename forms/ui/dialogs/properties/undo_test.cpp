@@ -121,8 +121,9 @@ protected:
 TEST_F(PropertiesUndoTest, AChangeSparesFieldsThatShareADictionary)
 {
     showForm({textField("a"), textField("b")});
-    for (const auto& [key, text] : {Step{"MK", "<</BC [0] /R 90>>"},
-             {"BS", "<</S /D /W 0.5 /D [1 2]>>"}, {"AA", "<</V " + scriptAction("v") + ">>"}}) {
+    for (const auto& [key, text] :
+        {Step{"MK", "<</BC [0] /R 90>>"}, {"BS", "<</S /D /W 0.5 /D [1 2]>>"}, {"AP", "<<>>"},
+            {"AA", "<</V " + scriptAction("v") + ">>"}}) {
         const CosObj shared = parse(text);
         for (const char* name : {"a", "b"})
             Cos.putDictEntry(find(name)->getDict(), pellumo::cos::key(key.c_str()), shared);
@@ -133,7 +134,9 @@ TEST_F(PropertiesUndoTest, AChangeSparesFieldsThatShareADictionary)
     set({{"styl", "Inset"}});
     click("Validate");
     set({{"rad1", "on"}});
-    EXPECT_EQ(entry("b", {"MK", "R"}) + entry("b", {"BS", "S"}) + script("b", "V"), "90/Dv");
+    EXPECT_EQ(entry("b", {"MK", "R"}) + entry("b", {"BS", "S"}) + script("b", "V")
+            + entry("b", {"AP", "N"}),
+        "90/Dvnull");
     EXPECT_TRUE(undo() && undo() && undo());
     EXPECT_EQ(entry("a", {"BS"}) + entry("a", {"MK", "R"}) + script("a", "V"),
         "<</S /D/W 0.5/D [1 2]>>90v");
