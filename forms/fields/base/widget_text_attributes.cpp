@@ -46,7 +46,8 @@ void CWidget::getTextAttributes(TextAttributes& attributes)
     if (getField()->getFlags() & flagRightToLeft)
         attributes.rightToLeftOptions |= 1;
     attributes.nativeZeroDigit = getField()->getNativeZeroDigit();
-    attributes.quadding = static_cast<std::uint16_t>(getAlignment());
+    const std::uint32_t alignment = getAlignment();
+    attributes.quadding = static_cast<std::uint16_t>(alignment < 3 ? alignment : 0);
 }
 
 void CWidget::setTextAttributes(const TextAttributes& attributes, std::uint32_t mask)

@@ -355,7 +355,9 @@ private:
         const WidgetGuard guard{*widget};
         widget->setProperties(snapshot_.widgetProps);
         snapshot_.restoreTheRest();
-        if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize)
+        // Other buttons have both their states drawn already, perhaps by the form's author.
+        if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize
+            && !dynamic_cast<CChkBxBasedWidget*>(widget))
             widget->getField()->forEachWidget([&](CWidget& other) {
                 if (&other != widget)
                     other.regenerateAppearance();

@@ -108,7 +108,7 @@ TEST_F(PropertiesTest, ADigitSetMayBeginWithAMark)
 
 TEST_F(PropertiesTest, AppearanceIsWrittenAPartAtATime)
 {
-    showForm({textField("a", "/BS <</S /D /W 2>>"), textField("b", "/DA (/Cour 11 Tf 0 g)")});
+    showForm({textField("a", "/BS <</S /D /W 2>> /Q 7"), textField("b", "/DA (/Cour 11 Tf 0 g)")});
     openTab("Appearance", {"a", "b"});
     EXPECT_EQ(shown({"brdr", "wdth", "size"}), "none|((mixed))|(mixed)");
     set({{"brdr", "#ff0000"}, {"wdth", "Thick"}, {"size", "abc"}});

@@ -185,6 +185,17 @@ TEST_F(PropertiesUndoTest, ButtonsKeepTheirPlacesValueAndDefault)
     }
 }
 
+TEST_F(PropertiesUndoTest, OtherButtonsAreNotDrawnAnew)
+{
+    openForm("../sample.pdf");
+    const auto drawn = [&] { return find("colour")->getWidget(0)->getCurrentAppearance(); };
+    const CosObj byAuthor = drawn();
+    openTabOn("General", {find("colour")->getWidget(1)->getAnnot()});
+    set({{"name", "other"}});
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(drawn(), byAuthor);
+}
+
 TEST_F(PropertiesUndoTest, EachChangeIsTakenBackAndMadeAgainExactly)
 {
     const int steps
