@@ -51,6 +51,12 @@ TEST_F(PropertyHandlerTest, TheTabsSuitTheSelection)
         pick(widgets);
         EXPECT_EQ(tabs(), expected);
     }
+
+    const CosDoc objects = PDModel.getCosDoc(document);
+    Cos.putDictEntry(
+        GetFormDict(objects), "ZRVK_Sivorn"_atom, Cos.newDictionary(objects, false, 0));
+    pick({text});
+    EXPECT_EQ(tabs(), "General* Appearance Position Options ");
 }
 
 TEST_F(PropertyHandlerTest, WhatIsLockedOrSignedCannotBeChanged)

@@ -112,6 +112,11 @@ TEST_F(BarcodePanelsTest, TheValueIsEncodedAsChosen)
     EXPECT_EQ(valueOf("flds"), std::string{"name, "} + odd);
     setItem("bfld", "off");
     EXPECT_EQ(value(), "Ann\t7");
+    setItem("rad3", "on");
+    clickItem("General");
+    clickItem("Value");
+    setItem("rad2", "on");
+    EXPECT_EQ(value(), "Ann\t7");
     setItem("bfld", "on");
     EXPECT_EQ(value(), std::string{"name\t"} + odd + "\rAnn\t7");
 

@@ -58,10 +58,9 @@ CAS::Text CPropsBarcodeValue::readCaption() const
 void CPropsBarcodeValue::loadFromWidgets()
 {
     CPropsScriptData::loadFromWidgets();
-    const BarcodeEncoding mode = DetectBarcodeValueMode(scripts.calculate.units());
-    if (mode != BarcodeEncoding::custom)
-        fieldNames = ReadBarcodeScriptFields(scripts.calculate.units());
-    showMode(mode);
+    // A custom script that began as a generated one still has its list, for the way back.
+    fieldNames = ReadBarcodeScriptFields(scripts.calculate.units());
+    showMode(DetectBarcodeValueMode(scripts.calculate.units()));
     caption_ = readCaption();
     setItemText("capt"_id, caption_);
 }

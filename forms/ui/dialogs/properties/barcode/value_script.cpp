@@ -114,10 +114,10 @@ BarcodeEncoding DetectBarcodeValueMode(std::u16string_view script)
     return custom;
 }
 
-std::vector<FormString> ReadBarcodeScriptFields(std::u16string_view generated)
+std::vector<FormString> ReadBarcodeScriptFields(std::u16string_view script)
 {
-    const std::size_t list = generated.find(listOpener, generated.find(u"event.value = "));
-    if (list == generated.npos)
+    const std::size_t list = script.find(listOpener, script.find(u"event.value = "));
+    if (list == script.npos)
         return {};
-    return ReadScriptStrings(generated.substr(list + listOpener.size()));
+    return ReadScriptStrings(script.substr(list + listOpener.size()));
 }

@@ -17,4 +17,4 @@ std::u16string BuildBarcodeValueScript(BarcodeEncoding encoding, std::span<const
     std::u16string_view href, std::u16string_view present = {});
 
 BarcodeEncoding DetectBarcodeValueMode(std::u16string_view script);
-std::vector<FormString> ReadBarcodeScriptFields(std::u16string_view generated);
+std::vector<FormString> ReadBarcodeScriptFields(std::u16string_view script); // none without a list

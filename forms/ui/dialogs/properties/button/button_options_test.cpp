@@ -1,5 +1,6 @@
 #include "forms/fields/push_button/button_widget.h"
 #include "forms/fields/push_button/icon_fit.h"
+#include "forms/host/tables/exported_entries.h"
 #include "forms/ui/authoring/fieldspanel/testing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/cos/files.h"
@@ -120,10 +121,25 @@ TEST_F(ButtonOptionsTest, TheIconIsAPageOfAFileThatIsRemembered)
     EXPECT_TRUE(findControl("samp").paint().empty());
 }
 
+TEST_F(ButtonOptionsTest, OtherPlugInsAskForAnIconUnderTheirOwnTitle)
+{
+    CosObj icon = nullptr;
+    const CosDoc objects = PDModel.getCosDoc(document);
+    inNextDialog([] { EXPECT_EQ(findControl("brow").window()->title, u"Stamp"); });
+    EXPECT_FALSE(FormsPrivate.showSelectAppearanceDialog(
+        objects, &icon, nullptr, CAS::Text::fromBytes("Stamp").handle()));
+    EXPECT_FALSE(icon);
+    inNextDialog([] { chooseIcon("resources/sample.pdf"); });
+    ASSERT_TRUE(Forms.showSelectAppearanceDialog(objects, &icon, nullptr, nullptr));
+    EXPECT_EQ(Cos.getObjectDoc(icon), objects);
+}
+
 TEST_F(ButtonOptionsTest, EachButtonKeepsThePlacementThatWasNotTouched)
 {
     CButtonWidget &a = addButton("a"), &b = addButton("b");
-    b.setIconFit({.scaleWhen = "N"_atom});
+    constexpr Fixed aboutHalf = fixedOne / 2 + 100; // between two steps of a slider
+    a.setIconFit({.vertical = aboutHalf});
+    b.setIconFit({.scaleWhen = "N"_atom, .vertical = 0});
     showOptions({a.getAnnot(), b.getAnnot()});
     setItem("layo", "Icon only");
     inNextDialog([] {
@@ -139,8 +155,9 @@ TEST_F(ButtonOptionsTest, EachButtonKeepsThePlacementThatWasNotTouched)
         clickItem("OK");
     });
     clickItem("advn");
-    EXPECT_EQ(a.getIconFit(), (IconFit{.horizontal = fixedOne}));
-    EXPECT_EQ(b.getIconFit(), (IconFit{.scaleWhen = "N"_atom, .horizontal = fixedOne}));
+    EXPECT_EQ(a.getIconFit(), (IconFit{.horizontal = fixedOne, .vertical = aboutHalf}));
+    EXPECT_EQ(
+        b.getIconFit(), (IconFit{.scaleWhen = "N"_atom, .horizontal = fixedOne, .vertical = 0}));
 }
 
 }

@@ -84,11 +84,16 @@ template <Painter paint> void setUpPicture(DialogItem item)
     UITCORE.invalidateItem(item);
 }
 
+std::int32_t toPercent(Fixed fraction)
+{
+    return (std::clamp(fraction, 0, fixedOne) * 100 + 0x8000) >> 16;
+}
+
 void setUpSlider(DialogItem slider, Fixed fraction, bool vertical)
 {
     UITCORE.setItemMinIntValue(slider, 0);
     UITCORE.setItemMaxIntValue(slider, 100);
-    UITCORE.setItemIntValue(slider, (std::clamp(fraction, 0, fixedOne) * 100 + 0x8000) >> 16);
+    UITCORE.setItemIntValue(slider, toPercent(fraction));
     KWTRect bounds = UITCORE.getItemBounds(slider);
     (vertical ? bounds.top : bounds.left) += 4;
     (vertical ? bounds.bottom : bounds.right) -= 4;
@@ -184,8 +189,13 @@ bool CIconPlaceKWTDialog::validate()
 {
     fit_.scaleWhen = scaleWhenNames[choiceOf("wpop"_id)];
     fit_.scaleHow = scaleHowNames[choiceOf("hpop"_id)];
-    fit_.horizontal = PeluSupport.floatToFixed(percentOf("widt"_id) / 100.0);
-    fit_.vertical = PeluSupport.floatToFixed(percentOf("heig"_id) / 100.0);
+    // A slider that stands where it stood leaves the finer value of the file.
+    const auto take = [&](Fixed& fraction, ItemId slider) {
+        if (percentOf(slider) != toPercent(fraction))
+            fraction = PeluSupport.floatToFixed(percentOf(slider) / 100.0);
+    };
+    take(fit_.horizontal, "widt"_id);
+    take(fit_.vertical, "heig"_id);
     fit_.ignoresBorder = UITCORE.getItemBooleanValue(item("fitb"_id));
     return true;
 }
