@@ -152,10 +152,15 @@ void Tree::selectOnly(TreeNode node)
 {
     std::vector<Held> others;
     for (const TreeNode other : selectedNodes())
-        if (other != node)
+        if (other != node) {
             others.push_back(other->shared_from_this());
+            selected_.erase(other);
+            refreshProperties();
+        }
+    // All have left before the first is told, so that the handler can follow them in one step.
     for (const Held& other : others)
-        select(other.get(), false);
+        if (!other->going)
+            ask(selectionChanged, this, other.get());
     select(node, true);
 }
 

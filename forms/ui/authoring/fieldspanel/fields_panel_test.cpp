@@ -8,10 +8,15 @@
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/api/struct_lib.h"
 #include "pellumo/ui/menus.h"
 #include "pellumo/ui/pages/fields_panel.h"
 
 #include <random>
+
+#define PELU_TABLE_TYPE StructLibTable
+#define PELU_ENTRIES "pellumo/api/entries/StructLib.def"
+#include "pellumo/core/table_builder.inc"
 
 namespace {
 
@@ -123,6 +128,12 @@ TEST_F(FieldsPanelTest, TreeAndPagesSelectAlike)
     FieldsPanelSetSortBy(view, false);
     setItem("tree", "g");
     EXPECT_THAT(annotsSelectedIn(view), testing::ElementsAre(a, b));
+    setItem("tree:g.b", "on");
+    setItem("tree:g", "off");
+    EXPECT_THAT(annotsSelectedIn(view), testing::ElementsAre(b));
+    pick({a, b});
+    setItem("tree", "g.a");
+    EXPECT_THAT(annotsSelectedIn(view), testing::ElementsAre(a));
     pick({});
     EXPECT_EQ(outline(), "g(g.a g.b)");
 }
@@ -151,6 +162,8 @@ TEST_F(FieldsPanelTest, DroppingReordersThePagesAnnotations)
     EXPECT_EQ(firstPage(), "a b c* size(L S)");
     EXPECT_EQ(GetWidgetTabNumber(page(0).get(), c), 2);
     EXPECT_EQ(PDModel.getAnnotFlags(a), annotHidden);
+    orderInFieldsPanel(view, "c", "size"); // and not between its buttons
+    EXPECT_EQ(PDModel.getPageAnnotIndex(page(0).get(), c), 4);
 
     for (const auto& [row, target] : {std::pair{"a", "far"}, {"Page 1", "Page 2"}})
         EXPECT_THAT(refusalOf([&] { dragRow("tree", row, TreePosition::after, target); }),
@@ -173,6 +186,33 @@ TEST_F(FieldsPanelTest, TheOrderMenuSetsAllPages)
     EXPECT_EQ(instructions, 1);
     chooseCommand("PeluForm:Panel_OrderUnspecified");
     EXPECT_EQ(CoreTool.getPageTabOrder(page(0).get()), Atom::none);
+}
+
+TEST_F(FieldsPanelTest, ItFollowsTheStructureOnceThatIsInUse)
+{
+    static void (*changed)(PDDoc, std::int32_t) = nullptr;
+    pellumo::TableBuilder<StructLibTable> table{0x10006};
+    table.set(StructLib.registerChangeCallback,
+        [](Atom, void (*callback)(PDDoc, std::int32_t)) { changed = callback; });
+    const auto former
+        = std::exchange(StructLibTable::routines, pellumo::findTable("StructLib", 0x10006));
+    PeluView.sendNamedNotification("MakeAccessible:UpdateNotification", nullptr);
+    StructLibTable::routines = former;
+    ASSERT_TRUE(changed);
+
+    const PDAnnot a = add("a"), b = add("b");
+    const CosObj annotations
+        = Cos.getDictEntry(PDModel.getPageCosObj(page(0).get()), "Annots"_atom);
+    Cos.putArrayItem(annotations, 0, PDModel.getAnnotCosObj(b));
+    Cos.putArrayItem(annotations, 1, PDModel.getAnnotCosObj(a));
+    for (const auto& [change, expected] : {std::pair{6, "a b"}, {7, "b a"}}) {
+        changed(document, change);
+        pellumo::view::runIdle(10);
+        EXPECT_EQ(firstPage(), expected);
+    }
+    changed(document, 7);
+    pellumo::view::closeDoc(view);
+    pellumo::view::runIdle(10);
 }
 
 TEST_F(FieldsPanelTest, RenamesFieldsAndChangesExportValues)
@@ -204,6 +244,9 @@ TEST_F(FieldsPanelTest, RenamesFieldsAndChangesExportValues)
     EXPECT_EQ(outline(), "a#0 a#1 box x(x.fit(S*))");
     rename("x", "y");
     EXPECT_EQ(outline(), "a#0 a#1 box y(y.fit(S*))");
+
+    add("item#1");
+    EXPECT_THAT(refusalOf([] { rename("item#1", "item#1"); }), HasSubstr("doesn't take"));
 
     rename("box", "never");
     pellumo::view::closeDoc(view);

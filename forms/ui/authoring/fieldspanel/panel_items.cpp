@@ -19,6 +19,9 @@
 #include "forms/util/strings/number_suffix.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 namespace {
 
 const FormString& openStateKey()
@@ -59,6 +62,17 @@ bool showFirstWidget(ViewDoc view, std::span<const PDAnnot> widgets)
         PeluView.scrollAnnotIntoView(pageView, widgets.front());
     }
     return page >= 0;
+}
+
+// All at once: of many nodes that leave the selection together, only the first finds work to do.
+void deselectWidgetsWithoutSelectedNode(ViewDoc view)
+{
+    const std::vector<PDAnnot> listed = CollectSelectedWidgetAnnots(view);
+    const std::unordered_set<PDAnnot> staying{listed.begin(), listed.end()};
+    std::vector<PDAnnot> leaving = GetFormEditSelection(view);
+    std::erase_if(leaving, [&](PDAnnot each) { return staying.contains(each); });
+    PeluViewUserInterface.deselectAuthoringWidgets(
+        view, leaving.data(), static_cast<std::int32_t>(leaving.size()));
 }
 
 FormString withoutBlanksAround(const CAS::Text& label)
@@ -139,9 +153,9 @@ void FieldPanelItem::followSelection()
         return;
     if (selected)
         SelectWidgetsOnPages(view, widgets);
-    else
-        PeluViewUserInterface.deselectAuthoringWidgets(
-            view, widgets.data(), static_cast<std::int32_t>(widgets.size()));
+    else if (std::ranges::any_of(widgets,
+                 [&](PDAnnot each) { return PeluViewUserInterface.isAnnotSelected(view, each); }))
+        deselectWidgetsWithoutSelectedNode(view);
 }
 
 bool FieldPanelItem::canRenameField()
@@ -168,7 +182,8 @@ bool FieldPanelItem::canRenameField()
 bool FieldPanelItem::renameField(const CAS::Text& label)
 {
     CPDField* field = getField();
-    if (!field)
+    // A label is not always the name: it may be cut, and "#1" may be the name's own end.
+    if (!field || label.compare(getLabel()) == 0)
         return false;
     const auto refuse = [&](std::int32_t message) {
         CAVAlertEx{getViewDoc()}.runWithMessageId(CAVAlert::error, AlertRecord::ok, message);

@@ -7,6 +7,7 @@
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/menu_items.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
@@ -122,6 +123,21 @@ void collectListedWidgets(const FieldPanelItem& item, std::vector<PDAnnot>& widg
         collectListedWidgets(*child, widgets);
 }
 
+// The last of a node's widgets that follow its first without a gap. What is put behind that one
+// doesn't part a radio group, and still comes next in the panel.
+PDAnnot endOfFirstRun(PDDoc document, std::span<const PDAnnot> widgets)
+{
+    const HeldPage page
+        = HeldPage::own(PDModel.acquirePage(document, GetAnnotPageIndex(widgets.front())));
+    const std::int32_t count = PDModel.getPageAnnotCount(page.get());
+    std::int32_t index = PDModel.getPageAnnotIndex(page.get(), widgets.front());
+    std::size_t last = 0;
+    while (last + 1 < widgets.size() && ++index < count
+        && PDModel.getPageAnnot(page.get(), index) == widgets[last + 1])
+        ++last;
+    return widgets[last];
+}
+
 }
 
 Menu GetFieldsSortMenu(ViewDoc view)
@@ -211,12 +227,12 @@ bool OnTreeDrop(ViewDoc view, std::int32_t, TreePosition position, TreeNode targ
     if (targets.empty())
         return false;
 
-    // The first goes to the target's first widget, and each of the others behind the one before it.
+    // The first goes to the target, and each of the others behind the one before it.
     const CountGuard syncing{&FieldsPanelController::syncGuard};
     const PageView pageView = PeluView.getPageView(view);
     const std::vector<PDAnnot> selected = GetFormEditSelection(view);
-    PDAnnot neighbour = targets.front();
     bool after = !dropsInto(position), anyMoved = false;
+    PDAnnot neighbour = after ? endOfFirstRun(onto->getPDDoc(), targets) : targets.front();
     for (const PDAnnot annotation : moved) {
         if (annotation != neighbour) {
             MoveAnnotNextTo(pageView, annotation, neighbour, after);
