@@ -6,9 +6,11 @@
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/ui/dialogs/properties/barcode/barcode_defaults.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "forms/ui/kit/toolkit_items.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/api/as_extra.h"
@@ -287,6 +289,7 @@ void CPropsOptionsBarcode::editBarcodes(
 {
     applyToWidgets([&](CPDField& field, CWidget& widget) {
         if (auto* barcode = dynamic_cast<CBarcodeWidget*>(&widget)) {
+            GetOwnDictEntry(widget.getAnnotDict(), "PMD"_atom); // others may share it
             edit(static_cast<CBarcodeField&>(field), *barcode);
             field.regenerateAppearances({}, false); // compression is the field's
         }

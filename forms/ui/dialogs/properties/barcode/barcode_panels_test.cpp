@@ -93,6 +93,21 @@ TEST_F(BarcodePanelsTest, TheSymbologyKeepsItsDecodeCondition)
     EXPECT_EQ(widget->getSymbology(), "Aztec"_atom);
 }
 
+TEST_F(BarcodePanelsTest, ABarcodeThatSharesTheSettingsKeepsThem)
+{
+    const CosObj shared = Cos.getDictEntry(widget->getAnnotDict(), "PMD"_atom);
+    auto& other = static_cast<CBarcodeWidget&>(*GetWidgetFromAnnot(add("other", "Barcode")));
+    for (const auto& [tab, item, text] :
+        {std::tuple{"Options", "symb", "QR Code"}, {"Value", "capt", "mine"}}) {
+        for (CBarcodeWidget* each : {widget, &other})
+            Cos.putDictEntry(each->getAnnotDict(), "PMD"_atom, shared);
+        clickItem(tab);
+        setItem(item, text);
+    }
+    EXPECT_EQ(other.getSymbology(), "PDF417"_atom);
+    EXPECT_FALSE(Cos.dictHasKey(shared, "Caption"_atom));
+}
+
 TEST_F(BarcodePanelsTest, CompressionForHandheldScannersGetsAWarning)
 {
     int warnings = 0;

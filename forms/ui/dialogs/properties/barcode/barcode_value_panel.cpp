@@ -6,6 +6,7 @@
 #include "forms/ui/dialogs/properties/barcode/barcode_defaults.h"
 #include "forms/ui/dialogs/properties/barcode/value_script.h"
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"
+#include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
@@ -107,10 +108,11 @@ void CPropsBarcodeValue::changeCaption()
     caption_ = getItemText("capt"_id);
     if (!IsDict(getDescription()) || caption_.units() == readCaption().units())
         return;
-    applyScript([&](CPDField&, CWidget&) {
+    applyScript([&](CPDField&, CWidget& widget) {
         const std::string_view bytes = caption_.getBytes(CAS::TextFormat::pdf);
-        Cos.putDictEntry(getDescription(), "Caption"_atom,
-            Cos.newString(Cos.getObjectDoc(getDescription()), false, bytes.data(),
+        const CosObj description = GetOwnDictEntry(widget.getAnnotDict(), "PMD"_atom);
+        Cos.putDictEntry(description, "Caption"_atom,
+            Cos.newString(Cos.getObjectDoc(description), false, bytes.data(),
                 static_cast<std::int32_t>(bytes.size())));
     });
     if (CPDField* field = getFirstField())
