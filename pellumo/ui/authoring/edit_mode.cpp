@@ -16,6 +16,7 @@
 #include "pellumo/view/view.h"
 
 #include <map>
+#include <memory>
 #include <set>
 
 namespace pellumo::ui {
@@ -77,6 +78,38 @@ void followDocuments()
         nullptr);
 }
 
+// Files that were merged or split have pages that share one list of annotations, where a new widget
+// would come to all of them, and widgets that a page lists twice, or that name another page.
+void untanglePages(ViewDoc document)
+{
+    const PDDoc pdf = view::getPDFDocument(document);
+    std::set<CosObj> lists;
+    for (std::int32_t index = 0; index < model::getPageCount(pdf); ++index) {
+        const std::unique_ptr<PDPageRecord, void (*)(PDPage)> page{
+            model::acquirePage(pdf, index), model::releasePage};
+        const CosObj own = model::getPageCosObj(page.get());
+        CosObj list = cos::getDictEntry(own, "Annots"_atom);
+        if (cos::getObjectType(list) == CosKind::array && !lists.insert(list).second) {
+            list = cos::copyObject(list, cos::getObjectDoc(own), false);
+            cos::putDictEntry(own, "Annots"_atom, list);
+        }
+        std::set<PDAnnot> listed;
+        for (std::int32_t i = 0; i < model::getPageAnnotCount(page.get()); ++i) {
+            const PDAnnot each = model::getPageAnnot(page.get(), i);
+            if (!authoringHandlerOf(model::getAnnotType(each)))
+                continue;
+            if (!listed.insert(each).second) {
+                cos::removeArrayItemAt(list, i--);
+                continue;
+            }
+            const CosObj named = cos::getDictEntry(model::getAnnotCosObj(each), "P"_atom);
+            if (cos::getObjectType(named) != CosKind::null && named != own
+                && view::annotPage(view::getPageView(document), each) == index)
+                cos::putDictEntry(model::getAnnotCosObj(each), "P"_atom, own);
+        }
+    }
+}
+
 // Without a value the mode is left.
 void changeMode(ViewDoc document, std::optional<bool> isPreview)
 {
@@ -96,9 +129,11 @@ void changeMode(ViewDoc document, std::optional<bool> isPreview)
         modes[document].isPreview = *isPreview;
     else
         modes.erase(document);
-    if (changesLayout && toLayout)
+    if (changesLayout && toLayout) {
+        untanglePages(document);
         for (std::int32_t page = model::getPageCount(view::getPDFDocument(document)); page-- > 0;)
             view::sortAnnotsInTabOrder(pageView, page);
+    }
     setActiveTool(getToolByType(toLayout ? "Authoring"_atom : "Hand"_atom), true);
     if (toLayout)
         showFieldsPanel(document);

@@ -1,3 +1,4 @@
+#include "forms/fields/support/form_objects.h"
 #include "forms/host/preferences/preferences.h"
 #include "forms/pageview/page_annots.h"
 #include "forms/ui/authoring/editmode/tab_order_mode.h"
@@ -135,6 +136,37 @@ TEST_F(EditModeTest, LockedAndSignedWidgetsStayAsTheyAre)
     }
     EXPECT_EQ(rectOf(free), "100 678 250 700");
     EXPECT_EQ(namesOn(0), "free locked signed");
+}
+
+// Damaged pages
+
+TEST_F(EditModeTest, AWidgetThatIsListedTwiceAndNamesAnotherPageIsEditedAsAnyOther)
+{
+    newDocument({0, 0});
+    const PDAnnot widget = draw("Tx", "name");
+    menu("PeluForm:PreviewLayout");
+    Cos.putDictEntry(
+        PDModel.getAnnotCosObj(widget), "P"_atom, PDModel.getPageCosObj(page(1).get()));
+    AppendArrayItem(Cos.getDictEntry(PDModel.getPageCosObj(page(0).get()), "Annots"_atom),
+        PDModel.getAnnotCosObj(widget));
+    menu("PeluForm:EditLayout");
+    pick({widget});
+    duplicate();
+    menu("Clear");
+    EXPECT_EQ(namesOn(0) + "|" + namesOn(1), "|name");
+}
+
+TEST_F(EditModeTest, PagesThatShareTheirListDoNotShareANewWidget)
+{
+    newDocument({0, 0, 0});
+    menu("PeluForm:PreviewLayout");
+    const CosObj list = Cos.newArray(PDModel.getCosDoc(document), true, 0);
+    for (const int index : {0, 1, 2})
+        Cos.putDictEntry(PDModel.getPageCosObj(page(index).get()), "Annots"_atom, list);
+    menu("PeluForm:EditLayout");
+    draw("Tx", "a");
+    draw("Tx", "b", 100, 700, 1);
+    EXPECT_EQ(namesOn(0) + "|" + namesOn(1) + "|" + namesOn(2), "a|b|");
 }
 
 // The selection and its commands
