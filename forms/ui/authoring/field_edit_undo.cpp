@@ -67,6 +67,12 @@ bool isBlank(CosObj value)
         : kind == CosKind::string && IsFormStringEmpty(NewFormStringFromCosObj(value));
 }
 
+bool isPlainText(CWidget& widget, CosObj value)
+{
+    return widget.getField()->getType() == "Tx"_atom && !HasXFAForm(widget.getDocument())
+        && Cos.getObjectType(value) == CosKind::string;
+}
+
 // The first of the field's buttons that its value or its default value turns on.
 std::optional<std::uint32_t> findButtonOf(CChkBxBasedField& field, Atom key)
 {
@@ -84,14 +90,16 @@ CChkBxBasedWidget* findButtonById(std::optional<std::uint32_t> id)
 }
 
 // A widget's look as its file has it. The properties know no dash pattern and no border thinner
-// than a point, nor that a widget without `MK` keeps what its author drew.
+// than a point, nor that a widget without `MK` keeps what its author drew. Nor do they know its
+// layer, its descriptions, or what a signature must keep to.
 class ExactLook {
 public:
     explicit ExactLook(CWidget& widget)
         : document_{Cos.getObjectDoc(widget.getAnnotDict())}
         , defaultAppearance_{copyOf(widget.getDAEntry())}
     {
-        for (const Atom key : {"BS"_atom, "Border"_atom, "MK"_atom})
+        for (const Atom key :
+            {"BS"_atom, "Border"_atom, "MK"_atom, "OC"_atom, "NM"_atom, "Contents"_atom, "SV"_atom})
             entries_.emplace_back(key, copyOf(Cos.getDictEntry(widget.getAnnotDict(), key)));
     }
 
@@ -126,8 +134,9 @@ struct Snapshot {
     // What buttons export may be the same, or be changed by the edit.
     std::optional<std::uint32_t> checkedButton;
     std::optional<std::uint32_t> defaultButton;
-    // What other programs write for no value, where ours is no entry; null for anything else.
-    CosObj blankValue = nullptr;
+    // A value that would not be set as the file has it: a text, whose line ends are tidied up, or
+    // what other programs write for no value, where ours is no entry. Null for anything else.
+    CosObj exactValue = nullptr;
 
     // Nothing when a script has deleted the widget meanwhile.
     static std::optional<Snapshot> take(CWidget& widget)
@@ -140,8 +149,9 @@ struct Snapshot {
             return std::nullopt;
         widget.getProperties(snapshot.widgetProps);
         if (const CosObj value = Cos.getDictEntry(widget.getField()->getDict(), "V"_atom);
-            isBlank(value))
-            snapshot.blankValue = LastingCopy(widget.getDocument(), value);
+            isBlank(value) || isPlainText(widget, value))
+            snapshot.exactValue
+                = CopyCosObject(Cos.getObjectDoc(widget.getAnnotDict()), value, true, false);
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget.getField())) {
             snapshot.checkedButton = findButtonOf(*buttons, "V"_atom);
             snapshot.defaultButton = findButtonOf(*buttons, "DV"_atom);
@@ -167,7 +177,7 @@ struct Snapshot {
     }
 
     // What the properties don't say, after they have been put back.
-    void restoreTheRest() const
+    void restoreTheRest(bool hasJoined) const
     {
         CWidget* widget = findWidget();
         if (!widget)
@@ -181,16 +191,17 @@ struct Snapshot {
         if (CChkBxBasedWidget* button = findButtonById(defaultButton);
             button && !IsWidgetStateDefaultValue(*button))
             button->setDefaultChecked(true);
-        restoreExactValue();
+        restoreExactValue(hasJoined);
     }
 
-    void restoreExactValue() const
+    // A field that the widget has joined keeps the value that it has.
+    void restoreExactValue(bool hasJoined) const
     {
-        if (const CWidget* widget = blankValue ? findWidget() : nullptr)
+        if (const CWidget* widget = exactValue ? findWidget() : nullptr)
             if (const CosObj field = widget->getField()->getDict();
-                !Cos.dictHasKey(field, "V"_atom))
-                Cos.putDictEntry(
-                    field, "V"_atom, Cos.copyObject(blankValue, Cos.getObjectDoc(field), false));
+                isBlank(exactValue) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
+                Cos.putDictEntry(field, "V"_atom,
+                    CopyCosObject(Cos.getObjectDoc(field), exactValue, true, false));
         CChkBxBasedWidget* button = findButtonById(checkedButton);
         if (!button || IsWidgetStateCurrentValue(*button))
             return;
@@ -334,11 +345,12 @@ private:
         const CWidget* widget = snapshot_.findWidget();
         if (!widget)
             return false;
+        const bool hasJoined = widget->getField()->getWidgetCount() > 1;
         // Buttons that stayed behind may have lost their value with this one.
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField());
-            buttons && buttons->getWidgetCount() > 1)
+            buttons && hasJoined)
             buttons->setProperties(snapshot_.fieldProps, nullptr);
-        snapshot_.restoreTheRest();
+        snapshot_.restoreTheRest(hasJoined);
         return true;
     }
 
@@ -354,7 +366,7 @@ private:
             return false;
         const WidgetGuard guard{*widget};
         widget->setProperties(snapshot_.widgetProps);
-        snapshot_.restoreTheRest();
+        snapshot_.restoreTheRest(false);
         // Other buttons have both their states drawn already, perhaps by the form's author.
         if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize
             && !dynamic_cast<CChkBxBasedWidget*>(widget))

@@ -195,6 +195,34 @@ TEST_F(FieldEditUndoTest, UndoingAMoveLeavesTheValueAsTheFileHasIt)
     EXPECT_EQ(field("file")->getValueKey(FormString::pdfText).bytes(), "a.txt");
 }
 
+TEST_F(FieldEditUndoTest, ATextComesBackWithItsOwnLineEnds)
+{
+    edit(open("resources/test-forms/libreoffice.pdf"));
+    const auto first = describeForm();
+    const PDAnnot remarks = field("remarks")->getWidget(0)->getAnnot();
+    fillIn(remarks, u"more");
+    ASSERT_NE(differences(first), "");
+    menu("Undo");
+    EXPECT_EQ(differences(first), "");
+    pick({remarks});
+    menu("Clear");
+    menu("Undo");
+    EXPECT_EQ(differences(first), "");
+}
+
+TEST_F(FieldEditUndoTest, ADeletedWidgetComesBackInItsLayerAndWithItsSeedValues)
+{
+    newDocument();
+    const CosObj shared = Cos.newDictionary(PDModel.getCosDoc(document), true, 0);
+    const CosObj made = PDModel.getAnnotCosObj(draw("Sig", "name"));
+    for (const Atom key : {"OC"_atom, "SV"_atom})
+        Cos.putDictEntry(made, key, shared);
+    menu("Clear");
+    menu("Undo");
+    for (const Atom key : {"OC"_atom, "SV"_atom})
+        EXPECT_EQ(Cos.getDictEntry(PDModel.getAnnotCosObj(widgetsOn(0).at(0)), key), shared);
+}
+
 TEST_F(FieldEditUndoTest, ADeletedFieldDoesNotComeBackUnderANameOfAnotherType)
 {
     newDocument();
