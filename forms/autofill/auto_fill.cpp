@@ -19,7 +19,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/services/traversal_service.h"
+#include "forms/xfa/services/traversal/traversal_service.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
@@ -123,14 +123,14 @@ bool takesTyping(const XFANode& field)
 void addXFAFieldsOfPage(
     const CAutoFillDocState& state, PDDoc document, piDocumentContext& form, std::int32_t page)
 {
-    XFATraversalService order{form};
+    XFALayoutNodeList order;
     try {
-        order.computeTraversalOrder(page, true);
+        XFATraversalService(form.getLayout()).computeTraversalOrder(order, page, true);
     } catch (const xqExFull&) {
         // The order is good as far as it got.
     }
-    for (XFANode node = order.getNextField({}, false); node; node = order.getNextField(node, false))
-        if (XFAFieldImpl* field = AsXFAField(node); field && takesTyping(node))
+    for (const XFALayoutNode& piece : order)
+        if (XFAFieldImpl* field = AsXFAField(piece->getFormNode()); field && takesTyping(field))
             AddXFAFieldToAutoFill(state, document, *field);
 }
 

@@ -1,9 +1,6 @@
 #include "forms/formcalc/engine.h"
 
-#include "forms/formcalc/exported_entries.h"
 #include "forms/formcalc/testing.h"
-#include "forms/host/tables/exported_entries.h"
-#include "pellumo/testing/host_test.h"
 
 #include <gmock/gmock.h>
 
@@ -185,34 +182,6 @@ TEST(FormCalcEngine, ReadsEveryToken)
         {"var x = 5 x -1", "4"},
         {"1 <> 2", "1"},
     });
-}
-
-using FormCalcEntries = pellumo::HostTest;
-
-TEST_F(FormCalcEntries, AnswerWithTheMessageOfEveryError)
-{
-    ExportFormCalcEntries();
-    const auto run = reinterpret_cast<decltype(FormCalc.run)::Routine>(
-        exportedRoutines<FormCalcTable>()[FormCalc.run.number - 1]);
-    struct Receiver {
-        bool hasMemory = true;
-        std::string text;
-    };
-    const auto receive = [](const char* text, void* receiver) {
-        auto& [hasMemory, received] = *static_cast<Receiver*>(receiver);
-        if (!std::exchange(hasMemory, true))
-            throw std::bad_alloc();
-        received = text ? text : "null";
-    };
-    Receiver receiver;
-    EXPECT_EQ(run("1 + 2", receive, &receiver), 0);
-    EXPECT_EQ(receiver.text, "3");
-    EXPECT_EQ(run("null", receive, &receiver), 0);
-    EXPECT_EQ(receiver.text, "null");
-    EXPECT_EQ(run("1 +", receive, &receiver), 30720);
-    EXPECT_EQ(run("var s = Space(16e6) Concat(s, s, s, s, s, s, s, s)", receive, &receiver), 16583);
-    receiver.hasMemory = false;
-    EXPECT_EQ(run("1 + 2", receive, &receiver), 16583);
 }
 
 }

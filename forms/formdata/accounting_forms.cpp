@@ -2,7 +2,6 @@
 
 #include "forms/workflow/workflow_cabinet.h"
 #include "forms/workflow/workflow_manager.h"
-#include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/dom/kinds/text_node.h"
@@ -39,7 +38,7 @@ bool IsQBXMLForm(XFAAppModelImpl& appModel)
 bool IsQBXMLForm(PDDoc document)
 {
     piDocumentContext* context = FindDocumentContext(document);
-    XFAAppModelImpl* appModel = context ? GetContextAppModel(*context) : nullptr;
+    XFAAppModelImpl* appModel = context ? context->getAppModel() : nullptr;
     return appModel && IsQBXMLForm(*appModel);
 }
 

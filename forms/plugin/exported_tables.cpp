@@ -2,7 +2,6 @@
 
 #include "forms/appearance/exported_entries.h"
 #include "forms/fields/exported_entries.h"
-#include "forms/formcalc/exported_entries.h"
 #include "forms/formdata/exported_entries.h"
 #include "forms/formdata/xfdf/ex_data.h"
 #include "forms/host/tables/exported_entries.h"
@@ -29,7 +28,6 @@ constexpr std::uint32_t formsVersion = 0x10002;
 constexpr std::uint32_t xfaVersion = 2;
 constexpr std::uint32_t textServicesVersion = 0x10000;
 constexpr std::uint32_t formsPrivateVersion = 0x10000;
-constexpr std::uint32_t formCalcVersion = 1;
 
 [[noreturn]] void raiseUnsupported(const char* entry)
 {
@@ -58,11 +56,6 @@ TableRoutine formsPrivateRoutines[] = {
 #include "pellumo/api/entries/FormsPrivateHFT.def"
 };
 #undef NAMED
-#define NAMED(number, entry) [] { raiseUnsupported("FormCalc." #entry); },
-TableRoutine formCalcRoutines[] = {
-#include "pellumo/api/entries/FormCalc.def"
-};
-#undef NAMED
 #undef ENTRY
 
 static_assert(std::size(formsRoutines) == 53 && std::size(xfaRoutines) == 58
@@ -74,7 +67,6 @@ void exportEntries()
     ExportFieldServiceEntries();
     ExportAppearanceEntries();
     ExportTextEditEntries();
-    ExportFormCalcEntries();
     ExportScriptEntries();
     ExportFormDataEntries();
     ExportFieldsPanelEntries();
@@ -131,11 +123,6 @@ template <> TableRoutine* exportedRoutines<FormsTable>()
     return formsRoutines;
 }
 
-template <> TableRoutine* exportedRoutines<FormCalcTable>()
-{
-    return formCalcRoutines;
-}
-
 template <> TableRoutine* exportedRoutines<XFATable>()
 {
     return xfaRoutines;
@@ -182,11 +169,6 @@ HostTable FormsPrivateTableServer(ExtensionID extension, std::uint32_t version)
     return FormsPrivateHFTTable::routines;
 }
 
-HostTable FormCalcTableServer(ExtensionID extension, std::uint32_t version)
-{
-    return serveTable<FormCalcTable>(extension, version, formCalcVersion, formCalcRoutines);
-}
-
 bool PluginExportTables()
 {
     exportEntries();
@@ -198,6 +180,5 @@ bool PluginExportTables()
         = registerServer(PeluTextServices.name, textServicesVersion, TextServicesTableServer);
     const bool formsPrivate
         = registerServer(FormsPrivate.name, formsPrivateVersion, FormsPrivateTableServer);
-    const bool formCalc = registerServer(FormCalc.name, formCalcVersion, FormCalcTableServer);
-    return forms && xfa && textServices && formsPrivate && formCalc;
+    return forms && xfa && textServices && formsPrivate;
 }

@@ -9,7 +9,6 @@ HostTable FormsTableServer(ExtensionID extension, std::uint32_t version);
 HostTable XFATableServer(ExtensionID extension, std::uint32_t version);
 HostTable TextServicesTableServer(ExtensionID extension, std::uint32_t version);
 HostTable FormsPrivateTableServer(ExtensionID extension, std::uint32_t version);
-HostTable FormCalcTableServer(ExtensionID extension, std::uint32_t version);
 
 // Registers the servers and starts the forms notifications. A table whose name is taken by somebody
 // else is offered under that name behind a "$". False when the host refuses one.

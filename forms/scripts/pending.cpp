@@ -9,10 +9,6 @@ bool RunXFAPreSubmit(PDDoc, bool)
 }
 void RunXFAPostSubmit(PDDoc, bool) { }
 void FireXFASignatureChange(piDocumentContext&, CPDField&) { }
-bool InstallXMLDataObject(ScriptContext)
-{
-    return false;
-}
 bool InstallFormWorkflowObject(ScriptContext)
 {
     return false;

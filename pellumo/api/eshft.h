@@ -58,6 +58,12 @@ using ScriptGetter = bool (*)(ScriptObject object, const char* name, ScriptValue
 using ScriptSetter = bool (*)(ScriptObject object, const char* name, ScriptValue value);
 using ScriptMethod
     = bool (*)(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result);
+// Answers whether the object has such a member just now, and gives the ways to it.
+struct ScriptAccessors {
+    ScriptGetter get = nullptr;
+    ScriptSetter set = nullptr;
+};
+using ScriptResolveHook = bool (*)(ScriptObject object, const char* name, ScriptAccessors* found);
 // Called once, some time after scripts lost the object or when its document has closed, held or
 // not. Only its private data, its document and releaseObject are still of use.
 using ScriptFinalizer = bool (*)(ScriptObject object);
@@ -119,9 +125,10 @@ using ScriptObjectCreator = ScriptObject (*)(ScriptContext context, void* record
 // False ends the enumeration.
 using ScriptPropertyVisitor
     = bool (*)(ScriptObject object, const char* name, ScriptValue value, void* data);
-// Names and scripts are PDF texts. Each call hands out the next script; false after the last.
-using ScriptSourceEnumerator
-    = bool (*)(void*, const char** name, PDAction* action, PDDoc document, void* data);
+// Names and scripts are PDF texts. Each call hands out the next script, as a text or in an action;
+// false after the last.
+using ScriptSourceEnumerator = bool (*)(
+    const char** script, const char** name, PDAction* action, PDDoc document, void* data);
 using ScriptSourceStore = bool (*)(const char** script, const char** name, PDDoc document);
 using ScriptStringSource = bool (*)(const char* key, HostText text);
 

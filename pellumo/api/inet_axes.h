@@ -25,6 +25,16 @@ struct InetSendOptions {
 };
 static_assert(sizeof(InetSendOptions) == 24 && offsetof(InetSendOptions, timeout) == 16);
 
+// The value of a path of the form "EFSOpenData".
+struct InetOpenData {
+    std::uint64_t size = 40;
+    const char* address = "";
+    const char* method = nullptr; // "PUT", or null for the one that goes with the mode
+    void* reserved[2] = {};
+};
+static_assert(sizeof(InetOpenData) == 40 && offsetof(InetOpenData, method) == 16);
+
+using InetRedirectProc = bool (*)(const char* address, void* clientData);
 // Strings are UTF-8. The two that come back are host memory; they stay null when there is no login.
 using InetCredentialProc = void (*)(
     const char* server, const char* realm, char** user, char** password, void* clientData);

@@ -1,4 +1,3 @@
-#include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/command_run.h"
@@ -95,24 +94,6 @@ void startPlugin()
         throw Refusal{"the forms plug-in does not start: " + failure};
 }
 
-// Prints what the script gives; "null" when that is nothing.
-void runScript(const std::string& script)
-{
-    startPlugin();
-    FormCalc.routines = findTable(FormCalc.name, 1);
-    std::string text;
-    const auto receive = [](const char* result, void* target) {
-        *static_cast<std::string*>(target) = result ? result : "null";
-    };
-    if (const std::int32_t message = FormCalc.run(script.c_str(), receive, &text)) {
-        std::ranges::replace(text, '\n', ' ');
-        throw Refusal{"error " + std::to_string(message) + ": " + text};
-    }
-    std::cout << text << '\n';
-    if (!std::cout.flush())
-        throw Refusal{"the output cannot be written"};
-}
-
 void serve(const Request& request)
 {
     startPlugin();
@@ -142,10 +123,7 @@ int main(int count, char** arguments)
     }
     int status = 0;
     try {
-        if (words.size() == 2 && words.front() == "formcalc")
-            runScript(words.back());
-        else
-            serve(readRequest(words));
+        serve(readRequest(words));
     } catch (const UsageError& error) {
         std::cerr << "run: " << error.what() << "\n\n" << usage();
         return 2;

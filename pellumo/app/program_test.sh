@@ -11,12 +11,6 @@ expect 2 'needs more words' "$sample" type name
 printf 'fields\ntype name "Jane\n' | "$program" "$sample" >"$work/out" 2>"$work/err"
 [ $? -eq 2 ] && grep -q 'line 2: a quote is left open' "$work/err" || fail 'an open quote'
 
-# Scripts.
-expect 0 '^55$' formcalc 'var s = 0 for i = 1 upto 10 do s = s + i endfor s'
-expect 0 '^null$' formcalc null
-expect 1 'error 30720: ' formcalc '1 +'
-expect 1 'error 30722: ' formcalc '1 / 0'
-
 # Files that cannot be opened.
 echo 'no PDF at all' >"$work/broken.pdf"
 expect 1 "$work/none.pdf: " "$work/none.pdf" fields

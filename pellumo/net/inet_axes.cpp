@@ -27,6 +27,7 @@ struct Session {
     std::string acceptedTypes;
     LoginPrompt server;
     LoginPrompt proxy;
+    std::uint32_t timeout = InetSendOptions{}.timeout;
 };
 
 int users = 0;
@@ -58,9 +59,10 @@ HTTPRequest::AskForLogin LoginPrompt::with(void* clientData) const
 
 class RequestFile : public RemoteFile {
 public:
-    RequestFile(const std::string& address, std::uint16_t mode)
+    RequestFile(const PathRecord& path, std::uint16_t mode)
     {
-        request_.address = address;
+        request_.address = path.file.string();
+        request_.isPut = path.isPut;
         if (mode & fileOpenWrite)
             request_.body.emplace();
     }
@@ -146,8 +148,8 @@ private:
 FileSystem getFileSystem()
 {
     static const RemoteFileSystem internet{"Internet",
-        [](const std::string& address, std::uint16_t mode) -> std::unique_ptr<RemoteFile> {
-            return std::make_unique<RequestFile>(address, mode);
+        [](const PathRecord& path, std::uint16_t mode) -> std::unique_ptr<RemoteFile> {
+            return std::make_unique<RequestFile>(path, mode);
         },
         // What is no address fails as a request, where the person is told why.
         [](const std::string& base, const std::string& address) {
@@ -188,6 +190,7 @@ void attachSession(HostFile file, InetSession handle, void* clientData)
     HTTPRequest& request = RequestFile::of(file).request();
     request.addHeader("User-Agent", session.agent);
     request.addHeader("Accept", session.acceptedTypes);
+    request.timeout = session.timeout;
     request.askForLogin = session.server.with(clientData);
     request.askForProxyLogin = session.proxy.with(clientData);
 }
@@ -259,7 +262,17 @@ void installInetAxesTable()
         [](InetSession session, bool on) { sessionOf(session).proxy.isOn = on; });
     table.set(InetAxes.setCredentialProcAlt,
         [](InetSession session, InetCredentialProc proc) { sessionOf(session).proxy.proc = proc; });
+    table.set(InetAxes.setSessionOptions, [](InetSession session, const InetSendOptions* options) {
+        sessionOf(session).timeout = options->timeout;
+    });
 
+    table.set(InetAxes.setRequestHeaders, [](HostFile file, const char* lines) {
+        RequestFile::of(file).request().addHeaderLines(lines);
+    });
+    table.set(InetAxes.setRedirectProc, [](HostFile file, InetRedirectProc proc, void* data) {
+        RequestFile::of(file).request().mayChangeOrigin
+            = [=](const std::string& address) { return proc(address.c_str(), data); };
+    });
     table.set(InetAxes.attachSession, attachSession);
     table.set(InetAxes.setRequestBodyFile, setRequestBodyFile);
     table.set(InetAxes.addRequestHeader, [](HostFile file, const char* name, const char* value) {

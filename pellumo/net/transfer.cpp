@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <strings.h>
 
 namespace pellumo::net {
@@ -112,7 +113,10 @@ std::size_t keepStatusText(char* bytes, std::size_t, std::size_t count, void* ta
 
 void HTTPRequest::addHeader(std::string_view name, std::string_view value)
 {
-    if (name.empty() || name.find_first_of(": \t\r\n") != name.npos
+    const auto isOfToken = [](unsigned char byte) {
+        return byte > ' ' && byte < 0x7F && !std::strchr("\"(),/:;<=>?@[\\]{}", byte);
+    };
+    if (name.empty() || !std::ranges::all_of(name, isOfToken)
         || value.find_first_of("\r\n") != value.npos)
         raiseError(errBadParameter);
     headers.push_back(std::string{name} + ": " + std::string{value});
@@ -127,10 +131,11 @@ void HTTPRequest::addHeaderLines(std::string_view lines)
             line.remove_suffix(1);
         if (line.empty())
             return;
-        const std::size_t colon = line.find(": ");
+        const std::size_t colon = line.find(':');
         if (colon == line.npos)
             raiseError(errBadParameter);
-        addHeader(line.substr(0, colon), line.substr(colon + 2));
+        addHeader(line.substr(0, colon),
+            line.substr(std::min(line.find_first_not_of(' ', colon + 1), line.size())));
     }
 }
 
@@ -194,6 +199,8 @@ void Transfer::start()
     if (request_.body) {
         set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body->size()));
         set(CURLOPT_POSTFIELDS, request_.body->data());
+        if (request_.isPut)
+            set(CURLOPT_CUSTOMREQUEST, "PUT");
     }
     if (server_.login) {
         set(CURLOPT_HTTPAUTH, server_.methods);
@@ -273,7 +280,7 @@ void Transfer::readHead()
     const long tunnelStatus = infoOf<long>(easy_, CURLINFO_HTTP_CONNECTCODE);
     const bool proxyWantsLogin
         = status_ == unauthorizedAtProxy || tunnelStatus == unauthorizedAtProxy;
-    if (redirect() || (status_ == unauthorized && logIn(server_, false))
+    if (redirect() || (status_ == unauthorized && !isAnswered_ && logIn(server_, false))
         || (proxyWantsLogin && logIn(proxy_, true))) {
         status_ = 0;
         return start();
@@ -300,17 +307,33 @@ bool Transfer::redirect()
     }
     std::string next = resolveAddress(chain_.back(), location).value_or("");
     if (originOf(next) != originOf(chain_.back())) {
+        if (!mayGoOnTo(next))
+            return false;
         server_ = {};
         for (const char* name : {"Authorization:", "Cookie:", "Referer:"})
             removeHeaders(request_.headers, name);
     }
     chain_.push_back(std::move(next));
-    if (!keepsMethod) {
+    if (!keepsMethod && (!request_.isPut || status_ == 303)) {
         curl().multi_remove_handle(multi_, easy_); // it may still be sending the body
         request_.body.reset();
         removeHeaders(request_.headers, "Content-");
     }
     return true;
+}
+
+bool Transfer::mayGoOnTo(const std::string& address)
+{
+    bool isAllowed = !request_.mayChangeOrigin || !isWebAddress(address);
+    if (!isAllowed)
+        catchError([&] { isAllowed = request_.mayChangeOrigin(address); });
+    if (isAllowed)
+        return true;
+    stop(0);
+    arrived_.clear();
+    isAnswered_ = true;
+    status_ = 401;
+    return false;
 }
 
 bool Transfer::logIn(Credentials& credentials, bool toProxy)

@@ -27,10 +27,12 @@ struct HTTPRequest {
 
     std::string address;
     std::optional<std::string> body; // with one it is a POST
+    bool isPut = false; // in place of that
     std::vector<std::string> headers;
     std::uint32_t timeout = InetSendOptions{}.timeout;
-    AskForLogin askForLogin; // these three may be empty
+    AskForLogin askForLogin; // these four may be empty
     AskForLogin askForProxyLogin;
+    std::function<bool(const std::string& address)> mayChangeOrigin;
     std::function<void(std::uint32_t sent, std::uint32_t total)> showProgress;
 };
 
@@ -77,6 +79,7 @@ private:
     void reportProgress();
     void readHead();
     bool redirect();
+    bool mayGoOnTo(const std::string& address);
     bool logIn(Credentials& credentials, bool toProxy);
     bool has(std::size_t count) const;
     static void serveWaiting(void*);

@@ -104,10 +104,11 @@ bool isGranted(const Wish& wish)
     return known != decisions.end() && known->second;
 }
 
-bool openURLWithParams(PDDoc document, std::int32_t, HostCab parameters)
+bool openURLWithParams(PDDoc document, std::int32_t kind, HostCab parameters)
 {
-    return askFor(
-        {document, Wish::reach, textOf(parameters, "URL"), textOf(parameters, "Message")});
+    constexpr std::int32_t toReadFile = 2;
+    return askFor({document, kind == toReadFile ? Wish::readFile : Wish::reach,
+        textOf(parameters, "URL"), textOf(parameters, "Message")});
 }
 
 bool transferURL(PDDoc document, std::int32_t kind, HostCab parameters, URLAccessHolder* holder)

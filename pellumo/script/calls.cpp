@@ -13,16 +13,15 @@ std::exception_ptr passingException;
 Run::Run(ScriptContext context)
     : context_(context)
 {
-    if (runDepth++ == 0)
-        beginWatch();
-    else if (isOverLimit())
+    ++runDepth;
+    if (!beginWatch() && isOverLimit())
         context->isStopped = true;
 }
 
 Run::~Run()
 {
-    if (--runDepth == 0)
-        endWatch();
+    --runDepth;
+    endWatch();
 }
 
 int Run::depth()

@@ -24,6 +24,13 @@ auto& brackets = *new std::vector<OpenBracket>;
 auto& lent = *new std::deque<std::variant<HeldObject, Value, std::string>>;
 
 bool hasClosedContexts = false;
+// By a script of another language; such a document may have no context yet.
+auto& stoppedDocuments = *new std::vector<PDDoc>;
+
+bool isStopped(PDDoc document)
+{
+    return std::ranges::count(stoppedDocuments, document) > 0;
+}
 
 void takeBackLent(std::size_t keep)
 {
@@ -101,6 +108,7 @@ ScriptContext newContext(PDDoc document)
     makeEventPrototype(context);
     installLibrary(context);
     runGlobalInitializers(context);
+    context->isStopped |= isStopped(document);
     return context;
 }
 
@@ -140,8 +148,33 @@ ScriptContext contextOf(PDDoc document)
     return known ? known : newContext(document);
 }
 
+bool beginForeignScript(PDDoc document)
+{
+    ScriptContext context = findContext(document);
+    if (isStopped(document) || (context && context->isStopped))
+        return false;
+    beginWatch();
+    return true;
+}
+
+void endForeignScript(PDDoc document)
+{
+    if (isOverLimit() && document && !isStopped(document)) {
+        stoppedDocuments.push_back(document);
+        if (ScriptContext context = findContext(document))
+            context->isStopped = true;
+    }
+    endWatch();
+}
+
+bool isScriptOverLimit()
+{
+    return isOverLimit();
+}
+
 void closeContext(PDDoc document)
 {
+    std::erase(stoppedDocuments, document);
     for (ScriptContextRecord& context : contexts())
         for (ScriptObjectRecord& object : context.objects)
             if (object.document == document) {

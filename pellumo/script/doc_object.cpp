@@ -51,7 +51,29 @@ bool setPageNum(ScriptObject object, const char* name, ScriptValue value)
     return document;
 }
 
+bool getTitle(ScriptObject info, const char*, ScriptValue result)
+{
+    Value key = textValue(info->context, "title");
+    return getProperty(info, &key, result);
+}
+
+bool setTitle(ScriptObject info, const char* name, ScriptValue value)
+{
+    constexpr std::int32_t modify = 4;
+    Value key = textValue(info->context, "title"), title{info->context, unitsOf(*value)};
+    PDDoc document = documentOf(info, name);
+    if (!document)
+        return false;
+    if (model::checkDocPermission(document, permissionDocument, modify, nullptr) != 0)
+        return raiseError(info, name, nullptr, ScriptError::notAllowed, {});
+    const std::string text = toMarkedUTF16(unitsOf(title));
+    model::setDocInfo(
+        document, "Title", text.data(), static_cast<std::int32_t>(2 + 2 * unitsOf(title).size()));
+    return setProperty(info, &key, &title);
+}
+
 // A copy of the document's information, whose entries also answer to their names in lower case.
+// Only "Title" is written back.
 bool getInfo(ScriptObject object, const char* name, ScriptValue result)
 {
     PDDoc document = documentOf(object, name);
@@ -71,6 +93,8 @@ bool getInfo(ScriptObject object, const char* name, ScriptValue result)
         key[0] = static_cast<char>(std::tolower(static_cast<unsigned char>(key[0])));
         setProperty(info, lend(textValue(context, key)), &text);
     }
+    defineGetter(info, "Title", getTitle);
+    defineSetter(info, "Title", setTitle);
     setObjectResult(result, info);
     return true;
 }

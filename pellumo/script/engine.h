@@ -65,6 +65,12 @@ struct NativeMember {
     TableRoutine routine;
 };
 
+struct ObjectHooks {
+    ScriptResolveHook resolve = nullptr;
+    ScriptGetter get = nullptr;
+    ScriptSetter set = nullptr;
+};
+
 }
 
 struct ScriptClassRecord {
@@ -82,6 +88,8 @@ struct ScriptObjectRecord {
     std::vector<std::pair<std::string, void*>> data;
     ScriptFinalizer finalizer = nullptr;
     std::optional<pellumo::script::NativeMember> native;
+    pellumo::script::ObjectHooks hooks;
+    bool isHooked = false; // it has had any
     std::list<ScriptObjectRecord>::iterator place;
 };
 
@@ -101,6 +109,8 @@ struct ScriptContextRecord {
     std::list<ScriptObjectRecord> objects;
     std::unordered_map<JSObjectRef, ScriptObject> heldScriptObjects;
     std::vector<Hook> exceptionHooks;
+    std::unordered_map<std::u16string, std::u16string> prologues; // by script
+    bool hasHooks = false;
     int uses = 0; // by values, holds and brackets
     bool isClosed = false;
     bool isStopped = false; // a script passed a limit: none runs here any more
@@ -248,6 +258,8 @@ template <class Call> std::optional<Value> attempt(ScriptContext context, Call&&
 
 std::optional<Value> evaluate(
     ScriptContext context, std::u16string_view script, ScriptObject thisObject = nullptr);
+// In an object that has hooks.
+std::optional<Value> evaluateInScope(ScriptObject scope, std::u16string_view script);
 std::optional<Value> callIntrinsic(
     ScriptContext context, std::u16string_view name, std::initializer_list<Value> arguments);
 

@@ -10,6 +10,7 @@ void JSContextGroupSetExecutionTimeLimit(
 // Values that an object of a host class keeps alive, and that no script sees.
 bool JSObjectSetPrivateProperty(JSContextRef, JSObjectRef, JSStringRef name, JSValueRef value);
 JSValueRef JSObjectGetPrivateProperty(JSContextRef, JSObjectRef, JSStringRef name);
+bool JSObjectDeletePrivateProperty(JSContextRef, JSObjectRef, JSStringRef name);
 }
 
 namespace pellumo::script {
@@ -27,9 +28,11 @@ struct EngineLibrary {
     FUNCTION(JSGlobalContextCreateInGroup)                                                         \
     FUNCTION(JSGlobalContextRelease)                                                               \
     FUNCTION(JSObjectCallAsFunction)                                                               \
+    FUNCTION(JSObjectDeletePrivateProperty)                                                        \
     FUNCTION(JSObjectGetPrivate)                                                                   \
     FUNCTION(JSObjectGetPrivateProperty)                                                           \
     FUNCTION(JSObjectGetProperty)                                                                  \
+    FUNCTION(JSObjectGetPropertyAtIndex)                                                           \
     FUNCTION(JSObjectGetPropertyForKey)                                                            \
     FUNCTION(JSObjectIsFunction)                                                                   \
     FUNCTION(JSObjectMake)                                                                         \

@@ -80,6 +80,8 @@ std::string describe(ScriptObject event)
 {
     if (!event)
         return "";
+    if (const std::string label = textOf(event, "fileName"); !label.empty())
+        return label + ": ";
     const std::string target = textOf(event, "targetName");
     return (target.empty() ? textOf(event, "type") : target) + ", " + textOf(event, "name") + ": ";
 }
@@ -107,6 +109,8 @@ void tellObserver(ScriptObject event)
 // the same as the body of a function are kept as one.
 std::optional<Value> execute(ScriptContext context, const Script& script)
 {
+    if (script.thisObject && script.thisObject->isHooked)
+        return evaluateInScope(script.thisObject, script.text);
     if (!script.recurs)
         return evaluate(context, script.text, script.thisObject);
     const auto mentions

@@ -47,6 +47,7 @@ struct Watch {
 };
 Watch& watch = *new Watch;
 
+int watchDepth = 0;
 std::string lastStopReason;
 
 Usage measure(clockid_t clock)
@@ -120,13 +121,17 @@ std::function<void(const std::string&)>& lastGuard()
 void watchScripts(JSContextGroupRef group)
 {
     shouldStop(nullptr, const_cast<OpaqueJSContextGroup*>(group));
-    clockid_t clock{};
-    pthread_getcpuclockid(pthread_self(), &clock);
-    std::thread{keepWatch, clock}.detach();
 }
 
-void beginWatch()
+bool beginWatch()
 {
+    if (watchDepth++ > 0)
+        return false;
+    if (static bool hasThread = false; !std::exchange(hasThread, true)) {
+        clockid_t clock{};
+        pthread_getcpuclockid(pthread_self(), &clock);
+        std::thread{keepWatch, clock}.detach();
+    }
     const Usage limit{ui::getIntPref("JSPrefs", "TimeLimit", defaultMilliseconds),
         ui::getIntPref("JSPrefs", "MemoryLimit", defaultMegabytes)};
     const std::lock_guard lock{watch.mutex};
@@ -135,10 +140,13 @@ void beginWatch()
     watch.limit = limit;
     if (std::exchange(watch.isAsleep, false))
         watch.wakeUp.notify_one();
+    return true;
 }
 
 void endWatch()
 {
+    if (--watchDepth > 0)
+        return;
     const std::lock_guard lock{watch.mutex};
     watch.isRunning = false;
     watch.verdict.clear();

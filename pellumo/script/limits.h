@@ -20,7 +20,7 @@ std::function<void(const std::string& reason)>& lastGuard();
 
 // For the engine.
 void watchScripts(const OpaqueJSContextGroup* group);
-void beginWatch();
+bool beginWatch(); // they nest; true for the outermost
 void endWatch();
 bool isOverLimit();
 

@@ -103,9 +103,10 @@ std::vector<NamedScript> listScripts(PDDoc document)
     std::vector<NamedScript> scripts;
     for (const auto& [sourceName, source] : registered.scriptSources) {
         const char* name = nullptr;
+        const char* text = nullptr;
         PDAction action = nullptr;
-        while (source.enumerate(nullptr, &name, &action, document, source.data))
-            scripts.push_back({toUTF8(fromPDFText(name)), action});
+        while (source.enumerate(&text, &name, &action, document, source.data))
+            scripts.push_back({toUTF8(fromPDFText(name)), action, toUTF8(fromPDFText(text))});
     }
     return scripts;
 }

@@ -13,6 +13,7 @@ namespace pellumo::script {
 struct NamedScript {
     std::string name; // begins with that of its source and a colon
     PDAction action;
+    std::string text; // of one that stands in no action
 };
 std::vector<NamedScript> listScripts(PDDoc document);
 // False when no source knows the name.

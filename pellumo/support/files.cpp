@@ -40,7 +40,7 @@ std::int32_t openFile(FileSystem fileSystem, Path path, std::uint16_t mode, Host
         return errBadParameter;
     if (const RemoteFileSystem* remote = path->remote)
         return catchError([&] {
-            auto opened = remote->open(path->file.string(), mode);
+            auto opened = remote->open(*path, mode);
             *file = new HostFileRecord{-1, remote->handle(), *path, mode, 0, std::move(opened)};
         });
     // A document may name any file to be read, and a pipe or a terminal would wait for ever.

@@ -14,6 +14,7 @@ struct RemoteFileSystem;
 struct PathRecord {
     std::filesystem::path file; // absolute, without "." and ".."
     const pellumo::RemoteFileSystem* remote = nullptr; // with one, `file` holds an address instead
+    bool isPut = false; // of an address
 };
 
 namespace pellumo {

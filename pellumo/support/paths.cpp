@@ -1,3 +1,4 @@
+#include "pellumo/api/inet_axes.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/support/file_errors.h"
@@ -130,6 +131,13 @@ Path createPath(FileSystem fileSystem, Atom form, const void* value, const void*
     if (const RemoteFileSystem* remote = RemoteFileSystem::of(fileSystem)) {
         if (name == "DIPath" || name == "Cstring")
             return remote->newPath(pathFromCString(string), base);
+        if (name == "EFSOpenData") {
+            const auto& data = *static_cast<const InetOpenData*>(value);
+            Path path = remote->newPath(data.address, base);
+            if (path)
+                path->isPut = data.method && std::string_view{data.method} == "PUT";
+            return path;
+        }
         return name == "DIPathWithASText" ? remote->newPath(utf8Of(text), base) : nullptr;
     }
     if (name == "POSIXPath")

@@ -23,7 +23,7 @@ public:
 
 // Lives as long as the process.
 struct RemoteFileSystem : FileSystemRecord {
-    using Open = std::unique_ptr<RemoteFile> (*)(const std::string& address, std::uint16_t mode);
+    using Open = std::unique_ptr<RemoteFile> (*)(const PathRecord& path, std::uint16_t mode);
     // Nothing when no absolute address comes of it. The base may be empty.
     using Resolve = std::optional<std::string> (*)(const std::string& base, const std::string&);
 

@@ -61,7 +61,7 @@ class Handler(BaseHTTPRequestHandler):
         elif kind != "hangup":
             self.send_file(kind, self.server.folder / unquote(rest.partition("?")[0]))
 
-    do_POST = do_CONNECT = do_GET
+    do_POST = do_PUT = do_CONNECT = do_GET
 
     def has_right_digest(self):
         def md5(text):

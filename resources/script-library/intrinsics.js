@@ -2,7 +2,10 @@
 // Object.prototype, so all that is used here is taken before the first of them runs.
 (() => {
     "use strict";
-    const { apply, construct, defineProperty, getOwnPropertyDescriptor, ownKeys, setPrototypeOf } = Reflect;
+    const { apply, construct, defineProperty, getOwnPropertyDescriptor, getPrototypeOf, ownKeys, setPrototypeOf } = Reflect;
+    const { get: getMember, set: setMember } = Reflect;
+    const proxy = Proxy;
+    const realEval = eval;
     const { hasOwn } = Object;
     const { isArray } = Array;
     const { toStringTag } = Symbol;
@@ -42,8 +45,66 @@
             defineProperty(object, name, { __proto__: null, set: ignore });
     }
 
+    // An object with hooks has a proxy as its prototype, which knows it as `this.object`.
+    let hooks;
+    let running; // the innermost script that runs in such an object
+    const isForHooks = (members, name) => typeof name === "string" && !(name in members);
+    const answering = object => (running?.identity === object ? running.scope : object);
+    const traps = {
+        __proto__: null,
+        has(members, name) {
+            if (!isForHooks(members, name))
+                return name in members;
+            const object = answering(this.object);
+            return hasOwn(object, name) || apply(hooks.has, object, [name]);
+        },
+        get(members, name, receiver) {
+            if (!isForHooks(members, name))
+                return getMember(members, name, receiver);
+            const object = answering(this.object);
+            return apply(hooks.get, object, [name, hasOwn(object, name) ? object[name] : undefined]);
+        },
+        set(members, name, value, receiver) {
+            const object = answering(this.object);
+            if (isForHooks(members, name) && apply(hooks.set, object, [name, value]))
+                return true;
+            if (!hasOwn(object, name))
+                return setMember(members, name, value, receiver === this.object ? object : receiver);
+            object[name] = value;
+            return true;
+        },
+    };
+
+    // What the text declares belongs to the inner function, and so hides the scope's own names.
+    const enter = compile("with (arguments[0]) return function (eval) { return eval(arguments[1]); }");
+
+    function runInScope(scope, identity, text) {
+        // The text begins by passing accessors of its variables. One that an earlier script has
+        // left in the scope keeps its value.
+        const declare = variables => {
+            const names = ownKeys(variables);
+            for (let i = 0; i < names.length; ++i) {
+                const name = names[i];
+                if (hasOwn(scope, name) && variables[name] === undefined)
+                    variables[name] = scope[name];
+                const { get, set } = getOwnPropertyDescriptor(variables, name);
+                defineProperty(scope, name, { __proto__: null, get, set, enumerable: true, configurable: true });
+            }
+        };
+        const outer = running;
+        running = { __proto__: null, scope, identity };
+        try {
+            return apply(enter(scope), identity, [realEval, text, declare]);
+        } finally {
+            running = outer;
+        }
+    }
+
     return {
         __proto__: null,
+        runInScope,
+        connectHooks: (has, get, set) => void (hooks = { __proto__: null, has, get, set }),
+        hook: object => setPrototypeOf(object, new proxy(getPrototypeOf(object), { __proto__: traps, object })),
         hasOwn,
         setAttribute,
         install: part => part(scope, library),

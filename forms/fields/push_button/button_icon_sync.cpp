@@ -7,7 +7,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/services/image_service.h"
+#include "forms/xfa/services/images/image_service.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -89,10 +89,10 @@ void CButtonField::syncIconFromXFA()
         return regenerateAppearances({}, false);
     }
 
-    images->prepareImage(node);
+    images->registerImage(node);
     std::unique_ptr<xqGfxImageData> image;
     try {
-        image = images->loadImage(node);
+        image = images->getImage(node);
     } catch (const xqExFull&) {
         return;
     }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "forms/host/tables/host_calls.h"
-#include "pellumo/api/form_calc.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/forms_private.h"
 #include "pellumo/api/pelu_text_services.h"
@@ -19,7 +18,6 @@
 
 // The routine of entry 1 first.
 template <class Table> TableRoutine* exportedRoutines();
-template <> TableRoutine* exportedRoutines<FormCalcTable>();
 template <> TableRoutine* exportedRoutines<FormsTable>();
 template <> TableRoutine* exportedRoutines<FormsPrivateHFTTable>();
 template <> TableRoutine* exportedRoutines<PeluTextServicesTable>();

@@ -10,7 +10,7 @@
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/services/traversal_service.h"
+#include "forms/xfa/services/traversal/traversal_service.h"
 #include "pellumo/api/pd_model.h"
 
 #include <optional>
@@ -78,16 +78,17 @@ Stop stopBehindFields(PDDoc document)
 // Follows the order of an XFA form.
 Stop findXFAStop(piDocumentContext& form, PDDoc document, PDAnnot annotation, Direction direction)
 {
-    XFATraversalService order{form};
-    order.computeTraversalOrder(-1, false);
+    XFALayoutNodeList order;
+    XFATraversalService(form.getLayout())
+        .computeTraversalOrder(order, XFATraversalService::allPages, false);
     const XFANode anchor
         = isRelative(direction) ? FindXFANodeForAnnot(&form, annotation) : XFANode();
     const CPDField* here
         = isRelative(direction) ? GetFieldFromAnnot(annotation, document) : nullptr;
     XFANode node = anchor;
     for (int ends = 0; ends < 2;) {
-        node = isBackwards(direction) ? order.getPreviousField(node, true)
-                                      : order.getNextField(node, true);
+        node = isBackwards(direction) ? XFATraversalService::getPreviousField(node, order, true)
+                                      : XFATraversalService::getNextField(node, order, true);
         if (!node) {
             if (Stop stop = stopBehindFields(document))
                 return stop;

@@ -107,7 +107,7 @@ std::string_view takeLastPart(std::string_view& name)
 
 }
 
-bool EnumerateFormScripts(void*, const char** name, PDAction* action, PDDoc document, void*)
+bool EnumerateFormScripts(const char**, const char** name, PDAction* action, PDDoc document, void*)
 {
     if (!scriptList)
         scriptList = collectScripts(document);

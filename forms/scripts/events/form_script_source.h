@@ -7,6 +7,7 @@
 
 // Each call hands out the next script, whose name is good until the list has ended. False at that
 // end.
-bool EnumerateFormScripts(void*, const char** name, PDAction* action, PDDoc document, void* data);
+bool EnumerateFormScripts(
+    const char**, const char** name, PDAction* action, PDDoc document, void* data);
 // False when the name is of another source, or its field or widget is gone.
 bool StoreFormScript(const char** script, const char** name, PDDoc document);

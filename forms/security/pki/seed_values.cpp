@@ -35,7 +35,7 @@ CAS::Cab certificateList(const std::vector<xqString>& texts)
     return list;
 }
 
-bool demandsKeyUsage(const SignatureSeedValue& seed)
+bool demandsKeyUsage(const CertificateFilter& seed)
 {
     return std::ranges::any_of(
         seed.keyUsage, [](std::int32_t demand) { return demand == 0 || demand == 1; });
@@ -48,7 +48,8 @@ xqString hostURLType(const xqString& type)
                                             : type;
 }
 
-CAS::Cab certificateSpecification(const SignatureSeedValue& seed)
+CAS::Cab certificateSpecification(
+    const CertificateFilter& seed, const std::vector<xqString>& subjects, bool subjectsRequired)
 {
     CAS::Cab specification = CAS::Cab::create();
     std::int32_t flags = 0;
@@ -56,9 +57,8 @@ CAS::Cab certificateSpecification(const SignatureSeedValue& seed)
         specification.putCab(key, std::move(list));
         flags |= isRequired ? flag : 0;
     };
-    if (!seed.subjects.empty())
-        put("subject", certificateList(seed.subjects), seed.subjectsRequired,
-            certificateSubjectRequired);
+    if (!subjects.empty())
+        put("subject", certificateList(subjects), subjectsRequired, certificateSubjectRequired);
     if (!seed.issuers.empty())
         put("issuer", certificateList(seed.issuers), seed.issuersRequired,
             certificateIssuerRequired);
@@ -75,6 +75,14 @@ CAS::Cab certificateSpecification(const SignatureSeedValue& seed)
             std::vector<std::uint32_t>(seed.keyUsage.begin(), seed.keyUsage.end()), usage);
         put("keyUsage", std::move(usage), seed.keyUsageRequired, certificateKeyUsageRequired);
     }
+    specification.putInt("flags", flags);
+    return specification;
+}
+
+CAS::Cab signerSpecification(const SignatureSeedValue& seed)
+{
+    CAS::Cab specification = certificateSpecification(seed, seed.subjects, seed.subjectsRequired);
+    std::int32_t flags = specification.getInt("flags", 0);
     if (!seed.certificateURL.isEmpty())
         specification.putTextAdopt("url", NewASTextFromXQString(seed.certificateURL));
     if (!seed.urlType.isEmpty()) {
@@ -85,6 +93,17 @@ CAS::Cab certificateSpecification(const SignatureSeedValue& seed)
     return specification;
 }
 
+}
+
+CAS::Cab BuildCertificateSpec(const EncryptionFilterInfo& filter)
+{
+    CAS::Cab methods = textList(filter.encryptionMethods);
+    methods.putInt("flags", filter.encryptionMethodsRequired);
+    CAS::Cab demands = CAS::Cab::create();
+    demands.putCab("encryptionMethods", std::move(methods));
+    demands.putCab("certspec",
+        certificateSpecification(filter, filter.certificates, filter.certificatesRequired));
+    return demands;
 }
 
 CAS::Cab MakeSeedValueCabinet(const SignatureSeedValue& seed)
@@ -108,7 +127,7 @@ CAS::Cab MakeSeedValueCabinet(const SignatureSeedValue& seed)
             timeStamp.putTextAdopt("url", NewASTextFromXQString(seed.timeStampURL));
         values.putCab("timeStampspec", std::move(timeStamp));
     }
-    values.putCab("certspec", certificateSpecification(seed));
+    values.putCab("certspec", signerSpecification(seed));
 
     const bool needsVersion2
         = !seed.subjectDNs.empty() || demandsKeyUsage(seed) || !seed.urlType.isEmpty();

@@ -8,10 +8,6 @@
 void CreateFormsPrefsPanel() { }
 void DestroyFormsPrefsPanel() { }
 void RunPageTemplatesDialog(ViewDoc) { }
-bool RunCalcOrderDialog(std::vector<FormString>&)
-{
-    return false;
-}
 bool RunCompileDataDialog(ViewDoc, CompileDataChoice&)
 {
     return false;

@@ -17,4 +17,11 @@ public:
     bool isChangingFocus() const;
     // False when the form doesn't show the field.
     bool focusField(const XFANode& field, const XFAActivationRecord& activation);
+    void setFocusNode(const XFANode& field, bool opensList);
+    XFANode getFocusNode() const; // the form's node of what is being edited; null when nothing is
+    bool isEditorBusy() const;
+    bool deactivateEditor(const XFAActivationRecord& activation); // false without one
 };
+
+// Ends an edit on any other page.
+void NotifyXFAClientOfPageChange(XFAClientManager& client, std::int32_t page);

@@ -1,17 +1,28 @@
 #pragma once
 
+#include "forms/engine/base/peers.h"
 #include "forms/xfa/dom/names/codes.h"
+#include "forms/xfa/dom/names/compatibility_flags.h"
 #include "forms/xfa/dom/names/enums.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
 #include "pellumo/api/pelu_view.h"
 
+#include <memory>
+#include <vector>
+
 class CPDField;
 class CWidget;
 class FormString;
+class piEventPseudoModelImpl;
+class piXFAPellumoPKI;
+class XFAAppModelImpl;
 class XFABarcodeResolver;
 class XFAClientManager;
+class XFAConnectionSetModelFactoryImpl;
+class XFATemplateModelImpl;
 class XFAImageService;
+class XFALayout;
 struct XFAEventInfo;
 
 namespace CAS {
@@ -19,10 +30,32 @@ class Text;
 }
 
 // The XFA form of one document: its packets, its models and how the host shows them.
-class piDocumentContext {
+class piDocumentContext final : public xqPeerImpl {
 public:
+    explicit piDocumentContext(PDDoc document);
+    ~piDocumentContext() override;
+
+    // Null once it has closed; a script that is running then still holds the context.
+    PDDoc getDocument() const { return document_; }
+    void releaseFromDocument();
+
+    // One without packets, which has the viewer's pseudo models and runs both languages.
+    void createAppModel();
+    // Each is null until there is one.
+    XFAAppModelImpl* getAppModel() const { return appModel_.get(); }
+    XFATemplateModelImpl* getTemplateModel() const;
+    XFANode getFormModel() const;
+    bool hasTemplateFlag(XFACompatibilityFlag flag) const;
+
+    bool scriptsPermitted() const; // by the document's security
+    bool hasHotfix() const { return hasHotfix_; } // old forms may call `getFocus`
+    bool needsScriptLoggingGuard() const;
+    void preSave(bool isForDocument);
+
     bool needsDynamicRender(bool orCatalogSaysSo) const;
-    bool usesZazoFormLayout() const; // the form is mirrored into fields of the document
+    // The form is mirrored into fields of the document.
+    bool usesZazoFormLayout() const { return usesZazoFormLayout_; }
+    void setUsesZazoFormLayout(bool uses) { usesZazoFormLayout_ = uses; }
     bool isZazoFormLayoutDriverReady() const; // also when nothing mirrors it now
     bool isXFAForeground() const;
     void syncFormDirty(); // with the document's own flag
@@ -34,7 +67,6 @@ public:
     void setRenderingHelperEnabled(bool enabled);
     void commitPendingEdit();
     void flushZazoFormLayout(); // and mirrors no more
-    XFANode getFormModel() const;
     bool getItemsChanging() const; // the plug-in itself is writing fields of the document
 
     // What the form's scripts learn of the key that is being handled.
@@ -42,6 +74,7 @@ public:
     enum CommitKey { notCommitted = 0, byMouse = 1, byReturn = 2, byTab = 3 };
     void setCommitKey(CommitKey key);
 
+    const XFALayout& getLayout() const; // without pages until the form is laid out
     XFAImageService* getImageService() const; // may be null
     // Whether no field of the document's form has a value yet, as far as the first one tells.
     bool formHasNoValues() const;
@@ -57,7 +90,23 @@ public:
         XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
     bool fireEnterEvent(const XFANode& target, bool unlessLegacy); // false when it was not fired
     void fireExitEvent(const XFANode& target);
-    void applyDataChanges(bool now);
+    XFAActivityCode getCurrentActivity() const { return currentActivity_; } // of fireEvent
+    // What is due. During an event or another such run it waits for the end of that.
+    void recalculate(); // also: recalculateForm
+    void reportModelErrors();
+
+    // Tells those who want to know that the data may have changed.
+    void applyDataChanges(bool onlyIfChanged);
+    std::vector<void (*)(PDDoc document, bool isChanged)> dataChangeCallbacks;
+
+    bool isLoading = false; // also: formLoaded
+    bool isLoadingWithoutScripts = false; // FormCalc runs all the same
+    bool isLoaded = false;
+    bool isTemporary = false; // made for an export
+    bool isSubmitting = false, isSigning = false, isUnsigning = false;
+
+    // The field that a script wanted to have the focus while nothing showed it.
+    void setPendingFocus(const xqString& expression) { pendingFocus_ = expression; }
 
     CWidget* findWidgetForFormNode(const XFANode& node); // null when none shows it
     // The annotation and page that show a draw; false when none does.
@@ -77,11 +126,30 @@ public:
     std::uint32_t secondSaveMode = 0;
     bool hasClearedPasswords = false; // before a save
     bool isSavingCopy = false; // with encrypted data, to be submitted
+
+private:
+    void addWebServiceProxy(XFAConnectionSetModelFactoryImpl& connections);
+
+    PDDoc document_;
+    std::unique_ptr<piXFAPellumoPKI> pki_; // outlives the pseudo models
+    xqRef<XFAAppModelImpl> appModel_;
+    xqRef<piEventPseudoModelImpl> event_;
+    bool hasHotfix_;
+    bool usesZazoFormLayout_ = false;
+    bool isRecalculating_ = false;
+    bool isRecalculationPending_ = false;
+    XFAActivityCode currentActivity_ = XFAActivityCode::none;
+    xqString pendingFocus_;
 };
 
-// Null when the document has no XFA form or none was opened yet. `known` tells the two apart.
-piDocumentContext* FindDocumentContext(
-    PDDoc document, bool requireModel = false, bool* known = nullptr, bool orDataOnly = false);
+// The registry keeps the contexts alive. Those that leave it are released from their document.
+void RegisterDocumentContext(PDDoc document, const xqRef<piDocumentContext>& context);
+void UnregisterDocumentContext(PDDoc document);
+
+// The first that was registered. `known` tells whether any was, also where the result is null.
+piDocumentContext* FindDocumentContext(PDDoc document, bool requireLoaded = false,
+    bool* known = nullptr, bool includeTemporary = false);
+piDocumentContext* FindDocumentContextForModel(const XFAAppModelImpl& appModel);
 piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view);
 // Opens the form when the document has one; else null.
 piDocumentContext* GetOrCreateDocumentContext(PDDoc document);
@@ -89,6 +157,7 @@ piDocumentContext* GetOrCreateDocumentContext(PDDoc document);
 // The form node that shows a field or an annotation; empty when none does.
 XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
 XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
+// Null for an expression that is malformed, or finds several. also: ResolveXFAFormNode
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
 // Gives a form field or exclusion group the value that its field of the document has; false when it

@@ -1,7 +1,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
-#include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_creator.h"
@@ -11,6 +10,9 @@
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/layout.h"
+#include "forms/xfa/script/javascript/escript_handler.h"
+#include "forms/xfa/services/net/host_protocol.h"
 #include "pellumo/api/errors.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
@@ -25,11 +27,14 @@ bool XFAFieldCreator::createField(
 {
     return false;
 }
-bool piDocumentContext::needsDynamicRender(bool) const
+void piDocumentContext::addWebServiceProxy(XFAConnectionSetModelFactoryImpl&) { }
+bool piDocumentContext::needsScriptLoggingGuard() const
 {
     return false;
 }
-bool piDocumentContext::usesZazoFormLayout() const
+void piDocumentContext::preSave(bool) { }
+void piDocumentContext::reportModelErrors() { }
+bool piDocumentContext::needsDynamicRender(bool) const
 {
     return false;
 }
@@ -63,6 +68,11 @@ xqString GetDocumentCreatorTool(const piDocumentContext&)
 {
     return {};
 }
+const XFALayout& piDocumentContext::getLayout() const
+{
+    static const XFALayout withoutPages;
+    return withoutPages;
+}
 XFAImageService* piDocumentContext::getImageService() const
 {
     return nullptr;
@@ -87,10 +97,6 @@ bool piDocumentContext::getItemsChanging() const
 }
 void piDocumentContext::setKeyDownFlag(bool) { }
 void piDocumentContext::setCommitKey(CommitKey) { }
-XFAEventInfo piDocumentContext::fireEvent(XFAActivity, const XFANode&, const XFAEventInfo& event)
-{
-    return event;
-}
 XFAEventInfo piDocumentContext::firePointerEvent(
     XFAActivity, const XFANode&, const XFAEventInfo& event)
 {
@@ -101,7 +107,6 @@ bool piDocumentContext::fireEnterEvent(const XFANode&, bool)
     return false;
 }
 void piDocumentContext::fireExitEvent(const XFANode&) { }
-void piDocumentContext::applyDataChanges(bool) { }
 CWidget* piDocumentContext::findWidgetForFormNode(const XFANode&)
 {
     return nullptr;
@@ -118,38 +123,34 @@ bool XFAClientManager::isChangingFocus() const
 {
     return false;
 }
+XFANode XFAClientManager::getFocusNode() const
+{
+    return {};
+}
+void XFAClientManager::setFocusNode(const XFANode&, bool) { }
+bool XFAClientManager::isEditorBusy() const
+{
+    return false;
+}
+bool XFAClientManager::deactivateEditor(const XFAActivationRecord&)
+{
+    return false;
+}
+void NotifyXFAClientOfPageChange(XFAClientManager&, std::int32_t) { }
 bool XFAClientManager::focusField(const XFANode&, const XFAActivationRecord&)
 {
     return false;
 }
 
-XFAAppModelImpl* GetContextAppModel(const piDocumentContext&)
+piDocumentContext* GetOrCreateDocumentContext(PDDoc document)
 {
-    return nullptr;
-}
-piDocumentContext* FindDocumentContext(PDDoc, bool, bool* known, bool)
-{
-    if (known)
-        *known = false;
-    return nullptr;
-}
-piDocumentContext* FindDocumentContextForAVDoc(ViewDoc)
-{
-    return nullptr;
-}
-piDocumentContext* GetOrCreateDocumentContext(PDDoc)
-{
-    return nullptr;
+    return FindDocumentContext(document);
 }
 XFANode FindXFANodeForField(piDocumentContext*, CPDField*)
 {
     return {};
 }
 XFANode FindXFANodeForAnnot(piDocumentContext*, PDAnnot)
-{
-    return {};
-}
-XFANode FindXFAFieldNode(piDocumentContext*, const xqString&)
 {
     return {};
 }
@@ -166,12 +167,11 @@ bool SetXFAFieldValueFromField(piDocumentContext&, CPDField&, const XFANode&, co
     return false;
 }
 void piDocumentContext::flushZazoFormLayout() { }
-XFANode piDocumentContext::getFormModel() const
-{
-    return {};
-}
 void DetachDocumentContext(PDDoc) { }
-void FireDocCloseEvent(PDDoc) { }
+void FireDocCloseEvent(PDDoc document)
+{
+    UnregisterDocumentContext(document);
+}
 bool IsTrustLockdownActive()
 {
     return false;
@@ -179,6 +179,8 @@ bool IsTrustLockdownActive()
 void XFAConvertDocumentForm(PDDoc, std::int32_t) { }
 bool RegisterXFADocumentHandlers()
 {
+    GetHostProtocol();
+    RegisterXFAScripting();
     return true;
 }
 void ReleaseXFADocuments() { }

@@ -102,18 +102,21 @@ struct Form {
     std::function<void()> onExecute;
     std::function<std::string(const std::string& request)> server;
     const xqRef<LoggingHost> host = makeRef<LoggingHost>();
-    XFAAppModel xfa = makeRef<XFAAppModelImpl>();
+    XFAAppModel xfa;
 
-    // Loaded, and not yet merged.
-    explicit Form(const Packets& packets, PKI_Base* digests = nullptr)
+    // Loaded, and not yet merged; without a model, into one whose `$host` writes to the log.
+    explicit Form(const Packets& packets, PKI_Base* digests = nullptr, XFAAppModel given = nullptr)
+        : xfa(given ? given : makeRef<XFAAppModelImpl>())
     {
-        xfa->addFactory(CreateXFATemplateModelFactory());
-        xfa->addFactory(NewXFAConfigurationModelFactory());
-        xfa->addFactory(NewXFALocaleSetModelFactory());
-        xfa->addFactory(makeRef<XFADataModelFactoryImpl>());
-        xfa->addScriptHandler(XFAFormCalcScriptHandler(*xfa));
-        host->log = &log;
-        xfa->addPseudoModel("$host"_xa, host);
+        if (!given) {
+            xfa->addFactory(CreateXFATemplateModelFactory());
+            xfa->addFactory(NewXFAConfigurationModelFactory());
+            xfa->addFactory(NewXFALocaleSetModelFactory());
+            xfa->addFactory(makeRef<XFADataModelFactoryImpl>());
+            xfa->addScriptHandler(XFAFormCalcScriptHandler(*xfa));
+            host->log = &log;
+            xfa->addPseudoModel("$host"_xa, host);
+        }
         xqFixedMemoryStreamFile stream(packets.xml);
         XFAXMLStorage().loadStream(*xfa, stream, {});
         if (!GetXFAFormModel(xfa.get(), true))

@@ -14,6 +14,11 @@ XFALayoutNodeImpl* XFALayoutNodeImpl::getPageNode()
     return node;
 }
 
+xqMeasurePoint XFALayoutNodeImpl::getAbsolutePosition() const
+{
+    return getParent() ? getParent()->getAbsolutePosition() + position_ : position_;
+}
+
 bool XFALayoutNodeImpl::isPageAreaContent() const
 {
     for (const XFALayoutNodeImpl* node = this;

@@ -21,6 +21,7 @@ public:
     bool isPageAreaContent() const; // on a page, outside its content areas
 
     XFABoxModel getBoxModel() const;
+    void setPosition(const xqMeasurePoint& position) { position_ = position; } // in its parent
     xqMeasurePoint getAbsolutePosition() const; // on its page
     // In its own coordinates; empty without a box.
     xqMeasureRect getNominalExtent() const;
@@ -32,6 +33,7 @@ public:
 
 private:
     XFANode formNode_;
+    xqMeasurePoint position_;
 };
 
 using XFALayoutNode = xqRef<XFALayoutNodeImpl>;

@@ -2,7 +2,7 @@
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/layout.h"
 
-// No form is laid out yet, so there are no pages, and no node has a box or a position.
+// No form is laid out yet, so there are no pages, and no node has a box.
 
 bool XFABoxModel::hasText() const
 {
@@ -29,10 +29,6 @@ xqString XFABoxModel::getCaptionText(const char*) const
     return {};
 }
 XFABoxModel XFALayoutNodeImpl::getBoxModel() const
-{
-    return {};
-}
-xqMeasurePoint XFALayoutNodeImpl::getAbsolutePosition() const
 {
     return {};
 }

@@ -40,7 +40,6 @@ std::string usage()
 {
     std::string text
         = "usage: run [--password PASSWORD] [--no-scripts] [FILE [COMMAND...]]\n"
-          "       run formcalc SCRIPT\n"
           "\n"
           "Opens a PDF and uses its form as a person at the viewer would. Without a file it opens "
           "a\n"
@@ -53,7 +52,7 @@ std::string usage()
             text.append(call).append(word.help).append("\n");
         }
     }
-    return text + "\nThe second form runs a FormCalc script and prints its result.\n";
+    return text;
 }
 
 }

@@ -108,7 +108,8 @@ private:
 const RemoteFileSystem& browserFiles()
 {
     static const RemoteFileSystem files{"Browser",
-        [](const std::string& address, std::uint16_t mode) -> std::unique_ptr<RemoteFile> {
+        [](const PathRecord& path, std::uint16_t mode) -> std::unique_ptr<RemoteFile> {
+            const std::string address = path.file.string();
             if (mode != fileOpenWrite || !isWebAddress(address))
                 raiseError(errNotSupported);
             return std::make_unique<PostedFile>(address);

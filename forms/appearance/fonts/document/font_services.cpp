@@ -5,7 +5,6 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/context_models.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/start.h"
 #include "pellumo/api/errors.h"
@@ -41,7 +40,7 @@ std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
     bool useFontWidths = HasXFACompatibilityFlag1(consulted);
     if (const piDocumentContext* form = FindDocumentContext(consulted)) {
         useFontWidths = useFontWidths && !form->needsDynamicRender(false);
-        XFAAppModelImpl* packets = GetContextAppModel(*form);
+        XFAAppModelImpl* packets = form->getAppModel();
         if (const auto settings = packets ? ReadXFAFontSettings(*packets) : std::nullopt)
             return std::make_unique<PeluFontService>(cosDoc, *settings, useFontWidths, deferred);
     }

@@ -19,6 +19,7 @@ public:
     xqString fetch(xqProtocol& protocol, const xqString& url);
     // What is written to the temporary file goes to the address at the upload.
     void prepareUpload(const xqFileId& address, const xqString& temporaryName);
+    bool isRemote() const { return isRemote_; }
     void upload(); // nothing for what was local all along
 
 private:

@@ -391,6 +391,11 @@ void xqStreamFile::popTransformer()
     layers_.pop_back();
 }
 
+bool xqStreamFile::isOfAddress() const
+{
+    return localCopy_ && localCopy_->isRemote();
+}
+
 xqString xqStreamFile::getFileName() const
 {
     return isOpen() ? source().getName() : xqString();

@@ -65,7 +65,8 @@ public:
     void pushTransformer(std::unique_ptr<xqStreamFileTransformer> transformer);
     void popTransformer(); // nothing when there is none
 
-    xqString getFileName() const;
+    xqString getFileName() const; // for an address, that of its temporary copy
+    bool isOfAddress() const;
     xqStreamFileImpl::Kind getImplKind() const { return source().getKind(); }
 
 protected:

@@ -40,7 +40,7 @@ xqDocument load(
 
 bool IsLocalFile(const xqStreamFile& stream)
 {
-    return stream.getImplKind() == xqStreamFileImpl::Kind::file
+    return stream.getImplKind() == xqStreamFileImpl::Kind::file && !stream.isOfAddress()
         && xqFileId(stream.getFileName()).isLocal();
 }
 

@@ -41,12 +41,16 @@ struct xqExObjSwfData {
     enum class Activation : std::uint32_t { explicit_, pageCurrent, pageVisible };
     enum class Animation : std::uint32_t { none, linear, oscillating };
     enum class Presentation : std::uint32_t { embedded, windowed };
+    enum class Kind : std::uint32_t { other, video, audio };
     struct Resource {
         xqString name;
-        std::string bytes;
+        std::string bytes; // empty for one that is only named
+        Kind kind = Kind::other;
+        bool isMain = false;
         bool operator==(const Resource& other) const { return name == other.name; }
     };
 
+    Kind mediaKind = Kind::other;
     std::uint32_t defaultWidth = 288;
     std::uint32_t maxWidth = 576;
     std::uint32_t minWidth = 72;
@@ -68,7 +72,7 @@ struct xqExObjSwfData {
     bool hasPoster = false;
     xqString playerVariables;
     bool hasContent = false;
-    std::vector<Resource> resources;
+    std::vector<Resource> resources; // by their names
 
     bool operator==(const xqExObjSwfData&) const = default; // of resources, only the names count
 };

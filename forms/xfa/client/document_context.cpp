@@ -1,0 +1,170 @@
+#include "forms/xfa/client/document_context.h"
+
+#include "forms/security/pki/host_pki.h"
+#include "forms/xfa/client/document_template.h"
+#include "forms/xfa/config/connections/connection_set.h"
+#include "forms/xfa/config/device/device_model.h"
+#include "forms/xfa/config/locales/locale_set.h"
+#include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/config/sources/source_set.h"
+#include "forms/xfa/data/model/data_factory.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/script/events/host_event.h"
+#include "forms/xfa/script/formcalc/host_formcalc_handler.h"
+#include "forms/xfa/script/host/host_bridge.h"
+#include "forms/xfa/script/javascript/escript_handler.h"
+#include "forms/xfa/script/javascript/wrappers.h"
+#include "forms/xfa/script/security/encryption_bridge.h"
+#include "forms/xfa/script/security/signature_bridge.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/doravizur_urovar.h"
+#include "pellumo/api/pd_model.h"
+
+#include <map>
+
+namespace {
+
+enum FormOperation : std::int32_t { modify = 4, fillIn = 12, exportData = 21, goOnline = 26 };
+
+std::multimap<PDDoc, xqRef<piDocumentContext>>& registry()
+{
+    static auto& contexts = *new std::multimap<PDDoc, xqRef<piDocumentContext>>;
+    return contexts;
+}
+
+bool permitsEither(PDDoc document, FormOperation first, FormOperation second)
+{
+    return PDModel.checkDocPermission(document, permissionForm, first, nullptr) == 0
+        || PDModel.checkDocPermission(document, permissionForm, second, nullptr) == 0;
+}
+
+}
+
+piDocumentContext::piDocumentContext(PDDoc document)
+    : document_(document)
+    , pki_(std::make_unique<piXFAPellumoPKI>())
+    , hasHotfix_(PeluView.getIntPref("Hotfix", "2714554", 0) != 0)
+{
+    pki_->setDocument(document);
+}
+
+piDocumentContext::~piDocumentContext()
+{
+    releaseFromDocument();
+}
+
+void piDocumentContext::releaseFromDocument()
+{
+    if (appModel_)
+        ReleaseXFAScripting(*appModel_);
+    document_ = nullptr;
+    pki_->setDocument(nullptr);
+}
+
+void piDocumentContext::createAppModel()
+{
+    if (appModel_)
+        ReleaseXFAScripting(*appModel_);
+    appModel_ = makeRef<XFAAppModelImpl>();
+    XFAAppModelImpl& model = *appModel_;
+    model.addFactory(CreateXFATemplateModelFactory());
+    model.addFactory(makeRef<XFADataModelFactoryImpl>());
+
+    model.addPseudoModel("$host"_xa, makeRef<piPseudoModel>(*this));
+    model.settings.beforeSave = [this] { preSave(false); };
+    if (DigSigPrivHFT)
+        model.addPseudoModel("$signature"_xa, makeRef<piSignaturePseudoModelImpl>(&model, *pki_));
+    if (DoravizurUrovar)
+        model.addPseudoModel(
+            "$encryption"_xa, makeRef<piEncryptionPseudoModelImpl>(&model, pki_.get()));
+    model.removePseudoModel("$event"_xa);
+    model.addPseudoModel("$event"_xa, event_ = makeRef<piEventPseudoModelImpl>(model));
+    model.addScriptHandler(piFormCalcScriptHandler(*this));
+    model.addScriptHandler(piEScriptHandler(*this));
+
+    model.addFactory(NewXFALocaleSetModelFactory());
+    if (permitsEither(document_, exportData, goOnline)) {
+        model.addFactory(NewXFASourceSetModelFactory());
+        const auto connections = NewXFAConnectionSetModelFactory();
+        addWebServiceProxy(*connections);
+        model.addFactory(connections);
+    }
+    model.addFactory(NewXDCModelFactory());
+    const auto configuration = NewXFAConfigurationModelFactory();
+    configuration->setOptions("doFixups"_xq, xqString::getZero(), true);
+    model.addFactory(configuration);
+}
+
+XFATemplateModelImpl* piDocumentContext::getTemplateModel() const
+{
+    return GetXFATemplateModel(appModel_.get());
+}
+
+XFANode piDocumentContext::getFormModel() const
+{
+    return GetXFAFormModel(appModel_.get());
+}
+
+bool piDocumentContext::hasTemplateFlag(XFACompatibilityFlag flag) const
+{
+    XFATemplateModelImpl* model = getTemplateModel();
+    return model && model->isCompatibilityFlagSet(flag);
+}
+
+bool piDocumentContext::scriptsPermitted() const
+{
+    return document_ && permitsEither(document_, fillIn, modify);
+}
+
+void RegisterDocumentContext(PDDoc document, const xqRef<piDocumentContext>& context)
+{
+    registry().emplace(document, context);
+}
+
+void UnregisterDocumentContext(PDDoc document)
+{
+    while (const auto record = registry().extract(document))
+        record.mapped()->releaseFromDocument();
+}
+
+piDocumentContext* FindDocumentContext(
+    PDDoc document, bool requireLoaded, bool* known, bool includeTemporary)
+{
+    const auto record = registry().lower_bound(document);
+    const bool isKnown = record != registry().end() && record->first == document;
+    if (known)
+        *known = isKnown;
+    if (!isKnown)
+        return nullptr;
+    piDocumentContext* context = record->second.get();
+    if (context->isTemporary)
+        return includeTemporary ? context : nullptr;
+    return !requireLoaded || context->isLoaded ? context : nullptr;
+}
+
+piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view)
+{
+    return view ? FindDocumentContext(PeluView.getPDFDocument(view)) : nullptr;
+}
+
+piDocumentContext* FindDocumentContextForModel(const XFAAppModelImpl& appModel)
+{
+    for (const auto& [document, context] : registry())
+        if (context->getAppModel() == &appModel)
+            return context.get();
+    return nullptr;
+}
+
+XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name)
+try {
+    const XFANode form = context ? context->getFormModel() : nullptr;
+    return form ? castObject<XFANodeImpl>(form->resolveNode(name).get()) : nullptr;
+} catch (const xqExFull&) {
+    return nullptr;
+}
+
+XFATemplateModelImpl* GetXFATemplateModel(PDDoc document)
+{
+    const piDocumentContext* context = FindDocumentContext(document);
+    return context ? context->getTemplateModel() : nullptr;
+}

@@ -1,0 +1,95 @@
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/combo_box/combo_drop_down.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/pageview/annot_focus.h"
+#include "forms/xfa/client/client_manager.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/script/host/host_bridge.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+ViewDoc viewOf(const piDocumentContext& form)
+{
+    return form.getDocument() ? PeluView.findViewDoc(form.getDocument()) : nullptr;
+}
+
+constexpr std::uint32_t annotInvisible = 0x1, annotToggleNoView = 0x100;
+
+bool canTakeFocus(PDAnnot annotation, PDDoc document)
+{
+    const std::uint32_t flags = PDModel.getAnnotFlags(annotation);
+    if (flags & annotHidden)
+        return false;
+    if (flags & annotNoView)
+        return flags & annotToggleNoView;
+    return !(flags & annotInvisible)
+        && PDModel.isAnnotVisible(annotation, PDModel.getOCContext(document));
+}
+
+bool isDropDownList(XFANodeImpl& node)
+{
+    XFANodeImpl* widget = PeekXFAChoice(&node, XFATag::ui);
+    if (!node.isKindOf(classFormField) || GetXFATag(widget) != XFATag::choiceList)
+        return false;
+    const XFAOpen opens = widget->getEnum<XFAOpen>(XFATag::open);
+    return opens == XFAOpen::userControl || opens == XFAOpen::onEntry;
+}
+
+}
+
+XFANode piPseudoModel::getFocus()
+{
+    if (const XFAClientManager* client = form_.getZazoFormLayoutDriver())
+        return client->getFocusNode();
+    const ViewDoc view = viewOf(form_);
+    const PageView pageView = view ? PeluView.getPageView(view) : nullptr;
+    const PDAnnot annotation = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
+    if (!annotation || PDModel.getAnnotType(annotation) != "Widget"_atom)
+        return nullptr;
+    CPDField* field = GetFieldFromAnnot(annotation);
+    return field ? field->getXFANode(true) : nullptr;
+}
+
+void piPseudoModel::setFocus(XFANodeImpl* node)
+{
+    const ViewDoc view = viewOf(form_);
+    XFAClientManager* client = form_.getZazoFormLayoutDriver();
+    if (!view)
+        return;
+    if (!node && client) {
+        client->deactivateEditor({});
+        return;
+    }
+    if (!node) {
+        const xqRef<piDocumentContext> form(&form_); // ending an edit runs scripts
+        PeluView.clearSelection(view, true);
+        if (viewOf(*form))
+            PeluView.clearFocusAnnot(PeluView.getPageView(view));
+        return;
+    }
+    if ((node->getTag() != XFATag::field && node->getTag() != XFATag::exclGroup)
+        || node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+        return;
+    if (client)
+        return client->setFocusNode(node, false);
+    const CWidget* widget = form_.findWidgetForFormNode(node);
+    if (widget && canTakeFocus(widget->getAnnot(), form_.getDocument()))
+        ScheduleShowAnnot(view, widget->getAnnot());
+    else if (widget)
+        form_.setPendingFocus(node->getSOMExpression());
+}
+
+void piPseudoModel::openList(XFANodeImpl& node)
+{
+    if (!isDropDownList(node))
+        return;
+    if (XFAClientManager* client = form_.getZazoFormLayoutDriver())
+        return client->setFocusNode(&node, true);
+    const CWidget* widget = form_.findWidgetForFormNode(&node);
+    if (const ViewDoc view = viewOf(form_); view && widget)
+        OpenComboDropDown(view, widget->getAnnot());
+}

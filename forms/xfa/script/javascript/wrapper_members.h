@@ -1,0 +1,34 @@
+#pragma once
+
+#include "forms/engine/base/exceptions.h"
+#include "pellumo/api/eshft.h"
+
+#include <functional>
+
+class XFAAppModelImpl;
+class XFAScriptValue;
+
+// How scripts read, write and call what a wrapper stands for. Whatever XFA raises reaches them as
+// ScriptError::failed.
+
+enum class XFAWrapperHooks {
+    legacy, // also finds the nodes around it; scripts may store things under unknown names
+    strict, // an unknown name is an error
+    strictScope, // finds the nodes around it, and knows nothing of other names
+};
+void InstallXFAWrapperHooks(ScriptObject wrapper, XFAWrapperHooks hooks);
+
+bool CallXFAScriptMethod(
+    ScriptObject wrapper, const char* name, ScriptObject arguments, ScriptValue result);
+// `xfa` of a wrapper; of any other object, that of its document's form.
+bool GetXFARootProperty(ScriptObject object, const char* name, ScriptValue result);
+
+// A pointer that comes of this is lent, as the value's object is.
+XFAScriptValue ConvertScriptValueToXFA(ScriptValue value);
+// An error is thrown.
+void ConvertXFAValueToScript(
+    const XFAScriptValue& value, ScriptValue result, XFAAppModelImpl& appModel);
+
+// Runs a native member, and turns the errors of the engine into the script's.
+bool RaisingEngineErrors(
+    ScriptObject object, const char* name, const std::function<bool()>& member);
