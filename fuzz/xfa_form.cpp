@@ -15,10 +15,10 @@
 // Needs: forms/xfa/data/description forms/xfa/data/model forms/xfa/data/nodes
 // Needs: forms/xfa/data/records forms/xfa/data/transform forms/xfa/dom/host forms/xfa/dom/queries
 // Needs: forms/xfa/template/queries forms/xfa/config/connections
-// forms/xfa/script/formcalc/formcalc_handler.cpp Needs: forms/formcalc forms/formcalc/functions
-// forms/util/strings/unicode_text.cpp Needs: forms/security/pseudo_models
-// forms/xfa/form/calculation forms/xfa/form/events Needs: forms/xfa/form/merge forms/xfa/form/model
-// forms/xfa/form/nodes forms/xfa/form/state
+// Needs: forms/xfa/script/formcalc/formcalc_handler.cpp forms/formcalc forms/formcalc/functions
+// Needs: forms/util/strings/unicode_text.cpp forms/security/pseudo_models
+// Needs: forms/xfa/form/calculation forms/xfa/form/events forms/xfa/form/merge
+// Needs: forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state
 
 #include "forms/security/base/pki_base.h"
 #include "forms/xfa/form/testing.h"

@@ -82,8 +82,8 @@ TEST_F(PackageTest, AnEntryForTheRootIsPassedOver)
         package->save();
     }
     std::string content = pkg::contentOf(path("root.zip"));
-    for (const char* signature : {"PK\3\4", "PK\1\2"})
-        content[content.find('x', content.rfind(signature))] = '/';
+    for (const auto& [signature, name] : {std::pair{"PK\3\4", 30U}, {"PK\1\2", 46U}})
+        content[content.rfind(signature) + name] = '/';
     pkg::writeFile(path("root.zip"), content);
     const auto package = open(path("root.zip"), openRead | openWrite);
     put(*package, "b.txt", "b");

@@ -15,6 +15,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
+#include "forms/xfa/services/wsdl/operation_list.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -75,6 +76,7 @@ void exportEntries()
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
     exportEntry(XFA.isXFADocument, HasXFAForm);
+    exportEntry(XFA.enumWSDLOperations, XFAEnumWSDLOperations);
     exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
     exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);
     exportEntry(XFA.registerExDataXFDFProc1, RegisterExDataToXFDFProc);

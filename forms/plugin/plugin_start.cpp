@@ -35,7 +35,7 @@
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/services/credentials.h"
+#include "forms/xfa/services/net/credentials.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/performance_timer.h"
 

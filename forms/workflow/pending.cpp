@@ -158,3 +158,4 @@ void AddMetadataToXMLDataFile(const CAS::Path&, const CAS::Text&, const char*)
 
 // As if the person had cancelled.
 void RunListTypeSelectionDialog(TextFormatToolbar&, ListFormat, std::int32_t, bool) { }
+void MarkAsWorkflowEnvelope(PDDoc) { }

@@ -112,3 +112,6 @@ bool DistributeFormEnabled(void* clientData);
 void ToggleHighlightFieldsCommand(void* clientData);
 bool HighlightFieldsEnabled(void* clientData);
 bool HighlightFieldsMarked(void* clientData);
+
+// Notes in its workflow record that the document only wraps submitted data.
+void MarkAsWorkflowEnvelope(PDDoc envelope);

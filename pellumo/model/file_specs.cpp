@@ -1,5 +1,6 @@
 #include "pellumo/model/file_specs.h"
 
+#include "pellumo/content/elements.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/path_record.h"
@@ -37,6 +38,15 @@ OwnText textOf(PDFileSpec file)
     return own(text::newTextFromEncodedN(bytes.data(), length, platformEncoding));
 }
 
+CosObj newTextString(CosDoc document, HostText text)
+{
+    std::int32_t length = 0;
+    char* bytes = text::copyTextPlainString(text, &length);
+    const CosObj string = cos::newString(document, false, bytes, length);
+    support::freeMemory(bytes);
+    return string;
+}
+
 CosObj newFileSpec(CosDoc document, HostText name)
 {
     const CosObj file = cos::newDictionary(document, false, 4);
@@ -44,10 +54,7 @@ CosObj newFileSpec(CosDoc document, HostText name)
     const std::string_view utf8 = text::getTextUnicode(name, 2);
     cos::putDictEntry(file, "F"_atom,
         cos::newString(document, false, utf8.data(), static_cast<std::int32_t>(utf8.size())));
-    std::int32_t length = 0;
-    char* bytes = text::copyTextPlainString(name, &length);
-    cos::putDictEntry(file, "UF"_atom, cos::newString(document, false, bytes, length));
-    support::freeMemory(bytes);
+    cos::putDictEntry(file, "UF"_atom, newTextString(document, name));
     return file;
 }
 
@@ -95,6 +102,48 @@ PDFileSpec newEmbeddedFile(CosDoc document, HostFile file, Atom filter)
     const CosObj embedded = newFileSpec(document, name.get());
     cos::putDictEntry(embedded, "EF"_atom, streams);
     return fileSpecFromCosObj(embedded);
+}
+
+void attachBytes(PDDoc document, HostText key, HostText name, std::string_view bytes)
+{
+    const CosDoc objects = getCosDoc(document);
+    const std::string whole = text::getTextUnicode(name, 2);
+    const std::string last = whole.substr(whole.rfind('/') + 1);
+    const CosObj file = newFileSpec(objects,
+        own(text::newTextFromStringN(last.data(), static_cast<std::int32_t>(last.size()), 2))
+            .get());
+    const CosObj streams = cos::newDictionary(objects, false, 1);
+    cos::putDictEntry(streams, "F"_atom, content::newStreamOf(objects, bytes));
+    cos::putDictEntry(file, "EF"_atom, streams);
+    putNameTreeEntry(
+        createNameTree(document, "EmbeddedFiles"_atom), newTextString(objects, key), file);
+}
+
+CosObj getCollection(PDDoc document)
+{
+    const CosObj collection = entryOf(cos::getDocRoot(getCosDoc(document)), "Collection"_atom);
+    return isDictionary(collection) ? collection : cos::getNullObject();
+}
+
+CosObj createDocCollection(PDDoc document)
+{
+    const CosDoc objects = getCosDoc(document);
+    if (!isDictionary(getCollection(document)))
+        cos::putDictEntry(
+            cos::getDocRoot(objects), "Collection"_atom, cos::newDictionary(objects, true, 2));
+    return getCollection(document);
+}
+
+void setCollectionInitialDocument(CosObj collection, const char* name, std::int32_t length)
+{
+    cos::putDictEntry(
+        collection, "D"_atom, cos::newString(cos::getObjectDoc(collection), false, name, length));
+}
+
+void setCollectionView(CosObj collection, Atom view)
+{
+    cos::putDictEntry(
+        collection, "View"_atom, cos::newName(cos::getObjectDoc(collection), false, view));
 }
 
 CosObj getFileSpecName(CosObj fileSpecification)

@@ -57,6 +57,8 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
             cos::setVersion(document, {major, minor});
         });
     table.set(CoreTool.getFileSpecName, getFileSpecName);
+    table.set(CoreTool.setCollectionInitialDocument, setCollectionInitialDocument);
+    table.set(CoreTool.setCollectionView, setCollectionView);
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
     table.set(CoreTool.getPageTabOrder, getPageTabOrder);

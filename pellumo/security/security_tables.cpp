@@ -9,6 +9,10 @@
 #define PELU_ENTRIES "pellumo/api/entries/DoravizurUrovar.def"
 #include "pellumo/core/table_builder.inc"
 
+#define PELU_TABLE_TYPE PubSecHFTTable
+#define PELU_ENTRIES "pellumo/api/entries/PubSecHFT.def"
+#include "pellumo/core/table_builder.inc"
+
 namespace pellumo {
 
 void installSecurityTables()
@@ -24,6 +28,9 @@ void installSecurityTables()
 #include "pellumo/api/entries/DoravizurUrovar.def"
 #undef ENTRY
 #undef NAMED
+
+    TableBuilder<PubSecHFTTable> envelopes{1};
+    envelopes.set(PubSecHFT.buildSecureEnvelope, security::buildSecureEnvelope);
 }
 
 }

@@ -6,6 +6,7 @@ It keeps the Nth request in FOLDER/request-N, as it came, and answers by the sta
     /file/NAME           that file of FOLDER, with the type of its extension
     /unsized/NAME        the same without a length
     /broken/NAME         half of it
+    /failing/NAME        all of it, with the status 500
     /login/NAME          the file, to ann with the password sésame
     /digest/NAME         the same by a digest
     /status/N            that status, with a line of text
@@ -75,7 +76,7 @@ class Handler(BaseHTTPRequestHandler):
         body = file.read_bytes()
         headers = {"Content-Type": TYPES[file.suffix]} if file.suffix in TYPES else {}
         length = None if kind == "unsized" else len(body)
-        self.answer(200, headers, body[:len(body) // 2] if kind == "broken" else body, length)
+        self.answer(500 if kind == "failing" else 200, headers, body[:len(body) // 2] if kind == "broken" else body, length)
 
     def answer(self, status, headers, body, length=-1):
         self.send_response(status)

@@ -1,5 +1,6 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/support/memory.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
@@ -27,6 +28,10 @@ std::filesystem::path folderOf(std::int32_t scope, std::int32_t kind)
         return os::dataFolder() / "pellumo";
     case 4: // documents
         return os::homeFolder();
+    case 11: { // a private temporary one, new each time: it goes with the file that is put there
+        const std::unique_ptr<PathRecord> place{support::getTempPath(nullptr, nullptr)};
+        return place ? place->file : std::filesystem::path{};
+    }
     default:
         return {};
     }

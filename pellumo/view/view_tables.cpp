@@ -79,6 +79,7 @@ void installPeluViewTable()
     SET(PeluView, isMouseButtonDown);
     SET(PeluView, isPageShown);
     SET(PeluView, isViewDocDead);
+    table.set(PeluView.getViewDocState, isViewDocDead);
     SET(PeluView, isViewDocExternal);
     SET(PeluView, isViewDocSkipped);
     SET(PeluView, openDocWindow);

@@ -8,7 +8,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/services/submit_service.h"
+#include "forms/xfa/services/submit/submit_service.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"

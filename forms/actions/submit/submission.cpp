@@ -15,7 +15,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/marked_string.h"
-#include "forms/xfa/services/submit_service.h"
+#include "forms/xfa/services/submit/submit_service.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"

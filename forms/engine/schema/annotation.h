@@ -5,9 +5,8 @@
 #include <vector>
 
 // What a schema says about one of its declarations.
-class xqASAnnotationImpl final : public xqASNodeImpl {
+class xqASAnnotationImpl final : public xqASClass<19475, xqASNodeImpl> {
 public:
-    static constexpr xqClassId classId = 19475;
     enum class ContentKind : std::uint32_t { appInfo = 1, documentation, association, primaryKey };
     enum class PropertyKind : std::uint32_t { title, description };
     template <class Kind> struct Entry {
@@ -16,14 +15,9 @@ public:
     };
 
     explicit xqASAnnotationImpl(xqASModelImpl* owner)
-        : xqASNodeImpl(owner, Kind::annotation)
+        : xqASClass(owner, Kind::annotation)
     {
     }
-    bool isKindOf(xqClassId id) const override
-    {
-        return id == classId || xqASNodeImpl::isKindOf(id);
-    }
-    xqClassId getClassId() const override { return classId; }
     xqAtom getTypeName() const override { return "ASAnnotationTag"_xa; }
 
     const std::vector<Entry<ContentKind>>& getContents() const { return contents_; }

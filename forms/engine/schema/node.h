@@ -7,10 +7,19 @@ class xqASModelImpl;
 class xqASNodeImpl;
 using xqASNode = xqRef<xqASNodeImpl>;
 
-// A node of a model that describes an XML vocabulary, whichever language its schema was written in.
-class xqASNodeImpl : public xqObjImpl {
+// Gives a class its id.
+template <xqClassId id, class Base> class xqASClass : public Base {
 public:
-    static constexpr xqClassId classId = 19467;
+    static constexpr xqClassId classId = id;
+
+    using Base::Base;
+    bool isKindOf(xqClassId other) const override { return other == id || Base::isKindOf(other); }
+    xqClassId getClassId() const override { return id; }
+};
+
+// A node of a model that describes an XML vocabulary, whichever language its schema was written in.
+class xqASNodeImpl : public xqASClass<19467, xqObjImpl> {
+public:
     enum class Kind : std::uint32_t {
         elementDeclaration = 1,
         attributeDeclaration = 2,
@@ -26,8 +35,6 @@ public:
         , kind_(kind)
     {
     }
-    bool isKindOf(xqClassId id) const override { return id == classId || xqObjImpl::isKindOf(id); }
-    xqClassId getClassId() const override { return classId; }
     virtual xqAtom getTypeName() const { return "ASNode"_xa; }
     // A plain node with the same owner, kind and names, unless a class knows better.
     virtual xqASNode clone(bool /* deep */) const { return new xqASNodeImpl(*this); }
@@ -40,6 +47,15 @@ public:
     xqAtom prefix;
     xqAtom localName;
     xqAtom namespaceURI;
+
+protected:
+    void copyNodeNames(const xqASNodeImpl& other)
+    {
+        nodeName = other.nodeName;
+        prefix = other.prefix;
+        localName = other.localName;
+        namespaceURI = other.namespaceURI;
+    }
 
 private:
     xqASModelImpl* owner_;

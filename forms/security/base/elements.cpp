@@ -3,49 +3,6 @@
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/query/document_order.h"
 
-namespace {
-
-// From that node on.
-xqElementImpl* findNamed(xqNodeImpl* node, xqAtom localName, xqAtom namespaceURI)
-{
-    for (; node; node = node->getNextSibling()) {
-        if (node->isElement() && (!localName || node->getLocalName() == localName)
-            && (!namespaceURI || node->getNamespaceURI() == namespaceURI))
-            break;
-    }
-    return asElement(node);
-}
-
-}
-
-bool IsElementNamed(const xqNodeImpl* node, xqAtom namespaceURI, xqAtom localName)
-{
-    return asElement(node) && node->getLocalName() == localName
-        && node->getNamespaceURI() == namespaceURI;
-}
-
-xqElementImpl* FirstChildElementNamed(
-    const xqNodeImpl* parent, xqAtom localName, xqAtom namespaceURI)
-{
-    return parent ? findNamed(parent->getFirstChild(), localName, namespaceURI) : nullptr;
-}
-
-xqElementImpl* NextSiblingElementNamed(
-    const xqNodeImpl& node, xqAtom localName, xqAtom namespaceURI)
-{
-    return findNamed(node.getNextSibling(), localName, namespaceURI);
-}
-
-std::vector<xqElement> GetChildElements(
-    const xqNodeImpl* parent, xqAtom localName, xqAtom namespaceURI)
-{
-    std::vector<xqElement> children;
-    for (xqElementImpl* child = FirstChildElementNamed(parent, localName, namespaceURI); child;
-         child = NextSiblingElementNamed(*child, localName, namespaceURI))
-        children.emplace_back(child);
-    return children;
-}
-
 void FindElementsNamed(std::vector<xqNode>& found, const xqNodeImpl& root, xqAtom namespaceURI,
     xqAtom localName, std::size_t depth)
 {

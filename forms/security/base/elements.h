@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/element.h"
 
 #include <string>
@@ -16,15 +17,6 @@ inline xqAtom GetXEncNamespace()
     return "http://www.w3.org/2001/04/xmlenc#"_xa;
 }
 
-bool IsElementNamed(const xqNodeImpl* node, xqAtom namespaceURI, xqAtom localName);
-// Null when there is none, and below no node. Without a namespace, any will do.
-xqElementImpl* FirstChildElementNamed(
-    const xqNodeImpl* parent, xqAtom localName, xqAtom namespaceURI = {});
-xqElementImpl* NextSiblingElementNamed(
-    const xqNodeImpl& node, xqAtom localName, xqAtom namespaceURI = {});
-// Without a name, all that are elements.
-std::vector<xqElement> GetChildElements(
-    const xqNodeImpl* parent, xqAtom localName = {}, xqAtom namespaceURI = {});
 // Appends those below the root in document order, down to that many levels; 0 is no limit.
 void FindElementsNamed(std::vector<xqNode>& found, const xqNodeImpl& root, xqAtom namespaceURI,
     xqAtom localName, std::size_t depth = 0);

@@ -1,3 +1,4 @@
+#include "forms/engine/base/io/testing.h"
 #include "forms/security/dsig/dom_signature.h"
 
 #include "forms/security/testing.h"
@@ -371,6 +372,7 @@ TEST_F(Signatures, DigestsWithCommentsStillVerify)
 
 TEST_F(Signatures, OnlyALocalFileMayReferToLocalFiles)
 {
+    allowLocalReferences();
     const std::string other = (bench.folder / "other.xml").string();
     for (const Template& signature : std::initializer_list<Template>{
              {other}, {"other.xml", transform(exclusive)}, {"other.xml#p"}}) {

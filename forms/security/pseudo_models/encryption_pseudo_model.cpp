@@ -143,21 +143,28 @@ bool XFAEncryptionPseudoModelImpl::decryptMethod(Arguments arguments)
     return replace(decrypt(nodes, params), XFANotification::childDecrypted, refreshes, 29512);
 }
 
+void XFAEncryptionPseudoModelImpl::insertPieces(const Replacement& replacement)
+{
+    const XFANode& original = replacement.original;
+    for (const auto& [xml, node] : replacement.pieces) {
+        if (node)
+            original->getParent()->insertChild(*node, *original);
+        // A model doesn't bring its XML along.
+        xqNodeImpl* holder = original->getXMLNode()->getParentNode();
+        if (holder && !xml->getParentNode() && (!node || node->getXMLNode() == xml.get()))
+            holder->insertBefore(xml, original->getXMLNode());
+    }
+}
+
 bool XFAEncryptionPseudoModelImpl::replace(const std::vector<Replacement>& replacements,
     std::uint32_t notification, bool refreshes, std::uint16_t failure)
 {
-    for (const auto& [original, pieces] : replacements) {
+    for (const Replacement& replacement : replacements) {
+        const XFANode& original = replacement.original;
         const XFANode parent = original->getParent();
         if (!parent)
             ThrowEngineError(failure);
-        for (const auto& [xml, node] : pieces) {
-            if (node)
-                parent->insertChild(*node, *original);
-            // A model doesn't bring its XML along.
-            xqNodeImpl* holder = original->getXMLNode()->getParentNode();
-            if (holder && !xml->getParentNode() && (!node || node->getXMLNode() == xml.get()))
-                holder->insertBefore(xml, original->getXMLNode());
-        }
+        insertPieces(replacement);
         original->remove();
         parent->notifyPeers(notification, xqString::getEmpty(), original.get());
     }

@@ -24,6 +24,7 @@ public:
         std::span<const XFANode> nodes, EncryptionParams& params);
     virtual std::vector<Replacement> decrypt(
         std::span<const XFANode> nodes, EncryptionParams& params);
+    static void insertPieces(const Replacement& replacement); // before the original
     // Puts them in, and tells each parent. False for none; what fails raises the message.
     bool replace(const std::vector<Replacement>& replacements, std::uint32_t notification,
         bool refreshes, std::uint16_t failure);

@@ -24,6 +24,9 @@ public:
     virtual bool canSign(const xqString& place);
     virtual bool canClear(XFANodeImpl* signature);
 
+    // Otherwise, nodes that saving leaves out aren't signed either.
+    void setShowsHidden(bool showsHidden) { signatures_.setShowsHidden(showsHidden); }
+
     XFATreeList enumerateSignatures() const;
     XFADSigData findSignatureById(const xqString& id) const; // null when there is none
 

@@ -16,6 +16,9 @@
 #include "forms/xfa/script/javascript/wrappers.h"
 #include "forms/xfa/script/security/encryption_bridge.h"
 #include "forms/xfa/script/security/signature_bridge.h"
+#include "forms/xfa/services/net/server_exchange.h"
+#include "forms/xfa/services/soap/execute_service.h"
+#include "forms/xfa/services/submit/submit_service.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/doravizur_urovar.h"
 #include "pellumo/api/pd_model.h"
@@ -86,13 +89,24 @@ void piDocumentContext::createAppModel()
     if (permitsEither(document_, exportData, goOnline)) {
         model.addFactory(NewXFASourceSetModelFactory());
         const auto connections = NewXFAConnectionSetModelFactory();
-        addWebServiceProxy(*connections);
+        connections->addProxy(piXFAWSDLConnectionSetProxy(*this));
         model.addFactory(connections);
     }
     model.addFactory(NewXDCModelFactory());
     const auto configuration = NewXFAConfigurationModelFactory();
     configuration->setOptions("doFixups"_xq, xqString::getZero(), true);
     model.addFactory(configuration);
+}
+
+void piDocumentContext::installWebServices()
+{
+    XFAFormModelImpl& form = *GetXFAFormModel(appModel_.get(), true);
+    const piSubmit submit(*this);
+    const piExecute execute(*this);
+    const piServerExchange server(*this);
+    form.setSubmitService(&submit);
+    form.setExecuteService(&execute);
+    form.setServerHandler(&server);
 }
 
 XFATemplateModelImpl* piDocumentContext::getTemplateModel() const

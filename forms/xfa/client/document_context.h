@@ -19,13 +19,15 @@ class piXFAPellumoPKI;
 class XFAAppModelImpl;
 class XFABarcodeResolver;
 class XFAClientManager;
-class XFAConnectionSetModelFactoryImpl;
 class XFATemplateModelImpl;
 class XFAImageService;
 class XFALayout;
+class xqStreamFile;
+struct XDPExportOptions;
 struct XFAEventInfo;
 
 namespace CAS {
+class Path;
 class Text;
 }
 
@@ -46,6 +48,24 @@ public:
     XFATemplateModelImpl* getTemplateModel() const;
     XFANode getFormModel() const;
     bool hasTemplateFlag(XFACompatibilityFlag flag) const;
+
+    // Lets the form model submit, call web services and reach its server.
+    void installWebServices();
+    xqString serverURL; // empty when it has none; also: getServerURL
+    XFANode execEventPacket; // during a submission; also: setEventPacket
+
+    // Relative to the reference, where the document's file is a local one; empty without a file.
+    xqString getDocumentPathText(const CAS::Path& reference) const;
+    // The models and packets themselves, but for one that is made for the PDF: it stands nowhere.
+    std::vector<XFANode> collectXDPPackets(const XDPExportOptions& options);
+    // False once the person has been told why not.
+    bool writeXDPPackets(xqStreamFile& stream, const std::vector<XFANode>& packets,
+        bool usesStylesheet, const xqString& encoding);
+    XFANode getExportedDataNode() const; // the only record, or else all of them; may be null
+    // False without data. The encoding may be empty.
+    bool exportDataXML(const CAS::Path& path, const xqString& encoding);
+    bool exportDataXFD(const CAS::Path& path);
+    bool exportURLEncoded(const CAS::Path& path, const xqString& encoding);
 
     bool scriptsPermitted() const; // by the document's security
     bool hasHotfix() const { return hasHotfix_; } // old forms may call `getFocus`
@@ -94,6 +114,8 @@ public:
     // What is due. During an event or another such run it waits for the end of that.
     void recalculate(); // also: recalculateForm
     void reportModelErrors();
+    void requestRelayout(bool isFull, bool isForced);
+    void updateFields(std::uint32_t mode); // of the document, from the form
 
     // Tells those who want to know that the data may have changed.
     void applyDataChanges(bool onlyIfChanged);
@@ -128,7 +150,7 @@ public:
     bool isSavingCopy = false; // with encrypted data, to be submitted
 
 private:
-    void addWebServiceProxy(XFAConnectionSetModelFactoryImpl& connections);
+    XFANode makeEmbeddedPDFPacket();
 
     PDDoc document_;
     std::unique_ptr<piXFAPellumoPKI> pki_; // outlives the pseudo models

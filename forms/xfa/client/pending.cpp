@@ -2,7 +2,6 @@
 #include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/form_nodes.h"
@@ -17,17 +16,26 @@
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
 
-XFATemplateModelImpl* GetXFATemplateModel(PDDoc)
-{
-    return nullptr;
-}
 XFAFieldCreator::XFAFieldCreator(piDocumentContext&) { }
 bool XFAFieldCreator::createField(
     std::int32_t, const FixedRect&, const char*, xqString&, const Submit&)
 {
     return false;
 }
-void piDocumentContext::addWebServiceProxy(XFAConnectionSetModelFactoryImpl&) { }
+XFANode piDocumentContext::makeEmbeddedPDFPacket()
+{
+    raiseHostError(errNotSupported);
+}
+bool piDocumentContext::exportDataXFD(const CAS::Path&)
+{
+    raiseHostError(errNotSupported);
+}
+bool piDocumentContext::exportURLEncoded(const CAS::Path&, const xqString&)
+{
+    raiseHostError(errNotSupported);
+}
+void piDocumentContext::requestRelayout(bool, bool) { }
+void piDocumentContext::updateFields(std::uint32_t) { }
 bool piDocumentContext::needsScriptLoggingGuard() const
 {
     return false;

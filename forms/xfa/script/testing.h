@@ -36,6 +36,7 @@ protected:
         RegisterDocumentContext(document, context);
         context->createAppModel();
         form = std::make_unique<XFATesting::Form>(packets, nullptr, context->getAppModel());
+        context->installWebServices();
         form->open();
     }
     void openXFA(const std::string& content, const std::string& data = {},

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/base/testing.h"
 #include "pellumo/support/support.h"
@@ -36,6 +37,19 @@ protected:
 
     std::filesystem::path folder;
 };
+
+// The viewer lets one file name another only for the console and for batches, and asks the person.
+// From here on it is as if he allowed all, and no address is reached.
+inline void allowLocalReferences()
+{
+    struct Allowing final : xqProtocol {
+        std::uint32_t checkAccess(const xqString&, std::uint32_t, std::uint32_t) override
+        {
+            return true;
+        }
+    };
+    RegisterProtocol(std::make_unique<Allowing>());
+}
 
 // Another routine behind a host call for as long as this lives.
 template <class Table, int number, class Result, class... Parameters> class ReplacedEntry {

@@ -1,6 +1,7 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/base/io/testing.h"
 #include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
@@ -262,6 +263,7 @@ TEST(XMLFiles, DeepTreesNeedNoStack)
 
 TEST_F(XMLFileErrors, FilesReadFilesAndAreSavedInPlace)
 {
+    allowLocalReferences();
     const std::filesystem::path folder
         = std::filesystem::temp_directory_path() / ("pellumo-xml-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder / "inner");

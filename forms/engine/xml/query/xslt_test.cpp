@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/base/io/testing.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "pellumo/testing/plugin_test.h"
 
@@ -63,6 +64,7 @@ TEST_F(XSLT, TransformsAndTellsWhatIsWrong)
 
 TEST_F(XSLT, OnlyFilesReadOtherFiles)
 {
+    allowLocalReferences();
     const std::filesystem::path folder = std::filesystem::temp_directory_path()
         / ("pellumo xslt 100% " + std::to_string(getpid()));
     std::filesystem::create_directory(folder);

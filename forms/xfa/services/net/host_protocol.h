@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/io/protocol.h"
+#include "forms/xfa/services/net/credentials.h"
 #include "pellumo/api/inet_axes.h"
 
 // Reaches addresses through the host, once the person has allowed their origin for the document: a
@@ -31,6 +32,7 @@ public:
     void postData(std::string_view data, const xqString& url) override; // as a PUT
     // Such a status raises 29699, and 29698 behind it has the bytes of the answer.
     ProtocolResponse getResponse(const ProtocolRequest& request, const xqString& url) override;
+    xqAuthenticationHandlerBase* getAuthenticationHandler() override { return &handler_; }
 
     // A file is read only for a batch or the console, and each needs the person's leave.
     enum Purpose : std::uint32_t { toReach = 0, toReadReference = 2 };
@@ -44,6 +46,7 @@ private:
     ProtocolResponse request(
         const xqString& url, const ProtocolRequest* request, bool puts = false);
 
+    piSOAPAuthenticationHandler handler_;
     PDDoc document_ = nullptr;
     InetSession session_ = InetSession::none;
 };

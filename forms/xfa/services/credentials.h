@@ -1,4 +1,0 @@
-#pragma once
-
-// Forgets the credentials that data connections were given in this session.
-void DeleteServiceCredentials();

@@ -1,0 +1,37 @@
+#include "forms/xfa/services/net/server_exchange.h"
+
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/services/net/host_protocol.h"
+#include "forms/xfa/services/net/http_message.h"
+
+std::unique_ptr<XFAServerExchange> piServerExchange::clone() const
+{
+    return std::make_unique<piServerExchange>(context_);
+}
+
+bool piServerExchange::isBlocked()
+{
+    if (!context_.getDocument())
+        return true;
+    const ViewDoc view = PeluView.findViewDoc(context_.getDocument());
+    return view && PeluView.getViewDocState(view);
+}
+
+xqString piServerExchange::exchange(const xqString& request)
+{
+    const xqString address = context_.serverURL;
+    if (address.isEmpty())
+        ThrowXFAError(29699, {address});
+    const piProtocol::ActingFor acting(GetHostProtocol(), context_.getDocument());
+    return SendTextRequest(GetHostProtocol(), address, {}, request, "text/xml"_xq, "UTF-8"_xq);
+}
+
+void piServerExchange::refresh()
+{
+    const xqRef held(&context_);
+    if (const XFAFormModel form = GetXFAFormModel(context_.getAppModel()))
+        form->remerge();
+    context_.requestRelayout(true, true);
+}

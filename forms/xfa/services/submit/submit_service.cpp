@@ -1,0 +1,179 @@
+#include "forms/xfa/services/submit/submit_service.h"
+
+#include "forms/actions/submit_request.h"
+#include "forms/appearance/fonts/script_support.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/io/stream_file.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/scripts/engine/brackets.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/xdp_export.h"
+#include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/form/events/security_dispatchers.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/eshft.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pub_sec.h"
+
+namespace {
+
+constexpr std::uint16_t cannotSubmit = 29463;
+
+void requireSubmittableState(PDDoc document)
+{
+    std::int32_t state = 0;
+    if (document && PubSecHFT && DigSigPrivHFT)
+        DigSigPrivHFT.getDocumentState(document, &state);
+    if (state != 3 && state != 4 && state != -1)
+        ThrowEngineError(IDS_ERROR_SUBMIT_FAILED);
+}
+
+// These formats would carry the plain values all the same.
+void refuseVainEncryption(const XFASubmitRequest& request)
+{
+    if (!request.embedsPDF && request.format != XFASubmitFormat::pdf
+        && request.format != XFASubmitFormat::formdata)
+        return;
+    for (const auto& dispatcher : request.securityDispatchers)
+        if (const auto* cipher = dynamic_cast<EncryptDispatcher*>(dispatcher.get());
+            cipher && cipher->getOperation() == XFAEncryptOperation::encrypt)
+            ThrowEngineError(IDS_ERROR_SUBMIT_ENCRYPT);
+}
+
+SubmitFlag flagOf(XFASubmitFormat format)
+{
+    using enum XFASubmitFormat;
+    for (const auto& [known, flag] :
+        {std::pair{xfd, submitAsXFD}, {xdp, submitAsXDP}, {formdata, submitAsHTML},
+            {xml, submitAsXML}, {pdf, submitAsPDF}, {urlencoded, submitURLEncoded}})
+        if (format == known)
+            return flag;
+    ThrowEngineError(cannotSubmit);
+}
+
+void requireScriptSupport(const xqString& encoding)
+{
+    constexpr struct {
+        const char* encoding;
+        std::int32_t script;
+        std::uint16_t message;
+    } needs[] = {{"Shift-JIS", 1, 20505}, {"Shift_JIS", 1, 20505}, {"Big5", 2, 20508},
+        {"UHC", 3, 20506}, {"GBK", 25, 20507}, {"GB18030", 25, 20507}};
+    for (const auto& need : needs)
+        if (encoding == need.encoding && !IsScriptSupportInstalled(need.script))
+            ThrowEngineError(need.message, 1);
+}
+
+bool mayReach(PDDoc document, const CAS::Text& target)
+{
+    if (!MaySubmitTo(document, target))
+        return false;
+    const StScriptContext scripts(document);
+    return !ESHFT.checkContextURLAccess(scripts.get(), document, target.handle());
+}
+
+}
+
+std::unique_ptr<XFASubmitService> piSubmit::clone() const
+{
+    return std::make_unique<piSubmit>(context_);
+}
+
+void piSubmit::setExecEventPacket(XFAPacketImpl* packet)
+{
+    context_.execEventPacket = packet;
+}
+
+void piSubmit::submit(const XFASubmitRequest& request)
+{
+    const xqRef held(&context_);
+    // A script of "preSign" may submit, too: each undoes what it has done itself.
+    piSubmit submission(context_);
+    DocFlagsGuard flags(context_.getDocument());
+    const AtEnd end([&, wasSubmitting = std::exchange(context_.isSubmitting, true)] {
+        submission.undoSecurity();
+        context_.isSubmitting = wasSubmitting;
+        if (!context_.getDocument())
+            flags.dismiss();
+    });
+    submission.send(request);
+}
+
+void piSubmit::send(const XFASubmitRequest& request)
+{
+    const PDDoc document = context_.getDocument();
+    requireSubmittableState(document);
+    refuseVainEncryption(request);
+    context_.getAppModel()->clearErrorList();
+    const xqString target = request.target.isEmpty() ? context_.serverURL : request.target;
+    if (target.isEmpty())
+        ThrowEngineError(cannotSubmit);
+
+    SubmitRequest order{.viewDoc = PeluView.findViewDoc(document),
+        .pdDoc = document,
+        .options = SubmitRequest::workflowMail,
+        .flags = flagOf(request.format),
+        .url = NewASTextFromXQString(target),
+        .packets = std::vector<std::string>(request.packetNames.begin(), request.packetNames.end()),
+        .xfaSubmit = this,
+        .xfaSubmitParams = &request};
+    if (!mayReach(document, order.url))
+        return;
+    if (!request.textEncoding.isEmpty()) {
+        requireScriptSupport(request.textEncoding);
+        order.charset = request.textEncoding.view();
+    }
+    SubmitFormData(order);
+}
+
+bool piSubmit::writePackage(const CAS::Path& path, const XFASubmitRequest& request)
+{
+    bool isWritten = false;
+    ReportingEngineErrors([&] {
+        if (request.format == XFASubmitFormat::xdp) {
+            isWritten = writeXDP(path, request);
+            return;
+        }
+        applySecurity(request);
+        if (request.format == XFASubmitFormat::xfd)
+            isWritten = context_.exportDataXFD(path);
+        else if (request.format == XFASubmitFormat::urlencoded)
+            isWritten = context_.exportURLEncoded(path, request.textEncoding);
+        else if (request.format == XFASubmitFormat::xml)
+            isWritten = context_.exportDataXML(path, request.textEncoding);
+    });
+    if (isWritten)
+        PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "PLMO");
+    return isWritten;
+}
+
+bool piSubmit::writeXDP(const CAS::Path& path, const XFASubmitRequest& request)
+{
+    const XFAAppModel appModel = context_.getAppModel();
+    const XDPExportOptions options{
+        request.packetNames, request.embedsPDF ? xqString() : context_.getDocumentPathText(path)};
+    std::vector<XFANode> packets = context_.collectXDPPackets(options);
+    // What is signed or encrypted must stand in the document.
+    for (const XFANode& packet : packets) {
+        if (packet->getParent())
+            continue;
+        appModel->appendChild(*packet, XFAValidate::no);
+        const xqNode xml = appModel->getXMLNode()->appendChild(packet->getXMLNode());
+        undoSteps_.push_back([packet, xml] {
+            packet->remove();
+            if (xml->getParentNode())
+                xml->getParentNode()->removeChild(xml.get());
+        });
+    }
+    applySecurity(request, &packets, IsXDPPacketSelected(options.packetNames, "pdf"_xa, true));
+
+    xqStreamFile stream(xqFileId::fromHostPath(path.fileSystem(), path.handle()),
+        {.access = xqStreamOpenMode::Access::write});
+    const bool isWritten = context_.writeXDPPackets(stream, packets,
+        !IsXDPPacketSelected(options.packetNames, "*"_xa, false), request.textEncoding);
+    stream.close();
+    return isWritten;
+}

@@ -1,0 +1,31 @@
+#include "system/keychain.h"
+
+#include <cstring>
+
+namespace os {
+
+Keychain::~Keychain()
+{
+    for (auto& [service, item] : items_)
+        explicit_bzero(item.password.data(), item.password.size());
+}
+
+bool Keychain::add(const std::string& service, std::string_view account, std::string_view label,
+    std::string_view password)
+{
+    const auto [entry, isNew] = items_.try_emplace(service);
+    if (isNew) {
+        entry->second.account = account;
+        entry->second.label = label;
+        entry->second.password = password;
+    }
+    return isNew;
+}
+
+const Keychain::Item* Keychain::find(const std::string& service) const
+{
+    const auto entry = items_.find(service);
+    return entry == items_.end() ? nullptr : &entry->second;
+}
+
+}
