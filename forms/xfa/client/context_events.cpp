@@ -46,13 +46,16 @@ void piDocumentContext::recalculate()
     const XFAFormModel form = GetXFAFormModel(appModel_.get());
     if (!form)
         return;
+    // A calculation may ask for another pass each time, and no script of it takes long.
+    constexpr int mostPasses = 10;
+    int passes = 0;
     do {
         const AtEnd end([this] { isRecalculating_ = false; });
         isRecalculating_ = true;
         isRecalculationPending_ = false;
         const auto validation = form->getValidateService();
         form->runCalculations(false, validation ? validation->createRun().get() : nullptr);
-    } while (isRecalculationPending_);
+    } while (isRecalculationPending_ && ++passes < mostPasses);
     reportModelErrors();
 }
 

@@ -156,6 +156,15 @@ TEST_F(XFAScripts, AnEndlessScriptIsStoppedAndNoneRunsAfterIt)
     EXPECT_EQ(formCalc("1"), "1");
 }
 
+TEST_F(XFAScripts, ACalculationThatKeepsAskingForAnotherPassEnds)
+{
+    openXFA(fieldOf("a", on("click", "a = 1"))
+        + fieldOf("b", calculation("if (a) then $form.remerge()  $host.resetData() endif")));
+    click(form->at("a"));
+    EXPECT_THAT(console, IsEmpty());
+    EXPECT_EQ(formCalc("a"), "1");
+}
+
 TEST_F(XFAScripts, WithScriptsOffNothingIsCalculatedAndNothingIsInvalid)
 {
     ESHFT.setEngineIdleState(false);
