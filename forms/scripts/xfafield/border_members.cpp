@@ -59,10 +59,8 @@ ColorSpec requireColor(const ScriptCall& call)
 
 void paint(XFANodeImpl& owner, const ColorSpec& color)
 {
-    if (color.space == ColorSpec::transparent) {
-        owner.setElement(nullptr, XFATag::color);
-        return;
-    }
+    if (color.space == ColorSpec::transparent)
+        return RemoveXFAProperty(owner, XFATag::color);
     const auto [red, green, blue] = color.getRGB8();
     castObject<XFAColorImpl>(owner.getElement(XFATag::color))->setRGB(red, green, blue);
 }

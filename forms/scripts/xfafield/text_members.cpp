@@ -179,8 +179,10 @@ void setComb(ScriptCall& call)
     if (wantsComb == hasComb(widget))
         return;
     try {
-        const XFANode comb = wantsComb ? widget.requireModel().createNode(XFATag::comb) : nullptr;
-        widget.setElement(comb.get(), XFATag::comb);
+        if (wantsComb)
+            widget.setElement(widget.requireModel().createNode(XFATag::comb).get(), XFATag::comb);
+        else
+            RemoveXFAProperty(widget, XFATag::comb);
         widget.getElement(XFATag::border)
             ->setAttribute(
                 wantsComb ? XFAAttribute(XFAEnumImpl::of(XFAHand::right)) : nullptr, XFATag::hand);

@@ -190,6 +190,14 @@ XFANodeImpl& XFAFieldParts::getFont() const
     return *owner->getElement(XFATag::font);
 }
 
+void RemoveXFAProperty(XFANodeImpl& owner, XFATag tag)
+{
+    auto* user = castObject<XFAProtoableNodeImpl>(&owner);
+    if (user && user->hasProto() && user->getProto()->isPropertySpecified(tag))
+        user->materialize(true);
+    owner.setElement(nullptr, tag);
+}
+
 void AnswerEngineText(const ScriptCall& call, const xqString& text)
 {
     call.answer(NewFormStringFromXQString(text));

@@ -62,6 +62,9 @@ struct XFAFieldParts {
     XFANode widget;
 };
 
+// Also where it is the template that has it.
+void RemoveXFAProperty(XFANodeImpl& owner, XFATag tag);
+
 void AnswerEngineText(const ScriptCall& call, const xqString& text);
 xqString ToEngineText(ScriptValue value);
 

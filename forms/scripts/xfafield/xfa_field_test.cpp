@@ -114,6 +114,19 @@ TEST_F(XFAFieldObject, PropertiesAreWrittenToTheNodesAndReadBack)
         "2.5pt");
 }
 
+TEST_F(XFAFieldObject, TakesAwayWhatTheTemplateGives)
+{
+    openXFA(rowsOf(fieldOf("a",
+                "<ui><textEdit multiLine='1'><comb/><border><edge thickness='2pt'><color/></edge>"
+                "<fill><color/></fill></border></textEdit></ui>")),
+        "<Row><a>1</a></Row><Row><a>2</a></Row>");
+    context->setUsesZazoFormLayout(true);
+    run("a = getField('form.Row[0].a'); a.fillColor = a.strokeColor = ['T']; a.comb = false;"
+        "look = a => [a.fillColor[0], a.strokeColor[0], a.comb, a.multiline, a.lineWidth]");
+    expectResults({{"look(a)", "T,T,false,true,2"},
+        {"look(getField('form.Row[1].a'))", "RGB,RGB,true,true,2"}});
+}
+
 TEST_F(XFAFieldObject, ListsAreSelectedFromAndFilled)
 {
     run("shown = (l, saved = false) => Array.from({length: l.numItems}, (_, i) => l.getItemAt(i, "
