@@ -180,9 +180,11 @@ xqString piPseudoModel::getLanguage()
 
 xqString piPseudoModel::getTitle()
 {
-    xqString title = "undefined"_xq;
+    xqString title = xqString::getEmpty();
     ask(form_, [&](const Viewer& viewer) {
-        title = xqString(viewer.publish(viewer.doc.prop("info").prop("Title").get()).toStdString());
+        const CES::Val value = viewer.publish(viewer.doc.prop("info").prop("Title").get());
+        if (value.typeCode() != ScriptType::undefined)
+            title = xqString(value.toStdString());
     });
     return title;
 }

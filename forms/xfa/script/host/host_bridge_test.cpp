@@ -12,6 +12,7 @@ TEST_F(HostBridge, AnswersAsTheViewersObjectsDo)
     EXPECT_EQ(formCalc("Concat($host.name, $host.appType, $host.version, \" \", $host.numPages)"),
         "PellumoPellumo11.022 1");
     EXPECT_THAT(formCalc("$host.language"), MatchesRegex("[a-z]+_[A-Z]+"));
+    EXPECT_EQ(formCalc("$host.title"), "");
     EXPECT_EQ(formCalc("$host.title = \"Zoë\"  $host.title"), "Zoë");
     button = 2;
     EXPECT_EQ(js("xfa.host.messageBox('Sure?', '', 2, 2) + ' ' + event.value"), "3 3");

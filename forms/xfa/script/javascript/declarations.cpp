@@ -80,7 +80,9 @@ private:
         for (bool isInClass = false; position_ < text_.size();) {
             const char byte = text_[position_++];
             if (byte == '\\')
-                position_ = std::min(position_ + 1, text_.size());
+                position_
+                    = std::min(position_ + (text_.substr(position_).starts_with("\r\n") ? 2 : 1),
+                        text_.size());
             else if (end == '/' && (byte == '[' || byte == ']'))
                 isInClass = byte == '[';
             else if ((byte == end && !isInClass) || (byte == '\n' && end != '`'))

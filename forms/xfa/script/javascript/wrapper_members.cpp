@@ -46,12 +46,14 @@ XFAScriptValue ConvertScriptObjectToXFA(ScriptObject object)
     return {};
 }
 
-// As the first step of an expression finds it, so also beside and above the object.
-XFATree findNamedChild(const Target& target, std::string_view name)
+// As the first step of an expression finds it, so also beside and above the object. Only a shortcut
+// such as `$host` gives what is no node: `event` must stay the viewer's.
+XFAObject findNamedChild(const Target& target, std::string_view name)
 {
     auto* tree = castObject<XFATreeImpl>(&target.object->getScriptThis());
+    const bool isShortcut = name.starts_with('$');
     if (!tree || name.empty() || name.find_first_of(".[]()*!\\\"' \t\r\n") != name.npos
-        || (name.starts_with('$') && !xqString(name).isAllLetters(1)) || name.starts_with("#0"))
+        || (isShortcut && name != "$" && !xqString(name).isAllLetters(1)) || name.starts_with("#0"))
         return nullptr;
     XFAAppModelImpl& appModel = *target.appModel;
     const bool isTracked = !appModel.isCompatibilityFlagSet(XFACompatibilityFlag::v29Scripting);
@@ -60,7 +62,8 @@ XFATree findNamedChild(const Target& target, std::string_view name)
                           .nodesOnly = true,
                           .tracker = isTracked ? appModel.dependencyTracker : nullptr})
               .resolveExpression(*tree, xqString(name));
-    return found.size() == 1 ? castObject<XFATreeImpl>(found.front().node.get()) : nullptr;
+    auto* child = found.size() == 1 ? castObject<XFAObjectImpl>(found.front().node.get()) : nullptr;
+    return isShortcut || castObject<XFATreeImpl>(child) ? child : nullptr;
 }
 
 std::optional<ScriptMemberInfo> findPermittedProperty(XFAObjectImpl& object, const char* name)
@@ -75,7 +78,7 @@ bool GetXFANamedChild(ScriptObject wrapper, const char* name, ScriptValue result
 {
     return RaisingEngineErrors(wrapper, name, [&] {
         const Target target(wrapper);
-        const XFATree child = target.object ? findNamedChild(target, name) : nullptr;
+        const XFAObject child = target.object ? findNamedChild(target, name) : nullptr;
         if (child)
             ConvertXFAValueToScript(child, result, *target.appModel);
         return static_cast<bool>(child);

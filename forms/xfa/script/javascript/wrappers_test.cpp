@@ -39,6 +39,8 @@ TEST_F(Wrappers, NamesAreFoundFromTheScriptsNodeUnderBothScopings)
                 "true,true,false"},
             {"[xfa === this.xfa, xfa.$form === xfa.form, xfa.this === this, xfa_version] + ''",
                 "true,true,true,3.5"},
+            {"[$ === this, $host === xfa.host, $record.name, typeof $none, typeof $1] + ''",
+                "true,true,form,undefined,undefined"},
             {"[event.target === globalThis, event.type, event.name, numPages] + ''",
                 "true,External,Exec,1"},
             {"'' + Qty + typeof missing + typeof this.missing + typeof this['a.b(']",
@@ -111,6 +113,7 @@ TEST(ScriptDeclarations, OnlyThoseAtTheTopCount)
              {"s = '{\\''; /* { */ // {\n var a", "a "},
              {"r = /[/\"{]/; t = `{${ {a: `'`}.a }`; q = 4 / 2; var b = 6 / 3\nfunction f() {}",
                  "f() b "},
+             {"s = 'a\\\r\n{'; var a", "a "},
              {"}} var a; function", "a "},
          }) {
         XFAScriptLibrary library{xqString(text), {}, {}};
