@@ -2,11 +2,13 @@
 
 #include "forms/engine/base/base64.h"
 #include "forms/xfa/dom/names/common_texts.h"
-#include "forms/xfa/form/testing.h"
+#include "forms/xfa/script/testing.h"
 #include "forms/xfa/services/images/href_service.h"
 #include "forms/xfa/services/images/image_placement.h"
+#include "forms/xfa/services/net/host_protocol.h"
 #include "forms/xfa/template/properties/ex_object.h"
 #include "pellumo/testing/host_test.h"
+#include "pellumo/testing/web_server.h"
 
 #include <fstream>
 #include <gmock/gmock.h>
@@ -128,6 +130,22 @@ TEST_F(Images, NeverComeFromTheMachinesFiles)
     EXPECT_EQ(service.readImageBytes(xqString(path + "/lime.png"))
             + service.readImageText("lime.png").c_str(),
         "");
+}
+
+TEST_F(XFAScriptTest, AnImageComesFromAnAddressOnlyWithLeave)
+{
+    const pellumo::WebServer server;
+    server.write("lime.png", bytesOf("lime.png"));
+    for (const bool hasLeave : {false, true}) {
+        button = hasLeave ? 1 : 2;
+        openXFA(Images::imageField("a", "href='" + server.url("/file/lime.png") + "'"));
+        const piProtocol::ActingFor actingFor(GetHostProtocol(), document);
+        XFAImageService images(nullptr);
+        images.registerImage(&form->at("a"));
+        EXPECT_EQ(images.getImageWidth(&form->at("a")) > xqMeasurement(), hasLeave);
+        EXPECT_EQ(server.requestCount(), hasLeave ? 1 : 0);
+    }
+    EXPECT_EQ(alerts.size(), 2U);
 }
 
 TEST_F(Images, TurnGrayOnWhitePaper)
