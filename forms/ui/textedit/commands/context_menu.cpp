@@ -304,7 +304,7 @@ void TextEditContextMenu::addTextStyleSubmenu()
                     .name = style.name,
                     .shortcut = style.key,
                     .modifiers = static_cast<std::uint16_t>(style.modifiers)},
-                {.action = [this, &style] { style.toggle(&context_); },
+                {.action = [this, &style] { style.toggle(context_); },
                     .marked = [this, &style] { return IsAttributeOn(context_, style.attribute); }});
         }
         AddMenuSeparator(submenu, atTheEnd);

@@ -1,8 +1,11 @@
 #include "forms/ui/textedit/commands/style_commands.h"
 
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/commands/attribute_access.h"
+#include "forms/ui/textedit/text_edit.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
@@ -13,20 +16,22 @@ void toggleStyle(PLTSInteractiveContext& context, TextAttributeId id)
         ToggleAttribute(context, id);
 }
 
-template <void (*toggle)(PLTSInteractiveContext&)> void run(void* context)
+void runInFrontEdit(void* command)
 {
-    toggle(*static_cast<PLTSInteractiveContext*>(context));
+    PLTSInteractiveContext* context = FindActiveTextContext(PeluView.getActiveViewDoc());
+    if (context && context->allowsRichText())
+        static_cast<const TextStyleCommand*>(command)->toggle(*context);
 }
 
 constexpr TextStyleCommand commands[] = {
-    {"PLTS_Bold", IDS_BOLD, 'b', commandKey, TextAttributeId::bold, run<ToggleBold>},
-    {"PLTS_Italic", IDS_ITALIC, 'i', commandKey, TextAttributeId::italic, run<ToggleItalic>},
+    {"PLTS_Bold", IDS_BOLD, 'b', commandKey, TextAttributeId::bold, ToggleBold},
+    {"PLTS_Italic", IDS_ITALIC, 'i', commandKey, TextAttributeId::italic, ToggleItalic},
     {"PLTS_Underline", IDS_UNDERLINE, 'u', commandKey, TextAttributeId::underline,
-        run<ToggleUnderline>},
+        ToggleUnderline},
     {"PLTS_Superscript", IDS_SUPERSCRIPT, '+', commandKey | shiftKey, TextAttributeId::superscript,
-        run<ToggleSuperscript>},
+        ToggleSuperscript},
     {"PLTS_Subscript", IDS_SUBSCRIPT, '=', commandKey, TextAttributeId::subscript,
-        run<ToggleSubscript>},
+        ToggleSubscript},
 };
 
 }
@@ -61,18 +66,18 @@ std::span<const TextStyleCommand> GetTextStyleCommands()
     return commands;
 }
 
-void TextStyleShortcuts::install(PLTSInteractiveContext& context)
+void TextStyleShortcuts::install()
 {
     if (std::exchange(isInstalled_, true))
         return;
     const std::int32_t error = tryHost([&] {
         for (const TextStyleCommand& command : commands) {
             PeluViewUserInterface.registerShortcut(
-                command.key, command.modifiers, makeCallback(command.toggle), &context);
+                command.key, command.modifiers, hostCallback<runInFrontEdit>(), const_cast<TextStyleCommand*>(&command));
         }
     });
     if (error)
-        remove(); // those that were registered would outlive the context
+        remove();
 }
 
 void TextStyleShortcuts::remove()

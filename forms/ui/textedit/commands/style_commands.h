@@ -20,18 +20,19 @@ struct TextStyleCommand {
     char key;
     std::int16_t modifiers;
     TextAttributeId attribute;
-    void (*toggle)(void* context);
+    void (*toggle)(PLTSInteractiveContext& context);
 };
 std::span<const TextStyleCommand> GetTextStyleCommands(); // those five
 
-// Their keys.
+// Their keys. They act on the edit of the document in front, whoever has installed them: edits
+// overlap, and the host removes the latest shortcut of a key, not one's own.
 class TextStyleShortcuts {
 public:
     TextStyleShortcuts() = default;
     TextStyleShortcuts(const TextStyleShortcuts&) = delete;
     ~TextStyleShortcuts() { remove(); }
 
-    void install(PLTSInteractiveContext& context); // nothing while they are installed
+    void install(); // nothing while they are installed
     void remove();
 
 private:

@@ -141,7 +141,9 @@ void PeluTextEditCtrl::drawContent(const DeviceRect& clip, const FixedRect& text
         hidden.emplace(*this);
     const PageContext page{*this, pageView_};
     CosObj form = Cos.getNullObject();
-    const AtEnd cleanUp{[&] {
+    // Page view and scroll bar draw with no call around it: an end waits, as in a validation.
+    const AtEnd cleanUp{[&, outer = std::exchange(inValidation_, true)] {
+        inValidation_ = outer;
         if (!IsNull(form))
             Cos.destroyObject(form);
         uncoveredRect_.reset();

@@ -5,6 +5,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/commands/style_commands.h"
 #include "forms/ui/textedit/control/caret_layer.h"
+#include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/text/scrolling.h"
@@ -19,12 +20,6 @@
 namespace {
 
 constexpr std::int32_t selectionGoesNotification = 9;
-
-// 0 for what is no quarter turn.
-std::int16_t normalised(int degrees)
-{
-    return static_cast<std::int16_t>(degrees % 90 == 0 ? (degrees % 360 + 360) % 360 : 0);
-}
 
 }
 
@@ -63,10 +58,10 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
     pageView_ = pageView;
     fieldRect_ = fieldRect;
     insets_ = insets;
-    annotRotation_ = normalised(annotRotation);
+    annotRotation_ = ToRightAngle(annotRotation);
     externallyDriven_ = externallyDriven;
-    pageRotation_ = normalised(PDModel.getPageRotate(PeluView.getPageViewPage(pageView)));
-    rotation_ = normalised(annotRotation_ - pageRotation_);
+    pageRotation_ = ToRightAngle(PDModel.getPageRotate(PeluView.getPageViewPage(pageView)));
+    rotation_ = ToRightAngle(annotRotation_ - pageRotation_);
     platform_ = NewMacTextEditCtrl(*this);
     AVPageViewMgr::attach(PeluView.getPageViewDoc(pageView), page, fieldRect);
 
@@ -101,7 +96,7 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
         reinterpret_cast<void*>(hostCallback<onSelectionTypeNotification>()), this, early);
     if (isRich() && isEditable()) {
         shortcuts_ = std::make_unique<TextStyleShortcuts>();
-        shortcuts_->install(context_);
+        shortcuts_->install();
     }
 }
 

@@ -138,9 +138,9 @@ TEST_F(EditControlTest, PasswordsStayOffThePasteboardAndLinesAreJoinedInOneLine)
     os::generalPasteboard().put(os::stringFlavour, "x\r\ny\tz");
     click("a");
     control().selectAll();
-    press(3, controlKey);
-    press(0x02D8, controlKey);
     EXPECT_FALSE(perform(view, EditCommand::copy));
+    for (const char16_t* copyOrCut : {u"\x03", u"\u02D8"}) // past the client, who sees Enter in one
+        control().handleTypedText(copyOrCut, controlKey);
     click("b");
     EXPECT_TRUE(perform(view, EditCommand::paste));
     leave();
@@ -172,6 +172,28 @@ TEST_F(EditControlTest, TheCaretBlinksInsideTheFieldAndLeavesNothingBehind)
         leave();
         EXPECT_EQ(carets().size(), 0u) << look;
     }
+}
+
+TEST_F(EditControlTest, OnlyTheWindowInFrontHasACaretAndTakesStyleKeys)
+{
+    showForm({{"a", "/FT /Tx /Ff 33554432"}});
+    click("a");
+    type(u"text");
+    const auto first = std::tuple{document, view, pageView};
+    showForm({{"a", "/FT /Tx /Ff 33554432"}});
+    click("a");
+    std::tie(document, view, pageView) = first;
+    for (int blink = 0; blink < 2; ++blink, runIdle(40))
+        EXPECT_EQ(carets().size(), 0u);
+
+    setActiveViewDoc(view);
+    runIdle();
+    if (carets().empty())
+        runIdle(40);
+    EXPECT_EQ(carets().size(), 1u);
+    control().selectAll();
+    press(u'b', commandKey);
+    EXPECT_THAT(control().getValueAsXML().utf8(), HasSubstr("bold"));
 }
 
 TEST_F(EditControlTest, DrawingWhatHasChangedShowsWhatDrawingAllWould)
@@ -285,6 +307,22 @@ TEST_F(EditControlTest, LinksAreSetFoundAndRemoved)
     control().removeLink();
     EXPECT_THAT(control().getValueAsXML().utf8(), Not(HasSubstr("href")));
     EXPECT_EQ(control().getText().utf8(), "MM MM");
+}
+
+TEST_F(EditControlTest, StyleKeysReachTheEditThatBeganBeforeTheLastOneWasGone)
+{
+    showForm({{"b", "/FT /Tx /Ff 33554432"}, {"a", "/FT /Tx /Ff 33554432 /V (text)"}});
+    click("b");
+    {
+        const TestListener movesOn{FormsNotification::FieldValidateChange, [&](auto&) {
+                                       const FocusRecord byTab{.origin = FocusRecord::tab};
+                                       PeluView.setFocusAnnot(pageView, widgetOf("a"), &byTab);
+                                   }};
+        type(u"x");
+    }
+    press(u'b', commandKey);
+    EXPECT_THAT(control().getValueAsXML().utf8(), HasSubstr("bold"));
+    EXPECT_THAT(valueOf("b"), HasSubstr(">x<"));
 }
 
 TEST_F(EditControlTest, FieldsThatCannotBeLaidOutKeepTheirValues)

@@ -208,7 +208,7 @@ void PeluTextEditCtrl::typeText(std::u16string characters)
     const bool doKeysWait = platform_->pendingKeyEventTime() != 0;
     substituteDigits(characters);
     if (!hasValidCharacter(characters))
-        return;
+        return flushTypedText();
     CAS::Text text;
     text.setFromUnicode(characters);
     typedText_.append(xqString{text.utf8()});

@@ -37,6 +37,12 @@ inline DevicePoint ClampPointToRect(DevicePoint point, const DeviceRect& rect)
     return {std::clamp(point.x, rect.left, rect.right), std::clamp(point.y, rect.top, rect.bottom)};
 }
 
+// 0, 90, 180 or 270; 0 for what is no quarter turn.
+inline std::int16_t ToRightAngle(int degrees)
+{
+    return static_cast<std::int16_t>(degrees % 90 == 0 ? (degrees % 360 + 360) % 360 : 0);
+}
+
 // The insets of a widget as its text sees them.
 inline FixedRect UprightInsets(const FixedRect& insets, int rotation)
 {

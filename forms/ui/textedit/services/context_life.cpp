@@ -47,6 +47,7 @@ PLTSPeluInteractiveContext::PLTSPeluInteractiveContext(
     : params_(params)
     , annotation_(annotation)
 {
+    params_.rotation = ToRightAngle(params.rotation);
 }
 
 PLTSPeluInteractiveContext::~PLTSPeluInteractiveContext()
@@ -229,7 +230,7 @@ void PLTSPeluInteractiveContext::stopWaiting()
         pageViewGoingNotification, extensionID, listener<onPageViewGoing>(), this);
 }
 
-// For a change that was made straight through the editor, with no call around it.
+// For a drawing, or a change that was made straight through the editor, with no call around it.
 void PLTSPeluInteractiveContext::onIdle(void* data)
 {
     const Call call{contextOf(data)};

@@ -36,6 +36,7 @@ protected:
     {
         TextEditParams params;
         params.rotation = rotation;
+        params.zeroDigit = zeroDigit;
         params.annotRect = PDModel.getAnnotRect(widgetOf("a"));
         params.insets = {1 * fixedOne, 2 * fixedOne, 3 * fixedOne, 4 * fixedOne};
         params.flags = TextEditParams::editable | flags;
@@ -52,6 +53,7 @@ protected:
     EditProcedures procedures{};
     std::function<void()> whileValidating;
     std::vector<std::string> log;
+    char32_t zeroDigit = 0;
 };
 
 TEST_F(TextServicesTest, AnEditTakesTheClicksInsideItAndEndsWithOneOutside)
@@ -105,11 +107,60 @@ TEST_F(TextServicesTest, AnEditOutlastsTheValidationInWhichItIsEnded)
     EXPECT_EQ(FindEndingTextContext(view), nullptr);
 }
 
+TEST_F(TextServicesTest, AnEditOutlastsTheDrawingInWhichItIsEnded)
+{
+    static bool ends;
+    procedures.didDraw = [](void*) {
+        if (ends)
+            ClearTextSelection(PeluView.getActiveViewDoc());
+    };
+    const DeviceRect rect = PeluView.getAnnotRect(pageView, widgetOf("a"));
+    for (const bool byScrollBar : {false, true}) {
+        ends = false;
+        startEdit(TextEditParams::multiline | TextEditParams::scrolls);
+        type(u"1\r2\r3\r4\r5\r6");
+        ends = true;
+        if (byScrollBar) {
+            pellumo::view::click(pageView, rect.right + 7, rect.top + 3);
+        } else {
+            PeluView.invalidateRect(pageView, nullptr);
+            PeluView.drawNow(pageView);
+        }
+        runIdle();
+        EXPECT_EQ(log.back(), "ended") << byScrollBar;
+        EXPECT_EQ(FindEndingTextContext(view), nullptr);
+    }
+}
+
+TEST_F(TextServicesTest, AFailingClientLosesNoTextAndStillHearsOfTheEnd)
+{
+    constexpr auto fail = [](auto...) { raiseHostError(errBadParameter); };
+    procedures.changeDone = fail;
+    procedures.selectionChanged = fail;
+    procedures.didDraw = fail;
+    auto* edit = startEdit();
+    type(u"ab");
+    whileValidating = fail;
+    type(u"c");
+    EXPECT_EQ(edit->getText().utf8(), "ab");
+    leave();
+    EXPECT_THAT(log, ElementsAre("ended"));
+}
+
+TEST_F(TextServicesTest, TypedDigitsBecomeThoseOfTheField)
+{
+    zeroDigit = U'\u0660';
+    auto* edit = startEdit();
+    type(u"a19");
+    EXPECT_EQ(edit->getText().utf8(), "a\u0661\u0669");
+    leave();
+}
+
 TEST_F(TextServicesTest, AGrowingFieldGrowsTheWayItsTextRunsAndNeverShrinks)
 {
     const FixedRect first = PDModel.getAnnotRect(widgetOf("a"));
     for (const auto& [rotation, edge] : {std::pair{0, &FixedRect::right}, {90, &FixedRect::top},
-             {180, &FixedRect::left}, {270, &FixedRect::bottom}}) {
+             {180, &FixedRect::left}, {270, &FixedRect::bottom}, {-90, &FixedRect::bottom}}) {
         auto* edit = startEdit(TextEditParams::autoSize, static_cast<std::int16_t>(rotation));
         type(u"M");
         EXPECT_EQ(PeluTextServices.getEditFieldRect(edit), first) << rotation;
