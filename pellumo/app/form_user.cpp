@@ -4,6 +4,7 @@
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/own_path.h"
 #include "pellumo/app/script_watch.h"
+#include "pellumo/app/words/typing.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/support/file_errors.h"
@@ -85,11 +86,19 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
+    const std::optional<std::string> openField = openField_;
+    std::optional<ScriptWatch> scripts;
+    if (openField)
+        scripts.emplace(*openField);
     const std::int32_t code = catchError([&] { command.word->run(*this, command.arguments); });
     previousWord_ = command.word->name;
     requireScriptsWentWell();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
+    if (scripts && scripts->hasRefused)
+        throw Refusal{inQuotes(*openField) + " does not take what was typed"};
+    if (!isEditingText(document_))
+        openField_.reset();
     waitForAnswers();
     if (view::isViewDocDead(document_))
         throw Refusal{"the form has closed its document"};

@@ -42,6 +42,8 @@ public:
     void clickOn(PDAnnot widget);
     // Clicks beside the pages, which ends whatever is being edited.
     void leaveField();
+    // The edit of that field stays open: the word during which its scripts refuse the text fails.
+    void stayInField(const std::string& fullName) { openField_ = fullName; }
     void save(const std::string& file);
     // A file that takes its place once all words are done. `fill` answers a host error, or 0.
     void write(const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
@@ -52,6 +54,7 @@ private:
     std::ostream& output_;
     ViewDoc document_ = nullptr;
     std::string_view previousWord_;
+    std::optional<std::string> openField_;
     std::vector<std::unique_ptr<os::Replacement>> saved_;
 };
 

@@ -12,8 +12,11 @@ std::string waitingRefusal;
 }
 
 ScriptWatch::ScriptWatch(std::string field)
+    : outer_{std::move(script::fieldEventObserver())}
 {
     script::fieldEventObserver() = [this, field](const script::FieldEventEnd& event) {
+        if (outer_)
+            outer_(event);
         if (event.field != field)
             return;
         const bool isCheck = event.name == "Keystroke" || event.name == "Validate";
@@ -26,7 +29,7 @@ ScriptWatch::ScriptWatch(std::string field)
 
 ScriptWatch::~ScriptWatch()
 {
-    script::fieldEventObserver() = nullptr;
+    script::fieldEventObserver() = std::move(outer_);
 }
 
 void refuseAfterScript(std::string reason)

@@ -1,11 +1,16 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
 namespace pellumo {
 
-// What the scripts of one field do while this lives.
+namespace script {
+struct FieldEventEnd;
+}
+
+// What the scripts of one field do while this lives. Watches nest.
 class ScriptWatch {
 public:
     explicit ScriptWatch(std::string field);
@@ -16,6 +21,9 @@ public:
     bool hasRefused = false; // a key or a value
     bool hasRewritten = false;
     std::optional<std::string> formatted;
+
+private:
+    std::function<void(const script::FieldEventEnd&)> outer_;
 };
 
 // For what goes wrong below a script, which could catch an exception.

@@ -1,4 +1,6 @@
+#include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
@@ -18,10 +20,18 @@ namespace {
 
 void edit(FormUser& user, Arguments arguments)
 {
+    user.leaveLayout();
     const std::string& name = arguments[0];
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
+    const std::string fullName = fullNameOf(field);
+    const ScriptWatch scripts{fullName};
+    const int beeps = view::beepCount(); // a field that is full beeps
     typeOver(user, firstWidget(user.document(), field, name), name, arguments[1]);
+    requireScriptsWentWell();
+    if (scripts.hasRefused || (view::beepCount() != beeps && !scripts.hasRewritten))
+        throw Refusal{inQuotes(name) + " does not take what was typed"};
+    user.stayInField(fullName);
 }
 
 int placeOf(const std::string& number)

@@ -11,6 +11,12 @@ expect 0 'name	text	$' "$sample" edit name Jane fields
 refuse 'no field is being edited' select 0 1
 refuse 'is no place in a text' edit name Jane select 0 -1
 refuse 'takes no text' edit agree x
+refuse 'does not take what was typed' edit member 123456789
+refuse 'does not take what was typed' \
+    script 'getField("name").setAction("Keystroke", "event.rc = event.change != 1")' edit name a1
+refuse 'does not take what was typed' \
+    script 'getField("name").setAction("Validate", "event.rc = false")' edit name Jane save "$work/no.pdf"
+expect 0 '' "$sample" pick name edit name Jane
 refuse 'names no file' picture ''
 expect 1 '' "$sample" picture "$work/early.png" select 0 1
 [ ! -e "$work/early.png" ] || fail 'a picture was written although a word failed'

@@ -26,12 +26,10 @@ void runInFrontEdit(void* command)
 constexpr TextStyleCommand commands[] = {
     {"PLTS_Bold", IDS_BOLD, 'b', commandKey, TextAttributeId::bold, ToggleBold},
     {"PLTS_Italic", IDS_ITALIC, 'i', commandKey, TextAttributeId::italic, ToggleItalic},
-    {"PLTS_Underline", IDS_UNDERLINE, 'u', commandKey, TextAttributeId::underline,
-        ToggleUnderline},
+    {"PLTS_Underline", IDS_UNDERLINE, 'u', commandKey, TextAttributeId::underline, ToggleUnderline},
     {"PLTS_Superscript", IDS_SUPERSCRIPT, '+', commandKey | shiftKey, TextAttributeId::superscript,
         ToggleSuperscript},
-    {"PLTS_Subscript", IDS_SUBSCRIPT, '=', commandKey, TextAttributeId::subscript,
-        ToggleSubscript},
+    {"PLTS_Subscript", IDS_SUBSCRIPT, '=', commandKey, TextAttributeId::subscript, ToggleSubscript},
 };
 
 }
@@ -72,8 +70,8 @@ void TextStyleShortcuts::install()
         return;
     const std::int32_t error = tryHost([&] {
         for (const TextStyleCommand& command : commands) {
-            PeluViewUserInterface.registerShortcut(
-                command.key, command.modifiers, hostCallback<runInFrontEdit>(), const_cast<TextStyleCommand*>(&command));
+            PeluViewUserInterface.registerShortcut(command.key, command.modifiers,
+                hostCallback<runInFrontEdit>(), const_cast<TextStyleCommand*>(&command));
         }
     });
     if (error)
