@@ -126,7 +126,8 @@ private:
     void breakLine(const xqNodeImpl& node, bool looksBack);
     void indent(std::size_t level)
     {
-        put("\n").append(std::string(level * options_.indentation, ' '));
+        constexpr std::size_t deepest = 100; // else the blanks grow with the square of the depth
+        put("\n").append(std::string(std::min(level, deepest) * options_.indentation, ' '));
     }
     void escape(std::string_view text, XMLTextContext context);
     void putWithReferences(const xqString& text, bool isCDATA = false);
