@@ -7,6 +7,7 @@
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/services/submit/submit_service.h"
 
 namespace {
@@ -27,6 +28,14 @@ void takeOut(const XFAEncryptionPseudoModelImpl::Replacement::Piece& piece)
         piece.node->remove();
     if (xqNodeImpl* parent = piece.xml->getParentNode())
         parent->removeChild(piece.xml.get());
+}
+
+bool isWrittenWith(const std::vector<XFANode>& sent, const xqNodeImpl* xml)
+{
+    for (; xml && !xml->isMarked(); xml = xml->getParentNode())
+        if (std::ranges::any_of(sent, [&](const XFANode& node) { return node->getXMLNode() == xml; }))
+            return true;
+    return false;
 }
 
 void replaceChildren(xqNodeImpl& element, xqNodeImpl& source)
@@ -120,11 +129,13 @@ bool piSubmit::sign(SignDispatcher& dispatcher, const SecurityPass& pass)
         else
             signatures->clear(signature.get(), false, made.get());
     });
+    signature->setMarked(false); // the former one may just have been cleared
 
-    // One that stands in no packet is a packet itself, where the format has room for that.
+    // The data must not leave without it. One that stands in no packet is a packet itself, where
+    // the format has room for that.
     const xqNodeImpl* place = signature->getXMLNode()->getParentNode();
     if (place && place != context_.getAppModel()->getXMLNode())
-        return true;
+        return isWrittenWith(getDefaultSecurityTargets(pass, false), signature->getXMLNode());
     if (pass.packets && std::ranges::count(*pass.packets, XFANode(signature)) == 0)
         pass.packets->push_back(signature);
     return pass.packets || (place && pass.request.format == XFASubmitFormat::pdf);
@@ -151,6 +162,12 @@ bool piSubmit::encryptOrDecrypt(EncryptDispatcher& dispatcher, const SecurityPas
     if (replacements.size() != targets.size())
         return false;
 
+    // A script of the signing events may merge anew, and so bind fields to what will be taken out.
+    if (const XFAFormModel form = GetXFAFormModel(context_.getAppModel()))
+        undoSteps_.push_back([this, form, root = XFANode(form->getFormRoot())] {
+            if (context_.getDocument() && XFANode(form->getFormRoot()) != root)
+                form->remerge();
+        });
     for (const auto& replacement : replacements) {
         const XFANode& original = replacement.original;
         if (!original->getParent())

@@ -31,12 +31,9 @@ void requireSubmittableState(PDDoc document)
         ThrowEngineError(IDS_ERROR_SUBMIT_FAILED);
 }
 
-// These formats would carry the plain values all the same.
-void refuseVainEncryption(const XFASubmitRequest& request)
+// For what would carry the plain values all the same.
+void refuseEncryption(const XFASubmitRequest& request)
 {
-    if (!request.embedsPDF && request.format != XFASubmitFormat::pdf
-        && request.format != XFASubmitFormat::formdata)
-        return;
     for (const auto& dispatcher : request.securityDispatchers)
         if (const auto* cipher = dynamic_cast<EncryptDispatcher*>(dispatcher.get());
             cipher && cipher->getOperation() == XFAEncryptOperation::encrypt)
@@ -65,6 +62,14 @@ void requireScriptSupport(const xqString& encoding)
     for (const auto& need : needs)
         if (encoding == need.encoding && !IsScriptSupportInstalled(need.script))
             ThrowEngineError(need.message, 1);
+}
+
+// XML is written in a few encodings only. In UTF-8 under another name, a server would garble it.
+bool isWrittenAsAsked(const XFASubmitRequest& request)
+{
+    const bool isXML
+        = request.format == XFASubmitFormat::xml || request.format == XFASubmitFormat::xdp;
+    return !(isXML ? NormaliseXDPEncodingName(request.textEncoding) : request.textEncoding).isEmpty();
 }
 
 bool mayReach(PDDoc document, const CAS::Text& target)
@@ -106,7 +111,9 @@ void piSubmit::send(const XFASubmitRequest& request)
 {
     const PDDoc document = context_.getDocument();
     requireSubmittableState(document);
-    refuseVainEncryption(request);
+    if (request.embedsPDF || request.format == XFASubmitFormat::pdf
+        || request.format == XFASubmitFormat::formdata)
+        refuseEncryption(request);
     context_.getAppModel()->clearErrorList();
     const xqString target = request.target.isEmpty() ? context_.serverURL : request.target;
     if (target.isEmpty())
@@ -122,10 +129,9 @@ void piSubmit::send(const XFASubmitRequest& request)
         .xfaSubmitParams = &request};
     if (!mayReach(document, order.url))
         return;
-    if (!request.textEncoding.isEmpty()) {
-        requireScriptSupport(request.textEncoding);
+    requireScriptSupport(request.textEncoding);
+    if (isWrittenAsAsked(request))
         order.charset = request.textEncoding.view();
-    }
     SubmitFormData(order);
 }
 
@@ -155,6 +161,9 @@ bool piSubmit::writeXDP(const CAS::Path& path, const XFASubmitRequest& request)
     const XFAAppModel appModel = context_.getAppModel();
     const XDPExportOptions options{
         request.packetNames, request.embedsPDF ? xqString() : context_.getDocumentPathText(path)};
+    // A document that has no file to be named by is embedded, too.
+    if (options.href.isEmpty() && IsXDPPacketSelected(options.packetNames, "pdf"_xa, false))
+        refuseEncryption(request);
     std::vector<XFANode> packets = context_.collectXDPPackets(options);
     // What is signed or encrypted must stand in the document.
     for (const XFANode& packet : packets) {

@@ -1,6 +1,7 @@
 #include "forms/engine/base/base64.h"
 #include "forms/xfa/services/testing.h"
 #include "pellumo/security/testing.h"
+#include "pellumo/view/view.h"
 
 using namespace XFATesting;
 using namespace testing;
@@ -42,13 +43,17 @@ struct XFASubmission : XFAWebTest {
             + "</signData>";
     }
 
-    void openWith(const std::string& attributes, const std::string& content = {})
+    void openUnsaved(const std::string& attributes, const std::string& content)
     {
         openXFA(fieldOf("who") + fieldOf("ssn") + buttonOf("lock", encrypting("$record.who"))
                 + buttonOf("send",
                     "<submit target='" + server.url("/status/204") + "' " + attributes + ">"
                         + content + "</submit>"),
             "<who>Zoë</who><ssn>078-05</ssn>");
+    }
+    void openWith(const std::string& attributes, const std::string& content = {})
+    {
+        openUnsaved(attributes, content);
         CAS::Path path;
         path.fromString((server.folder / "Order.pdf").c_str(), CAS::PathSyntax::platform);
         PDModel.saveDoc(document, 1, path.handle(), path.fileSystem());
@@ -95,6 +100,10 @@ TEST_F(XFASubmission, SendsItsDataOrItsPackets)
         EXPECT_EQ(run("xmllint --xpath 'string(/form/who)' in"), "Zoë\n");
     }
 
+    openWith("format='xml' textEncoding='ISO-8859-1'");
+    EXPECT_THAT(send(), HasSubstr("Zoë"));
+    EXPECT_THAT(server.lastRequest(), HasSubstr("charset=utf-8"));
+
     openWith("format='xdp'");
     EXPECT_THAT(send(), AllOf(HasSubstr("Order.pdf\""), Not(HasSubstr("<template"))));
     EXPECT_THAT(server.lastRequest(), HasSubstr("xdp+xml"));
@@ -123,6 +132,9 @@ TEST_F(XFASubmission, WhatIsToBeEncryptedNeverLeavesInTheClear)
         EXPECT_EQ(send(), "");
         EXPECT_THAT(alerts, ElementsAre(HasSubstr("could not be encrypted")));
     }
+    openUnsaved("format='xdp'", encrypting("$record.ssn"));
+    EXPECT_EQ(send(), "");
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("could not be encrypted")));
 }
 
 TEST_F(XFASubmission, OthersVerifyWhatItSigns)
@@ -163,6 +175,54 @@ TEST_F(XFASubmission, ASignatureThatFailsStopsItAndLeavesNothingBehind)
     openWith("format='xdp'", encrypting("$record.ssn") + signing("sign"));
     EXPECT_EQ(send(), "");
     EXPECT_THAT(alerts, Contains(HasSubstr("could not sign")));
+}
+
+TEST_F(XFASubmission, WhatIsToBeSignedNeverLeavesUnsigned)
+{
+    openWith("format='xml'",
+        signing("clear", "target='old'") + signing("sign", "ref='$data' target='old'"));
+    js("xfa.signature.sign(xfa.record, '$data', 'old', '', false)");
+    form->type("who", "June");
+    send();
+    run(verify);
+
+    for (const auto& [attributes, content] :
+        {std::pair{"format='xml'", signing("sign", "ref='xfa.datasets'")},
+            {"xdpContent='template'", signing("sign", "ref='$data'")},
+            {"format='xdp'", encrypting("$record") + signing("sign", "ref='$record'")}}) {
+        openWith(attributes, content);
+        EXPECT_EQ(send(), "") << attributes;
+        EXPECT_THAT(alerts, ElementsAre(HasSubstr("could not be signed")));
+    }
+}
+
+TEST_F(XFASubmission, ScriptsOfTheSigningMayMergeAnewOrCloseTheDocument)
+{
+    const auto openRunning = [&](const std::string& script) {
+        openXFA(fieldOf("ssn")
+                + fieldOf("send",
+                    unbound + "<event activity='preSign'>" + javaScript(script)
+                        + "</event><event activity='click'><submit format='xml' target='"
+                        + server.url("/status/204") + "'>" + encrypting("$record.ssn")
+                        + signing("sign", "ref='$data'") + "</submit></event>"),
+            "<ssn>078-05</ssn>");
+    };
+    openRunning("xfa.form.remerge()");
+    press("send");
+    EXPECT_THAT(server.lastBody(), AllOf(HasSubstr("CipherValue"), Not(HasSubstr("078-05"))));
+    EXPECT_EQ(form->value("ssn"), "078-05");
+    form->type("ssn", "1");
+    EXPECT_EQ(form->data(), "(ssn=1)");
+
+    openRunning("xfa.host.messageBox('close')");
+    pellumo::ui::person().answerAlert = [this](const pellumo::ui::Alert& alert) {
+        if (alert.message == "close")
+            pellumo::view::closeDoc(view);
+        return pellumo::ui::AlertAnswer{1, false};
+    };
+    press("send");
+    EXPECT_EQ(server.requestCount(), 1);
+    EXPECT_EQ(form->data(), "(ssn=078-05)");
 }
 
 TEST_F(XFASubmission, DecryptsForTheServerAlone)
