@@ -16,6 +16,14 @@ std::string MakeCredentialServiceName(const xqString& endpoint)
     return "Web Service { Endpoint: \"" + std::string(endpoint.view()) + "\" }";
 }
 
+// Where the password goes, which for "http://a#@b" is "a". Without one, the whole address.
+xqString nameServer(const xqString& endpoint)
+{
+    const std::string_view address = endpoint.view();
+    const xqString host = ParseUrl(xqString(address.substr(0, address.find_first_of("?#")))).host;
+    return host.isEmpty() ? endpoint : host;
+}
+
 xqString takeSecret(char* text)
 {
     const HostMemory<char> owned{text};
@@ -59,13 +67,12 @@ bool piSOAPAuthenticationHandler::getCredentials(const xqString& endpoint,
     if (FindConnectionCredentials(endpoint, userName, password))
         return true;
 
-    const xqString host = ParseUrl(endpoint).host;
     xqString prompt(MakeUIStringText(IDS_WSAUTH_CONTEXT).utf8());
     prompt.replaceAll("%sOPERATION%", operation).replaceAll("%sCONNECTION%", connection);
     CEVE2AuthenticateDlg dialog{nullptr};
     dialog.setLabel(MakeUIStringText(IDS_WSAUTH_SERVICE));
     dialog.setServerAndRealm(
-        NewASTextFromXQString(host.isEmpty() ? endpoint : host), NewASTextFromXQString(prompt));
+        NewASTextFromXQString(nameServer(endpoint)), NewASTextFromXQString(prompt));
     char *typedName = nullptr, *typedPassword = nullptr;
     if (dialog.runModal() == okItemId)
         dialog.getCredentials(&typedName, &typedPassword);

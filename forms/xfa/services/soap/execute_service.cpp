@@ -43,11 +43,14 @@ void piExecute::execute(const xqString& name, XFARunAt, XFAExecuteType type)
     if (!connections)
         return;
     const bool remerges = type == XFAExecuteType::remerge;
+    const PDDoc document = context_.getDocument();
     for (const XFANode& connection : connections->children().snapshot()) {
         if (connection->getTag() != XFATag::wsdlConnection
             || connection->getName().view() != name.view())
             continue;
         connections->executeConnection(*connection, remerges);
+        if (context_.getDocument() != document)
+            return; // a script has closed it
         if (remerges)
             context_.updateFields(2);
     }

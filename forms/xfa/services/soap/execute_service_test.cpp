@@ -1,6 +1,7 @@
 #include "forms/xfa/config/connections/effective_policy.h"
 #include "forms/xfa/services/soap/soap_model.h"
 #include "forms/xfa/services/testing.h"
+#include "pellumo/view/view.h"
 
 using namespace XFATesting;
 using namespace testing;
@@ -124,6 +125,10 @@ TEST_F(WebService, WhatIsNoGoodAnswerChangesNoField)
     server.write("entity",
         "<!DOCTYPE a [<!ENTITY x SYSTEM '/etc/passwd'>]>"
             + envelopeOf("<out><other>&x;</other></out>"));
+    std::string starts, ends;
+    for (int depth = 0; depth < 20000; ++depth)
+        starts += "<a>", ends += "</a>";
+    server.write("deep", envelopeOf(starts + ends));
     for (const auto& [path, heard, isReported] :
         std::initializer_list<std::tuple<const char*, const char*, bool>>{
             {"/failing/fault", "<>e:ClientNo <such>", false},
@@ -131,6 +136,7 @@ TEST_F(WebService, WhatIsNoGoodAnswerChangesNoField)
             {"/file/page", "<>", false},
             {"/file/text", "<>", false},
             {"/file/entity", "<>", false},
+            {"/file/deep", "<>", true},
             {"/failing/sum", "<>", true},
             {"/status/404", "<>", true},
             {"/hangup", "<>", true},
@@ -177,6 +183,29 @@ TEST_F(WebService, CallsWithinCallsAndOfOneNameKeepApart)
     call();
     EXPECT_EQ(server.requestCount(), 4);
     EXPECT_THAT(server.lastRequest(), StartsWith("POST /file/fault"));
+}
+
+TEST_F(WebService, ADocumentThatHasClosedCallsNoMore)
+{
+    for (const int requests : {0, 1}) {
+        openWith(connectionTo("/file/sum") + connectionTo("/file/sum"), "xfa.host.messageBox('')");
+        // At the script's message, or at the question for leave.
+        pellumo::ui::person().answerAlert = [&](const pellumo::ui::Alert& alert) {
+            if ((alert.purpose == alert.asksLeave) == requests
+                && !pellumo::view::isViewDocDead(view))
+                pellumo::view::closeDoc(view);
+            return pellumo::ui::AlertAnswer{1, false};
+        };
+        press("call");
+        EXPECT_EQ(server.requestCount(), requests);
+    }
+}
+
+TEST_F(WebService, TheLoginNamesTheServerThatGetsThePassword)
+{
+    openWith(connectionTo("#@bank.example", plainToken));
+    call();
+    EXPECT_THAT(dialogs, ElementsAre(AllOf(HasSubstr("127.0.0.1"), Not(HasSubstr("bank")))));
 }
 
 TEST_F(WebService, APasswordIsKeptOnceItHasWorked)
@@ -228,6 +257,12 @@ TEST_F(WebService, NoPasswordIsAskedForThatCouldNotBeSent)
     openWith(connectionTo("/file/sum", https));
     call();
     EXPECT_EQ(server.requestCount(), 1);
+
+    openWith(connectionTo("/file/sum", plainToken),
+        "xfa.datasets.connectionData.ws.loadXML('<Header><own>1</own></Header>', false, false)");
+    call();
+    EXPECT_EQ(inRequest("string(//own)"), "1");
+    EXPECT_THAT(dialogs, IsEmpty());
 }
 
 TEST_F(WebService, AnEventGoesToTheFormsServerWhichMayWantALogin)

@@ -91,12 +91,13 @@ public:
         connectionData().buildConnectionData(connection_->getText(XFATag::dataDescription));
     }
 
-    // With a token where the policy asks for one and there is a handler.
+    // With a token where the policy asks for one and there is a handler. A form with a header of
+    // its own gets none, and no password is asked for: never tried, it would be kept as a good one.
     xqSOAPModel buildRequest(Handler* handler) const
     {
         xqMemoryStreamFile header, body;
         writeConnectionMessage(header, body);
-        if (handler && authenticate(*handler) && header.getSize() == 0)
+        if (handler && header.getSize() == 0 && authenticate(*handler))
             writeSecurityHeader(header, handler->call.userName, handler->call.password);
         header.seek(0);
         body.seek(0);

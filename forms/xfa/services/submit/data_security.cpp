@@ -33,7 +33,8 @@ void takeOut(const XFAEncryptionPseudoModelImpl::Replacement::Piece& piece)
 bool isWrittenWith(const std::vector<XFANode>& sent, const xqNodeImpl* xml)
 {
     for (; xml && !xml->isMarked(); xml = xml->getParentNode())
-        if (std::ranges::any_of(sent, [&](const XFANode& node) { return node->getXMLNode() == xml; }))
+        if (std::ranges::any_of(
+                sent, [&](const XFANode& node) { return node->getXMLNode() == xml; }))
             return true;
     return false;
 }

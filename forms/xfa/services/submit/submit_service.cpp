@@ -69,7 +69,8 @@ bool isWrittenAsAsked(const XFASubmitRequest& request)
 {
     const bool isXML
         = request.format == XFASubmitFormat::xml || request.format == XFASubmitFormat::xdp;
-    return !(isXML ? NormaliseXDPEncodingName(request.textEncoding) : request.textEncoding).isEmpty();
+    return !(isXML ? NormaliseXDPEncodingName(request.textEncoding) : request.textEncoding)
+                .isEmpty();
 }
 
 bool mayReach(PDDoc document, const CAS::Text& target)
