@@ -46,6 +46,8 @@ bool DocFormState::isHighlightRequiredOn() const
 void CFormWorkFlowMgr::noteFieldFocus(ViewDoc) { }
 void CFormWorkFlowMgr::openTracker() { }
 void CFormWorkFlowMgr::showTracker() { }
+void CFormWorkFlowMgr::setFieldHighlightForAll(bool) { }
+void CFormWorkFlowMgr::setMessageBarStateForAll(bool) { }
 
 CAS::Text GetWorkflowCabinetText(PDDoc, const char*)
 {

@@ -22,6 +22,7 @@ public:
     explicit DocFormState(PDDoc document);
     ~DocFormState();
 
+    PDDoc getPDDoc() const { return document_; }
     ViewDoc getViewDoc() const; // null when no window shows the document
     int refreshState(); // the kind of form; 3 for one made by the Cirrovane Formwright
     std::uint32_t getWorkflowState() const;
@@ -80,6 +81,8 @@ public:
     void noteFieldFocus(ViewDoc view);
     void openTracker();
     void showTracker();
+    void setFieldHighlightForAll(bool on);
+    void setMessageBarStateForAll(bool shown);
 
     void releaseDocStateForAVDoc(ViewDoc view);
     void releaseDocStateForPDDoc(PDDoc document);

@@ -1,3 +1,4 @@
+#include "pellumo/api/notices.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/net/net.h"
 #include "pellumo/ui/dialogs.h"
@@ -74,6 +75,7 @@ void installPeluViewTable()
     SET(PeluView, handleKeyDown);
     SET(PeluView, invalidateRect);
     SET(PeluView, invertRect);
+    table.set(performViewDocAction, setActiveViewDoc);
     SET(PeluView, isEscapeReserved);
     SET(PeluView, isFocusAnnot);
     SET(PeluView, isMouseButtonDown);

@@ -15,7 +15,8 @@ class FormString;
 
 void CreateFormsPrefsPanel();
 void DestroyFormsPrefsPanel();
-void RunPageTemplatesDialog(ViewDoc view);
+// Each change is in the document at once. True when the person left with OK.
+bool RunPageTemplatesDialog(ViewDoc view);
 
 // Lets the person reorder the full names of calculated fields. False when he cancelled.
 bool RunCalcOrderDialog(std::vector<FormString>& names);

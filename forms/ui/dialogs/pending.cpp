@@ -5,9 +5,6 @@
 
 // No dialog exists yet: each is cancelled as soon as it is asked for.
 
-void CreateFormsPrefsPanel() { }
-void DestroyFormsPrefsPanel() { }
-void RunPageTemplatesDialog(ViewDoc) { }
 bool RunCompileDataDialog(ViewDoc, CompileDataChoice&)
 {
     return false;

@@ -56,7 +56,7 @@ TEST_F(DialogTest, PreferencesAreAllValidatedBeforeAnyIsApplied)
         setItem("text", "two");
         EXPECT_EQ(refusalOf([] { clickItem("OK"); }), "'Preferences' stays open");
         EXPECT_THAT(describeWindows(),
-            HasSubstr("  *Courier\n  Symbol\n  Zapf Dingbats\ntext\tedit\t\tbad\n1"));
+            HasSubstr("  *Courier\n  Forms\n  Symbol\n  Zapf Dingbats\ntext\tedit\t\tbad\n1"));
         setItem("text", "one");
         clickItem("OK");
     });

@@ -1,5 +1,6 @@
 #include "pellumo/ui/pages/preferences_dialog.h"
 
+#include "pellumo/api/notices.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/controls/list.h"
 #include "pellumo/ui/dialog/dialog.h"
@@ -110,6 +111,7 @@ void addPreferencesEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         if (shown == panel)
             shown = nullptr;
     });
+    table.set(isMessageBarForced, [] { return false; });
     table.set(ui.getWizardDescription, getWizardDescription);
 }
 

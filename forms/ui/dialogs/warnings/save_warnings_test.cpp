@@ -1,0 +1,85 @@
+#include "forms/ui/dialogs/warnings/save_warnings.h"
+
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/ui/testing.h"
+
+using namespace pellumo::ui;
+using testing::HasSubstr;
+
+namespace {
+
+struct SaveWarnings : DialogTest {
+    void SetUp() override
+    {
+        DialogTest::SetUp();
+        PeluView.setAlertChoice("warnFormSaveBlankCopy", 0);
+        state = GetFormWorkFlowMgr()->getDocStateForAVDoc(open("resources/sample.pdf"));
+    }
+    void tickAndPress(const char* button)
+    {
+        inNextDialog([=] {
+            setItem("chkb", "on");
+            clickItem(button);
+        });
+    }
+
+    DocFormState* state = nullptr;
+};
+
+}
+
+TEST_F(SaveWarnings, TellWhyAndAreSilencedByTheirKey)
+{
+    inNextDialog([] {
+        EXPECT_THAT(describeWindows(), HasSubstr("C_NoSave_Xl_N.png"));
+        EXPECT_THAT(describeWindows(), HasSubstr("\tPrint the filled form if"));
+    });
+    RunNoSaveWarning(*state, NoSaveWarning::onOpen);
+    for (const char* button : {"Cancel", "OK"}) {
+        tickAndPress(button);
+        RunNoSaveWarning(*state, NoSaveWarning::inPortfolio);
+    }
+    bool shown = false;
+    inNextDialog([&] { shown = true; });
+    RunNoSaveWarning(*state, NoSaveWarning::onFocus);
+    EXPECT_FALSE(shown);
+    RunNoSaveWarning(*state, NoSaveWarning::emailSubmit);
+    EXPECT_TRUE(shown);
+}
+
+TEST_F(SaveWarnings, OnlyAConfirmedBlankCopyIsRemembered)
+{
+    for (const auto& [run, button] :
+        {std::pair{&RunSaveBlankCopyWarning, "sbtn"}, {&RunEmailBlankCopyWarning, "ebtn"}}) {
+        tickAndPress("cbtn");
+        EXPECT_FALSE(run(*state));
+        EXPECT_FALSE(run(*state)); // closed
+        tickAndPress(button);
+        EXPECT_TRUE(run(*state));
+        EXPECT_TRUE(run(*state));
+    }
+}
+
+TEST_F(SaveWarnings, AFormThatCannotBePrintedIsShownOnRequest)
+{
+    inNextDialog([] { EXPECT_FALSE(findControl("pbtn").isShown()); });
+    RunSaveBlankCopyWarning(*state);
+
+    open("resources/letter.pdf");
+    using Check = std::remove_cvref_t<decltype(PDModel.checkDocPermission)>;
+    TableRoutine& entry = PDModelTable::routines[Check::number];
+    const TableRoutine before = std::exchange(entry,
+        reinterpret_cast<TableRoutine>(
+            Check::Routine{[](PDDoc, std::int32_t, std::int32_t operation, void*) -> std::int32_t {
+                return operation == 10;
+            }}));
+    inNextDialog([&] {
+        EXPECT_THAT(describeWindows(), HasSubstr("C_Info_Xl_N.png"));
+        clickItem("pbtn");
+        EXPECT_EQ(PeluView.getActiveViewDoc(), state->getViewDoc());
+        clickItem("sbtn");
+    });
+    EXPECT_TRUE(RunSaveBlankCopyWarning(*state));
+    entry = before;
+}
