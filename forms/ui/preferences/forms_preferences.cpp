@@ -7,6 +7,7 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace {
@@ -82,8 +83,8 @@ ColorSpec GetFormsColorPreference(FormsColorPreference id)
         if (color.id != id)
             continue;
         ColorSpec stored = color.fallback;
-        if (const std::string data = storedData(color.key); data.size() >= sizeof stored)
-            std::memcpy(&stored, data.data(), sizeof stored);
+        const std::string data = storedData(color.key);
+        std::memcpy(&stored, data.data(), std::min(data.size(), sizeof stored));
         return stored;
     }
     return {};
