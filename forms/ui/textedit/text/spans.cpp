@@ -316,23 +316,34 @@ void FillStreamFromSpans(const CAgg& spans, xqTextStream& stream)
     base.setFlag(Attr::BackgroundFlag, true);
     stream.setText({});
     CAgg list = spans;
+    Attr attr = base;
+    std::size_t from = 0;
+    // The last piece of a paragraph speaks for all of it.
+    const auto endParagraph = [&] { xqTextRange(&stream, from).setTextAttr(attr); };
     for (const CAgg& span : list.asArray()) {
         const CAgg* entry = span.find("actualText"_atom);
         if (!entry && !(entry = span.find("text"_atom)))
             continue;
-        Attr attr = base;
+        // Only the first span of a paragraph says its direction.
+        const std::uint32_t direction = attr.getEnum(Attr::ParagraphDirection);
+        attr = base;
+        if (direction && !startsParagraph(xqTextPosnBase(&stream, textEnd)))
+            attr.setEnum(Attr::ParagraphDirection, direction);
         ReadSpan(span, attr);
         xqString text = XQStringFromFormString(CAgg(*entry).asFormString());
         text.replaceAll("\r\n", "\r");
         for (std::size_t start = 0, end; start <= text.length(); start = end + 1) {
             end = text.findChar('\r', start).value_or(text.length());
-            if (start > 0)
+            if (start > 0) {
+                endParagraph();
                 xqTextPosnBase(&stream, textEnd).insertParagraph();
-            const std::size_t from = stream.getCharCount();
+            }
+            from = stream.getCharCount();
             stream.appendText(text.substring(start, end - start));
-            xqTextRange(&stream, from).setTextAttr(attr);
+            xqTextRange(&stream, from).setTextAttr(attr, true);
         }
     }
+    endParagraph();
 }
 
 CAgg GetPasteboardRichText()

@@ -137,6 +137,15 @@ TEST_F(TextHandlerTest, SpansKeepLooksAndEmptyParagraphs)
     EXPECT_EQ(bold.getEntry("alignment"_atom).asAtom(), "right"_atom);
 }
 
+TEST_F(TextHandlerTest, AParagraphOfSeveralSpansKeepsItsDirection)
+{
+    handler.setText(xhtml("<p dir=\"rtl\">a<b>b</b></p><p dir=\"ltr\">c<b>d</b></p>"));
+    CAgg spans = StreamToSpans(text);
+    EXPECT_EQ(spans.asArray().at(0).getEntry("paradir"_atom).asAtom(), "rtl"_atom);
+    handler.setRichValue(spans);
+    EXPECT_TRUE(StreamToSpans(text) == spans);
+}
+
 TEST_F(TextHandlerTest, ASubscriptIsMadeSmallerOnce)
 {
     CAgg span;
