@@ -102,3 +102,10 @@ void GetFieldTextAttrs(CWidget& widget, TextEditAttrs& attrs)
         if (const std::int32_t value = Cos.getInteger(*place); value >= 0 && value <= 2)
             attrs.vAlign = static_cast<TextEditAttrs::VerticalAlign>(value);
 }
+
+void JoinLines(FormString& text)
+{
+    for (const char* lineBreak : {"\r\n", "\r", "\n"})
+        ReplaceInFormString(text, FormString(lineBreak, FormString::pdfDocEncoding),
+            FormString(" ", FormString::pdfDocEncoding));
+}

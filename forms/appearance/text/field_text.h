@@ -3,6 +3,7 @@
 #include "forms/appearance/text/text_edit_attrs.h"
 
 class CWidget;
+class FormString;
 
 // How the text of a field is laid out, for drawing and for in-place editing. What the records hold
 // before is replaced.
@@ -16,3 +17,6 @@ void GetFieldTextAttrs(CWidget& widget, TextEditAttrs& attrs);
 // Fills fontHeight and fontDescent. False, and no change, when the font isn't there or isn't a
 // simple one.
 bool GetDAFontLineMetrics(CosDoc document, Atom fontName, TextEditAttrs& attrs);
+
+// Other programs leave line breaks in the values of fields that have one line. Each becomes a space.
+void JoinLines(FormString& text);

@@ -89,7 +89,10 @@ void takeTextField(CTextField& field, Fixed sideInset, TextEditParams& params)
     // A value that can't be read is edited as an empty one. Reading may mend a rich one.
     const DocFlagsGuard unchanged{field.getDocument()};
     tryHost([&] {
-        params.value = OwnedText{FormStringToText(field.getValueKey(FormString::utf16)).release()};
+        FormString value = field.getValueKey(FormString::utf16);
+        if (!(flags & (flagMultiline | flagRichText)) && !field.getXFANode(true))
+            JoinLines(value);
+        params.value = OwnedText{FormStringToText(value).release()};
     });
 }
 

@@ -119,8 +119,7 @@ private:
         if (xqTextPosn start, end; isLaidOut_ && getXFATextRange(start, end))
             CopyLaidOutRichText(start, end, attrs_, text, isRichText(), widget_.getDocument());
         if (!isMultiline() && !formField_)
-            ReplaceInFormString(text, FormString("\r", FormString::pdfDocEncoding),
-                FormString(" ", FormString::pdfDocEncoding));
+            JoinLines(text);
 
         FixedRect extent;
         if (isRichText())

@@ -1,6 +1,13 @@
+#include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/testing.h"
+#include "forms/ui/textedit/text/text_handler.h"
+#include "forms/ui/textedit/text_edit.h"
+
+#include <gmock/gmock.h>
 
 namespace {
+
+using ::testing::AllOf, ::testing::HasSubstr;
 
 class BadInputTest : public FormFillingTest { };
 
@@ -35,6 +42,17 @@ TEST_F(BadInputTest, AFieldIsDrawnEnteredAndLeftWithTheValueThatItHad)
         leave();
         EXPECT_EQ(entryOf("a", "V"_atom), value);
     }
+}
+
+TEST_F(BadInputTest, OneLineShowsAllOfItsValue)
+{
+    showForm({{"a", "/FT /Tx /DA (/Helv -10 Tf) /V (a\\r\\nb\\nc\\rd)"}});
+    find("a")->regenerateAppearances({}, false);
+    const FormString content = NewFormStringFromCosObj(Cos.getDictEntry(Cos.getDictEntry(find("a")->getDict(), "AP"_atom), "N"_atom));
+    EXPECT_THAT(std::string(content.bytes()), AllOf(HasSubstr("/Helv 10 Tf"), HasSubstr("(a b c d)")));
+    click("a");
+    auto& edit = static_cast<PLTSPeluInteractiveContext&>(*FindActiveTextContext(view));
+    EXPECT_STREQ(edit.getControl().getTextHandler().getPlainText().c_str(), "a b c d");
 }
 
 }

@@ -102,7 +102,9 @@ void PeluTextHandler::applyLegacySettings(const TextEditAttrs& style)
 void PeluTextHandler::applyFont(const TextEditAttrs& style, bool keepFontStyle)
 {
     bool bold = style.bold, italic = style.italic;
-    xqTextFontDesc font{.size = MeasurementFromFixed(std::max(style.fontSize, 0))};
+    // A file may give a negative size, and its value is still to be seen.
+    xqTextFontDesc font{
+        .size = MeasurementFromFixed(std::abs(std::max(style.fontSize, -INT32_MAX)))};
     if (xqString typeface = XQStringFromText(style.fontName.handle()); !typeface.isEmpty()) {
         // A default appearance names its font by a key, and so does a style that has no family.
         bool isBold = false, isItalic = false;
