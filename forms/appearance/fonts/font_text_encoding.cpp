@@ -46,8 +46,16 @@ constexpr char16_t macRomanHigh[] = {0x00C4, 0x00C5, 0x00C7, 0x00C9, 0x00D1, 0x0
     0x2030, 0x00C2, 0x00CA, 0x00C1, 0x00CB, 0x00C8, 0x00CD, 0x00CE, 0x00CF, 0x00CC, 0x00D3, 0x00D4,
     0, 0x00D2, 0x00DA, 0x00DB, 0x00D9, 0x0131, 0x02C6, 0x02DC, 0x00AF, 0x02D8, 0x02D9, 0x02DA,
     0x00B8, 0x02DD, 0x02DB, 0x02C7};
+constexpr char16_t standardHigh[] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+    0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x00A1, 0x00A2, 0x00A3, 0x2044, 0x00A5, 0x0192, 0x00A7,
+    0x00A4, 0x0027, 0x201C, 0x00AB, 0x2039, 0x203A, 0xFB01, 0xFB02, 0, 0x2013, 0x2020, 0x2021,
+    0x00B7, 0, 0x00B6, 0x2022, 0x201A, 0x201E, 0x201D, 0x00BB, 0x2026, 0x2030, 0, 0x00BF, 0, 0x0060,
+    0x00B4, 0x02C6, 0x02DC, 0x00AF, 0x02D8, 0x02D9, 0x00A8, 0, 0x02DA, 0x00B8, 0, 0x02DD, 0x02DB,
+    0x02C7, 0x2014, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x00C6, 0, 0x00AA, 0, 0, 0, 0,
+    0x0141, 0x00D8, 0x0152, 0x00BA, 0, 0, 0, 0, 0, 0x00E6, 0, 0, 0, 0x0131, 0, 0, 0x0142, 0x00F8,
+    0x0153, 0x00DF, 0, 0, 0, 0};
 static_assert(std::size(pdfDocHigh) == 33 && std::size(winAnsiHigh) == 32);
-static_assert(std::size(macRomanHigh) == 128);
+static_assert(std::size(macRomanHigh) == 128 && std::size(standardHigh) == 128);
 
 template <std::size_t count>
 constexpr char16_t characterOf(std::size_t code, const char16_t (&high)[count])
@@ -76,13 +84,22 @@ constexpr ByteMap byteMapTo(const char16_t (&high)[count], std::uint8_t bullet)
 constexpr ByteMap toWinAnsi = byteMapTo(winAnsiHigh, winAnsiBullet);
 constexpr ByteMap toMacRoman = byteMapTo(macRomanHigh, macRomanBullet);
 
-constexpr CodeMap winAnsiCharacters = [] {
+template <std::size_t count> constexpr CodeMap charactersOf(const char16_t (&high)[count])
+{
     CodeMap map{};
     for (std::size_t code = 0; code < map.size(); ++code) {
-        const char16_t character = code == '\n' || code == '\r' ? static_cast<char16_t>(code)
-                                                                : characterOf(code, winAnsiHigh);
+        const char16_t character
+            = code == '\n' || code == '\r' ? static_cast<char16_t>(code) : characterOf(code, high);
         map[code] = character ? character : winAnsiBullet;
     }
+    return map;
+}
+
+constexpr CodeMap winAnsiCharacters = charactersOf(winAnsiHigh);
+constexpr CodeMap standardCharacters = [] {
+    CodeMap map = charactersOf(standardHigh);
+    map['\''] = 0x2019;
+    map['`'] = 0x2018;
     return map;
 }();
 
@@ -96,9 +113,8 @@ bool isUnicodeCMap(const char* name)
     return contains(name, "UCS2") || contains(name, "UTF16");
 }
 
-CodeMap readDifferences(CosObj differences)
+CodeMap readDifferences(CosObj differences, CodeMap map)
 {
-    CodeMap map = winAnsiCharacters;
     std::int32_t code = 0;
     const std::int32_t length = Cos.getArrayLength(differences);
     for (std::int32_t i = 0; i < length; ++i) {
@@ -141,6 +157,8 @@ char codeFor(const CodeMap& map, char16_t character)
     auto found = std::ranges::find(map, character);
     if (found == map.end())
         found = std::ranges::find(map, twinOf(character));
+    if (found == map.end())
+        found = std::ranges::find(map, u'\u2022');
     return static_cast<char>(found == map.end() ? winAnsiBullet : found - map.begin());
 }
 
@@ -169,7 +187,7 @@ bool readEncodingDictionary(PDFont font, FontTextEncoding& encoding)
         if (name == "WinAnsiEncoding"_atom) {
             const CosObj differences = Cos.getDictEntry(entry, "Differences"_atom);
             if (IsArray(differences))
-                encoding.codeMap = readDifferences(differences);
+                encoding.codeMap = readDifferences(differences, winAnsiCharacters);
             else
                 encoding.byteMap = &toWinAnsi;
             isSettled = true;
@@ -179,6 +197,19 @@ bool readEncodingDictionary(PDFont font, FontTextEncoding& encoding)
         }
     });
     return isSettled && !error;
+}
+
+// Of a font that names no base encoding. Nothing for one with signs in the place of letters.
+std::optional<CodeMap> readOverStandardEncoding(PDFont font)
+{
+    CodeMap map = standardCharacters;
+    tryHost([&] {
+        const CosObj entry = Cos.getDictEntry(PDModel.getFontCosObj(font), "Encoding"_atom);
+        if (IsDict(entry))
+            if (const auto listed = GetDictValueOfType(entry, "Differences"_atom, CosKind::array))
+                map = readDifferences(*listed, map);
+    });
+    return std::ranges::count(map, u'a') ? std::optional(map) : std::nullopt;
 }
 
 // Empty when the host fails; a bullet for what the encoding lacks.
@@ -257,7 +288,7 @@ FontTextEncoding GetFontTextEncoding(PDFont font)
             encoding.byteMap = &toWinAnsi;
         else if (index == 0)
             encoding.byteMap = &toMacRoman;
-        else
+        else if (!(encoding.codeMap = readOverStandardEncoding(font)))
             encoding.kind = FontTextEncoding::pdfDocEncoding;
     }
     return encoding;

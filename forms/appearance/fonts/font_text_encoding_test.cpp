@@ -44,8 +44,7 @@ TEST_F(FontTextEncodingTest, TextBecomesTheCodesOfTheFont)
             {simpleFont("<< /BaseEncoding /MacRomanEncoding >>"), u"é", "\x8E"},
             {simpleFont(differences), u"Aé€Жж?", "A\xE9\x80\x81\x82?"},
             {simpleFont(differences), u"\u0394\u2206Б", "\xC8\xC8\x95"},
-            {"<< /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [24 /breve] >> >>",
-                u"é€", "\xE9\xA0"},
+            {simpleFont("<< /Differences [160 /Euro 233 /eacute] >>"), u"é€ßü", "\xE9\xA0\xFB\xB7"},
             {compositeFont("UniJIS-UTF16-H", "Japan1"), u"日", "\xFE\xFF\x65\xE5"},
             {compositeFont("90ms-RKSJ-H", "Japan1"), u"A日", "A\x93\xFA"},
         }) {

@@ -18,5 +18,6 @@ void GetFieldTextAttrs(CWidget& widget, TextEditAttrs& attrs);
 // simple one.
 bool GetDAFontLineMetrics(CosDoc document, Atom fontName, TextEditAttrs& attrs);
 
-// Other programs leave line breaks in the values of fields that have one line. Each becomes a space.
+// Other programs leave line breaks in the values of fields that have one line. Each becomes a
+// space.
 void JoinLines(FormString& text);

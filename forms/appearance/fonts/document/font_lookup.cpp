@@ -15,6 +15,7 @@
 #include "pellumo/api/pdf_edit_private.h"
 
 #include <algorithm>
+#include <unicode/uscript.h>
 
 // What the document's service adds to resolution: the fonts that forms know by keys, and warnings.
 
@@ -80,14 +81,35 @@ bool isDescribedAs(CosObj font, const xqFontInfo& request)
         && style.bold == request.isBold() && style.italic == request.isItalic();
 }
 
-xqFontItem* installedFontWith(xqFontService& service, const char* typeface, const xqString& text)
+// The standard fonts have few letters; these look like them. Null for any other.
+const char* findTypefaceAlike(const xqFontInfo& font)
 {
-    const xqFontInfo wanted(xqString::borrow(typeface), false, false);
+    for (const auto& [standard, full] :
+        {std::pair{"Times", "Liberation Serif"}, {"Courier", "Liberation Mono"}})
+        if (font.getTypeface().view().starts_with(standard))
+            return full;
+    return nullptr;
+}
+
+xqFontItem* installedFontWith(xqFontService& service, const char* typeface, const xqString& text,
+    bool bold = false, bool italic = false)
+{
+    const xqFontInfo wanted(xqString::borrow(typeface), bold, italic);
     if (!service.isFontAvailable(wanted))
         return nullptr;
     xqFontItem* item = service.xqFontService::resolveFont(
         wanted, FindFontEncodingById(FontEncodingId::utf16), {});
     return item->supportsText(text) ? item : nullptr;
+}
+
+// That family has a member for nearly every script, under the script's name.
+xqString typefaceForScriptOf(const xqString& text)
+{
+    std::size_t start = 0;
+    UErrorCode status = U_ZERO_ERROR;
+    const char* script = uscript_getName(
+        uscript_getScript(static_cast<UChar32>(text.nextCodePoint(start)), &status));
+    return xqString("Noto Sans ").append(script ? script : "").replaceAll("_", " ");
 }
 
 }
@@ -135,12 +157,9 @@ xqFontItem* PeluFontService::resolveFontForText(const xqFontInfo& request, const
 xqFontItem* PeluFontService::findLocaleFontForText(
     const xqString& text, const xqFontInfo& request, const xqString& locale)
 {
-    // The standard fonts have few letters; these look like them.
-    for (const auto& [standard, full] :
-        {std::pair{"Times", "Liberation Serif"}, {"Courier", "Liberation Mono"}})
-        if (!xfaMode_ && request.getTypeface().view().starts_with(standard))
-            if (xqFontItem* item = installedFontWith(*this, full, text))
-                return item;
+    if (const char* alike = xfaMode_ ? nullptr : findTypefaceAlike(request))
+        if (xqFontItem* item = installedFontWith(*this, alike, text))
+            return item;
 
     const std::int32_t script
         = xfaMode_ ? -1 : ASExtra.getEncodingScript(PDModel.getHostEncoding());
@@ -157,8 +176,22 @@ xqFontItem* PeluFontService::findLocaleFontForText(
             return item;
     }
     xqFontItem* item = xqFontService::findLocaleFontForText(text, request, locale);
-    // For the signs and small alphabets that no locale names a font for.
-    return item || xfaMode_ ? item : installedFontWith(*this, "DejaVu Sans", text);
+    if (item || xfaMode_)
+        return item;
+    // For the signs and alphabets that no locale names a font for.
+    item = installedFontWith(*this, "DejaVu Sans", text);
+    return item ? item : installedFontWith(*this, typefaceForScriptOf(text).c_str(), text);
+}
+
+xqFontInstance PeluFontService::findStandInFont(const xqFontInstance& font, char32_t character)
+{
+    const xqFontItem& own = *font.getFontInfo();
+    const char* alike = findTypefaceAlike(own);
+    xqFontItem* item = installedFontWith(*this, alike ? alike : "Liberation Sans",
+        xqString().appendCodePoint(character), own.isBold(), own.isItalic());
+    return item ? item->getScaledFontInstance(
+               font.getSize(), true, font.getHorizontalScale(), font.getVerticalScale())
+                : nullptr;
 }
 
 const xqFontEncoding* PeluFontService::findScriptEntry(const xqFontEncoding* encoding)

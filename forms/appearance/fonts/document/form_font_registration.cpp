@@ -3,7 +3,9 @@
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/fonts/document/host_objects.h"
 #include "forms/appearance/fonts/form_fonts.h"
+#include "forms/appearance/fonts/measured_font.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/locale/char_converter.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/files/file_mode.h"
 #include "forms/host/tables/atoms.h"
@@ -86,10 +88,24 @@ void presetWidthsOfDictionary(xqFontItem& item, CosObj font)
     if ((id != latin1 && id != fontSpecific && id != macRoman)
         || tryHost([&] { PDModel.getFontWidths(PDModel.fontFromCosObj(font), widths); }))
         return;
+    // With differences, or on another base, the dictionary's codes are not the item's.
+    const MeasuredFont& written = MeasuredFont::get(PDModel.fontFromCosObj(font));
+    const xqCharConverter* converter
+        = id != fontSpecific && written.encoding().codeMap ? item.getConverter() : nullptr;
     std::vector<xqCodeWidth> table;
-    for (std::uint64_t code = 0; code < 256; ++code)
-        if (id != macRoman || !std::ranges::count(notInMacRomanEncoding, code))
-            table.push_back({code, static_cast<double>(widths[code])});
+    for (std::uint64_t code = 0; code < 256; ++code) {
+        if (id == macRoman && std::ranges::count(notInMacRomanEncoding, code))
+            continue;
+        std::uint8_t own = static_cast<std::uint8_t>(code);
+        if (converter && code >= ' ') {
+            const auto character = static_cast<char16_t>(
+                converter->toUCS4(std::string(1, static_cast<char>(own)))[0]);
+            if (!written.hasCodeFor(character))
+                continue;
+            own = static_cast<std::uint8_t>(EncodeCharForFont(written.encoding(), character)[0]);
+        }
+        table.push_back({code, static_cast<double>(widths[own])});
+    }
     item.presetWidths(table);
 }
 

@@ -58,6 +58,9 @@ public:
     // One that is embedded in the document is the caller's to finish, once he has shown its glyphs.
     IdentityFontResource getIdentityFontResource(
         const xqFontInstance& instance, bool forScratch, bool embed);
+    // For a character that the font has but can't be written with: an installed font that is like
+    // it. Null when none has the character.
+    xqFontInstance findStandInFont(const xqFontInstance& font, char32_t character);
     // Copies what getFontResource gave for scratch into the default resources of a document, by
     // default the service's own.
     void commitUsedFonts(CosDoc target = nullptr);

@@ -5,6 +5,7 @@
 #include "forms/engine/fonts/font_item.h"
 #include "forms/engine/shaping/unicode/char_properties.h"
 #include "forms/engine/text/unicode/char_properties.h"
+#include "forms/engine/text/unicode/composition.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/colours.h"
@@ -14,10 +15,12 @@
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
+#include <unicode/uchar.h>
 
 namespace {
 
 constexpr char32_t bullet = 0x2022; // stands for what no font has
+constexpr char32_t noBreakSpace = 0xA0, softHyphen = 0xAD;
 
 Fixed advanced(Fixed x, double points)
 {
@@ -31,6 +34,29 @@ bool isSpecialInCMaps(const xqFontItem& font, char32_t character)
         && (font.getEncodingId() == FontEncodingId::shiftJIS
             || font.getEncodingId() == FontEncodingId::secondShiftJIS)
         && Tpx().fontDict.GetFontTechnology(font.getFont()) == TpxTechnology::cid;
+}
+
+// Joiners, marks of direction and the like.
+bool isInvisible(char32_t character)
+{
+    return u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+// The characters whose glyphs shaping may take for a letter and its marks.
+std::u32string spellingsOf(std::u32string cluster)
+{
+    constexpr std::size_t longest = 32; // of what shows anything but a blot
+    if (cluster.empty())
+        return {};
+    cluster.resize(std::min(cluster.size(), longest));
+    std::u32string spellings = cluster;
+    if (const char32_t mirrored = shaping::GetMirrorChar(cluster.front()))
+        spellings += mirrored;
+    xqTextComposition composition = InitComposition(cluster);
+    DecomposeAndReorder(composition);
+    for (; ComposeLongestPrefix(composition); --composition.length)
+        spellings += composition.composite;
+    return spellings + cluster;
 }
 
 bool isRightToLeft(std::u32string_view text)
@@ -199,6 +225,18 @@ void PeluGfxDriver::absDrawText(const xqString& text)
         writer_.showTextBytes(string.bytes());
     };
 
+    const auto showAsGlyph = [&](char32_t character, FixedPoint place, std::size_t index) {
+        xqFontInstance shown = font;
+        if (!selectGlyphFont(shown)) {
+            shown = fontService_.findStandInFont(font, character);
+            if (!shown || !selectGlyphFont(shown))
+                return false;
+        }
+        const auto glyph = static_cast<char16_t>(shown.getGlyphID(character).value_or(0));
+        addGlyphRun({{glyph}, place, {character}, index});
+        return true;
+    };
+
     const double spacing = charSpacing_.toUnits(MeasureUnit::point);
     FixedPoint place = mapPoint(getAbsCurrentPoint());
     std::size_t start = 0, index = range_.start;
@@ -212,9 +250,9 @@ void PeluGfxDriver::absDrawText(const xqString& text)
         for (std::size_t at = 0; at < run.length();)
             place.x = advanced(place.x, font.getCharWidth(run.nextCodePoint(at)) + spacing);
         const std::optional<TpxGlyphID> glyph = item->getGlyphID(character);
-        if (glyph && selectGlyphFont(font))
-            addGlyphRun({{static_cast<char16_t>(*glyph)}, place, {character}, index});
-        else
+        if (character == noBreakSpace || character == softHyphen) // which encodings leave out
+            show(character == softHyphen ? "-"_xq : " "_xq, place);
+        else if (!(glyph && showAsGlyph(character, place, index)) && !isInvisible(character))
             show(xqString().appendCodePoint(glyph ? character : bullet), place);
         place.x = advanced(
             place.x, font.getGlyphWidth(glyph.value_or(item->getNotdefGlyph())) + spacing);
@@ -236,18 +274,20 @@ void PeluGfxDriver::absDrawChars(std::span<const std::uint32_t> glyphs)
         codePoints_.substr(range_.start, range_.count), range_.start});
 }
 
-// For fonts that may not be embedded. What shaping has changed, no character shows.
+// For fonts that may not be embedded, as the standard ones.
 void PeluGfxDriver::drawGlyphsAsText(
     const xqFontInstance& font, std::span<const std::uint32_t> glyphs)
 {
+    const std::u32string cluster = codePoints_.substr(range_.start, range_.count);
+    const std::u32string spellings = spellingsOf(cluster);
     xqString text;
-    for (std::size_t index = range_.start; const std::uint32_t glyph : glyphs) {
-        const char32_t own = index < codePoints_.size() ? codePoints_[index] : bullet;
-        const char32_t mirrored = shaping::GetMirrorChar(own);
-        text.appendCodePoint(font.getGlyphID(own) == glyph       ? own
-                : mirrored && font.getGlyphID(mirrored) == glyph ? mirrored
-                                                                 : bullet);
-        ++index;
+    for (const std::uint32_t glyph : glyphs) {
+        const auto found = std::ranges::find_if(
+            spellings, [&](char32_t character) { return font.getGlyphID(character) == glyph; });
+        if (found != spellings.end())
+            text.appendCodePoint(*found);
+        else if (std::ranges::none_of(cluster, isInvisible))
+            text.appendCodePoint(bullet);
     }
     absDrawText(text);
 }

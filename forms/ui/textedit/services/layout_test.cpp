@@ -161,10 +161,10 @@ TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromTheSideOfItsFirstLetter)
 TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)
 {
     const std::vector<std::string> texts = {"Grüße", "żółć", "Ελλάδα", "Привет", "שלום", "السلام",
-        "क्षत्रिय", "สวัสดี", "日本語", "한국어", "ԱԲԳ", "☑"};
+        "क्षत्रिय", "สวัสดี", "日本語", "한국어", "ԱԲԳ", "☑", "தமிழ்", "አማርኛ"};
     for (int bottom = 0; const std::string& text : texts) {
         drawLine("H " + text, bottom);
-        bottom += 30;
+        bottom += 28;
     }
     const std::string file = save();
     const PagePicture page{file};
@@ -174,8 +174,36 @@ TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)
         EXPECT_THAT(read, HasSubstr(text));
         EXPECT_NEAR(page.inkIn({0, bottom, 9, bottom + 24}).bottom - bottom, baseline, 0.3) << text;
         EXPECT_GT(page.inkIn({12, bottom, 200, bottom + 24}).right, 18) << text;
+        bottom += 28;
+    }
+}
+
+TEST_F(TextLayoutTest, WhatIsTypedIsWhatIsShownInAnyEncoding)
+{
+    const CosObj fonts
+        = GetOrCreateDictEntry(GetZazoFormDefaultResources(cosDocument), "Font"_atom);
+    for (const auto& [key, entries] : {std::pair{"Win", "/Encoding /WinAnsiEncoding"}, {"Helv", ""},
+             {"Bare", ""}, {"Own", "/Encoding <</Differences [128 /eacute /udieresis]>>"}}) {
+        Cos.putDictEntry(fonts, Core.atomFromString(key),
+            parse(cosDocument,
+                std::string{"<</Type /Font /Subtype /Type1 /BaseFont /Helvetica "} + entries
+                    + ">>"));
+    }
+    int bottom = 0;
+    for (const char* key : {"Win", "Helv", "Bare", "Own"}) {
+        drawLine("Jose\u0301 M\u00FC\u200Dller's 1\u00A0000 a\u00ADb \u00DF\u200B.", bottom, key);
         bottom += 30;
     }
+    const std::string file = save();
+    const std::string read = outputOf("pdftotext '" + file + "' -");
+    for (const char* part : {"Mü", "ller's 1", "b ß"})
+        EXPECT_EQ(count(read, part), 4) << part << read;
+    EXPECT_EQ(count(read, "Jos\u00E9") + count(read, "Jose\u0301"), 4) << read;
+    EXPECT_THAT(read, Not(HasSubstr("•")));
+    const PagePicture page{file};
+    for (double line = 30; line < bottom; line += 30)
+        EXPECT_NEAR(
+            page.inkIn({0, line, 200, line + 24}).right, page.inkIn({0, 0, 200, 24}).right, 0.5);
 }
 
 TEST_F(TextLayoutTest, LettersComeFromAFontThatLooksLikeTheOwn)

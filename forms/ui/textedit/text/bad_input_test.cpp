@@ -48,8 +48,10 @@ TEST_F(BadInputTest, OneLineShowsAllOfItsValue)
 {
     showForm({{"a", "/FT /Tx /DA (/Helv -10 Tf) /V (a\\r\\nb\\nc\\rd)"}});
     find("a")->regenerateAppearances({}, false);
-    const FormString content = NewFormStringFromCosObj(Cos.getDictEntry(Cos.getDictEntry(find("a")->getDict(), "AP"_atom), "N"_atom));
-    EXPECT_THAT(std::string(content.bytes()), AllOf(HasSubstr("/Helv 10 Tf"), HasSubstr("(a b c d)")));
+    const FormString content = NewFormStringFromCosObj(
+        Cos.getDictEntry(Cos.getDictEntry(find("a")->getDict(), "AP"_atom), "N"_atom));
+    EXPECT_THAT(
+        std::string(content.bytes()), AllOf(HasSubstr("/Helv 10 Tf"), HasSubstr("(a b c d)")));
     click("a");
     auto& edit = static_cast<PLTSPeluInteractiveContext&>(*FindActiveTextContext(view));
     EXPECT_STREQ(edit.getControl().getTextHandler().getPlainText().c_str(), "a b c d");
