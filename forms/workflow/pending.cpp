@@ -1,6 +1,7 @@
 #include "forms/actions/submit/mailto.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
+#include "forms/workflow/envelopes.h"
 #include "forms/workflow/list_type_dialog.h"
 #include "forms/workflow/online_service.h"
 #include "forms/workflow/respondents.h"
@@ -161,3 +162,9 @@ void AddMetadataToXMLDataFile(const CAS::Path&, const CAS::Text&, const char*)
 // As if the person had cancelled.
 void RunListTypeSelectionDialog(TextFormatToolbar&, ListFormat, std::int32_t, bool) { }
 void MarkAsWorkflowEnvelope(PDDoc) { }
+
+// No document is an envelope.
+PDDoc OpenEnvelopeForm(PDDoc)
+{
+    return nullptr;
+}

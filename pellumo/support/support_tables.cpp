@@ -1,5 +1,6 @@
 #include "pellumo/api/performance_timer.h"
 
+#include "pellumo/api/file_handling.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/support/event_marks.h"
 #include "pellumo/support/support.h"
@@ -22,6 +23,10 @@ void installSupportTables()
 #include "pellumo/api/entries/PeluSupport.def"
 #undef ENTRY
 #undef NAMED
+    table.set(PeluSupport_getFileTypeCreator, // files are known by their extensions alone
+        [](FileSystem, Path, std::uint32_t* type, std::uint32_t* creator) {
+            *type = *creator = 0;
+        });
 
     TableBuilder<PerformanceTimerTable> timer{0xA0000};
     timer.set(PerformanceTimer.markEvent, markEvent);

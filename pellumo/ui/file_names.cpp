@@ -19,9 +19,9 @@ enum Scope { user = 0, application = 1 };
 std::filesystem::path folderOf(std::int32_t scope, std::int32_t kind)
 {
     if (scope == application)
-        return kind == 0 ? os::mainBundle().executable.parent_path()
-            : kind == 13 ? os::mainBundle().resources
-                         : std::filesystem::path{};
+        return kind == 0               ? os::mainBundle().executable.parent_path()
+            : kind == 13 || kind == 38 ? os::mainBundle().resources
+                                       : std::filesystem::path{};
     switch (kind) {
     case 0: // what the program keeps for the user
     case 2:

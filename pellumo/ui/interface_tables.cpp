@@ -1,11 +1,14 @@
+#include "pellumo/api/file_handling.h"
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/pdfr_priv.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/xml/cos_xml.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/desktop.h"
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/host_commands.h"
@@ -196,6 +199,8 @@ void installUserInterfaceTable()
     table.set(PeluViewUserInterface.isModelessUIRestricted,
         [] { return getBoolPref("General", "ModalDialogsOnly", false); });
     SET(PeluViewUserInterface, getDecimalSeparator);
+    table.set(PeluViewUserInterface_openFile,
+        [](FileSystem, Path path) { fileHandedToDesktop = path ? path->file.string() : ""; });
     SET(PeluViewUserInterface, newAttributedStringFromRichValue);
     SET(PeluViewUserInterface, readPasteboardRichText);
     SET(PeluViewUserInterface, afterFieldDetection);

@@ -3,7 +3,7 @@
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/objects/script_call.h"
 #include "forms/scripts/objects/script_members.h"
-#include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/dialogs/export/export_writers.h"
 #include "forms/ui/preferences/forms_preferences.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_support.h"
@@ -112,10 +112,12 @@ void exportFiles(ScriptCall& call)
     for (const FormString& name : ScriptArrayToTexts(ESHFT.toObject(inputNames, true)))
         inputs.push_back(pathOf(name));
     const CAS::Path path = pathOf(outputName);
+    if (IsAmongInputs(path, inputs))
+        FailScriptCall(ScriptError::refusedArgument);
     CAS::Replacement draft{path};
     CAS::File output;
     output.open(draft.path(), fileOpenWrite | fileOpenCreate);
-    ExportFormDataFiles(output, path, inputs, toXML);
+    ExportFormDataFiles(output, path, inputs, nullptr, toXML);
     draft.commit();
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "forms/host/files/file.h"
 #include "forms/host/files/path.h"
 #include "forms/host/values/text.h"
 
@@ -40,14 +39,9 @@ void AddReturnedFormsToDataSet(
 // person chose none.
 std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>& rows);
 
-// Writes the data of all these forms into one spreadsheet or XML file, and closes it.
-void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
-    const std::vector<CAS::Path>& inputs, bool toXML);
-
 // Spell checking of field texts: handlers of the host's notifications
 void OnHostNotification1(void* clientData);
 void OnSpellDomainRequest(void* data, void* clientData);
 
 // Menu items
 void StartCreateFormWizard(void* clientData);
-void ExportDataSetsToSpreadsheet(void* clientData);

@@ -8,6 +8,7 @@
 #include "forms/ui/authoring/editmode/field_commands.h"
 #include "forms/ui/authoring/editmode/tab_order_mode.h"
 #include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/dialogs/export/export_dialogs.h"
 #include "forms/ui/dialogs/table_creation_dialog.h"
 #include "forms/ui/menus/field_tools.h"
 #include "forms/ui/menus/form_commands.h"
@@ -110,7 +111,7 @@ constexpr ItemProcs menuItems[] = {
     {.name = "PeluForm:FormData_ExportData",
         .execute = ExportFormDataCommand,
         .enabled = CanExportFormData},
-    {.name = "PeluForm:Advanced_CreateSpreadsheet", .execute = ExportDataSetsToSpreadsheet},
+    {.name = "PeluForm:Advanced_CreateSpreadsheet", .execute = RunExportFormDataDialog},
     {.name = "PeluForm:Forms_TrackReturnedForms", .execute = openTracker, .enabled = always},
     {.name = "PeluForm:Forms_Hightlight",
         .execute = ToggleHighlightFieldsCommand,

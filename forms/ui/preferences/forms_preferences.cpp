@@ -104,6 +104,13 @@ std::string GetLastExportedDocs()
     return storedData("LastExportedDocs");
 }
 
+void SetLastExportedDocs(const std::string& documents)
+{
+    CAS::Cab values;
+    values.putBinary("Data", documents.data(), documents.size());
+    PeluViewUserInterface.setPrefTable(section, "LastExportedDocs", values.release());
+}
+
 bool GetFormsBoolPreference(FormsPreference id, PDDoc document)
 {
     if (id == FormsPreference::AutoFillIsLocked)

@@ -20,6 +20,7 @@ void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color);
 
 // The documents exported last, joined by "$$$"; empty when there are none.
 std::string GetLastExportedDocs();
+void SetLastExportedDocs(const std::string& documents);
 
 enum class FormsPreference {
     InlineAutoComplete = 0,

@@ -1,6 +1,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
+#include "forms/xfa/client/cos_document.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/field_edits.h"
@@ -15,6 +16,9 @@
 #include "pellumo/api/errors.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
+
+piCosDocument::piCosDocument(CosDoc) { }
+void piCosDocument::loadPackets() { }
 
 XFAFieldCreator::XFAFieldCreator(piDocumentContext&) { }
 bool XFAFieldCreator::createField(

@@ -174,7 +174,7 @@ TEST_F(DocMembers, AnExportReplacesItsFileWholeOrNotAtAll)
     expect({
         {"exportXFAData(a + '.xdp'); exportXFAData(a + '.xdp', true, ['form']); 1", "1"},
         {"exportXFAData(a + '.xml', false)", "error 14"},
-        {"app.exportFiles(a + '.csv', [])", "error 14"},
+        {"app.exportFiles(a + '.csv', [a + '.xml', a + '.csv'])", "error 5"},
     });
     EXPECT_EQ(asked, "1 datasets xfdf|1 form|2|");
     EXPECT_EQ(bench.read("a.xdp"), "new");

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+#include "pellumo/api/types.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+class XFADataModelImpl;
+
+// The data of many forms as one table: a row for each, and a column for each named value.
+
+struct TextOrder {
+    bool operator()(const CAS::Text& first, const CAS::Text& second) const
+    {
+        return first.compare(second) < 0;
+    }
+};
+
+// Texts in the order of their coming, each once.
+class OrderedTextSet {
+public:
+    void add(const CAS::Text& text);
+    bool contains(const CAS::Text& text) const { return known_.contains(text); }
+    const std::vector<CAS::Text>& texts() const { return texts_; }
+
+private:
+    std::vector<CAS::Text> texts_;
+    std::set<CAS::Text, TextOrder> known_;
+};
+
+using ExportRow = std::map<CAS::Text, CAS::Text, TextOrder>; // by column; the values are quoted
+using ExportRowTable = std::map<std::string, ExportRow>;
+
+// Whether columns are named after the data, or after the form's objects that are bound to it.
+enum class ColumnNames : bool { ofForm, ofData };
+
+// Between double quotes, and with those inside doubled.
+std::u16string QuoteCell(std::u16string_view text);
+
+// The current record becomes the row of that key. Without a model or a record nothing changes.
+void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
+    OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names);
+
+// They append the names that the form's columns have, in the order of its pages.
+void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder);
+void CollectXFAFieldOrder(PDDoc document, OrderedTextSet& fieldOrder);

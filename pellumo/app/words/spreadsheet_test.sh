@@ -1,0 +1,114 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+export LC_ALL=C.UTF-8 TMPDIR=$work/tmp
+mkdir "$TMPDIR" "$work/in" "$work/in/other"
+in=$work/in
+
+# merge STATUS OUTPUT INPUT...
+merge()
+{
+    local status=$1 output=$2 words=() input
+    shift 2
+    for input; do words+=(answer "$input" click btn1); done
+    "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${words[@]}" \
+        answer "$output" click OK click btn2 >"$work/out" 2>"$work/err"
+    [ $? -eq "$status" ] || fail "$output: the exit status is not $status"
+    [ "$status" -eq 0 ] || grep -q 'cannot be saved' "$work/err" || fail "$output: no reason is told"
+}
+
+field() { echo "<</Type/Annot/Subtype/Widget/Rect[50 $1 300 $(($1 + 40))]/P 3 0 R/DA(/Helv 10 Tf 0 g)$2>>"; }
+cat >"$work/raw.pdf" <<EOF
+%PDF-1.7
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 12 0 R]
+  /DR<</Font<</Helv<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[13 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 12 0 R]>> endobj
+4 0 obj <</T(person)/Kids[5 0 R]>> endobj
+5 0 obj $(field 300 '/FT/Tx/T<FEFF0438043C044F>/Parent 4 0 R') endobj
+6 0 obj $(field 250 '/FT/Tx/T(a, "b")/Ff 4096') endobj
+7 0 obj $(field 200 '/FT/Ch/T(list)/Ff 2097152/Opt[(a)(b)(c)]/V[(a)(c)]') endobj
+8 0 obj $(field 150 '/FT/Tx/T(rich)/Ff 33558528/V(one two\rthree)/RV(<body xmlns="http://www.w3.org/1999/xhtml"><p><b>one</b> <i>two</i></p><p>three</p></body>)') endobj
+9 0 obj $(field 100 '/FT/Btn/T(box)/AS/Off/AP<</N<</Yes 11 0 R>>>>') endobj
+10 0 obj $(field 50 '/FT/Tx/T(password)/Ff 8192/V(hidden)') endobj
+11 0 obj <</Subtype/Form/BBox[0 0 9 9]/Length 0>> stream
+endstream endobj
+12 0 obj $(field 0 '/FT/Btn/T(push)/Ff 65536') endobj
+13 0 obj $(field 350 '') endobj
+trailer <</Root 1 0 R>>
+EOF
+qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/form.pdf"
+
+xfdf() { echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields>$1</fields></xfdf>"; }
+echo '<?xml version="1.0" encoding="UTF-8"?>' >"$in/x.xfdf"
+xfdf "<field name='person'><field name='имя'><value>Zoë &lt;\"花子\"&gt;</value></field></field>
+    <field name='a, \"b\"'><value>=1&#13; two&#10;three</value></field>
+    <field name='box'><value>Yes</value></field>" >>"$in/x.xfdf"
+TMPDIR=$work pdftk "$work/form.pdf" fill_form "$in/x.xfdf" output "$in/x.pdf" need_appearances
+TMPDIR=$work pdftk "$in/x.pdf" generate_fdf output "$in/x.fdf"
+cp "$work/form.pdf" "$in/other/x.pdf"
+xfdf "<field name='list'><value>b</value><value>c</value></field><field name='box'><value> </value></field>
+    <field name='rich'><value-richtext> <body xmlns='http://www.w3.org/1999/xhtml'>
+    <p><b>x</b> <i>y</i></p> <p>z</p></body></value-richtext></field>" >"$in/ж,\".xfdf"
+qpdf --encrypt secret secret 256 -- "$in/x.pdf" "$in/locked.pdf"
+for name in damaged.pdf damaged.fdf damaged.xfdf damaged.xml unknown.png unknown; do echo '<%' >"$in/$name"; done
+before=$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)
+
+merge 0 "$work/all.csv" "$in"/*.* "$in/unknown" "$in/other/x.pdf" "$in/missing.pdf"
+python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "the spreadsheet is wrong"
+import csv, json, subprocess, sys
+work = sys.argv[1]
+head, *lines = csv.reader(open(work + "/all.csv", encoding="utf-8-sig", newline=""))
+assert head == ["", "person.имя", 'a, "b"', "list", "rich", "box", "password"], head
+rows = {line[0].removeprefix(work + "/in/"): line[1:-1] for line in lines}
+assert [line[0] for line in lines if line[-1]] == [work + "/in/x.fdf"], "a PDF gave its password"
+assert list(rows) == sorted(rows) and len(rows) == 13, list(rows)
+
+def plain(value):
+    return ",".join(map(plain, value)) if isinstance(value, list) else value.removeprefix("u:").removeprefix("/")
+told = json.loads(subprocess.run(["qpdf", "--json", work + "/in/x.pdf"], capture_output=True).stdout)
+values = {field["fullname"]: field["value"] for field in told["acroform"]["fields"]}
+filled = [plain(values[name]) for name in head[1:-1]]
+assert filled[0] == 'Zoë <"花子">', filled
+for name, expected in {
+    "x.pdf": filled,
+    "x.fdf": filled[:2] + [""] + filled[3:],  # pdftk writes no list of selections
+    "x.xfdf": filled[:2] + ["", "", "Yes"],
+    "other/x.pdf": ["", "", "a,c", "one two\rthree", "Off"],
+    'ж,".xfdf': ["", "", "b,c", "x y\rz", " "],
+}.items():
+    assert (row := rows.pop(name)) == expected, (name, row, expected)
+assert all(row == [""] * 5 for row in rows.values()), rows
+EOF
+
+# The next run offers the same files.
+expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet set ' cb1' on answer "$work/again.csv" click OK click btn2
+cmp -s "$work/all.csv" "$work/again.csv" || fail "the recent files give another spreadsheet"
+
+merge 1 "$work/no/folder.csv" "$in/x.pdf"
+merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
+[ "$before" = "$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)" ] || fail "an input has changed"
+
+# XML of any shape; none of it gets at another file.
+echo -n 'my secret' >"$work/secret"
+printf '<?xml version="1.0" encoding="ISO-8859-1"?><f><n>Gr\xfcn</n><g a="1"><n>1.5</n></g></f>' >"$work/a--b.xml"
+echo "<!DOCTYPE f [<!ENTITY s SYSTEM 'file://$work/secret'>]><f><n>&s;</n></f>" >"$work/entity.xml"
+echo "<!DOCTYPE f [<!ENTITY e 'inner'>]><f a='&e;'><n>&e;</n></f>" >"$work/inner.xml"
+echo "<f xmlns:x='http://www.xfa.org/schema/xfa-data/1.0/'><n x:href='$work/secret' x:contentType='text/plain'/></f>" >"$work/href.xml"
+echo "<t:stylesheet version='1.0' xmlns:t='http://www.w3.org/1999/XSL/Transform'><t:template match='/'><f><n>my secret</n></f></t:template></t:stylesheet>" >"$work/t.xsl"
+echo "<?xml-stylesheet type='text/xsl' href='$work/t.xsl'?><f><n>own</n></f>" >"$work/styled.xml"
+{ echo "<!DOCTYPE xfdf [<!ENTITY s SYSTEM 'file://$work/secret'>]>"; xfdf "<field name='n'><value>&s;</value></field>"; } >"$work/entity.xfdf"
+python3 -c "print('<a>' * 50000 + '</a>' * 50000)" >"$work/deep.xml"
+inputs=("$work"/{a--b,entity,inner,href,styled,deep}.xml)
+merge 0 "$work/all.xml" "${inputs[@]}" "$in"/{damaged.xml,locked.pdf,x.pdf}
+xmllint --huge --noout "$work/all.xml" || fail "the XML export is malformed"
+for text in 'a- -b.xml-->' '<n>Grün</n>' '<n>own</n>' '<n>inner</n>' 'cancelled or failed.-->'; do
+    grep -qF -- "$text" "$work/all.xml" || fail "the XML export lacks $text"
+done
+merge 0 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
+! grep -aq 'my secret' "$work/all.xml" "$work/xml.csv" || fail "an input got at another file"
+
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
+printf ';f[0].n[0];f[0].g[0].n[0]\r%s;"Gr\x9fn";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
+
+[ -z "$(ls -A "$TMPDIR")" ] || fail "temporary files stay: $(ls -A "$TMPDIR")"
+finish
