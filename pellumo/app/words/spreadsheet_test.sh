@@ -50,6 +50,7 @@ xfdf "<field name='list'><value>b</value><value>c</value></field><field name='bo
     <field name='rich'><value-richtext> <body xmlns='http://www.w3.org/1999/xhtml'>
     <p><b>x</b> <i>y</i></p> <p>z</p></body></value-richtext></field>" >"$in/ж,\".xfdf"
 qpdf --encrypt secret secret 256 -- "$in/x.pdf" "$in/locked.pdf"
+qpdf --encrypt "" secret 256 --modify=none --extract=n -- "$in/x.pdf" "$in/forbidden.pdf"
 for name in damaged.pdf damaged.fdf damaged.xfdf damaged.xml unknown.png unknown; do echo '<%' >"$in/$name"; done
 before=$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)
 
@@ -61,7 +62,7 @@ head, *lines = csv.reader(open(work + "/all.csv", encoding="utf-8-sig", newline=
 assert head == ["", "person.имя", 'a, "b"', "list", "rich", "box", "password"], head
 rows = {line[0].removeprefix(work + "/in/"): line[1:-1] for line in lines}
 assert [line[0] for line in lines if line[-1]] == [work + "/in/x.fdf"], "a PDF gave its password"
-assert list(rows) == sorted(rows) and len(rows) == 13, list(rows)
+assert list(rows) == sorted(rows) and len(rows) == 14, list(rows)
 
 def plain(value):
     return ",".join(map(plain, value)) if isinstance(value, list) else value.removeprefix("u:").removeprefix("/")
@@ -99,9 +100,9 @@ echo "<?xml-stylesheet type='text/xsl' href='$work/t.xsl'?><f><n>own</n></f>" >"
 { echo "<!DOCTYPE xfdf [<!ENTITY s SYSTEM 'file://$work/secret'>]>"; xfdf "<field name='n'><value>&s;</value></field>"; } >"$work/entity.xfdf"
 python3 -c "print('<a>' * 50000 + '</a>' * 50000)" >"$work/deep.xml"
 inputs=("$work"/{a--b,entity,inner,href,styled,deep}.xml)
-merge 0 "$work/all.xml" "${inputs[@]}" "$in"/{damaged.xml,locked.pdf,x.pdf}
+merge 0 "$work/all.xml" "${inputs[@]}" "$in"/{damaged.xml,locked.pdf,forbidden.pdf,x.pdf}
 xmllint --huge --noout "$work/all.xml" || fail "the XML export is malformed"
-for text in 'a- -b.xml-->' '<n>Grün</n>' '<n>own</n>' '<n>inner</n>' 'cancelled or failed.-->'; do
+for text in 'a- -b.xml-->' '<n>Grün</n>' '<n>own</n>' '<n>inner</n>' 'cancelled or failed.-->' 'does not allow'; do
     grep -qF -- "$text" "$work/all.xml" || fail "the XML export lacks $text"
 done
 merge 0 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
