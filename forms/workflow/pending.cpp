@@ -1,6 +1,7 @@
 #include "forms/actions/submit/mailto.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
+#include "forms/workflow/data_sets.h"
 #include "forms/workflow/envelopes.h"
 #include "forms/workflow/list_type_dialog.h"
 #include "forms/workflow/online_service.h"
@@ -157,6 +158,21 @@ CAS::Text BuildFormsMetadataBlock(
 void AddMetadataToXMLDataFile(const CAS::Path&, const CAS::Text&, const char*)
 {
     raiseHostError(errNotSupported);
+}
+
+// Nor is any file a data set or an archive.
+
+void AddReturnedFormsToDataSet(PDDoc, const std::vector<CAS::Path>&, const CAS::Text&)
+{
+    raiseHostError(errNotSupported);
+}
+CAS::Cab GetArchiveHistory(DocFormState&)
+{
+    return {};
+}
+bool ValidateArchiveFile(const CAS::Path&, PDDoc*)
+{
+    return false;
 }
 
 // As if the person had cancelled.

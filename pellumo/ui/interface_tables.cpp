@@ -1,3 +1,4 @@
+#include "pellumo/api/data_set_entries.h"
 #include "pellumo/api/file_handling.h"
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/pdfr_priv.h"
@@ -17,6 +18,7 @@
 #include "pellumo/ui/pages/fields_panel.h"
 #include "pellumo/ui/pages/preferences_dialog.h"
 #include "pellumo/ui/pages/property_container.h"
+#include "pellumo/ui/preferences.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/views.h"
@@ -91,6 +93,8 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     // This host converts no other kinds of files.
     table.set(PeluView.openDocFallback, [](Path, FileSystem) -> PDDoc { return nullptr; });
     SET(PeluView, getPrefTable);
+    table.set(::getPrefText, getPrefText);
+    table.set(isViewDocUnusable, view::isViewDocDead);
     SET(PeluView, getProgressMonitor);
     SET(PeluView, getStringPref);
     SET(PeluView, getToolByType);
@@ -141,6 +145,7 @@ void installCoreToolTable()
     addSupportEntries(table);
     addAuthoringEntries(table);
     cos::addXMLEntries(table);
+    table.set(getSubstituteDoc, [](PDDoc) { return PDDoc{}; });
     net::addNetEntries(table);
     table.set(CoreTool.showAlertText, [](std::int32_t icon, HostText message) {
         AlertRecord alert{.icon = icon, .message = message, .buttonSet = AlertRecord::ok};
@@ -236,6 +241,10 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, setMenuItemIcon);
     SET(PeluViewUserInterface, setBoolPref);
     SET(PeluViewUserInterface, setPrefTable);
+    table.set(::setPrefText, setPrefText);
+    // Each window shows its own document.
+    table.set(hasDisplayedPDDoc, [](ViewDoc) { return false; });
+    table.set(getDisplayedPDDoc, view::getPDFDocument);
     SET(PeluViewUserInterface, setStringPref);
     SET(PeluViewUserInterface, showDataSetEntry);
     SET(PeluViewUserInterface, showTooltip);

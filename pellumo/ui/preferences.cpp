@@ -16,9 +16,9 @@
 #include <memory>
 #include <string>
 
-// Preferences are tables of named values. A value is a boolean, a number or a string, or a section:
-// a cabinet of its own. Each table is a file, so that two programs overwrite no more of each
-// other's than the tables that both change.
+// Preferences are tables of named values. A value is a boolean, a number, a string, a text or a
+// section: a cabinet of its own. Each table is a file, so that two programs overwrite no more of
+// each other's than the tables that both change.
 
 namespace pellumo::ui {
 namespace {
@@ -201,6 +201,20 @@ void setStringPref(const char* section, const char* key, char* value)
         text::putCabBinary(values, key, value, markedSize(value));
     else
         text::putCabString(values, key, value);
+}
+
+HostText getPrefText(const char* section, const char* key)
+{
+    HostText value = text::getCabText(valuesOf(section), key);
+    return value ? text::duplicateText(value) : nullptr;
+}
+
+void setPrefText(const char* section, const char* key, HostText value)
+{
+    if (value)
+        text::putCabText(changeValuesOf(section), key, text::duplicateText(value));
+    else
+        text::removeCabKey(changeValuesOf(section), key);
 }
 
 void setIntPref(const char* section, const char* key, std::int32_t value)

@@ -32,8 +32,6 @@ struct CompileDataChoice {
     std::vector<CAS::Path> forms;
 };
 bool RunCompileDataDialog(ViewDoc view, CompileDataChoice& choice);
-void AddReturnedFormsToDataSet(
-    PDDoc dataSet, const std::vector<CAS::Path>& forms, const CAS::Text& name);
 
 // Asks which row of a table goes into the form; the first one names the fields. Nothing when the
 // person chose none.

@@ -1,39 +1,19 @@
 #include "forms/ui/menus/form_commands.h"
 
-#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"
 #include "forms/pageview/documents/documents.h"
 #include "forms/pageview/documents/form_permissions.h"
+#include "forms/ui/dialogs/datasets/data_set_files.h"
 #include "forms/ui/dialogs/dialogs.h"
-#include "forms/util/screen/alerts.h"
+#include "forms/workflow/data_sets.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/forms.h"
-#include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
-
-// Null, after an alert, when the file can't be opened.
-PDDoc openDataSet(const CAS::Path& path)
-{
-    PDDoc document = nullptr;
-    const std::int32_t error = tryHost(
-        [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true); });
-    if (error == 0)
-        return document;
-    CAS::Text reason;
-    PeluSupport.getErrorText(error, reason.handle());
-    CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
-    message.replaceCString("%1", path.getNameAsText(CAS::PathName::fileName));
-    message.replaceCString("%2", reason);
-    ShowAlertText(nullptr, message);
-    return nullptr;
-}
 
 // Runs once, when the data set has had the time to appear.
 void ArrangeCompiledDataSet(void* document)
@@ -78,7 +58,7 @@ void CompileReturnedFormsCommand(void*)
     // A file that is on screen is not opened a second time: the person would not see what is added.
     ViewOfDocFile shown{.path = choice.dataSet, .document = choice.openDataSet};
     FindViewForDocFile(shown);
-    const PDDoc dataSet = shown.document ? shown.document : openDataSet(choice.dataSet);
+    const PDDoc dataSet = shown.document ? shown.document : OpenDataSet(choice.dataSet);
     if (!dataSet)
         return;
 

@@ -14,8 +14,19 @@ HostText orNull(const CAS::Text& text)
     return text.isEmpty() ? nullptr : text.handle();
 }
 
-std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, bool severalFiles,
+std::vector<CAS::Path> showAtFile(bool toOpen, const CAS::Path& initial, bool severalFiles,
     const CAS::Text& title, const CAS::Text& buttonLabel)
+{
+    if (!initial.hasPath())
+        return ShowPDFFileDialog(toOpen, initial, {}, severalFiles, title, buttonLabel);
+    return ShowPDFFileDialog(
+        toOpen, initial.parent(), GetFileName(initial), severalFiles, title, buttonLabel);
+}
+
+}
+
+std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& folder,
+    const CAS::Text& name, bool severalFiles, const CAS::Text& title, const CAS::Text& buttonLabel)
 {
     const FileType types[2] = {{.extension = "pdf", .typeCode = 0x50444620}}; // 'PDF '
     CAS::Text description;
@@ -30,17 +41,11 @@ std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, 
         record.flags |= FileDialogRecord::severalFiles;
     record.title = orNull(title);
     record.buttonLabel = orNull(buttonLabel);
-    record.initialFileSystem = initial.fileSystem();
+    record.initialFileSystem = folder.fileSystem();
+    record.initialFolder = folder.handle();
+    record.initialName = orNull(name);
     record.filters = &filter;
     record.filterCount = 1;
-    CAS::Path folder;
-    CAS::Text name = CAS::Text::fromTextHandle(nullptr);
-    if (initial.hasPath()) {
-        folder = initial.parent();
-        name = GetFileName(initial);
-        record.initialFolder = folder.handle();
-        record.initialName = name.handle();
-    }
 
     if (toOpen)
         return RunOpenFileDialog(record);
@@ -49,8 +54,6 @@ std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& initial, 
     if (Path path = nullptr; PeluView.saveFileDialog(&record, &fileSystem, &path, nullptr))
         chosen.push_back(CAS::Path::own(path, fileSystem));
     return chosen;
-}
-
 }
 
 std::vector<CAS::Path> RunOpenFileDialog(FileDialogRecord& record, std::int16_t* chosenFilter)
@@ -92,12 +95,12 @@ CAS::Path ChooseImageFile(ViewDoc document)
 std::vector<CAS::Path> ChoosePDFFilesToOpen(const CAS::Path& initial, bool severalFiles,
     const CAS::Text& title, const CAS::Text& buttonLabel)
 {
-    return ShowPDFFileDialog(true, initial, severalFiles, title, buttonLabel);
+    return showAtFile(true, initial, severalFiles, title, buttonLabel);
 }
 
 bool ChoosePDFFileToSave(CAS::Path& path, const CAS::Text& title, const CAS::Text& buttonLabel)
 {
-    std::vector<CAS::Path> chosen = ShowPDFFileDialog(false, path, false, title, buttonLabel);
+    std::vector<CAS::Path> chosen = showAtFile(false, path, false, title, buttonLabel);
     if (chosen.empty())
         return false;
     path = std::move(chosen.front());

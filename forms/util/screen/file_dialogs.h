@@ -24,3 +24,7 @@ std::vector<CAS::Path> ChoosePDFFilesToOpen(const CAS::Path& initial, bool sever
 
 // False, and the path as it was, when the user cancels.
 bool ChoosePDFFileToSave(CAS::Path& path, const CAS::Text& title, const CAS::Text& buttonLabel);
+
+// Either dialog, starting in a folder and with a name, which may both be empty.
+std::vector<CAS::Path> ShowPDFFileDialog(bool toOpen, const CAS::Path& folder,
+    const CAS::Text& name, bool severalFiles, const CAS::Text& title, const CAS::Text& buttonLabel);

@@ -1,0 +1,38 @@
+#include "forms/ui/dialogs/datasets/data_set_files.h"
+
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/alerts.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+PDDoc OpenDataSet(const CAS::Path& path)
+{
+    PDDoc document = nullptr;
+    const std::int32_t error = tryHost(
+        [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true); });
+    if (error == 0)
+        return document;
+    CAS::Text reason;
+    PeluSupport.getErrorText(error, reason.handle());
+    CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
+    message.replaceCString("%1", path.getNameAsText(CAS::PathName::fileName));
+    message.replaceCString("%2", reason);
+    ShowAlertText(nullptr, message);
+    return nullptr;
+}
+
+CAS::Path GetPathOfDocument(PDDoc document)
+{
+    CAS::Path path;
+    path.fromFile(PDModel.getDocFile(document));
+    return path;
+}
+
+void ShowAlertAboutFile(
+    ViewDoc owner, std::int32_t stringId, const char* placeholder, const CAS::Text& file)
+{
+    CAS::Text message = MakeUIStringText(stringId);
+    message.replaceCString(placeholder, file);
+    ShowAlertText(owner, message);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+#include "forms/host/values/cab.h"
+
+#include <vector>
+
+class DocFormState;
+
+// A data set collects the returned forms of a workflow; an archive takes responses out of it.
+
+inline constexpr std::uint32_t dataSetWorkflowState = 2;
+
+void AddReturnedFormsToDataSet(
+    PDDoc dataSet, const std::vector<CAS::Path>& forms, const CAS::Text& name);
+
+// The workflow's earlier archives, as device-independent paths under "0", "1" and so on. The
+// cabinet is borrowed; there is none without a workflow.
+CAS::Cab GetArchiveHistory(DocFormState& state);
+
+// Whether the file may serve as the archive; tells the person when not. The caller closes what he
+// gets in `opened`, which may be null.
+bool ValidateArchiveFile(const CAS::Path& path, PDDoc* opened);
+
+// A place beside the model where nothing is yet: "name_suffix.pdf", "name_suffix_0001.pdf" and so
+// on. Without an extension it is the model's. No path without a model.
+CAS::Path UniqueFilePath(const CAS::Path& model, const CAS::Text& suffix, const char* extension);
