@@ -1,6 +1,7 @@
 #include "forms/fields/templates/page_templates.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/testing/replaced.h"
 #include "pellumo/ui/testing.h"
 
 using namespace pellumo::ui;
@@ -90,4 +91,30 @@ TEST_F(PageTemplatesDialog, ChangesAndDeletesOnlyAfterYes)
         EXPECT_EQ(valueOf("name"), "");
     });
     EXPECT_EQ(CountTemplates(PeluView.getPDFDocument(view)), 0);
+}
+
+TEST_F(PageTemplatesDialog, AsksNothingWhereTheHostSaysSo)
+{
+    const pellumo::Replaced quiet{PeluView.getAppPref,
+        [](std::int32_t preference) -> std::intptr_t { return preference == 14; }};
+    onPage(0, [] { add("a"); });
+    onPage(1, [&] {
+        setItem("list", "a");
+        clickItem("Change");
+        EXPECT_TRUE(GetPageTemplateName(page()));
+        clickItem("Delete");
+        EXPECT_FALSE(GetPageTemplateName(page()));
+    });
+    EXPECT_EQ(asked, "");
+}
+
+TEST_F(PageTemplatesDialog, TheEyeDoesNothingWithoutASelection)
+{
+    onPage(0, [] {
+        add("a");
+        const pellumo::Replaced none{
+            UITCORE.getSelectedEntry, [](DialogItem) -> ListEntry { return nullptr; }};
+        clickItem("list:a");
+    });
+    EXPECT_EQ(PDModel.getPageCount(PeluView.getPDFDocument(view)), 3);
 }

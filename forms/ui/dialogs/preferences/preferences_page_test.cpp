@@ -2,7 +2,9 @@
 #include "forms/autofill/engine/interface.h"
 #include "forms/scripts/objects/script_members.h"
 #include "forms/ui/preferences/forms_preferences.h"
+#include "pellumo/api/notices.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/testing/replaced.h"
 #include "pellumo/ui/testing.h"
 
 using namespace pellumo::ui;
@@ -57,6 +59,17 @@ TEST_F(PreferencesPage, OnlyOKStoresWhatWasSet)
     EXPECT_EQ(GetFormsColorPreference(FormsColorPreference::RequiredFieldHLColor),
         (ColorSpec{ColorSpec::rgb, {fixedOne}}));
     SetAppCalculate(true);
+}
+
+TEST_F(PreferencesPage, AForcedMessageBarCannotBeHidden)
+{
+    SetFormsBoolPreference(FormsPreference::HideDocumentMessageBar, true);
+    const pellumo::Replaced forced{isMessageBarForced, [] { return true; }};
+    onPage([] {
+        EXPECT_FALSE(findControl("fdmb").isEnabled());
+        clickItem("OK");
+    });
+    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::HideDocumentMessageBar));
 }
 
 TEST_F(PreferencesPage, AModeOfAutoCompleteIsSeveralSwitches)

@@ -2,6 +2,7 @@
 
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/testing/replaced.h"
 #include "pellumo/ui/testing.h"
 
 using namespace pellumo::ui;
@@ -50,6 +51,14 @@ TEST_F(SaveWarnings, TellWhyAndAreSilencedByTheirKey)
 
 TEST_F(SaveWarnings, OnlyAConfirmedBlankCopyIsRemembered)
 {
+    inNextDialog([] {
+        const DialogItem cancel = &findControl("cbtn");
+        const DialogItem note = UITCORE.getItemById(UITCORE.getItemParentDialog(cancel), "hcls"_id);
+        EXPECT_EQ(UITCORE.getItemBounds(cancel).right, UITCORE.getItemBounds(note).right);
+        EXPECT_LT(findControl("ebtn").frame.right, findControl("cbtn").frame.left);
+    });
+    RunEmailBlankCopyWarning(*state);
+
     for (const auto& [run, button] :
         {std::pair{&RunSaveBlankCopyWarning, "sbtn"}, {&RunEmailBlankCopyWarning, "ebtn"}}) {
         tickAndPress("cbtn");
@@ -67,13 +76,10 @@ TEST_F(SaveWarnings, AFormThatCannotBePrintedIsShownOnRequest)
     RunSaveBlankCopyWarning(*state);
 
     open("resources/letter.pdf");
-    using Check = std::remove_cvref_t<decltype(PDModel.checkDocPermission)>;
-    TableRoutine& entry = PDModelTable::routines[Check::number];
-    const TableRoutine before = std::exchange(entry,
-        reinterpret_cast<TableRoutine>(
-            Check::Routine{[](PDDoc, std::int32_t, std::int32_t operation, void*) -> std::int32_t {
-                return operation == 10;
-            }}));
+    const pellumo::Replaced printsBadly{PDModel.checkDocPermission,
+        [](PDDoc, std::int32_t, std::int32_t operation, void*) -> std::int32_t {
+            return operation == 10;
+        }};
     inNextDialog([&] {
         EXPECT_THAT(describeWindows(), HasSubstr("C_Info_Xl_N.png"));
         clickItem("pbtn");
@@ -81,5 +87,7 @@ TEST_F(SaveWarnings, AFormThatCannotBePrintedIsShownOnRequest)
         clickItem("sbtn");
     });
     EXPECT_TRUE(RunSaveBlankCopyWarning(*state));
-    entry = before;
+
+    inNextDialog([] { EXPECT_THAT(describeWindows(), HasSubstr("do not allow it")); });
+    RunNoSaveWarning(*state, NoSaveWarning::onOpen);
 }
