@@ -52,7 +52,7 @@ inline void append(CosObj array, CosObj item)
 }
 
 // Text fields, written as a typical producer does.
-inline PDDoc newForm(int fieldCount)
+inline PDDoc newForm(int fieldCount, int onPage = fieldsOnPage)
 {
     const PDDoc document = model::newScratchDoc();
     const CosDoc objects = model::getCosDoc(document);
@@ -63,11 +63,11 @@ inline PDDoc newForm(int fieldCount)
     const CosObj fields = put(form, "Fields", cos::newArray(objects, true, fieldCount));
     CosObj annotations = nullptr;
     for (int i = 0; i < fieldCount; ++i) {
-        if (i % fieldsOnPage == 0) {
+        if (i % onPage == 0) {
             const PDPage page = model::createPage(
-                document, i / fieldsOnPage - 1, {0, fixedFromInt(842), fixedFromInt(595), 0});
-            annotations = put(
-                model::getPageCosObj(page), "Annots", cos::newArray(objects, false, fieldsOnPage));
+                document, i / onPage - 1, {0, fixedFromInt(842), fixedFromInt(595), 0});
+            annotations
+                = put(model::getPageCosObj(page), "Annots", cos::newArray(objects, false, onPage));
             model::releasePage(page);
         }
         const CosObj field = dictionary(true);

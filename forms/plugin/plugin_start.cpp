@@ -28,6 +28,7 @@
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/authoring/properties/property_handler.h"
 #include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/dialogs/spell/spell_domains.h"
 #include "forms/ui/menus/forms_menus.h"
 #include "forms/ui/textedit/accesskey/access_keys.h"
 #include "forms/ui/textedit/commands/property_handler.h"
@@ -121,9 +122,9 @@ bool PluginInit()
     if (!StartBarcodeSupport())
         return false;
     RegisterDocExportMethods();
-    registerNamedNotification<OnSpellDomainRequest>("Spell:Need Domain");
-    registerNamedNotification<OnSpellDomainRequest>("Spell:Need All Domains");
-    registerNotification<OnHostNotification1>(1);
+    for (const char* name : spellDomainRequests)
+        registerNamedNotification<RegisterSpellDomains>(name);
+    registerNotification<RemoveSpellDomains>(1);
     registerNamedNotification<OnFormsTrackerPanelShowing>("Pform:Showing Tracker Panel");
     registerNamedNotification<OnFormsTrackerPanelShowing>("Annots:Showing Tracker Panel");
     SetAppCalculate(true);

@@ -4,6 +4,8 @@
 
 // Spell checking.
 
+struct SpellDomainRecord;
+
 // False ends the check.
 using SpellReplaceProc
     = bool (*)(HostText replacement, std::int32_t start, std::int32_t end, void* clientData);

@@ -1,5 +1,6 @@
 #include "pellumo/api/spell.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/speller/domains.h"
 #include "pellumo/speller/speller_tables.h"
 #include "pellumo/speller/spelling.h"
 #include "pellumo/speller/spelling_dialog.h"
@@ -100,6 +101,8 @@ void installSpellTable(TableBuilder<SpellerPrivateHFTTable>& privateTable)
         [](ViewDoc, const char* word) { return setUserWord(unitsIn(word), false); });
 
     TableBuilder<SpellTable> table{0x10003};
+    table.set(Spell.addDomain, addDomain);
+    table.set(Spell.removeDomain, removeDomain);
     table.set(Spell.findMisspelledWord, findMisspelledWord);
     table.set(Spell.getSuggestions, getSuggestions);
     table.set(Spell.checkTextDialog, checkTextDialog);

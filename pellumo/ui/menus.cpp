@@ -1,5 +1,6 @@
 #include "pellumo/ui/menus.h"
 
+#include "pellumo/speller/domains.h"
 #include "pellumo/ui/command.h"
 #include "pellumo/ui/controls/control.h"
 #include "pellumo/ui/dialogs.h"
@@ -77,6 +78,8 @@ Menu buildEditMenu()
 {
     const Command properties{{[](void*) { showSelectionProperties(view::getActiveViewDoc()); }},
         {[](void*) { return hasPropertiesToShow(view::getActiveViewDoc()); }}};
+    const Command spelling{{[](void*) { speller::checkSpelling(view::getActiveViewDoc()); }},
+        {[](void*) { return speller::canCheckSpelling(view::getActiveViewDoc()); }}};
     const Command preferences{{[](void*) { runPreferencesDialog(); }}};
     return new MenuRecord{.name = "Edit",
         .items
@@ -86,6 +89,8 @@ Menu buildEditMenu()
             newEditItem<view::EditCommand::paste>("Paste", "Paste"),
             newEditItem<view::EditCommand::clear>("Clear", "Delete"),
             newEditItem<view::EditCommand::selectAll>("SelectAll", "Select All"),
+            new MenuItemRecord{
+                .name = "CheckSpelling", .title = "Check Spelling", .command = spelling},
             new MenuItemRecord{
                 .name = "Properties", .title = "Properties...", .command = properties},
             new MenuItemRecord{

@@ -37,9 +37,5 @@ bool RunCompileDataDialog(ViewDoc view, CompileDataChoice& choice);
 // person chose none.
 std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>& rows);
 
-// Spell checking of field texts: handlers of the host's notifications
-void OnHostNotification1(void* clientData);
-void OnSpellDomainRequest(void* data, void* clientData);
-
 // Menu items
 void StartCreateFormWizard(void* clientData);

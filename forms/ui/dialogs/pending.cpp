@@ -2,6 +2,4 @@
 
 // No dialog exists yet: each is cancelled as soon as it is asked for.
 
-void OnHostNotification1(void*) { }
-void OnSpellDomainRequest(void*, void*) { }
 void StartCreateFormWizard(void*) { }

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/dom/node/node_ref.h"
 
+class XFALayoutNodeImpl;
+
 // Why a field of an XFA form begins or ends to be edited.
 struct XFAActivationRecord {
     enum Kind : std::uint32_t { byProgram = 0, byPointer = 1, byKey = 2, byFocus = 3 };
@@ -21,6 +23,8 @@ public:
     XFANode getFocusNode() const; // the form's node of what is being edited; null when nothing is
     bool isEditorBusy() const;
     bool deactivateEditor(const XFAActivationRecord& activation); // false without one
+    // Goes to its page and scrolls there. False for none, and for one that is on no page.
+    bool showLayoutNode(XFALayoutNodeImpl* node);
 };
 
 // Ends an edit on any other page.

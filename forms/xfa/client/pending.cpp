@@ -5,6 +5,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/field_edits.h"
+#include "forms/xfa/client/form_listener.h"
 #include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/client/xdp_forms.h"
 #include "forms/xfa/client/xfa_reset.h"
@@ -148,6 +149,10 @@ bool XFAClientManager::deactivateEditor(const XFAActivationRecord&)
 {
     return false;
 }
+bool XFAClientManager::showLayoutNode(XFALayoutNodeImpl*)
+{
+    return false;
+}
 void NotifyXFAClientOfPageChange(XFAClientManager&, std::int32_t) { }
 bool XFAClientManager::focusField(const XFANode&, const XFAActivationRecord&)
 {
@@ -163,6 +168,10 @@ XFANode FindXFANodeForField(piDocumentContext*, CPDField*)
     return {};
 }
 XFANode FindXFANodeForAnnot(piDocumentContext*, PDAnnot)
+{
+    return {};
+}
+xqPeer FindFieldFormListener(piDocumentContext&, const XFANode&)
 {
     return {};
 }
