@@ -36,7 +36,8 @@
   </xsl:template>
 
   <!-- Rich text. Blanks around its body and between its paragraphs are layout. -->
-  <xsl:template match="*[local-name() = 'p']" mode="plain">
+  <xsl:template match="*[local-name() = 'p' or local-name() = 'div' or local-name() = 'li']"
+      mode="plain">
     <xsl:if test="preceding-sibling::*[1]"><xsl:text>&#13;</xsl:text></xsl:if>
     <xsl:apply-templates mode="plain"/>
   </xsl:template>

@@ -48,7 +48,7 @@ TMPDIR=$work pdftk "$in/x.pdf" generate_fdf output "$in/x.fdf"
 cp "$work/form.pdf" "$in/other/x.pdf"
 xfdf "<field name='list'><value>b</value><value>c</value></field><field name='box'><value> </value></field>
     <field name='rich'><value-richtext> <body xmlns='http://www.w3.org/1999/xhtml'>
-    <p><b>x</b> <i>y</i></p> <p>z</p></body></value-richtext></field>" >"$in/ж,\".xfdf"
+    <p><b>x</b> <i>y</i></p> <div><p>z</p></div></body></value-richtext></field>" >"$in/ж,\".xfdf"
 qpdf --encrypt secret secret 256 -- "$in/x.pdf" "$in/locked.pdf"
 qpdf --encrypt "" secret 256 --modify=none --extract=n -- "$in/x.pdf" "$in/forbidden.pdf"
 for name in damaged.pdf damaged.fdf damaged.xfdf damaged.xml unknown.png unknown; do echo '<%' >"$in/$name"; done
@@ -110,6 +110,19 @@ merge 0 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
 printf ';f[0].n[0];f[0].g[0].n[0]\r%s;"Gr\x9fn";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
+
+# A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
+sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
+qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"
+echo '<f><r><body xmlns="http://www.w3.org/1999/xhtml"><p>a <b>b</b></p><p>c</p></body></r></f>' >"$work/rich.xml"
+while read -r input cell; do
+    merge 0 "$work/cell.csv" "$input" </dev/null
+    tr '\n' '|' <"$work/cell.csv" | grep -qF ",\"$cell\"" || fail "$input does not give $cell"
+done <<EOF
+$PWD/$forms/no-type.pdf two
+$work/stale.pdf newer
+$work/rich.xml a b|c
+EOF
 
 [ -z "$(ls -A "$TMPDIR")" ] || fail "temporary files stay: $(ls -A "$TMPDIR")"
 finish

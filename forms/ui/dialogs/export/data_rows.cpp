@@ -4,12 +4,14 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/xfdf/xfdf.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/kinds/xhtml_text.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/services/traversal/traversal_service.h"
@@ -25,6 +27,14 @@ CAS::Text textOf(std::string_view utf8)
     CAS::Text text;
     text.setFromUTF8(utf8);
     return text;
+}
+
+// The value of rich text has its paragraphs run together.
+xqString plainTextOf(XFADataValueImpl& value)
+{
+    const xqString text = value.getValue();
+    return value.isRichText() && !text.isEmpty() ? GetXHTMLPlainText(value.getXMLNode(), true)
+                                                 : text;
 }
 
 // Gathers the values of one record.
@@ -61,7 +71,7 @@ private:
         } else if (auto* value = castObject<XFADataValueImpl>(&node)) {
             const CAS::Text column = textOf(name);
             CAS::Text cell;
-            cell.setFromUnicode(QuoteCell(NewASTextFromXQString(value->getValue()).units()));
+            cell.setFromUnicode(QuoteCell(NewASTextFromXQString(plainTextOf(*value)).units()));
             columns_.add(column);
             row.emplace(column, std::move(cell));
         }
@@ -131,7 +141,9 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
             const PDAnnot annotation = PDModel.getPageAnnot(page.get(), i);
             if (PDModel.getAnnotType(annotation) != "Widget"_atom)
                 continue;
-            const CPDField* field = GetFieldFromAnnot(annotation, document);
+            // A damaged field raises an error, and must not cost the sound ones their columns.
+            const CPDField* field = nullptr;
+            tryHost([&] { field = GetFieldFromAnnot(annotation, document); });
             if (field && field->getType() != "Button"_atom && field->getType() != "Barcode"_atom)
                 fieldOrder.add(FormStringToText(field->getFullName()));
         }

@@ -5,9 +5,11 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/export/content_types.h"
 #include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/xfdf/ex_data.h"
+#include "forms/formdata/xfdf/nodes.h"
 #include "forms/formdata/xfdf/xfdf.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/stream_data.h"
@@ -68,6 +70,17 @@ xqDocument loadFile(const CAS::Path& path)
     return LoadInputXML(file);
 }
 
+// XFDF takes a field's rich text in place of its value, though it may be older or malformed.
+void dropRichTextBesideValues(xqElementImpl& objects)
+{
+    for (xqNodeImpl* holder = &objects; holder; holder = holder->getNextInTree(&objects)) {
+        const xqElementImpl* plain = FindPDFChild(holder, "STRING"_xa, "V"_xa);
+        xqElementImpl* rich = FindPDFChild(holder, "STRING"_xa, "RV"_xa);
+        if (rich && plain && plain->hasChildNodes())
+            holder->removeChild(rich);
+    }
+}
+
 // In memory, so that the values reach no temporary file.
 xqDocument xfdfOf(const OwnedFDF& fdf)
 {
@@ -75,8 +88,10 @@ xqDocument xfdfOf(const OwnedFDF& fdf)
     xqDocument objects;
     const xqDocument xfdf = xqDocumentImpl::create();
     piExDataXFDFProcs exData;
-    if (ConvertFDFToXML(objects, fdf.get()))
+    if (ConvertFDFToXML(objects, fdf.get())) {
+        dropRichTextBesideValues(*objects->getDocumentElement());
         ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf, &exData);
+    }
     if (!xfdf->getDocumentElement())
         ThrowEngineText("The document holds no form data.");
     return xfdf;
@@ -138,6 +153,11 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             return;
         if (XFA.isXFADocument(input.form()))
             return collectPacketsRow(input.form(), rowKey, collected);
+        // Damaged fields are told of once, by an error. The others can be had after it.
+        tryHost([&] {
+            if (CPDFieldTree* fields = GetAllFields(input.form(), true))
+                fields->load();
+        });
         CollectZazoFormFieldOrder(input.form(), collected.fieldOrder);
         return collect(collected.stylesheet.apply(xfdfOfFields(input.form())));
     }

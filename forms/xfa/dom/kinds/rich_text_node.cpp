@@ -2,6 +2,7 @@
 
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/xfa/dom/compare/comparison.h"
+#include "forms/xfa/dom/kinds/xhtml_text.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/protos/fragment_context.h"
 #include "forms/xfa/dom/script/script_class.h"
@@ -113,10 +114,8 @@ void XFARichTextNodeImpl::setXMLNode(xqNodeImpl* xml)
     XFAOpaqueNodeImpl::setXMLNode(xml);
 }
 
-xqString XFARichTextNodeImpl::getPlainText(Spaces spaces) const
+xqString GetXHTMLPlainText(const xqNodeImpl* root, bool isRaw)
 {
-    const bool isRaw = spaces == Spaces::raw;
-    const xqNodeImpl* root = getXMLNode();
     xqString text = xqString::getEmpty();
     std::unordered_set<const xqNodeImpl*> haveParagraph;
     bool descends = true;
@@ -136,6 +135,11 @@ xqString XFARichTextNodeImpl::getPlainText(Spaces spaces) const
         }
     }
     return text;
+}
+
+xqString XFARichTextNodeImpl::getPlainText(Spaces spaces) const
+{
+    return GetXHTMLPlainText(getXMLNode(), spaces == Spaces::raw);
 }
 
 xqString XFARichTextNodeImpl::getXMLText(bool omitsDeclaration) const
