@@ -13,6 +13,9 @@ inline constexpr TableEntry<PeluViewUserInterfaceTable, 299,
     void(const char* section, const char* key, HostText value)>
     setPrefText;
 
+// For `PDModel.openDoc`: asks the person for the password. False when he gives none.
+inline constexpr TableEntry<PeluViewTable, 8, bool(PDDoc document)> authorizeDoc;
+
 inline constexpr TableEntry<PeluViewTable, 169, bool(ViewDoc view)> isViewDocUnusable;
 
 // Whether the window shows another document in the place of its own, and the one that it shows.

@@ -1,5 +1,6 @@
 #include "pellumo/view/opening.h"
 
+#include "pellumo/api/data_set_entries.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
@@ -87,6 +88,7 @@ std::function<std::optional<std::string>()>& documentPasswordQuestion()
 
 void addOpeningEntries(TableBuilder<PeluViewTable>& table)
 {
+    table.set(authorizeDoc, unlock);
     table.set(PeluView.openDocWithParams, openDocWithParams);
     table.set(PeluView.openDocFromFile, openDocFromFile);
     table.set(PeluView.getFileKindText, getFileKindText);

@@ -7,6 +7,8 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/ui/preferences.h"
 #include "pellumo/ui/testing.h"
+#include "pellumo/view/opening.h"
+#include "pellumo/view/view.h"
 
 #include <fstream>
 
@@ -111,6 +113,7 @@ TEST_F(DataSetDialogs, AFormGoesIntoAFileThatCanBeThereAndTheNextRunProposesIt)
         EXPECT_EQ(proposed, "answers.pdf");
         EXPECT_THAT(complaint(), HasSubstr(at("gone.pdf") + "\" does not exist"));
         setItem("opt2", "on");
+        EXPECT_FALSE(UITCORE.getItemBooleanValue(first.item("opt1"_id)));
         EXPECT_THAT(complaint(), HasSubstr("Choose a response file."));
         browse("brw2", {"nowhere/new.pdf"});
         EXPECT_EQ(proposed, "gone.pdf");
@@ -182,6 +185,34 @@ TEST_F(DataSetDialogs, FormsAreCompiledOnlyIntoADataSet)
     ASSERT_TRUE(RunCompileDataDialog(open(at("set.pdf")), choice));
     EXPECT_EQ(textOf(choice.dataSet), at("set.pdf"));
     EXPECT_EQ(choice.forms.size(), 1u);
+}
+
+TEST_F(DataSetDialogs, ALockedDataSetNeedsItsPasswordUnlessItIsOnScreen)
+{
+    const std::string lock = "qpdf --encrypt secret owner 256 -- --replace-input " + at("set.pdf");
+    ASSERT_EQ(std::system(lock.c_str()), 0);
+    auto& askPassword = pellumo::view::documentPasswordQuestion();
+    CompileDataChoice choice;
+    inNextDialog([&] {
+        browse("addf", {"form.pdf"});
+        browse("brws", {"set.pdf"});
+        EXPECT_THAT(complaint(), HasSubstr("could not be opened"));
+        askPassword = [] { return "secret"; };
+        clickItem("OK");
+    });
+    EXPECT_TRUE(RunCompileDataDialog(nullptr, choice));
+
+    CAS::Path path;
+    path.fromText(
+        CAS::Text::fromBytes(at("set.pdf").c_str()).handle(), CAS::PathSyntax::deviceIndependent);
+    const ViewDoc view = pellumo::view::openFile(path.handle(), path.fileSystem());
+    askPassword = nullptr;
+    inNextDialog([&] {
+        browse("addf", {"form.pdf"});
+        clickItem("OK");
+    });
+    EXPECT_TRUE(RunCompileDataDialog(view, choice));
+    pellumo::view::closeDoc(view);
 }
 
 TEST_F(DataSetDialogs, TheArchiveIsTheOneThatIsShown)

@@ -3,6 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/pageview/documents/documents.h"
 #include "forms/ui/dialogs/datasets/data_set_files.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/kit/item_helpers.h"
@@ -154,10 +155,16 @@ bool CEVE2CompileDataDlg::onOK()
         ShowAlertAboutFile(parentWindow, IDS_ADDTODATASET_FILE_NOT_EXIST, "%s", shown);
         return false;
     }
-    const PDDoc document = OpenDataSet(dataSetPath);
+    // A file that is on screen has been given its password already.
+    ViewOfDocFile onScreen{.path = dataSetPath};
+    FindViewForDocFile(onScreen);
+    const PDDoc document = onScreen.document ? onScreen.document : OpenDataSet(dataSetPath);
     if (!document)
         return false;
-    const AtEnd close{[&] { tryHost([&] { PDModel.closeDoc(document); }); }};
+    const AtEnd close{[&] {
+        if (!onScreen.document)
+            tryHost([&] { PDModel.closeDoc(document); });
+    }};
     if (!isDataSet(document)) {
         ShowAlertAboutFile(parentWindow, IDS_ERROR_NOT_DATASET, "%1",
             dataSetPath.getNameAsText(CAS::PathName::deviceIndependentText));
