@@ -1,5 +1,6 @@
 #include "pellumo/content/content_parser.h"
 
+#include "pellumo/content/containers.h"
 #include "pellumo/cos/lexer.h"
 #include "pellumo/cos/numbers.h"
 #include "pellumo/fonts/font_dictionary.h"
@@ -7,6 +8,7 @@
 #include "pellumo/model/reading.h"
 
 #include <map>
+#include <memory>
 #include <optional>
 
 namespace pellumo::content {
@@ -15,17 +17,22 @@ using namespace model;
 
 namespace {
 
+// Marked content that lies deeper is passed over.
+constexpr std::size_t deepestContainer = 250;
+
 // An element as the stream had it.
 struct ParsedElement final : Element {
     std::string operators;
     std::string staying;
     Box extent;
     CosObj xObject = nullptr;
+    CosObj resources = nullptr;
 
     std::string draw(Resources&) const override { return operators; }
     std::string remainder() const override { return staying; }
     Box box() const override { return extent; }
     CosObj object() const override { return xObject; }
+    CosObj outerResources() const override { return resources; }
 };
 
 struct Font {
@@ -43,10 +50,11 @@ struct State {
 
 class Parser {
 public:
-    Parser(std::string_view content, CosObj resources)
+    Parser(std::string_view content, CosObj resources, CosDoc document)
         : content_{content}
         , lexer_{content}
         , resources_{resources}
+        , document_{document}
     {
     }
 
@@ -68,6 +76,8 @@ public:
         }
         if (text_)
             finishText();
+        while (!open_.empty())
+            closeContainer({});
         for (; !saved_.empty(); saved_.pop_back())
             result_.tail += "Q\n";
         return std::move(result_);
@@ -108,12 +118,18 @@ private:
 
     Matrix matrixOperand() const { return {last(6), last(5), last(4), last(3), last(2), last(1)}; }
 
-    CosObj resource(Atom category) const
+    Atom nameOperand(std::size_t index) const
     {
-        if (operands_.empty() || operands_.front().token.kind != cos::Token::Kind::name)
-            return cos::getNullObject();
-        const Atom name = internAtom(cos::decodeName(operands_.front().token.text));
-        return entryOf(entryOf(resources_, category), name);
+        return index < operands_.size() && operands_[index].token.kind == cos::Token::Kind::name
+            ? internAtom(cos::decodeName(operands_[index].token.text))
+            : Atom::none;
+    }
+
+    CosObj resource(Atom category, std::size_t index = 0) const
+    {
+        const Atom name = nameOperand(index);
+        return name == Atom::none ? cos::getNullObject()
+                                  : entryOf(entryOf(resources_, category), name);
     }
 
     void execute(std::string_view name)
@@ -121,6 +137,8 @@ private:
         if (name == "BI")
             skipInlineImage();
         const std::string_view written = content_.substr(start_, lexer_.position() - start_);
+        if (document_ && markOperator(name, written) && !text_)
+            return;
         if (name == "BT") {
             text_.emplace();
             textMatrix_ = lineMatrix_ = {};
@@ -171,6 +189,58 @@ private:
             state_.rise = last(1);
         }
         return true;
+    }
+
+    // Marked content
+
+    struct OpenContainer {
+        std::unique_ptr<Container> container;
+        ParsedContent outside;
+    };
+
+    // Whether the operator began or ended a container.
+    bool markOperator(std::string_view name, std::string_view written)
+    {
+        const bool ends = name == "EMC";
+        if (ends ? open_.empty() : name != "BMC" && name != "BDC")
+            return false;
+        if (ends ? tooDeep_ > 0 : open_.size() == deepestContainer) {
+            tooDeep_ += ends ? -1 : 1;
+            return false;
+        }
+        std::string own = text_ ? "" : std::string{written} + "\n";
+        if (ends)
+            closeContainer(std::move(own));
+        else
+            openContainer(std::move(own), written);
+        return true;
+    }
+
+    void openContainer(std::string opening, std::string_view written)
+    {
+        auto container = std::make_unique<Container>();
+        container->tag = nameOperand(0);
+        container->opening = std::move(opening);
+        container->document = document_;
+        if (operands_.size() > 1 && operands_[1].token.kind == cos::Token::Kind::dictionaryStart) {
+            cos::Lexer behindTag{written};
+            behindTag.next();
+            container->propertiesText = written.substr(behindTag.position());
+        } else {
+            container->properties = resource("Properties"_atom, 1);
+        }
+        open_.push_back({std::move(container), std::exchange(result_, {})});
+    }
+
+    void closeContainer(std::string closing)
+    {
+        OpenContainer open = std::move(open_.back());
+        open_.pop_back();
+        open.container->closing = std::move(closing);
+        open.container->content.fill(std::move(result_.slots), std::move(result_.tail));
+        result_ = std::move(open.outside);
+        result_.slots.push_back(
+            {std::exchange(result_.tail, {}), open.container.release(), state_.matrix});
     }
 
     // Paths
@@ -244,7 +314,8 @@ private:
             element->extent = unit.transformed(state_.matrix);
         if (name == "Do") {
             element->xObject = resource("XObject"_atom);
-            if (nameOf(entryOf(element->xObject, "Subtype"_atom)) == "Form"_atom)
+            element->resources = resources_;
+            if (element->isForm())
                 element->extent = formBox(element->xObject).transformed(state_.matrix);
         }
         finishElement(element);
@@ -364,9 +435,12 @@ private:
     std::string_view content_;
     cos::Lexer lexer_;
     CosObj resources_;
+    CosDoc document_;
     std::size_t start_ = 0; // of the operator's first operand
     std::vector<Operand> operands_;
-    ParsedContent result_;
+    ParsedContent result_; // of the innermost open container
+    std::vector<OpenContainer> open_;
+    std::int64_t tooDeep_ = 0;
 
     State state_;
     std::vector<State> saved_;
@@ -382,9 +456,9 @@ private:
 
 }
 
-ParsedContent parseContent(std::string_view content, CosObj resources)
+ParsedContent parseContent(std::string_view content, CosObj resources, CosDoc document)
 {
-    return Parser{content, resources}.parse();
+    return Parser{content, resources, document}.parse();
 }
 
 }

@@ -10,7 +10,8 @@ struct ParsedContent {
 };
 
 // Cuts a content stream into what draws and what does not. Every operator is kept as it was
-// written, and saved graphics states are balanced.
-ParsedContent parseContent(std::string_view content, CosObj resources);
+// written, and saved graphics states are balanced. Given a document for their property
+// dictionaries, marked content becomes containers.
+ParsedContent parseContent(std::string_view content, CosObj resources, CosDoc document = nullptr);
 
 }

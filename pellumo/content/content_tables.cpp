@@ -2,7 +2,8 @@
 
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pdf_edit_write.h"
-#include "pellumo/content/elements.h"
+#include "pellumo/api/structure.h"
+#include "pellumo/content/containers.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/fonts/content_fonts.h"
 
@@ -30,6 +31,14 @@ void releaseObject(ContentObject object)
         delete object;
 }
 
+ElementKind kindOf(ContentElement handle)
+{
+    const auto* element = static_cast<Element*>(handle);
+    if (dynamic_cast<const Container*>(element))
+        return ElementKind::container;
+    return element->isForm() ? ElementKind::form : ElementKind::other;
+}
+
 }
 
 void installContentTables()
@@ -41,6 +50,17 @@ void installContentTables()
     reading.set(PDFEditRead.getElementBBox, getElementBBox);
     reading.set(PDFEditRead.getElementCosObj, getElementCosObj);
     reading.set(PDFEditRead.newContentFromCos, newContentFromCos);
+    reading.set(getContentElementCount, [](PageContent content) {
+        return static_cast<std::int32_t>(static_cast<Content*>(content)->slots().size());
+    });
+    reading.set(getElementType, kindOf);
+    reading.set(getContainerTag, [](ContentElement element) { return containerOf(element).tag; });
+    reading.set(getContainerDict, [](ContentElement element, CosObj* dictionary) {
+        *dictionary = containerOf(element).readProperties();
+        return *dictionary != nullptr;
+    });
+    reading.set(getContainerContent,
+        [](ContentElement element) -> PageContent { return &containerOf(element).content; });
     reading.set(PDFEditRead.getFontCosObj, fonts::getFontCosObj);
     reading.set(PDFEditRead.isFontEmbedded, fonts::isFontEmbedded);
 
@@ -50,6 +70,7 @@ void installContentTables()
     writing.set(PDFEditWrite.removeContentElement, removeContentElement);
     writing.set(PDFEditWrite.contentToCosStream, contentToCosStream);
     writing.set(PDFEditWrite.setElementGState, setElementGState);
+    writing.set(::getFormContent, getFormContent);
     writing.set(PDFEditWrite.newPath, newPath);
     writing.set(PDFEditWrite.addPathRect, addPathRect);
     writing.set(PDFEditWrite.setPathPaintOp, setPathPaintOp);
@@ -66,7 +87,9 @@ void installContentTables()
     writing.set(PDFEditWrite.newEncodingFromCMap, fonts::newEncodingFromCMap);
     writing.set(PDFEditWrite.getSysFontCreateFlags, fonts::getSysFontCreateFlags);
 
-    TableBuilder<PagePDEContentTable>{0x60000};
+    TableBuilder<PagePDEContentTable> pages{0x60000};
+    pages.set(::acquirePageContent, acquirePageContent);
+    pages.set(releasePageContent, [](PageContent content) { releaseObject(content); });
 }
 
 }

@@ -46,6 +46,22 @@ std::string box(const FixedRect& rect)
     return text;
 }
 
+TEST_F(ContentTest, ContainersChangeNothingOfWhatIsWrittenBack)
+{
+    std::string deep;
+    for (int i = 0; i < 300; ++i)
+        deep = "/D BMC " + deep + "EMC ";
+    for (const std::string& operators :
+        {deep, std::string{"q /A <</MCID 0>> BDC 0 0 1 1 re f /B BMC /X Do EMC Q EMC 2 w"},
+            std::string{"EMC /A BMC BT (a) Tj EMC /B /P BDC ET /X Do EMC q /Open BMC /X Do"}}) {
+        content::Content grouped{stream(operators), cos::parseInto(document, "<< >>"),
+            content::MarkedContent::asContainers};
+        const PageContent flat = read(operators);
+        EXPECT_EQ(written(&grouped), written(flat));
+        PDFEditRead.releaseObject(flat);
+    }
+}
+
 TEST_F(ContentTest, ElementsKnowWhatTheyCover)
 {
     constexpr auto resources

@@ -96,12 +96,30 @@ std::string Resources::add(Atom category, CosObj object)
     return name;
 }
 
-Content::Content(CosObj contents, CosObj resources)
+bool Element::isForm() const
+{
+    return object() && nameOf(entryOf(object(), "Subtype"_atom)) == "Form"_atom;
+}
+
+CosObj Element::outerResources() const
+{
+    return cos::getNullObject();
+}
+
+Content::Content(CosObj contents, CosObj resources, MarkedContent marked)
     : resources_{resources}
 {
-    ParsedContent parsed = parseContent(readContents(contents), resources);
-    slots_ = std::move(parsed.slots);
-    tail_ = std::move(parsed.tail);
+    const std::string operators = readContents(contents);
+    const bool groups = marked == MarkedContent::asContainers && !operators.empty();
+    ParsedContent parsed
+        = parseContent(operators, resources, groups ? cos::getObjectDoc(contents) : nullptr);
+    fill(std::move(parsed.slots), std::move(parsed.tail));
+}
+
+void Content::fill(std::vector<Slot> slots, std::string tail)
+{
+    slots_ = std::move(slots);
+    tail_ = std::move(tail);
 }
 
 Content::~Content()
@@ -153,13 +171,26 @@ Box Content::box() const
     return all;
 }
 
+std::string Content::draw(Resources& resources) const
+{
+    std::string operators;
+    for (const Slot& slot : slots_)
+        operators.append(slot.before).append(slot.element->draw(resources));
+    return operators + tail_;
+}
+
+std::string Content::remainder() const
+{
+    std::string operators;
+    for (const Slot& slot : slots_)
+        operators.append(slot.before).append(slot.element->remainder());
+    return operators + tail_;
+}
+
 CosObj Content::write(CosDoc document, CosObj* resources) const
 {
     Resources needed{document, resources_};
-    std::string operators;
-    for (const Slot& slot : slots_)
-        operators.append(slot.before).append(slot.element->draw(needed));
-    operators += tail_;
+    const std::string operators = draw(needed);
     *resources = needed.dictionary();
     return newStreamOf(document, operators);
 }

@@ -49,7 +49,12 @@ struct Element : ContentElementRecord {
     virtual Box box() const = 0;
     // Of an image or form; else null.
     virtual CosObj object() const { return nullptr; }
+    bool isForm() const;
+    // Those of the content that it was read from, which serve a form that has none.
+    virtual CosObj outerResources() const;
 };
+
+enum class MarkedContent { passedOver, asContainers };
 
 class Content final : public PageContentRecord {
 public:
@@ -62,16 +67,20 @@ public:
     Content() = default;
     // The elements of a content stream or an array of them. Raises nothing: damaged operators are
     // passed over.
-    Content(CosObj contents, CosObj resources);
+    Content(CosObj contents, CosObj resources, MarkedContent marked = MarkedContent::passedOver);
     Content(const Content&) = delete;
     ~Content() override;
 
     std::span<const Slot> slots() const { return slots_; }
+    // Takes over the holds of the slots. For a content that is empty.
+    void fill(std::vector<Slot> slots, std::string tail);
     void insert(std::int32_t after, Element* element);
     void remove(std::int32_t index);
     // What all elements cover; inside out when there is none.
     Box box() const;
 
+    std::string draw(Resources& resources) const;
+    std::string remainder() const; // of all elements, with what stands between them
     // A new stream, and the resources it needs.
     CosObj write(CosDoc document, CosObj* resources) const;
 

@@ -9,6 +9,7 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/structure.h"
 
 #define PELU_TABLE_TYPE PDModelTable
 #define PELU_ENTRIES "pellumo/api/entries/PDModel.def"
@@ -38,7 +39,8 @@ void installTables()
     fonts::installSysFontTable();
     fonts::installFontEngineTable();
     content::installContentTables();
-    TableBuilder<PDSReadTable>{0x60000};
+    TableBuilder<PDSReadTable> structure{0x60000};
+    addStructureEntries(table, structure);
     TableBuilder<PDSWriteTable>{0x80000};
     TableBuilder<PDMetadataTable>{0x60000};
 }

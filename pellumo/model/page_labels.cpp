@@ -1,12 +1,11 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/model/structure.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
 
 #include <charconv>
 #include <map>
-#include <unordered_set>
-#include <vector>
 
 // What people call the pages: ISO 32000-1, 12.4.2.
 
@@ -21,22 +20,10 @@ constexpr std::int64_t largestInLetters = 9999;
 Ranges readRanges(PDDoc document)
 {
     Ranges ranges;
-    std::unordered_set<CosObj> seen;
-    std::vector<CosObj> nodes{entryOf(cos::getDocRoot(getCosDoc(document)), "PageLabels"_atom)};
-    while (!nodes.empty()) {
-        const CosObj node = nodes.back();
-        nodes.pop_back();
-        if (!seen.insert(node).second)
-            continue;
-        const CosObj numbers = entryOf(node, "Nums"_atom), kids = entryOf(node, "Kids"_atom);
-        if (seen.insert(numbers).second)
-            for (std::int32_t at = 0; at + 1 < lengthOf(numbers); at += 2)
-                if (const std::int32_t first = integerOr(itemOf(numbers, at), -1); first >= 0)
-                    ranges.emplace(first, itemOf(numbers, at + 1));
-        if (seen.insert(kids).second)
-            for (std::int32_t i = 0; i < lengthOf(kids); ++i)
-                nodes.push_back(itemOf(kids, i));
-    }
+    const CosObj labels = entryOf(cos::getDocRoot(getCosDoc(document)), "PageLabels"_atom);
+    for (const auto& [key, range] : numberTreeEntries(labels))
+        if (const std::int32_t first = integerOr(key, -1); first >= 0)
+            ranges.emplace(first, range);
     return ranges;
 }
 
