@@ -18,6 +18,7 @@ int DocFormState::refreshState()
 {
     return 0;
 }
+void DocFormState::setStateCode(int) { }
 std::uint32_t DocFormState::getWorkflowState() const
 {
     return 0;
@@ -46,6 +47,11 @@ bool DocFormState::isHighlightRequiredOn() const
     return false;
 }
 void CFormWorkFlowMgr::noteFieldFocus(ViewDoc) { }
+bool CFormWorkFlowMgr::findDesktopApp(CAS::Text&)
+{
+    return false;
+}
+void CFormWorkFlowMgr::launchDesktopApp(const CAS::Text&) { }
 void CFormWorkFlowMgr::openTracker() { }
 void CFormWorkFlowMgr::showTracker() { }
 void CFormWorkFlowMgr::setFieldHighlightForAll(bool) { }

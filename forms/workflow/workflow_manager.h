@@ -25,6 +25,7 @@ public:
     PDDoc getPDDoc() const { return document_; }
     ViewDoc getViewDoc() const; // null when no window shows the document
     int refreshState(); // the kind of form; 3 for one made by the Cirrovane Formwright
+    void setStateCode(int code); // after 0 the next refresh finds it anew
     std::uint32_t getWorkflowState() const;
     void setWorkflowState(std::uint32_t state);
     std::int32_t getWorkflowType() const;
@@ -81,6 +82,9 @@ public:
     void noteFieldFocus(ViewDoc view);
     void openTracker();
     void showTracker();
+    // The desktop application of the online service. Where it isn't found, nothing is launched.
+    bool findDesktopApp(CAS::Text& path);
+    void launchDesktopApp(const CAS::Text& argument);
     void setFieldHighlightForAll(bool on);
     void setMessageBarStateForAll(bool shown);
 

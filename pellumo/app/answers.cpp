@@ -48,7 +48,9 @@ void listenForQuestions()
         return answers().empty() ? usual(question) : takeAnswer(question.message);
     };
     person.chooseFiles = [usual = person.chooseFiles](const ui::FileDialog& dialog) {
-        return answers().empty() ? usual(dialog) : std::vector{takeAnswer(dialog.title)};
+        if (answers().empty())
+            return usual(dialog);
+        return std::vector{takeAnswer(dialog.title.empty() ? "Choose a file" : dialog.title)};
     };
 }
 

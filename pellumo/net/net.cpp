@@ -1,5 +1,6 @@
 #include "pellumo/net/net.h"
 
+#include "pellumo/api/form_sources.h"
 #include "pellumo/api/web_link_priv.h"
 #include "pellumo/net/addresses.h"
 #include "pellumo/net/stand_ins/browser.h"
@@ -41,7 +42,9 @@ void installWebLinkTables()
         openLink(from, address, 0, nullptr);
     });
     links.set(WebLink.openURLWithParams, openLink);
-    TableBuilder<WebLinkPrivTable>{2}.set(WebLinkPriv.openAddress, openLink);
+    TableBuilder<WebLinkPrivTable> privateLinks{2};
+    privateLinks.set(WebLinkPriv.openAddress, openLink);
+    privateLinks.set(openURLInBrowser, openLink);
 }
 
 }

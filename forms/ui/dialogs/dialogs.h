@@ -36,6 +36,3 @@ bool RunCompileDataDialog(ViewDoc view, CompileDataChoice& choice);
 // Asks which row of a table goes into the form; the first one names the fields. Nothing when the
 // person chose none.
 std::optional<std::size_t> RunImportTextDialog(const std::vector<std::vector<FormString>>& rows);
-
-// Menu items
-void StartCreateFormWizard(void* clientData);

@@ -61,12 +61,17 @@ bool CanRunFieldDetection(ViewDoc view)
     return command.item && PeluView.isMenuItemEnabled(command.item);
 }
 
+void ExecuteFieldDetectionCommand()
+{
+    if (const HostMenuItem command; command.item)
+        PeluView.executeMenuItem(command.item);
+}
+
 bool RunFieldDetection(ViewDoc view)
 {
     if (!view || !CanRunFieldDetection(view) || !saveChanges(view))
         return false;
-    const HostMenuItem command;
-    PeluView.executeMenuItem(command.item);
+    ExecuteFieldDetectionCommand();
     if (DocFormState* state = stateOf(view))
         state->setFieldsDetected(false);
     PeluViewUserInterface.afterFieldDetection(view, false);

@@ -10,6 +10,7 @@
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/dialogs/export/export_dialogs.h"
 #include "forms/ui/dialogs/table_creation_dialog.h"
+#include "forms/ui/dialogs/wizard/create_form_wizard.h"
 #include "forms/ui/menus/field_tools.h"
 #include "forms/ui/menus/form_commands.h"
 #include "forms/ui/menus/form_edit_mode.h"
@@ -31,6 +32,11 @@ bool always(void*)
 bool never(void*)
 {
     return false;
+}
+
+void createForm(void*)
+{
+    RunCreateFormWizard();
 }
 
 void openTracker(void*)
@@ -64,7 +70,7 @@ struct ItemProcs {
 };
 
 constexpr ItemProcs tasks[] = {
-    {.name = "Task_CreateForm", .execute = StartCreateFormWizard, .enabled = always},
+    {.name = "Task_CreateForm", .execute = createForm, .enabled = always},
     {.name = "Task_EditForm",
         .execute = EditActiveFormCommand,
         .enabled = canEditForm,
@@ -76,10 +82,8 @@ constexpr ItemProcs tasks[] = {
 };
 
 constexpr ItemProcs menuItems[] = {
-    {.name = "PeluForm:Forms_CreateNewForm", .execute = StartCreateFormWizard, .enabled = always},
-    {.name = "PeluForm:Forms_CreateFormFromFile",
-        .execute = StartCreateFormWizard,
-        .visible = never},
+    {.name = "PeluForm:Forms_CreateNewForm", .execute = createForm, .enabled = always},
+    {.name = "PeluForm:Forms_CreateFormFromFile", .execute = createForm, .visible = never},
     {.name = "PeluForm:Forms_EditFormInPellumo",
         .execute = EditActiveFormCommand,
         .enabled = EditFormItemEnabled,
