@@ -231,6 +231,30 @@ TEST_F(DocCheckerTest, EndsOnLoopsDepthAndSharing)
     }
 }
 
+TEST_F(DocCheckerTest, GoesOnAfterDamagedTextsAndEntriesOfAnyKind)
+{
+    // Every entry that the walks read is object 7.
+    for (const std::string& odd : std::initializer_list<std::string>{"<FEFFD800>", "<FFFE00DC41>",
+             "<E400FF>", "()", "/#FE#FF#D8", "99999999999", "-1.5", "true", "null", "[]",
+             "[7 0 R 7 0 R 7 0 R 7 0 R 1e9 -99999999999]", "<</K 7 0 R/S 7 0 R/N 7 0 R>>",
+             stream("/Subtype/Form/Filter/FlateDecode", "not deflated"),
+             stream("/Subtype/Form/Filter/Unknown", "x")}) {
+        make(formEntry("/Fields[6 0 R]/XFA[7 0 R 5 0 R]/DR<</Font<</F 7 0 R>>>>")
+                + "/Names<</JavaScript<</Names[7 0 R<</JS 7 0 R>>]>>>>"
+                  "/StructTreeRoot<</K 8 0 R/ParentTree<</Nums[0 7 0 R 1 8 0 R 2[7 0 R 8 0 R]]>>>>",
+            "/Contents 4 0 R/Annots[6 0 R 7 0 R]"
+            "/Resources<</Properties<</P<</T 7 0 R/TM 7 0 R>>/Q 7 0 R>>/XObject<</A 5 0 R/B 7 0 "
+            "R>>>>",
+            {stream("", "/Field/P BDC/A Do/B Do EMC/S/Q BDC/B Do EMC BDC EMC 1<<BDC"),
+                stream("/Subtype/Form/Matrix 7 0 R/BBox 7 0 R/Resources 7 0 R/StructParent 7 0 R"),
+                "<</T(a)/FT/Tx/Subtype/Widget/P 7 0 R/AP<</N 7 0 R/D<</On 7 0 R>>>>>>", odd,
+                "<</S 7 0 R/T 7 0 R/K[7 0 R<</Type/OBJR/Obj 7 0 R>><</Type/MCR/Stm 7 0 R>>]>>"});
+        std::string dump;
+        EXPECT_NO_THROW(dump = check(true)) << odd;
+        EXPECT_TRUE(dump.ends_with(" of 3 Entries\n")) << odd;
+    }
+}
+
 TEST_F(DocCheckerTest, EndsOnEveryTestForm)
 {
     for (const auto& entry : std::filesystem::directory_iterator{"resources/test-forms"}) {

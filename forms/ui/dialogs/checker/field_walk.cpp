@@ -157,7 +157,8 @@ void CDynamicDocChecker::registerAppearance(Text name, Atom key, CosObj annotati
 
 void CDynamicDocChecker::registerAppearanceState(CosObj key, CosObj value)
 {
-    registerAppearanceStream(stateName_, value, stateLabel_ + CosKeyText(key).c_str());
+    if (IsCosKind(value, CosKind::stream))
+        registerAppearanceStream(stateName_, value, stateLabel_ + CosKeyText(key).c_str());
 }
 
 void CDynamicDocChecker::registerAppearanceStream(Text name, CosObj stream, Text label)
@@ -197,13 +198,15 @@ void CDynamicDocChecker::registerXFAPackets()
     const CosObj packets = GetEntryOrNull(GetFormDict(PDModel.getCosDoc(document_)), "XFA"_atom);
     if (IsCosKind(packets, CosKind::stream))
         return registerObject({}, "XFA Entire XDP Stream", packets);
-    xqString name;
+    CosObj name = Cos.getNullObject(); // copied only where that counts as visits
     for (std::int32_t i = 0; i < GetLengthOrZero(packets) && mayVisit(); ++i) {
         const CosObj item = Cos.getArrayItem(packets, i);
-        if (IsCosKind(item, CosKind::string))
-            name = CosKeyText(item);
-        else if (IsCosKind(item, CosKind::stream))
-            registerObject(name, labelOfPacket(name), item);
+        if (IsCosKind(item, CosKind::string)) {
+            name = item;
+        } else if (IsCosKind(item, CosKind::stream)) {
+            const xqString text = CosKeyText(name);
+            registerObject(text, labelOfPacket(text), item);
+        }
     }
 }
 

@@ -230,14 +230,15 @@ void CDynamicDocChecker::registerNamesJavaScript()
     if (!GetDictEntryIfPresent(
             registerDictEntry({}, label, names, "JavaScript"_atom), "Names"_atom, scripts))
         return;
-    xqString name;
+    CosObj name = Cos.getNullObject(); // copied only where that counts as visits
     for (std::int32_t i = 0; i < GetLengthOrZero(scripts) && mayVisit(); ++i) {
         const CosObj item = Cos.getArrayItem(scripts, i);
         if (IsCosKind(item, CosKind::string)) {
-            name = CosKeyText(item);
+            name = item;
         } else if (IsDict(item)) {
-            registerObject(name, "JS in Names Dict in Catalog", item);
-            registerDictEntry(name, "JS Stream in Names", item, "JS"_atom);
+            const xqString text = CosKeyText(name);
+            registerObject(text, "JS in Names Dict in Catalog", item);
+            registerDictEntry(text, "JS Stream in Names", item, "JS"_atom);
         }
     }
 }
