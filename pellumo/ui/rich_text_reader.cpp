@@ -135,14 +135,21 @@ private:
         endsWithBlank_ = false;
     }
 
+    // Writers mix plain blanks with the no-break ones, and each counts. Line ends are only layout.
+    void addSpaceRun(std::string_view text)
+    {
+        while (!text.empty()) {
+            const bool isNoBreak = text.starts_with(noBreakSpace);
+            if (text.front() != '\n' && text.front() != '\r')
+                append(isNoBreak ? " " : text.substr(0, 1));
+            text.remove_prefix(isNoBreak ? noBreakSpace.size() : 1);
+        }
+    }
+
     void addText(std::string_view text)
     {
-        if (open_.back().isSpaceRun) {
-            for (std::size_t i = text.find(noBreakSpace); i != text.npos;
-                 i = text.find(noBreakSpace, i + noBreakSpace.size()))
-                append(" ");
-            return;
-        }
+        if (open_.back().isSpaceRun)
+            return addSpaceRun(text);
         while (!text.empty()) {
             const std::size_t length = std::min(text.find_first_of(blanks), text.size());
             if (length > 0) {

@@ -51,6 +51,8 @@ TEST_F(RichTextTest, ReadsWhatFilesHold)
                  "one line||two|lines{}"},
              {head + "<p>a <span style=\"xfa-spacerun:yes\">\xC2\xA0\xC2\xA0</span>b</p></body>",
                  "a   b{}"},
+             {head + "<p>a<span style=\"xfa-spacerun:yes\">&#160; \né </span>b</p></body>",
+                 "a  é b{}"},
              {head
                      + "<p style=\"font:italic bold 12pt 'Body Text',serif;color:#ff0000\">x"
                        "<span style=\"text-decoration:line-through;vertical-align:-3pt;"

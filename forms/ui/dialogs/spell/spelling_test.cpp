@@ -138,6 +138,18 @@ TEST_F(Spelling, RichTextKeepsItsFormattingAndCancelKeepsWhatWasCorrected)
     EXPECT_EQ(plainOf("a"), "😀 teh bold\rword and lsat");
 }
 
+TEST_F(Spelling, OnlyTheWordChanges)
+{
+    showForm({textField("unstyled",
+                  flags(flagRichText | flagMultiline) + "/V (a < wrd.  & b   c\\r\\rwrd )"),
+        richField("signs", "<p>a <b>sgn</b> b</p>", "a sgn b"),
+        comboBox("chosen", flagEdit, "/Opt [(frst) [(exprt) (wrd)]] /V (exprt) /I [1]")});
+    EXPECT_EQ(check({{"wrd", "word"}, {"sgn", "<I>&"}}), "wrd wrd sgn wrd");
+    EXPECT_EQ(plainOf("unstyled"), "a < word.  & b   c\r\rword ");
+    EXPECT_EQ(plainOf("signs"), "a <I>& b");
+    EXPECT_EQ(check(), ""); // the combo box no longer offers its item
+}
+
 TEST_F(Spelling, TheFieldBeingEditedIsCheckedAloneWithWhatWasTyped)
 {
     showForm({textField("a", "/V (frst)"), richField("b", "<p/>", ""),
@@ -197,7 +209,7 @@ TEST_F(XFASpelling, ChecksAndCorrectsTheFieldsOfTheForm)
     EXPECT_EQ(check({{"kyte", "kite"}, {"typd", "typed"}, {"bolld", "bold"}, {"plian", "plain"}}),
         "kyte typd bolld plian");
     EXPECT_EQ(alerts, std::vector{refused});
-    EXPECT_EQ(js("[a, copy, combo, rich, unstyled].map(field => field.rawValue.trim()).join()"),
+    EXPECT_EQ(js("[a, copy, combo, rich, unstyled].map(field => field.rawValue).join()"),
         "a kite,a kite,typd,so bold,plain");
     EXPECT_EQ(js("a.value.override"), "1");
     EXPECT_THAT(GetXFAFieldSpellValue(&form->at("rich"), true).text.c_str(),
