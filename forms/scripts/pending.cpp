@@ -3,11 +3,6 @@
 
 // No document has an XFA form yet, nothing is tracked, and nothing checks signatures.
 
-bool RunXFAPreSubmit(PDDoc, bool)
-{
-    return true;
-}
-void RunXFAPostSubmit(PDDoc, bool) { }
 void FireXFASignatureChange(piDocumentContext&, CPDField&) { }
 bool InstallFormWorkflowObject(ScriptContext)
 {

@@ -110,6 +110,9 @@ public:
         XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
     bool fireEnterEvent(const XFANode& target, bool unlessLegacy); // false when it was not fired
     void fireExitEvent(const XFANode& target);
+    // Around a submission that isn't the form's own. False when its scripts call that off.
+    bool runPreSubmit(bool inWorkflow);
+    void runPostSubmit(bool inWorkflow);
     XFAActivityCode getCurrentActivity() const { return currentActivity_; } // of fireEvent
     // What is due. During an event or another such run it waits for the end of that.
     void recalculate(); // also: recalculateForm

@@ -120,6 +120,11 @@ bool piDocumentContext::fireEnterEvent(const XFANode&, bool)
     return false;
 }
 void piDocumentContext::fireExitEvent(const XFANode&) { }
+bool piDocumentContext::runPreSubmit(bool)
+{
+    return true;
+}
+void piDocumentContext::runPostSubmit(bool) { }
 CWidget* piDocumentContext::findWidgetForFormNode(const XFANode&)
 {
     return nullptr;

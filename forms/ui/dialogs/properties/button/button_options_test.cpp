@@ -4,6 +4,8 @@
 #include "forms/ui/authoring/fieldspanel/testing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/testing/workbench.h"
+#include "pellumo/view/opening.h"
 
 namespace {
 
@@ -132,6 +134,19 @@ TEST_F(ButtonOptionsTest, OtherPlugInsAskForAnIconUnderTheirOwnTitle)
     inNextDialog([] { chooseIcon("resources/sample.pdf"); });
     ASSERT_TRUE(Forms.showSelectAppearanceDialog(objects, &icon, nullptr, nullptr));
     EXPECT_EQ(Cos.getObjectDoc(icon), objects);
+}
+
+TEST_F(ButtonOptionsTest, ALockedFileGivesAnIconForItsPassword)
+{
+    const pellumo::Workbench bench;
+    bench.run("qpdf --encrypt open owner 256 -- "
+        + std::filesystem::absolute("resources/letter.pdf").string() + " locked.pdf");
+    pellumo::view::documentPasswordQuestion() = [] { return "open"; };
+    CosObj icon = nullptr;
+    inNextDialog([&] { chooseIcon(bench.folder / "locked.pdf"); });
+    EXPECT_TRUE(
+        Forms.showSelectAppearanceDialog(PDModel.getCosDoc(document), &icon, nullptr, nullptr));
+    pellumo::view::documentPasswordQuestion() = nullptr;
 }
 
 TEST_F(ButtonOptionsTest, EachButtonKeepsThePlacementThatWasNotTouched)

@@ -15,6 +15,7 @@
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <memory>
@@ -38,7 +39,9 @@ OpenDocument openFile(const CAS::Path& path)
     OpenDocument document;
     tryHost([&] {
         if (path.hasPath() && path.isFile())
-            document.reset(PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true));
+            document.reset(PDModel.openDoc(
+                path.handle(), path.fileSystem(),
+                [](PDDoc locked) { return PeluView.authorizeDoc(locked); }, true));
     });
     return document;
 }

@@ -1,0 +1,19 @@
+#include "forms/engine/base/exceptions.h"
+#include "forms/scripts/field_scripts.h"
+#include "forms/xfa/client/document_context.h"
+
+bool RunXFAPreSubmit(PDDoc document, bool inWorkflow)
+try {
+    const xqRef context(FindDocumentContext(document, true));
+    return !context || context->runPreSubmit(inWorkflow);
+} catch (const xqException&) {
+    return true;
+}
+
+void RunXFAPostSubmit(PDDoc document, bool inWorkflow)
+try {
+    if (const xqRef context{FindDocumentContext(document, true)})
+        context->runPostSubmit(inWorkflow);
+} catch (const xqException&) {
+    // The data has gone all the same.
+}
