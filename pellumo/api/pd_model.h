@@ -114,5 +114,7 @@ struct SaveParams {
 static_assert(offsetof(SaveParams, flags) == 8 && offsetof(SaveParams, path) == 16);
 static_assert(offsetof(SaveParams, secondFlags) == 128 && sizeof(SaveParams) == 144);
 
+PELU_HANDLE(PDNumberTree);
+
 #define PELU_TABLE PDModel
 #include "pellumo/api/declare_table.h"

@@ -17,5 +17,7 @@ struct ContentEncodingRecord : ContentObjectRecord { };
 struct ContentColorSpaceRecord : ContentObjectRecord { };
 struct SysFontRecord : ContentObjectRecord { };
 
+enum class ElementKind : std::int32_t { other = 0, form = 4, container = 12 };
+
 #define PELU_TABLE PDFEditRead
 #include "pellumo/api/declare_table.h"

@@ -1,8 +1,8 @@
 #include "pellumo/content/content_tables.h"
 
 #include "pellumo/api/page_pde_content.h"
+#include "pellumo/api/pdf_edit_read.h"
 #include "pellumo/api/pdf_edit_write.h"
-#include "pellumo/api/structure.h"
 #include "pellumo/content/containers.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/fonts/content_fonts.h"
@@ -50,16 +50,17 @@ void installContentTables()
     reading.set(PDFEditRead.getElementBBox, getElementBBox);
     reading.set(PDFEditRead.getElementCosObj, getElementCosObj);
     reading.set(PDFEditRead.newContentFromCos, newContentFromCos);
-    reading.set(getContentElementCount, [](PageContent content) {
+    reading.set(PDFEditRead.getContentElementCount, [](PageContent content) {
         return static_cast<std::int32_t>(static_cast<Content*>(content)->slots().size());
     });
-    reading.set(getElementType, kindOf);
-    reading.set(getContainerTag, [](ContentElement element) { return containerOf(element).tag; });
-    reading.set(getContainerDict, [](ContentElement element, CosObj* dictionary) {
+    reading.set(PDFEditRead.getElementType, kindOf);
+    reading.set(PDFEditRead.getContainerTag,
+        [](ContentElement element) { return containerOf(element).tag; });
+    reading.set(PDFEditRead.getContainerDict, [](ContentElement element, CosObj* dictionary) {
         *dictionary = containerOf(element).readProperties();
         return *dictionary != nullptr;
     });
-    reading.set(getContainerContent,
+    reading.set(PDFEditRead.getContainerContent,
         [](ContentElement element) -> PageContent { return &containerOf(element).content; });
     reading.set(PDFEditRead.getFontCosObj, fonts::getFontCosObj);
     reading.set(PDFEditRead.isFontEmbedded, fonts::isFontEmbedded);
@@ -70,7 +71,7 @@ void installContentTables()
     writing.set(PDFEditWrite.removeContentElement, removeContentElement);
     writing.set(PDFEditWrite.contentToCosStream, contentToCosStream);
     writing.set(PDFEditWrite.setElementGState, setElementGState);
-    writing.set(::getFormContent, getFormContent);
+    writing.set(PDFEditWrite.getFormContent, getFormContent);
     writing.set(PDFEditWrite.newPath, newPath);
     writing.set(PDFEditWrite.addPathRect, addPathRect);
     writing.set(PDFEditWrite.setPathPaintOp, setPathPaintOp);
@@ -88,8 +89,9 @@ void installContentTables()
     writing.set(PDFEditWrite.getSysFontCreateFlags, fonts::getSysFontCreateFlags);
 
     TableBuilder<PagePDEContentTable> pages{0x60000};
-    pages.set(::acquirePageContent, acquirePageContent);
-    pages.set(releasePageContent, [](PageContent content) { releaseObject(content); });
+    pages.set(PagePDEContent.acquirePageContent, acquirePageContent);
+    pages.set(
+        PagePDEContent.releasePageContent, [](PageContent content) { releaseObject(content); });
 }
 
 }

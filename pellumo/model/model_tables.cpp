@@ -40,7 +40,7 @@ void installTables()
     fonts::installFontEngineTable();
     content::installContentTables();
     TableBuilder<PDSReadTable> structure{0x60000};
-    addStructureEntries(table, structure);
+    addStructureEntries(structure);
     TableBuilder<PDSWriteTable>{0x80000};
     TableBuilder<PDMetadataTable>{0x60000};
 }

@@ -1,6 +1,6 @@
 #include "pellumo/model/structure.h"
 
-#include "pellumo/api/structure.h"
+#include "pellumo/api/pds_read.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 
@@ -60,36 +60,39 @@ std::vector<std::pair<CosObj, CosObj>> numberTreeEntries(CosObj root)
     return entries;
 }
 
-void addStructureEntries(TableBuilder<PDModelTable>& model, TableBuilder<PDSReadTable>& structure)
+PDNumberTree numberTreeFromCosObj(CosObj root)
 {
-    model.set(::getMediaBox, getMediaBox);
-    model.set(
-        numberTreeFromCosObj, [](CosObj root) { return reinterpret_cast<PDNumberTree>(root); });
-    model.set(enumerateNumberTree, [](PDNumberTree tree, CosEntryVisitor visit, void* data) {
-        for (const auto& [key, value] : numberTreeEntries(reinterpret_cast<CosObj>(tree)))
-            if (isKind(key, CosKind::integer) && !visit(key, value, data))
-                return;
-    });
+    return reinterpret_cast<PDNumberTree>(root);
+}
 
-    structure.set(getStructTreeRoot, [](PDDoc document, CosObj* root) {
+void enumerateNumberTree(PDNumberTree tree, CosEntryVisitor visit, void* data)
+{
+    for (const auto& [key, value] : numberTreeEntries(reinterpret_cast<CosObj>(tree)))
+        if (isKind(key, CosKind::integer) && !visit(key, value, data))
+            return;
+}
+
+void addStructureEntries(TableBuilder<PDSReadTable>& structure)
+{
+    structure.set(PDSRead.getStructTreeRoot, [](PDDoc document, CosObj* root) {
         *root = entryOf(cos::getDocRoot(getCosDoc(document)), "StructTreeRoot"_atom);
         return isDictionary(*root);
     });
-    structure.set(getRootKidCount, countKids);
-    structure.set(getRootKid, [](CosObj root, std::int32_t index) {
+    structure.set(PDSRead.getRootKidCount, countKids);
+    structure.set(PDSRead.getRootKid, [](CosObj root, std::int32_t index) {
         CosObj kid;
         return readKid(root, index, &kid) == "StructElem"_atom ? kid : cos::getNullObject();
     });
-    structure.set(
-        getStructElemType, [](CosObj element) { return nameOf(entryOf(element, "S"_atom)); });
-    structure.set(getStructElemTitle, [](CosObj element, char* buffer, std::int32_t size) {
+    structure.set(PDSRead.getStructElemType,
+        [](CosObj element) { return nameOf(entryOf(element, "S"_atom)); });
+    structure.set(PDSRead.getStructElemTitle, [](CosObj element, char* buffer, std::int32_t size) {
         const std::string_view title = bytesOf(entryOf(element, "T"_atom));
         return static_cast<std::int32_t>(
             title.copy(buffer, static_cast<std::size_t>(std::max(size, 0))));
     });
-    structure.set(getStructElemKidCount, countKids);
-    structure.set(getStructElemKid, readKid);
-    structure.set(getStructElemKidInfo, readKid);
+    structure.set(PDSRead.getStructElemKidCount, countKids);
+    structure.set(PDSRead.getStructElemKid, readKid);
+    structure.set(PDSRead.getStructElemKidInfo, readKid);
 }
 
 }

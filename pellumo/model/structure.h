@@ -11,8 +11,11 @@ namespace pellumo::model {
 
 // The keys and values of a number tree, in its order. Safe for trees that lead back to themselves.
 std::vector<std::pair<CosObj, CosObj>> numberTreeEntries(CosObj root);
+PDNumberTree numberTreeFromCosObj(CosObj root);
+void enumerateNumberTree(
+    PDNumberTree tree, bool (*visit)(CosObj key, CosObj value, void* data), void* data);
 
-// Sets the entries that read the structure tree and number trees.
-void addStructureEntries(TableBuilder<PDModelTable>& model, TableBuilder<PDSReadTable>& structure);
+// Sets the entries that read the structure tree.
+void addStructureEntries(TableBuilder<PDSReadTable>& structure);
 
 }

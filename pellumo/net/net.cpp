@@ -1,6 +1,5 @@
 #include "pellumo/net/net.h"
 
-#include "pellumo/api/form_sources.h"
 #include "pellumo/api/web_link_priv.h"
 #include "pellumo/net/addresses.h"
 #include "pellumo/net/stand_ins/browser.h"
@@ -44,7 +43,7 @@ void installWebLinkTables()
     links.set(WebLink.openURLWithParams, openLink);
     TableBuilder<WebLinkPrivTable> privateLinks{2};
     privateLinks.set(WebLinkPriv.openAddress, openLink);
-    privateLinks.set(openURLInBrowser, openLink);
+    privateLinks.set(WebLinkPriv.openURL, openLink);
 }
 
 }

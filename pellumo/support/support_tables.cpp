@@ -1,6 +1,6 @@
 #include "pellumo/api/performance_timer.h"
 
-#include "pellumo/api/file_handling.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/support/event_marks.h"
 #include "pellumo/support/support.h"
@@ -23,7 +23,7 @@ void installSupportTables()
 #include "pellumo/api/entries/PeluSupport.def"
 #undef ENTRY
 #undef NAMED
-    table.set(PeluSupport_getFileTypeCreator, // files are known by their extensions alone
+    table.set(PeluSupport.getFileTypeCreator, // files are known by their extensions alone
         [](FileSystem, Path, std::uint32_t* type, std::uint32_t* creator) {
             *type = *creator = 0;
         });

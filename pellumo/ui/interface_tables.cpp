@@ -1,7 +1,8 @@
-#include "pellumo/api/data_set_entries.h"
-#include "pellumo/api/file_handling.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/pdfr_priv.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/xml/cos_xml.h"
 #include "pellumo/model/model.h"
@@ -93,8 +94,8 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     // This host converts no other kinds of files.
     table.set(PeluView.openDocFallback, [](Path, FileSystem) -> PDDoc { return nullptr; });
     SET(PeluView, getPrefTable);
-    table.set(::getPrefText, getPrefText);
-    table.set(isViewDocUnusable, view::isViewDocDead);
+    table.set(PeluView.getPrefText, getPrefText);
+    table.set(PeluView.isViewDocUnusable, view::isViewDocDead);
     SET(PeluView, getProgressMonitor);
     SET(PeluView, getStringPref);
     SET(PeluView, getToolByType);
@@ -145,7 +146,7 @@ void installCoreToolTable()
     addSupportEntries(table);
     addAuthoringEntries(table);
     cos::addXMLEntries(table);
-    table.set(getSubstituteDoc, [](PDDoc) { return PDDoc{}; });
+    table.set(CoreTool.getSubstituteDoc, [](PDDoc) { return PDDoc{}; });
     net::addNetEntries(table);
     table.set(CoreTool.showAlertText, [](std::int32_t icon, HostText message) {
         AlertRecord alert{.icon = icon, .message = message, .buttonSet = AlertRecord::ok};
@@ -204,7 +205,7 @@ void installUserInterfaceTable()
     table.set(PeluViewUserInterface.isModelessUIRestricted,
         [] { return getBoolPref("General", "ModalDialogsOnly", false); });
     SET(PeluViewUserInterface, getDecimalSeparator);
-    table.set(PeluViewUserInterface_openFile,
+    table.set(PeluViewUserInterface.openFile,
         [](FileSystem, Path path) { fileHandedToDesktop = path ? path->file.string() : ""; });
     SET(PeluViewUserInterface, newAttributedStringFromRichValue);
     SET(PeluViewUserInterface, readPasteboardRichText);
@@ -241,10 +242,10 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, setMenuItemIcon);
     SET(PeluViewUserInterface, setBoolPref);
     SET(PeluViewUserInterface, setPrefTable);
-    table.set(::setPrefText, setPrefText);
+    table.set(PeluViewUserInterface.setPrefText, setPrefText);
     // Each window shows its own document.
-    table.set(hasDisplayedPDDoc, [](ViewDoc) { return false; });
-    table.set(getDisplayedPDDoc, view::getPDFDocument);
+    table.set(PeluViewUserInterface.hasDisplayedPDDoc, [](ViewDoc) { return false; });
+    table.set(PeluViewUserInterface.getDisplayedPDDoc, view::getPDFDocument);
     SET(PeluViewUserInterface, setStringPref);
     SET(PeluViewUserInterface, showDataSetEntry);
     SET(PeluViewUserInterface, showTooltip);

@@ -1,7 +1,6 @@
 #include "pellumo/view/opening.h"
 
-#include "pellumo/api/data_set_entries.h"
-#include "pellumo/api/form_sources.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
@@ -89,18 +88,18 @@ std::function<std::optional<std::string>()>& documentPasswordQuestion()
 
 void addOpeningEntries(TableBuilder<PeluViewTable>& table)
 {
-    table.set(authorizeDoc, unlock);
+    table.set(PeluView.authorizeDoc, unlock);
     table.set(PeluView.openDocWithParams, openDocWithParams);
     table.set(PeluView.openDocFromFile, openDocFromFile);
-    table.set(
-        openFileAsViewDoc, [](Path path, FileSystem fileSystem, HostText title, OpenDocParams*) {
+    table.set(PeluView.openFileAsViewDoc,
+        [](Path path, FileSystem fileSystem, HostText title, OpenDocParams*) {
             return openDocFromFile(path, fileSystem, title);
         });
     table.set(PeluView.getFileKindText, getFileKindText);
     // Nobody is asked to save here, either way.
     table.set(PeluView.closeViewDoc, [](ViewDoc document, bool) { closeDoc(document); });
     // This host has no handlers of its own.
-    table.set(enumOpenFilters, [](bool (*)(const FileFilter*, void*), void*) {});
+    table.set(PeluView.enumOpenFilters, [](bool (*)(const FileFilter*, void*), void*) {});
     table.set(PeluView.enumConversionHandlers, [](bool (*)(ConversionHandler*, void*), void*) {});
     table.set(
         PeluView.convertFile, [](std::uint32_t, FileSystem, Path) -> PDDoc { return nullptr; });

@@ -1,4 +1,4 @@
-#include "pellumo/api/notices.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/net/net.h"
 #include "pellumo/ui/dialogs.h"
@@ -75,7 +75,7 @@ void installPeluViewTable()
     SET(PeluView, handleKeyDown);
     SET(PeluView, invalidateRect);
     SET(PeluView, invertRect);
-    table.set(performViewDocAction, setActiveViewDoc);
+    table.set(PeluView.performViewDocAction, setActiveViewDoc);
     SET(PeluView, isEscapeReserved);
     SET(PeluView, isFocusAnnot);
     SET(PeluView, isMouseButtonDown);

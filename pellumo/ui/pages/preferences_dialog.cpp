@@ -1,6 +1,6 @@
 #include "pellumo/ui/pages/preferences_dialog.h"
 
-#include "pellumo/api/notices.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/controls/list.h"
 #include "pellumo/ui/dialog/dialog.h"
@@ -111,7 +111,7 @@ void addPreferencesEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         if (shown == panel)
             shown = nullptr;
     });
-    table.set(isMessageBarForced, [] { return false; });
+    table.set(PeluViewUserInterface.isMessageBarForced, [] { return false; });
     table.set(ui.getWizardDescription, getWizardDescription);
 }
 

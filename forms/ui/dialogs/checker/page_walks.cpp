@@ -2,7 +2,10 @@
 #include "forms/ui/dialogs/checker/doc_checker.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "pellumo/api/structure.h"
+#include "pellumo/api/page_pde_content.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pdf_edit_read.h"
+#include "pellumo/api/pdf_edit_write.h"
 
 #include <algorithm>
 
@@ -55,10 +58,10 @@ void CDynamicDocChecker::walkPages(void (CDynamicDocChecker::*walk)(PDPage))
 
 void CDynamicDocChecker::dumpPage(PDPage page)
 {
-    const PageContent content = acquirePageContent(page);
-    const AtEnd release{[&] { releasePageContent(content); }};
+    const PageContent content = PagePDEContent.acquirePageContent(page);
+    const AtEnd release{[&] { PagePDEContent.releasePageContent(content); }};
     const FixedMatrix matrix = PDModel.getPageDefaultMatrix(page);
-    WriteFixedRect(output_, getMediaBox(page), "MediaBox");
+    WriteFixedRect(output_, PDModel.getMediaBox(page), "MediaBox");
     WriteMatrixOffset(output_, matrix);
     write(" \nStart Page Content");
     walkContent(content, 1, matrix);
@@ -69,14 +72,14 @@ void CDynamicDocChecker::walkContent(
     PageContent content, std::size_t depth, const FixedMatrix& matrix)
 {
     const std::string indent(depth, ' ');
-    for (std::int32_t i = 0; i < getContentElementCount(content) && mayVisit(); ++i) {
+    for (std::int32_t i = 0; i < PDFEditRead.getContentElementCount(content) && mayVisit(); ++i) {
         const ContentElement container = PDFEditRead.getContentElement(content, i);
-        if (getElementType(container) != ElementKind::container)
+        if (PDFEditRead.getElementType(container) != ElementKind::container)
             continue;
-        const Atom tag = getContainerTag(container);
+        const Atom tag = PDFEditRead.getContainerTag(container);
         write(" \n" + indent + std::string{AtomText(tag)} + " ");
         CosObj properties;
-        if (!getContainerDict(container, &properties))
+        if (!PDFEditRead.getContainerDict(container, &properties))
             continue;
         const xqString name = stringEntry(properties, "T"_atom);
         write(name);
@@ -85,10 +88,11 @@ void CDynamicDocChecker::walkContent(
             isField && IsCosKind(mapping, CosKind::string))
             write(indent + CosKeyText(mapping).c_str());
 
-        const PageContent inside = getContainerContent(container);
-        for (std::int32_t j = 0; j < getContentElementCount(inside) && mayVisit(); ++j) {
+        const PageContent inside = PDFEditRead.getContainerContent(container);
+        for (std::int32_t j = 0; j < PDFEditRead.getContentElementCount(inside) && mayVisit();
+             ++j) {
             const ContentElement form = PDFEditRead.getContentElement(inside, j);
-            if (getElementType(form) != ElementKind::form)
+            if (PDFEditRead.getElementType(form) != ElementKind::form)
                 continue;
             dumpForm(form, name, isField, depth, matrix);
             if (j >= 2) {
@@ -126,22 +130,22 @@ PageContent CDynamicDocChecker::contentOf(ContentElement form)
 {
     auto& content = formContents_[PDFEditRead.getElementCosObj(form)];
     if (!content)
-        content.reset(getFormContent(form));
+        content.reset(PDFEditWrite.getFormContent(form));
     return content.get();
 }
 
 bool CDynamicDocChecker::scanMCIDs(PageContent content, std::size_t depth)
 {
     bool captionHasOne = false;
-    for (std::int32_t i = 0; i < getContentElementCount(content) && mayVisit(); ++i) {
+    for (std::int32_t i = 0; i < PDFEditRead.getContentElementCount(content) && mayVisit(); ++i) {
         const ContentElement container = PDFEditRead.getContentElement(content, i);
-        if (getElementType(container) != ElementKind::container)
+        if (PDFEditRead.getElementType(container) != ElementKind::container)
             continue;
-        const Atom tag = getContainerTag(container);
+        const Atom tag = PDFEditRead.getContainerTag(container);
         write("\n" + std::string(depth, ' ') + " Stream has: " + std::string{AtomText(tag)});
         CosObj properties;
         if ((tag != "Caption"_atom && tag != "Artifact"_atom && tag != "SpeakText"_atom)
-            || !getContainerDict(container, &properties))
+            || !PDFEditRead.getContainerDict(container, &properties))
             continue;
         if (const CosObj id = GetEntryOrNull(properties, "MCID"_atom);
             IsCosKind(id, CosKind::integer)) {

@@ -3,7 +3,8 @@
 #include "forms/ui/dialogs/checker/doc_checker.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
-#include "pellumo/api/structure.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pds_read.h"
 
 // The checker's walks over the structure tree, its parent tree and the document's scripts.
 
@@ -22,7 +23,7 @@ bool hasKey(CosObj dictionary, Atom key)
 Atom kindOfKid(CosObj element, std::int32_t index)
 {
     Atom kind = Atom::none;
-    tryHost([&] { kind = getStructElemKid(element, index, nullptr); });
+    tryHost([&] { kind = PDSRead.getStructElemKid(element, index, nullptr); });
     return kind;
 }
 
@@ -30,7 +31,7 @@ xqString titleOf(CosObj element)
 {
     char buffer[512] = {};
     const auto length
-        = static_cast<std::size_t>(getStructElemTitle(element, buffer, sizeof buffer));
+        = static_cast<std::size_t>(PDSRead.getStructElemTitle(element, buffer, sizeof buffer));
     return XQStringFromFormString({std::string_view{buffer, length}, FormString::detect});
 }
 
@@ -39,10 +40,10 @@ xqString titleOf(CosObj element)
 void CDynamicDocChecker::walkStructTree()
 {
     CosObj root;
-    if (!getStructTreeRoot(document_, &root) || getRootKidCount(root) == 0)
+    if (!PDSRead.getStructTreeRoot(document_, &root) || PDSRead.getRootKidCount(root) == 0)
         return;
     registerObject({}, "XObject- PDStructureTreeRoot", root);
-    walkStructElem(getRootKid(root, 0), 0, {}, 0);
+    walkStructElem(PDSRead.getRootKid(root, 0), 0, {}, 0);
 }
 
 void CDynamicDocChecker::walkStructElem(
@@ -51,7 +52,7 @@ void CDynamicDocChecker::walkStructElem(
     if (IsNull(element))
         return;
     enter(element, [&] {
-        const std::string type{AtomText(getStructElemType(element))};
+        const std::string type{AtomText(PDSRead.getStructElemType(element))};
         write("\n" + std::string(depth, ' ') + type);
         if (const xqString title = titleOf(element); !title.isEmpty())
             write(" : " + std::string{title.view()});
@@ -59,9 +60,9 @@ void CDynamicDocChecker::walkStructElem(
         const std::string path = std::string{parentPath} + "." + type;
         registerObject(path, "XObject- PDStructureElement", element);
 
-        for (std::int32_t k = 0; k < getStructElemKidCount(element) && mayVisit(); ++k) {
+        for (std::int32_t k = 0; k < PDSRead.getStructElemKidCount(element) && mayVisit(); ++k) {
             CosObj kid;
-            const Atom kind = getStructElemKidInfo(element, k, &kid);
+            const Atom kind = PDSRead.getStructElemKidInfo(element, k, &kid);
             if (kind == "StructElem"_atom) {
                 walkStructElem(kid, depth + 1, path, k);
             } else if (kind == "MC"_atom || kind == "OBJR"_atom) {
@@ -148,14 +149,14 @@ bool CDynamicDocChecker::checkContentReference(
 void CDynamicDocChecker::walkParentTree()
 {
     CosObj root;
-    if (!getStructTreeRoot(document_, &root))
+    if (!PDSRead.getStructTreeRoot(document_, &root))
         return;
     const CosObj tree = GetEntryOrNull(root, "ParentTree"_atom);
     if (IsNull(tree))
         return;
     parentTreeErrors_ = parentTreeEntries_ = 0;
     write("\nStart Structure Parent NumTree\n");
-    enumerateNumberTree(numberTreeFromCosObj(tree),
+    PDModel.enumerateNumberTree(PDModel.numberTreeFromCosObj(tree),
         hostCallback<entryCallback<&CDynamicDocChecker::checkParentTreeEntry>>(), this);
     writeFormatted(
         " PDNumTree: Errors in %u of %u Entries\n", parentTreeErrors_, parentTreeEntries_);
@@ -182,7 +183,7 @@ bool CDynamicDocChecker::checkObjectOwner(std::int32_t number, CosObj element)
     bool isSound = hasKey(element, "P"_atom);
     if (!isSound)
         write("     ERROR NO PARENT \n");
-    for (std::int32_t k = 0; k < getStructElemKidCount(element) && mayVisit(); ++k) {
+    for (std::int32_t k = 0; k < PDSRead.getStructElemKidCount(element) && mayVisit(); ++k) {
         if (kindOfKid(element, k) != "OBJR"_atom)
             continue;
         write("     OBJR");
@@ -208,7 +209,7 @@ bool CDynamicDocChecker::checkContentOwners(std::int32_t number, CosObj elements
                 "     ERROR - Found Entry with No P Key, probably garbage, in Array index %d\n", j);
             isSound = false;
         }
-        for (std::int32_t k = 0; k < getStructElemKidCount(element) && mayVisit(); ++k) {
+        for (std::int32_t k = 0; k < PDSRead.getStructElemKidCount(element) && mayVisit(); ++k) {
             if (kindOfKid(element, k) != "MC"_atom)
                 continue;
             writeFormatted("     MC %d ", number);

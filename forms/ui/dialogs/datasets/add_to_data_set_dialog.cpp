@@ -8,7 +8,8 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/data_set_entries.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
 
@@ -31,7 +32,8 @@ void CEVE2AddFormToDataSet::initItems()
         return;
     const CAS::Cab record = state->copyWorkflowRecord();
     dataSetLocId_ = record.getText("dataSetLocId");
-    const CAS::Text stored = CAS::Text::own(getPrefText(dataSetPlaces, preferenceKey().c_str()));
+    const CAS::Text stored
+        = CAS::Text::own(PeluView.getPrefText(dataSetPlaces, preferenceKey().c_str()));
     if (stored.handle()) {
         dataSetPath.fromText(stored.handle(), CAS::PathSyntax::deviceIndependent);
         existingPath_ = dataSetPath;
@@ -111,7 +113,7 @@ bool CEVE2AddFormToDataSet::onOK()
     }
     // Forms without an id have nothing in common.
     if (!dataSetLocId_.isEmpty())
-        setPrefText(dataSetPlaces, preferenceKey().c_str(),
+        PeluViewUserInterface.setPrefText(dataSetPlaces, preferenceKey().c_str(),
             dataSetPath.getNameAsText(CAS::PathName::display).handle());
     return true;
 }

@@ -8,7 +8,7 @@
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/data_set_entries.h"
+#include "pellumo/api/core_tool.h"
 
 #include <algorithm>
 
@@ -68,7 +68,7 @@ void CEVE2ArchiveDataDlg::proposeNewPath()
     if (!active)
         return;
     const PDDoc document = PeluView.getPDFDocument(active);
-    const PDDoc substitute = getSubstituteDoc(document);
+    const PDDoc substitute = CoreTool.getSubstituteDoc(document);
     newPath_ = UniqueFilePath(GetPathOfDocument(substitute ? substitute : document),
         MakeUIStringText(IDS_SHAREDWF_ARCHIVE_NAME_KEY), nullptr);
     SetItemTextFromText(item("newf"_id), newPath_.getNameAsText(CAS::PathName::text).handle());

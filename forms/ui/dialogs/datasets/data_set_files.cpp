@@ -3,13 +3,13 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/alerts.h"
-#include "pellumo/api/data_set_entries.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 
 PDDoc OpenDataSet(const CAS::Path& path)
 {
-    const auto authorize = [](PDDoc locked) { return authorizeDoc(locked); };
+    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
     PDDoc document = nullptr;
     const std::int32_t error = tryHost(
         [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true); });

@@ -11,8 +11,9 @@
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/data_set_entries.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
 
@@ -112,9 +113,10 @@ ItemId CEVE2CompileDataDlg::runModal(ViewDoc view)
 
 void CEVE2CompileDataDlg::initItems()
 {
-    if (viewDoc_ && !isViewDocUnusable(viewDoc_)) {
-        const PDDoc document = hasDisplayedPDDoc(viewDoc_) ? getDisplayedPDDoc(viewDoc_)
-                                                           : PeluView.getPDFDocument(viewDoc_);
+    if (viewDoc_ && !PeluView.isViewDocUnusable(viewDoc_)) {
+        const PDDoc document = PeluViewUserInterface.hasDisplayedPDDoc(viewDoc_)
+            ? PeluViewUserInterface.getDisplayedPDDoc(viewDoc_)
+            : PeluView.getPDFDocument(viewDoc_);
         if (isDataSet(document))
             setDataSet(GetPathOfDocument(document));
     }

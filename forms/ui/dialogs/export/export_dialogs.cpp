@@ -13,7 +13,8 @@
 #include "forms/ui/kit/item_helpers.h"
 #include "forms/ui/preferences/forms_preferences.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/file_handling.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
 
@@ -54,7 +55,7 @@ public:
     {
         const DialogItem pressed = changedItem(notifier);
         if (pressed == item("btn1"_id))
-            PeluViewUserInterface_openFile(outputPath_.fileSystem(), outputPath_.handle());
+            PeluViewUserInterface.openFile(outputPath_.fileSystem(), outputPath_.handle());
         else if (pressed == item("btn2"_id))
             UITCORE.endModalDialog(dialog(), 0);
     }

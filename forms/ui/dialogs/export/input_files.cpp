@@ -25,8 +25,8 @@
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/file_handling.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
 
 #include <strings.h>
@@ -178,7 +178,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
 std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint)
 {
     std::uint32_t type = 0, creator = 0;
-    PeluSupport_getFileTypeCreator(path.fileSystem(), path.handle(), &type, &creator);
+    PeluSupport.getFileTypeCreator(path.fileSystem(), path.handle(), &type, &creator);
     const ContentTypeEntry* entry = FindContentTypeByFileName(nameHint);
     if (!entry)
         entry = FindContentTypeByTypeCreator(lettersOf(type), lettersOf(creator)).entry;

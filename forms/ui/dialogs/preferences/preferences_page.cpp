@@ -15,7 +15,7 @@
 #include "forms/util/screen/page_drawing.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/color_picker.h"
-#include "pellumo/api/notices.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
 
@@ -141,7 +141,7 @@ private:
         turn("auto"_id, calculated_);
         for (const auto& box : plainBoxes)
             turn(box.item, GetFormsBoolPreference(box.preference));
-        const bool barIsForced = isMessageBarForced();
+        const bool barIsForced = PeluViewUserInterface.isMessageBarForced();
         turn("fdmb"_id, !barIsForced && GetFormsBoolPreference(HideDocumentMessageBar));
         UITCORE.setItemEnabled(item("fdmb"_id), !barIsForced);
 

@@ -2,7 +2,6 @@
 #include "forms/autofill/engine/interface.h"
 #include "forms/scripts/objects/script_members.h"
 #include "forms/ui/preferences/forms_preferences.h"
-#include "pellumo/api/notices.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/ui/testing.h"
@@ -64,7 +63,7 @@ TEST_F(PreferencesPage, OnlyOKStoresWhatWasSet)
 TEST_F(PreferencesPage, AForcedMessageBarCannotBeHidden)
 {
     SetFormsBoolPreference(FormsPreference::HideDocumentMessageBar, true);
-    const pellumo::Replaced forced{isMessageBarForced, [] { return true; }};
+    const pellumo::Replaced forced{PeluViewUserInterface.isMessageBarForced, [] { return true; }};
     onPage([] {
         EXPECT_FALSE(findControl("fdmb").isEnabled());
         clickItem("OK");

@@ -5,8 +5,8 @@
 #include "forms/ui/kit/dialog.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/notices.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
 namespace {
 
@@ -159,7 +159,7 @@ private:
     {
         BlankCopyWarning::notify(notifier);
         if (const ViewDoc view = state.getViewDoc(); view && isPressed(notifier, "pbtn"_id))
-            performViewDocAction(view);
+            PeluView.performViewDocAction(view);
     }
 };
 

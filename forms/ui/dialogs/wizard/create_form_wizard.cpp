@@ -10,8 +10,9 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/form_sources.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/web_link_priv.h"
 
 #include <array>
 
@@ -206,7 +207,7 @@ void CEVE2CFWPanel_ExistingForm::browse()
         static_cast<std::vector<FileFilter>*>(list)->push_back(*filter);
         return true;
     };
-    enumOpenFilters(hostCallback<collect>(), &filters);
+    PeluView.enumOpenFilters(hostCallback<collect>(), &filters);
 
     FileDialogRecord record{.flags = FileDialogRecord::showFilters,
         .buttonLabel = buttonLabel.handle(),
@@ -313,7 +314,7 @@ void CEVE2CreateFormWizard::leaveStartPage()
     if (mode_ == Mode::desktopApp)
         ScheduleDesktopAppLaunch();
     else if (WebLinkPriv)
-        openURLInBrowser(
+        WebLinkPriv.openURL(
             nullptr, MakeUIStringText(IDS_CREATE_FORM_VELLHUB_GOURL).utf8().c_str(), 0, nullptr);
 }
 

@@ -10,10 +10,11 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/form_sources.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/virezize.h"
 
 #include <memory>
 
@@ -99,7 +100,7 @@ ViewDoc openOnScreen(const CAS::Path& path)
     const CAS::Text title = path.getNameAsText(CAS::PathName::deviceIndependentText);
     OpenDocParams params;
     params.unused[128 - offsetof(OpenDocParams, unused)] = std::byte{1};
-    return openFileAsViewDoc(
+    return PeluView.openFileAsViewDoc(
         path.handle(), path.fileSystem(), title.isEmpty() ? nullptr : title.handle(), &params);
 }
 
@@ -176,7 +177,7 @@ void StartScanForForm(void*)
     void* memory = PeluSupport.allocMemory(sizeof(ScanRequest));
     if (!memory)
         raiseHostError(errOutOfMemory);
-    scanDocument(new (memory) ScanRequest{hostCallback<runOnce<OnScanDone>>()});
+    Virezize.scanDocument(new (memory) ScanRequest{hostCallback<runOnce<OnScanDone>>()});
 }
 
 void LaunchFormsDesktopApp(void*)

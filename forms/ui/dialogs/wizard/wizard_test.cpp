@@ -2,8 +2,8 @@
 #include "forms/ui/dialogs/wizard/create_form_wizard.h"
 #include "forms/ui/dialogs/wizard/wizard_dialog.h"
 #include "pellumo/api/cos.h"
-#include "pellumo/api/form_sources.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/virezize.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/ui/testing.h"
 
@@ -165,7 +165,7 @@ TEST_F(CreateFormWizard, EditsWhatAScannerBrings)
         PeluView.registerIdleProc(request->done, request, 0);
     };
     const HostTable table = pellumo::newTable(1, 0x20000);
-    table[scanDocument.number] = reinterpret_cast<TableRoutine>(scanner);
+    table[Virezize.scanDocument.number] = reinterpret_cast<TableRoutine>(scanner);
     pellumo::registerTable("Virezize", table);
     result = 0;
     EXPECT_THAT(scan(), HasSubstr("could not be scanned"));
