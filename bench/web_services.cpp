@@ -9,6 +9,7 @@
 #include "forms/xfa/services/wsdl/operation_list.h"
 #include "forms/xfa/services/wsdl/wsdl_model.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/pelu_support.h"
 
 using namespace XFATesting;
 
