@@ -148,6 +148,11 @@ std::uint32_t getFileSize(HostFile file)
 // Files here are known by their extensions alone.
 void setFileTypeCreator(FileSystem, Path, const char*, const char*) { }
 
+void getFileTypeCreator(FileSystem, Path, std::uint32_t* type, std::uint32_t* creator)
+{
+    *type = *creator = 0;
+}
+
 void setFileSize64(HostFile file, std::int64_t size)
 {
     checked(ftruncate(file->descriptor, size), errFileWrite);

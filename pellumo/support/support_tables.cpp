@@ -23,10 +23,6 @@ void installSupportTables()
 #include "pellumo/api/entries/PeluSupport.def"
 #undef ENTRY
 #undef NAMED
-    table.set(PeluSupport.getFileTypeCreator, // files are known by their extensions alone
-        [](FileSystem, Path, std::uint32_t* type, std::uint32_t* creator) {
-            *type = *creator = 0;
-        });
 
     TableBuilder<PerformanceTimerTable> timer{0xA0000};
     timer.set(PerformanceTimer.markEvent, markEvent);
