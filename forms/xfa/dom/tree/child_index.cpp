@@ -28,6 +28,15 @@ void XFAChildIndex::Row::append(XFATreeImpl& tree)
         firstOfEachClass_.push_back(&tree);
 }
 
+void XFAChildIndex::Row::removeLast()
+{
+    if (firstOfEachClass_.back() == trees_.back())
+        firstOfEachClass_.pop_back();
+    if (places_)
+        places_->erase(trees_.back());
+    trees_.pop_back();
+}
+
 std::size_t XFAChildIndex::Row::placeOf(const XFATreeImpl& tree)
 {
     if (trees_.size() <= longestWalk)
@@ -54,6 +63,22 @@ void XFAChildIndex::Table::spoil(XFATreeImpl& tree)
         clear();
     else if (last)
         rows[KeyOf(tree, by)].isSpoiled = true;
+}
+
+// Forgets the last tree alone, as when rows are removed from the end. False where that can't be.
+bool XFAChildIndex::Table::stepBack(XFATreeImpl& tree)
+{
+    XFATreeImpl* previous = tree.getPreviousSibling();
+    if (last != &tree || !previous || (reach == XFAReach::scope && previous->isTransparent()))
+        return false;
+    const auto row = rows.find(KeyOf(tree, by));
+    if (row == rows.end() || row->second.isSpoiled || row->second.trees().back() != &tree)
+        return false;
+    row->second.removeLast();
+    if (row->second.trees().empty())
+        rows.erase(row);
+    last = previous;
+    return true;
 }
 
 void XFAChildIndex::Table::settleNewcomers()
@@ -178,6 +203,8 @@ void XFAChildIndex::childWillLeave(XFATreeImpl& child)
     }
     forEachTableWith(child, [&](Table& table, bool endsWalk) {
         table.settleNewcomers();
+        if (table.stepBack(child))
+            return;
         if (table.hasReached(child))
             table.clear();
         else if (!endsWalk)

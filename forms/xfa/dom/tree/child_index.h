@@ -27,6 +27,7 @@ public:
     class Row {
     public:
         void append(XFATreeImpl& tree);
+        void removeLast();
         const std::vector<XFATreeImpl*>& trees() const { return trees_; }
         const std::vector<XFATreeImpl*>& firstOfEachClass() const { return firstOfEachClass_; }
         std::size_t placeOf(const XFATreeImpl& tree); // the row's length when it isn't there
@@ -58,6 +59,7 @@ private:
 
         void clear();
         void spoil(XFATreeImpl& tree);
+        bool stepBack(XFATreeImpl& tree);
         void settleNewcomers();
         void catchUp(XFATreeImpl& owner);
         bool hasReached(const XFATreeImpl& tree) const;
