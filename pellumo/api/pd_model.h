@@ -43,8 +43,8 @@ struct AnnotHandler {
     void (*destroyData)(AnnotHandler*, void* data) = nullptr;
     void* reserved = nullptr;
     void (*hostNotice)(AnnotHandler*) = nullptr;
-    // The form XObject that shows the annotation. The mode comes last: 1 is the annotation as it is,
-    // any other value its text or mark alone.
+    // The form XObject that shows the annotation. The mode comes last: 1 is the annotation as it
+    // is, any other value its text or mark alone.
     CosObj (*getAppearance)(AnnotHandler*, PDAnnot, void* other, std::int32_t mode) = nullptr;
 };
 static_assert(offsetof(AnnotHandler, getType) == 16 && offsetof(AnnotHandler, canCopy) == 72);
