@@ -149,6 +149,11 @@ TEST_F(SOM, ManyChildrenAreFoundAsFewAre)
         ASSERT_EQ(all->getItem(index), fields.back().get());
         ASSERT_EQ(&document["form.many[" + std::to_string(index) + "]"], fields.back().get());
     }
+    for (std::size_t count = 294; !fields.empty(); fields.pop_back()) {
+        count -= fields.back()->getName() == "many"_xa;
+        fields.back()->remove();
+        ASSERT_EQ(form.resolveNodes("many[*]")->getLength(), count);
+    }
 }
 
 TEST_F(SOM, ScriptsReadAndWritePropertiesUnlessTheNodeIsClosed)
