@@ -9,6 +9,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/document_template.h"
+#include "forms/xfa/client/layout_boxes.h"
 #include "forms/xfa/client/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/errors.h"

@@ -3,7 +3,7 @@
 #include "forms/appearance/text/text_edit_attrs.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
-#include "forms/xfa/layout/box_model.h"
+#include "forms/xfa/layout/box/box_model.h"
 
 // How the text of a field is laid out that shows a field of an XFA form. A widget is known to the
 // form's layout by its layout id.

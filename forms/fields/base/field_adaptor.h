@@ -3,7 +3,7 @@
 #include "forms/host/values/text.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/layout_node.h"
+#include "forms/xfa/layout/nodes/layout_node.h"
 
 #include <vector>
 

@@ -7,6 +7,7 @@
 #include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/form_listener.h"
 #include "forms/xfa/client/form_nodes.h"
+#include "forms/xfa/client/layout_boxes.h"
 #include "forms/xfa/client/xdp_forms.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
@@ -78,6 +79,10 @@ bool CheckXFAResetPermission(piDocumentContext&, CosObj, bool)
 }
 void ResetXFAForm(piDocumentContext&, const std::vector<FormString>&) { }
 xqString GetDocumentCreatorTool(const piDocumentContext&)
+{
+    return {};
+}
+XFABoxModel FindLayoutBoxModel(const piDocumentContext&, std::uint32_t)
 {
     return {};
 }

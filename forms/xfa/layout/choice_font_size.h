@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/layout/layout_node.h"
+#include "forms/xfa/layout/nodes/layout_node.h"
 
 class xqTextRegion;
 

@@ -1,7 +1,7 @@
 #include "forms/xfa/layout/layout_queries.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/box_model.h"
+#include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -20,9 +20,8 @@ XFALayoutNode FindLayoutNodeInTree(const XFALayoutNode& root, const XFANode& for
 {
     if (!root || root->getFormNode() == formNode)
         return root;
-    for (XFATreeImpl* child : root->children())
-        if (XFALayoutNode found
-            = FindLayoutNodeInTree(static_cast<XFALayoutNodeImpl*>(child), formNode))
+    for (XFALayoutNodeImpl* child : root->children())
+        if (XFALayoutNode found = FindLayoutNodeInTree(child, formNode))
             return found;
     return nullptr;
 }

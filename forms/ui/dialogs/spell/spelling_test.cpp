@@ -86,12 +86,12 @@ struct XFASpelling : Spelling {
         const auto page = makeRef<XFALayoutNodeImpl>(form->at("$"));
         for (const auto& field : fields)
             page->appendChild(*makeRef<XFALayoutNodeImpl>(form->at(field[0])));
-        layout().appendPage(page);
+        layout().addPage(page);
     }
     XFALayout& layout() { return const_cast<XFALayout&>(context->getLayout()); }
     void TearDown() override
     {
-        layout() = {};
+        layout().clearPages();
         Spelling::TearDown();
     }
 };

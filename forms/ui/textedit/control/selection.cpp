@@ -7,7 +7,7 @@
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/layout/box_model.h"
+#include "forms/xfa/layout/box/box_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 

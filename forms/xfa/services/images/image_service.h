@@ -3,6 +3,7 @@
 #include "forms/engine/graphics/images/image_store.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/storage/services.h"
+#include "forms/xfa/layout/environment/image_service.h"
 
 struct xqExObjSwfData;
 
@@ -31,7 +32,7 @@ private:
 // or from an address, and never from a file of the machine.
 //
 // What goes wrong with a node's picture raises 29461, followed by the cause.
-class XFAImageService final : public XFAService {
+class XFAImageService final : public XFAService, public XFALayoutImageService {
 public:
     explicit XFAImageService(const XFANode& common); // "present.common", or null
 
@@ -56,20 +57,20 @@ public:
 
     // Nothing is decoded before somebody asks for it. A node without a picture loses the one that
     // it had.
-    void registerImage(const XFANode& node);
+    void registerImage(const XFANode& node) override;
     void registerImageData(
-        const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding);
-    void removeImage(const XFANode& node); // also: discardImage
-    bool isRegistered(const XFANode& node);
+        const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding) override;
+    void removeImage(const XFANode& node) override; // also: discardImage
+    bool isRegistered(const XFANode& node) override;
     // Also forgets the pictures of nodes that have left their model.
-    void clearNodeLists();
+    void clearNodeLists() override;
     XFANodeSet hrefImageNodes;
     XFANodeSet registeredImageNodes;
     XFANodeSet pendingRichMediaNodes; // that name media while there is no handler
 
     // These two give 0 for a picture that can't be had.
-    xqMeasurement getImageWidth(const XFANode& node);
-    xqMeasurement getImageHeight(const XFANode& node);
+    xqMeasurement getImageWidth(const XFANode& node) override;
+    xqMeasurement getImageHeight(const XFANode& node) override;
     // Null, or the empty text, unless it is registered. `slot` gets its place in the store.
     std::unique_ptr<xqGfxImageData> getImage(const XFANode& node, std::uint16_t* slot = nullptr);
     xqString getCacheKey(
@@ -90,7 +91,7 @@ public:
 
     // Rich media. The first two raise 29513 behind the cause.
 
-    void prepareRichMediaPoster(const XFANode& field);
+    void prepareRichMediaPoster(const XFANode& field) override;
     std::unique_ptr<xqExObjSwfData> getRichMediaDescription(
         const XFANode& field); // null without media
     enum class MediaPass { poster, description, descriptionWithContents };

@@ -17,7 +17,7 @@ struct LaidOut : Form {
     {
         const XFALayoutNode page = makeRef<XFALayoutNodeImpl>(at("$template..page"));
         place(at("$"), *page);
-        layout.appendPage(page);
+        layout.addPage(page);
     }
     static void place(XFANodeImpl& node, XFALayoutNodeImpl& parent)
     {

@@ -1,0 +1,122 @@
+#include "forms/xfa/layout/box/box_model.h"
+
+xqMeasureRect XFAInsets::inset(const xqMeasureRect& rect) const
+{
+    const auto between = [](const xqMeasurement& from, const xqMeasurement& to,
+                             const xqMeasurement& first, const xqMeasurement& second) {
+        const xqMeasurement start = from + first;
+        const xqMeasurement end = to - second;
+        return start <= end ? std::pair(start, end)
+                            : std::pair((start + end) / 2, (start + end) / 2);
+    };
+    const auto [x0, x1] = between(rect.x0(), rect.x1(), left, right);
+    const auto [y0, y1] = between(rect.y0(), rect.y1(), top, bottom);
+    return {x0, y0, x1, y1};
+}
+
+XFAInsets XFAInsets::turned(std::int32_t degrees) const
+{
+    switch (degrees) {
+    case 90:
+        return {top, right, bottom, left};
+    case 180:
+        return {right, bottom, left, top};
+    case 270:
+        return {bottom, left, top, right};
+    default:
+        return *this;
+    }
+}
+
+const XFABoxSettings& XFABoxModelLayoutImpl::settings() const
+{
+    static const xqRef<const XFABoxSettings> none = new XFABoxSettings;
+    return settings_ ? *settings_ : *none;
+}
+
+std::int32_t XFABoxModelLayoutImpl::getTurn() const
+{
+    const std::int32_t degrees = settings().degrees;
+    return degrees % 90 == 0 ? degrees : 0;
+}
+
+xqMeasureRect XFABoxModelLayoutImpl::turn(const xqMeasureRect& upright) const
+{
+    switch (getTurn()) {
+    case 90:
+        return {upright.y0(), width_ - upright.x1(), upright.y1(), width_ - upright.x0()};
+    case 180:
+        return {width_ - upright.x1(), height_ - upright.y1(), width_ - upright.x0(),
+            height_ - upright.y0()};
+    case 270:
+        return {height_ - upright.y1(), upright.x0(), height_ - upright.y0(), upright.x1()};
+    default:
+        return upright;
+    }
+}
+
+void XFABoxModelLayoutImpl::resetLayout()
+{
+    settings_ = nullptr;
+    width_ = height_ = {};
+    widthRange_ = heightRange_ = {};
+}
+
+void XFASizeRange::set(const xqMeasurement& minimum, const xqMeasurement& maximum)
+{
+    isUnbounded = maximum.getValue() < 0;
+    isGrowable = isUnbounded || minimum < maximum;
+    this->minimum = minimum;
+    this->maximum = isGrowable ? maximum : minimum;
+}
+
+void XFABoxModelLayoutImpl::setSize(const xqMeasurement& width, const xqMeasurement& height)
+{
+    if (isQuarterTurned())
+        resize(height, width);
+    else
+        resize(width, height);
+}
+
+void XFABoxModelLayoutImpl::setWidth(const xqMeasurement& width)
+{
+    if (isQuarterTurned())
+        resizeHeight(width);
+    else
+        resizeWidth(width);
+}
+
+void XFABoxModelLayoutImpl::setContentSize(const xqMeasurement& width, const xqMeasurement& height)
+{
+    const XFABoxSettings& own = settings();
+    width_ = width + own.margin.getWidth() + own.widgetMargin.getWidth();
+    height_ = height + own.margin.getHeight() + own.widgetMargin.getHeight();
+}
+
+void XFABoxModelLayoutImpl::resize(const xqMeasurement& width, const xqMeasurement& height)
+{
+    width_ = width;
+    height_ = height;
+    widthRange_.fix(width);
+    heightRange_.fix(height);
+    place();
+}
+
+void XFABoxModelLayoutImpl::resizeWidth(const xqMeasurement& width)
+{
+    width_ = width;
+    widthRange_.fix(width);
+    place();
+}
+
+void XFABoxModelLayoutImpl::resizeHeight(const xqMeasurement& height)
+{
+    height_ = height;
+    heightRange_.fix(height);
+    place();
+}
+
+xqMeasureRect XFABoxModelLayoutImpl::getContentRect() const
+{
+    return settings().widgetMargin.inset(settings().margin.inset(getFrame()));
+}

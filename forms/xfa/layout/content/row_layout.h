@@ -1,0 +1,31 @@
+#pragma once
+
+#include "forms/xfa/layout/flow/flow_layout.h"
+
+// A negative width isn't known yet.
+struct XFAColumnWidths {
+    std::vector<xqMeasurement> widths;
+    std::size_t unknownCount = 0; // of those that "columnWidths" leaves open
+
+    // Of a table; empty for any other node. also: parseColumnWidths
+    static XFAColumnWidths of(XFANodeImpl& table);
+};
+
+// One row of a table. Each cell is laid out for itself; nothing breaks or overflows there.
+class XFARowLayout final : public XFAFlowLayout {
+public:
+    using XFAFlowLayout::XFAFlowLayout;
+
+    // Both answer whether all columns that the cells need are known.
+    // also: layoutRowWithColumns, and without columns layoutRow
+    bool layoutRow(
+        XFALayoutPageState& state, XFANodeImpl& row, const XFAColumnWidths& columns = {});
+    bool relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns);
+
+    std::optional<xqMeasurement> checkOverflow(const XFALayoutObj&) override { return {}; }
+    bool takesPartInLayout(XFANodeImpl& node) override;
+
+protected:
+    void layoutContainer(XFALayoutPageState& state) override;
+    void finish() override { }
+};

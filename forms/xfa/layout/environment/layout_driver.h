@@ -1,0 +1,42 @@
+#pragma once
+
+#include "forms/engine/graphics/driver.h"
+
+class XFALayoutEnv;
+class XFALayoutHandler;
+
+// Draws nothing itself: all goes to the handler that its environment has at the moment, and nothing
+// happens while there is none.
+class XFALayoutDriver : public xqGfxDriver {
+public:
+    XFALayoutDriver();
+
+    XFALayoutEnv* getLayoutEnv() const { return layoutEnv_; } // null until one takes it
+    void setLayoutEnv(XFALayoutEnv* env) { layoutEnv_ = env; }
+    // The field whose text comes next; nothing after it. True for a driver that shows editors, who
+    // want their selection in it.
+    virtual bool setFieldRect(const std::optional<xqMeasureRect>&) { return false; }
+
+    void absLineTo(const xqMeasurePoint& point, std::uint32_t flags) override;
+    void absDrawRect(const xqMeasureRect& rect, std::uint32_t flags) override;
+    void absDrawText(const xqString& text) override;
+    void absDrawChars(std::span<const std::uint32_t> glyphs) override;
+    void setRunText(std::u32string_view text) override;
+    void setRunClusters(const xqGfxClusterList& clusters, bool flag) override;
+    std::int32_t getTextMode() const override { return 0; }
+    bool hasContentHandler() const override { return true; }
+    void setRunAuxPointer(const xqGfxStyle& style) override;
+    void setRunAuxValue(const xqGfxStyle& style) override;
+    void hookB() override;
+    xqGfxDevInfo getDevInfo() const override;
+    std::int64_t getDeviceHeight() const override;
+    std::int64_t getDeviceWidth() const override;
+    bool isInteractive() const override { return false; }
+    void applyClip(const xqMeasureRect& clip) override; // also: setRect
+
+private:
+    XFALayoutHandler* getHandler() const;
+
+    XFALayoutEnv* layoutEnv_ = nullptr;
+    xqMeasureRect rect_; // for the next text alone
+};

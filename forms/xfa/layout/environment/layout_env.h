@@ -1,0 +1,72 @@
+#pragma once
+
+#include "forms/engine/graphics/attr_pool.h"
+#include "forms/engine/graphics/env.h"
+#include "forms/engine/text/attr/text_attr.h"
+#include "forms/engine/text/display/text_context.h"
+#include "forms/xfa/layout/environment/layout_driver.h"
+#include "forms/xfa/layout/environment/text_drawing.h"
+
+class XFABarcodeResolver;
+class XFAFontService;
+class XFAHrefService;
+class XFALayoutImageService;
+class XFALayoutTextResolver;
+class XFAModelImpl;
+class xqTextDisplay;
+
+// What the layout of a form is given. Each may be null, and outlives the environment.
+struct XFALayoutServices {
+    XFAFontService* fonts = nullptr;
+    XFALayoutImageService* images = nullptr;
+    XFAHrefService* hrefs = nullptr; // only handed on
+};
+
+// What boxes need to measure and draw: services, shared attributes, and a driver that leads to the
+// handler which wants the output.
+class XFALayoutEnv : public xqGfxEnv {
+public:
+    static constexpr xqClassId classId = 31488;
+    bool isKindOf(xqClassId id) const override { return id == classId || xqObj::isKindOf(id); }
+    xqClassId getClassId() const override { return classId; }
+
+    XFALayoutEnv(const XFALayoutServices& services, XFALayoutDriver* driver);
+    ~XFALayoutEnv() override;
+
+    const XFALayoutServices& getServices() const { return services_; }
+    XFAFontService* getFontService() const { return services_.fonts; }
+    XFALayoutImageService* getImageService() const { return services_.images; }
+    xqGfxAttrPool& getAttrPool() { return attrPool_; }
+    xqTextContext& getTextContext() { return *textContext_; }
+    xqTextServicePair getTextServices(); // with the form's own locales
+    void setFormModel(XFAModelImpl* model); // may be null
+    xqGfxDriver* swapDriver(xqGfxDriver* driver); // gives the old one
+
+    // These may be null, and are not owned.
+    const XFABarcodeResolver* barcodeResolver = nullptr;
+    XFALayoutTextResolver* textResolver = nullptr; // sets itself
+
+    // How texts of older forms are laid out.
+    xqTextLegacy textLegacy = xqTextLegacy::forVersion(xqTextLegacy::currentVersion);
+    bool isLegacySplit = true; // also: the second layout switch
+    bool isLegacySplitOverridden = false; // also: the third
+    bool splitsTextAsBefore() const { return isLegacySplit && !isLegacySplitOverridden; }
+
+    // What the display has to draw goes to the handler. False when something was left out, and
+    // when there is no display or no driver. also: renderTextDisplayAt, drawTextDisplay, drawWidget
+    virtual bool renderTextDisplay(
+        const XFATextDrawing& drawing, xqTextDisplay* display, std::int32_t degrees = 0);
+    XFALayoutHandler* getCurrentHandler() const { return handler_; } // null unless it draws
+
+protected:
+    xqGfxDriver* getDriver() override { return driver_; }
+    // While it draws. also: setCurrentHandler
+    XFALayoutHandler* handler_ = nullptr;
+
+private:
+    XFALayoutServices services_;
+    xqGfxDriver* driver_;
+    xqGfxAttrPool attrPool_;
+    xqRef<xqTextContext> textContext_;
+    xqRef<XFAModelImpl> formModel_;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/layout/display_streams.h"
+#include "forms/engine/text/model/range.h"
+
+class XFALayoutEnv;
+
+// A text that a box has laid out, or is going to. Boxes share it by reference.
+class XFAOMRADisplayImpl final : public xqObjImpl {
+public:
+    // With what the environment has for all its texts; without limits to its size.
+    XFAOMRADisplayImpl(XFALayoutEnv& env, const xqString& text);
+
+    xqTextRegion& getRegion() { return region_; } // also: getStream
+    xqTextRange getRange() { return xqTextRange(&region_); } // all of it
+    // Laid out when it is first asked for, so set all four limits before.
+    xqTextDisplay& getDisplay() { return region_.createDisplay(); } // also: createDisplay
+
+private:
+    xqTextRegion region_;
+};

@@ -1,0 +1,136 @@
+#pragma once
+
+#include "forms/xfa/layout/content/layout_object.h"
+#include "forms/xfa/layout/flow/references.h"
+#include "forms/xfa/layout/pagination/page_path.h"
+#include "forms/xfa/layout/pagination/page_state.h"
+
+class XFAContentAreaImpl;
+class XFALayoutPageIterator;
+class XFALayoutPass;
+
+// For whom a leader or trailer is wanted: an overflow, the ends of a container, or a break.
+enum class XFALeaderOwner { overflow, bookend, pageBreak };
+enum class XFALeaderKind : bool { leader, trailer };
+
+// Lays out one container, or one draw or field, during one pass. It lives on the stack of whoever
+// meets that, and what lasts are the layout nodes. The layout of the enclosing container is its
+// parent; what one can't answer, its parent is asked.
+//
+// Scripts run in the middle of it, and may add or remove any row. So all form nodes that are at
+// work are held, children are taken from a snapshot, and what has left the form is passed over.
+class XFABaseLayout {
+public:
+    XFABaseLayout(XFALayoutPass& layout, XFABaseLayout* parent) // both outlive it
+        : layout_(layout)
+        , parent_(parent)
+    {
+    }
+    virtual ~XFABaseLayout() = default;
+    XFABaseLayout(const XFABaseLayout&) = delete;
+    XFABaseLayout& operator=(const XFABaseLayout&) = delete;
+
+    // The whole of it. also: layoutTable
+    void layoutNode(XFALayoutPageState& state, XFANodeImpl& node);
+    // What came of it: the last piece, or null. also: getLastLaidOutNode
+    virtual XFALayoutNode getLastPiece() const { return nullptr; }
+
+    // What is off for this layout and for all below it.
+    enum Restriction : unsigned {
+        noBreaks = 1, // and no splitting; also: breaks suppressed
+        positioned = 2, // everything fits; also: overflow checks suppressed
+        noNestedFlow = 4, // also: flowed content refused
+        noNestedTable = 8, // also: tables refused
+        keepsSuspended = 16, // and with them moves and splits; also: isKeepSuspended
+    };
+    bool isRestricted(Restriction what) const; // here or above
+    void restrict(unsigned what) { restrictions_ |= what; } // for good
+    class Restricting { // as long as it lives
+    public:
+        Restricting(XFABaseLayout& layout, unsigned what)
+            : layout_(layout)
+            , before_(layout.restrictions_)
+        {
+            layout.restrictions_ |= what;
+        }
+        ~Restricting() { layout_.restrictions_ = before_; }
+        Restricting(const Restricting&) = delete;
+
+    private:
+        XFABaseLayout& layout_;
+        unsigned before_;
+    };
+
+    XFALayoutPass& getLayout() const { return layout_; }
+    XFABaseLayout* getParent() const { return parent_; }
+    const XFANode& getNode() const { return node_; }
+
+    // Breaks. With `notifies`, the pass hears that the container begins, or ends.
+
+    void applyBreaksBefore(XFALayoutPageState& state, XFANodeImpl& node, bool notifies);
+    void applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& node, bool notifies);
+
+    // Pages. All these raise 29371 when no content area can be had.
+
+    void startFirstPage(XFALayoutPageState& state);
+    // also: applyPagePath
+    void advanceTo(XFALayoutPageState& state, XFALayoutPagePath path, std::size_t contentAreaIndex,
+        bool allowsNoContentArea = false);
+    void completePage(XFALayoutPageState& state); // each content area has its node then
+    void breakToOverflowTarget(XFALayoutPageState& state, const xqString& target);
+    // The one that this would lead to, of the template; null when there is none.
+    XFAContentAreaImpl* peekContentArea(XFALayoutPageState& state, const xqString& target);
+    // The objects that stand on the page itself, in front of its content areas.
+    // also: createChildLayout, layoutPageAreaItem
+    void layoutPageContent(XFALayoutPageState& state);
+
+    // What one layout asks of another. As they stand here, most go to the parent.
+
+    virtual void startNewPiece(
+        XFALayoutPageState& state, XFABaseLayout& origin); // also: reopenInNextArea
+    virtual void addChildPiece(const XFALayoutObj& /* object */) { } // also: addChildObject
+    virtual void setActive(bool begins, bool flag); // also: notifyOverflow
+    // By how much the object is too high for where it would stand; nothing when it fits.
+    virtual std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object);
+    // One child with its breaks. also: layoutChildWithBreaks
+    virtual void layoutChild(XFALayoutPageState& /* state */, XFANodeImpl& /* child */) { }
+    // The instance to lay out; null when there is none. A peeked one is only to be asked and
+    // measured, and the same is peeked again. also: findTrailer, getLeaderReference
+    virtual XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks);
+    virtual xqString getOverflowTarget(); // empty for the next content area
+    virtual void noteForcedOverflow(XFANodeImpl& /* node */) { } // also: markOverflow
+
+    virtual bool canSplit(XFANodeImpl& node);
+    virtual bool takesPartInLayout(XFANodeImpl& node); // also: isLaidOut
+    bool isSubformSet(XFANodeImpl& node);
+    bool isHidden(XFANodeImpl& node); // also: isExcluded
+
+protected:
+    // The steps of layoutNode: one of the first two, between the others.
+    virtual void layoutLeaf(XFALayoutPageState& /* state */) { } // a draw or field
+    virtual void layoutContainer(XFALayoutPageState& /* state */) { }
+    virtual void prepare(); // also: prepareLeaderTrailer
+    virtual void finish() { } // also: finishLayout
+
+    // Around a break, for the break element.
+    virtual void insertBreakLeader(
+        XFALayoutPageState& /* state */, XFANodeImpl& /* breakElement */, XFALeaderKind)
+    {
+    }
+
+    void bind(XFANodeImpl* node) { node_ = node; }
+    // Those that stand there now, without the leaders and trailers that the layout has made.
+    static std::vector<XFANode> getChildrenToLayOut(XFANodeImpl& container);
+    // Not laid out: tells the pass why. also: onExcludedObjectSkipped, onObjectSkipped
+    void skip(XFANodeImpl& node);
+
+    std::optional<XFALayoutReferenceList> leaders_, trailers_; // for overflows of this container
+
+private:
+    XFALayoutPageIterator& requireIterator(); // or 29371
+
+    XFALayoutPass& layout_;
+    XFABaseLayout* parent_;
+    XFANode node_;
+    unsigned restrictions_ = 0;
+};

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "forms/xfa/layout/flow/base_layout.h"
+#include "forms/xfa/layout/flow/keep_chain.h"
+
+// Places the children of a container one after another, and goes on in a new piece wherever a
+// content area is full. Rows and tables are made of it, too.
+class XFAFlowLayout : public XFABaseLayout {
+public:
+    using XFABaseLayout::XFABaseLayout;
+
+    XFALayoutNode getLastPiece() const override
+    {
+        return pieces_.empty() ? nullptr : pieces_.back();
+    }
+
+    void startNewPiece(XFALayoutPageState& state, XFABaseLayout& origin) override;
+    void addChildPiece(const XFALayoutObj& object) override;
+    void setActive(bool begins, bool flag) override;
+    std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
+    void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
+    XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
+    void noteForcedOverflow(XFANodeImpl& node) override;
+    bool canSplit(XFANodeImpl& node) override;
+
+    // For the splitter.
+    bool isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node); // also: isKeptWithPrevious
+
+protected:
+    void layoutLeaf(XFALayoutPageState& state) override;
+    void layoutContainer(XFALayoutPageState& state) override;
+    void prepare() override;
+    void finish() override; // gives all pieces and their children their final places
+    void insertBreakLeader(
+        XFALayoutPageState& state, XFANodeImpl& breakElement, XFALeaderKind kind) override;
+
+    // Leaders and trailers. The flag forces the object into what is left of the content area.
+
+    // One at a time, except that a leader may need a trailer. also: insertTrailer, layoutLeader
+    void insertLeader(
+        XFALayoutPageState& state, XFALeaderKind kind, XFALeaderOwner owner, bool isForced);
+    // Lays out what was found for it. Tables have rows of their own for that.
+    virtual void placeLeader(
+        XFALayoutPageState& state, XFALeaderKind kind, XFANodeImpl& node, bool isForced);
+    bool hasBookend(XFALeaderKind kind); // also: hasBookendLeader
+    bool isInsertingLeader() const { return isInsertingLeader_; }
+    bool isInsertingTrailer() const { return isInsertingTrailer_; }
+    // How large it would get. also: measureContent
+    virtual XFALayoutReferences::Size measureNode(XFANodeImpl& node);
+    // The room that is left for the overflow trailer; empty while there is none.
+    void renewTrailerReservation(); // also: reserveOverflowTrailer, clearOverflowTrailer
+    std::optional<XFALayoutReferences::Size> reservedTrailer_;
+    void beginChildOverflowScope(XFANodeImpl& child); // also: enterChildOverflowScope
+    void endChildOverflowScope(); // also: leaveChildOverflowScope
+
+    // Pieces
+
+    void beginPiece(const XFALayoutNode& node, XFALayoutPageState& state);
+    // A container for what the node holds: its direction, and its room. also: configureContainer
+    void configure(FlowContainer& container, XFALayoutNodeImpl& node);
+    // Places what stands in the node; with `resizes`, the node's box takes the container's size.
+    // also: fillContainer, flowChildren
+    void fill(FlowContainer& container, XFALayoutNodeImpl& node, bool isAligned, bool resizes);
+    void rearrange(XFALayoutNodeImpl& piece); // both; also: rearrangePieces
+
+    // Children
+
+    // Whatever it is; without its breaks. also: layoutChildItem, placeChild of a table
+    void layoutChildItem(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
+    void placeObject(XFALayoutPageState& state, const XFALayoutObj& object);
+    void addObject(const XFALayoutObj& object); // the last piece grows with it
+    // Whether what is too high by this goes on elsewhere. also: mustLeaveArea
+    bool shouldLeaveArea(
+        XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow);
+    void moveToNextArea(XFALayoutPageState& state, XFALayoutObj object); // with its keep chain
+    // also: splitToNextArea
+    void splitOverAreas(XFALayoutPageState& state, XFALayoutObj object,
+        const xqMeasurement& overflow, bool startsWithBreak);
+    // With overflow trailer and leader. also: advanceArea
+    void breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node);
+
+    // Keeps
+
+    bool isKeptWithNext(XFANodeImpl& node);
+    void joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child); // also: applyKeepBefore
+    void trackKeepChain(XFALayoutNodeImpl& node); // after it was placed; also: appendToKeepChain
+    void forgetPrevious(); // as before the first child; also: clearKeepChain
+    bool readKeepIntact() const; // by a "contentArea"; also: isKeptIntact
+    XFAKeepChain keepChain_;
+    bool isKeptIntact_ = false;
+    bool hasForcedOverflow_ = false; // of the child that is being placed; also: overflowed mark
+    XFANode previousForm_;
+    XFALayoutNode previousNode_;
+
+    std::vector<XFALayoutNode> pieces_;
+    FlowContainer container_; // of the last piece
+
+private:
+    std::optional<XFALayoutReferenceList> childLeaders_, childTrailers_;
+    XFANode childOverflowOwner_;
+    XFANode breakNode_;
+    XFANode reservedTrailerNode_;
+    bool isInsertingLeader_ = false;
+    bool isInsertingTrailer_ = false;
+    xqMeasurement fixedWidth_, fixedHeight_; // 0 where it has none
+    xqMeasurement heightLimit_;
+};
+
+// Places anew what a flowed container holds, without pages, and gives it the size that results.
+class XFAFlowReLayout final : public XFAFlowLayout {
+public:
+    explicit XFAFlowReLayout(XFALayoutPass& layout)
+        : XFAFlowLayout(layout, nullptr)
+    {
+    }
+    void relayout(XFALayoutNodeImpl& node);
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstddef>
+
+// What a form can make the layout do. A form that is meant to be read stays far below.
+
+// A pass that needs more ends with those that it has, as one whose page sets are used up.
+inline constexpr std::size_t maxXFALayoutPages = 400'000;
+// Of a table. A cell that reaches further ends there.
+inline constexpr std::size_t maxXFATableColumns = 4096;
+// Of texts that show other objects: how deep, and how many for one text. What lies beyond stays
+// empty.
+inline constexpr std::size_t maxXFAEmbeddingDepth = 32;
+inline constexpr std::size_t maxXFAEmbeddedObjects = 10'000;
+// Longer ones are brought into range where a box reads them: 10,000 inches.
+inline constexpr long long maxXFABoxLength = 10'000LL * 72'000; // in thousandths of a point
