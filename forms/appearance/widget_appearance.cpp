@@ -21,8 +21,8 @@ namespace {
 
 // No page is larger. Beyond it the sums of sides and insets would leave the range of Fixed.
 constexpr Fixed largestSide = fixedFromInt(14400);
-constexpr Fixed smallestSize = fixedFromInt(4);
-constexpr Fixed largestLineSize = fixedFromInt(144);
+constexpr Fixed smallestAutoSize = fixedFromInt(4);
+constexpr Fixed largestAutoSize = fixedFromInt(144);
 
 FixedRect without(const FixedRect& box, const FixedRect& insets)
 {
@@ -156,8 +156,8 @@ void WidgetAppearanceContext::writeDefaultAppearanceAutoSize(CosObj string,
 {
     writeDAText(string,
         FitFontSize(document_, attributes, text, widthOf(box_) - 4 * borderInset,
-            heightOf(box_) - 2 * borderInset, multiline, smallestSize,
-            multiline ? GetDefaultTextSizeForUILanguage() : largestLineSize));
+            heightOf(box_) - 2 * borderInset, multiline, smallestAutoSize,
+            multiline ? GetDefaultTextSizeForUILanguage() : largestAutoSize));
 }
 
 void WidgetAppearanceContext::drawText(const FixedRect& insets, const TextEditAttrs& attrs,
@@ -220,7 +220,7 @@ Fixed WidgetAppearanceContext::measureText(
 {
     writer_.bindTextServices(document_, xfaDocument_, true);
     return writer_.layoutText(
-        text, &attrs, width, height, false, smallestSize, GetDefaultTextSizeForUILanguage());
+        text, &attrs, width, height, false, smallestAutoSize, GetDefaultTextSizeForUILanguage());
 }
 
 void WidgetAppearanceContext::drawBarcode(

@@ -11,7 +11,7 @@ namespace pellumo::cos {
 namespace {
 
 // What the reader takes; deeper nesting is a mistake of whoever built it.
-constexpr int maxDepth = 500;
+constexpr int deepestObject = 500;
 
 constexpr char hexDigits[] = "0123456789ABCDEF";
 
@@ -85,7 +85,7 @@ public:
 private:
     void writeNode(CosObj node, int depth)
     {
-        if (depth > maxDepth)
+        if (depth > deepestObject)
             raiseError(errBadParameter, "an object is nested too deep to be written");
         if (const auto dictionary = dictionaryOf(node)) {
             out_ += "<<";

@@ -27,7 +27,7 @@ void putEntry(PDAnnot annotation, Atom key, CosObj value)
     notifyAnnotDidChange(annotation, key, 0);
 }
 
-std::map<Atom, AnnotHandler*>& handlers()
+std::map<Atom, AnnotHandler*>& modelHandlers()
 {
     static std::map<Atom, AnnotHandler*> registered;
     return registered;
@@ -170,13 +170,13 @@ void notifyAnnotDidChange(PDAnnot annotation, Atom key, std::int32_t)
 
 void registerAnnotHandler(AnnotHandler* handler)
 {
-    handlers()[handler->getType(handler)] = handler;
+    modelHandlers()[handler->getType(handler)] = handler;
 }
 
 AnnotHandler* getAnnotHandlerByType(Atom subtype)
 {
-    const auto found = handlers().find(subtype);
-    return found == handlers().end() ? nullptr : found->second;
+    const auto found = modelHandlers().find(subtype);
+    return found == modelHandlers().end() ? nullptr : found->second;
 }
 
 CosObj getAnnotAppearance(PDAnnot annotation)

@@ -13,12 +13,12 @@ EngineLibrary load()
 {
     void* library = dlopen("libjavascriptcoregtk-4.1.so.0", RTLD_NOW | RTLD_LOCAL);
     if (!library)
-        raiseError(errMissingLibrary, dlerror());
+        pellumo::raiseError(errMissingLibrary, dlerror());
     EngineLibrary functions{};
 #define FUNCTION(name)                                                                             \
     functions.name = reinterpret_cast<decltype(functions.name)>(dlsym(library, #name));            \
     if (!functions.name)                                                                           \
-        raiseError(errMissingLibrary, dlerror());
+        pellumo::raiseError(errMissingLibrary, dlerror());
     ENGINE_FUNCTIONS(FUNCTION)
 #undef FUNCTION
     loaded = true;

@@ -12,7 +12,7 @@ constexpr std::size_t deepestNativeCall = 200;
 
 auto& runningMembers = *new std::vector<const NativeMember*>;
 
-Value valueOf(ScriptObject object)
+Value ownValueOf(ScriptObject object)
 {
     return Value{object->context, HeldObject{object}};
 }
@@ -59,15 +59,15 @@ void define(ScriptObject object, std::u16string_view intrinsic, NativeMember::Ki
 {
     ScriptContext context = object->context;
     callIntrinsic(context, intrinsic,
-        {valueOf(object), textValue(context, name),
-            valueOf(newNativeFunction(context, {kind, name, routine}))});
+        {ownValueOf(object), textValue(context, name),
+            ownValueOf(newNativeFunction(context, {kind, name, routine}))});
 }
 
 void setAttribute(ScriptObject object, const char* name, const char* attribute, bool isSet)
 {
     ScriptContext context = object->context;
     callIntrinsic(context, u"setAttribute",
-        {valueOf(object), textValue(context, name), textValue(context, attribute),
+        {ownValueOf(object), textValue(context, name), textValue(context, attribute),
             Value{context, isSet}});
 }
 
@@ -92,7 +92,7 @@ bool enumerate(ScriptObject object, std::string (*encode)(std::u16string_view),
     ScriptPropertyVisitor visitor, void* data)
 {
     ScriptContext context = object->context;
-    const auto list = callIntrinsic(context, u"keysOf", {valueOf(object)});
+    const auto list = callIntrinsic(context, u"keysOf", {ownValueOf(object)});
     if (!list)
         return false;
     const HeldObject keys = std::get<HeldObject>(list->content);
@@ -167,7 +167,7 @@ void defineMethod(ScriptObject object, const char* name, ScriptMethod method)
 
 void finishObject(ScriptContext context, ScriptObject object)
 {
-    callIntrinsic(context, u"fixMembers", {valueOf(object)});
+    callIntrinsic(context, u"fixMembers", {ownValueOf(object)});
 }
 
 void setPropertyFlag(ScriptObject object, const char* name, bool readOnly)
@@ -207,8 +207,8 @@ bool callMethod(ScriptObject object, const char* name, ScriptObject arguments, S
     ScriptContext context = object->context;
     return deliver(context,
         callIntrinsic(context, u"callMethod",
-            {valueOf(object), Value{context, fromUTF8(name)},
-                arguments ? valueOf(arguments) : Value{context, nullptr}}),
+            {ownValueOf(object), Value{context, fromUTF8(name)},
+                arguments ? ownValueOf(arguments) : Value{context, nullptr}}),
         result);
 }
 
@@ -228,7 +228,7 @@ ScriptObject getNamedProperty(ScriptObject object, const char* name)
 bool hasOwnProperty(ScriptObject object, const char* name)
 {
     auto answer = callIntrinsic(
-        object->context, u"hasOwn", {valueOf(object), textValue(object->context, name)});
+        object->context, u"hasOwn", {ownValueOf(object), textValue(object->context, name)});
     return answer && toBool(&*answer);
 }
 

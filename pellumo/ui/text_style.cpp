@@ -10,13 +10,13 @@
 namespace pellumo::ui {
 namespace {
 
-constexpr std::string_view blanks = " \t\r\n";
+constexpr std::string_view whiteSpace = " \t\r\n";
 
 std::string_view trim(std::string_view text)
 {
-    const std::size_t start = text.find_first_not_of(blanks);
+    const std::size_t start = text.find_first_not_of(whiteSpace);
     return start == text.npos ? std::string_view{}
-                              : text.substr(start, text.find_last_not_of(blanks) - start + 1);
+                              : text.substr(start, text.find_last_not_of(whiteSpace) - start + 1);
 }
 
 std::string lowerCase(std::string_view text)
@@ -111,7 +111,7 @@ std::vector<std::string> parseFamilies(std::string_view text)
 void applyFont(TextStyle& style, std::string_view text)
 {
     std::string families;
-    for (const std::string_view word : split(text, blanks)) {
+    for (const std::string_view word : split(text, whiteSpace)) {
         const std::string lower = lowerCase(word);
         if (lower == "italic" || lower == "oblique")
             style.posture = "italic";

@@ -19,7 +19,7 @@ namespace {
 constexpr std::uint32_t hiddenFlag = 0x02;
 constexpr std::uint32_t noViewFlag = 0x20;
 
-std::vector<ViewAnnotHandler*>& handlers()
+std::vector<ViewAnnotHandler*>& annotHandlers()
 {
     static std::vector<ViewAnnotHandler*> registered;
     return registered;
@@ -63,17 +63,17 @@ void sortInRows(std::vector<Placed>& placed, Edges edges, Across across)
 
 void registerAnnotHandler(ViewAnnotHandler* handler)
 {
-    handlers().push_back(handler);
+    annotHandlers().push_back(handler);
 }
 
 void unregisterAnnotHandler(ViewAnnotHandler* handler)
 {
-    std::erase(handlers(), handler);
+    std::erase(annotHandlers(), handler);
 }
 
 ViewAnnotHandler* getAnnotHandlerByType(Atom type)
 {
-    const auto& registered = handlers();
+    const auto& registered = annotHandlers();
     const auto found = std::find_if(registered.rbegin(), registered.rend(),
         [type](ViewAnnotHandler* handler) { return handler->getType(handler) == type; });
     return found == registered.rend() ? nullptr : *found;

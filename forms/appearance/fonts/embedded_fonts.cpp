@@ -23,7 +23,7 @@ struct Programs {
     bool trueType = false;
 };
 
-std::string_view textOf(Atom name)
+std::string_view nameOf(Atom name)
 {
     const char* text = Core.getAtomString(name);
     return text ? text : "";
@@ -174,7 +174,7 @@ void RemoveEmbeddedFontProgram(CosObj font)
 
 std::string GetSubsetTagPrefix(Atom name)
 {
-    const std::string_view text = textOf(name);
+    const std::string_view text = nameOf(name);
     const bool isTagged = text.size() >= prefixLength && (text[6] == '+' || text[6] == '-')
         && std::ranges::all_of(text.substr(0, 6), [](char c) { return c >= 'A' && c <= 'Z'; });
     return std::string{isTagged ? text.substr(0, prefixLength) : ""};
@@ -191,12 +191,12 @@ std::string MakeRandomFontPrefix()
 
 Atom PrefixAtom(Atom name, const std::string& prefix)
 {
-    return Core.atomFromString((prefix + std::string{textOf(name)}).c_str());
+    return Core.atomFromString((prefix + std::string{nameOf(name)}).c_str());
 }
 
 Atom StripAtomPrefix(Atom name, const std::string& prefix)
 {
-    const std::string_view text = textOf(name);
+    const std::string_view text = nameOf(name);
     return text.starts_with(prefix)
         ? Core.atomFromString(std::string{text.substr(prefix.size())}.c_str())
         : Atom::none;

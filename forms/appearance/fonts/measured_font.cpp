@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::int32_t docClosingNotification = 77;
+constexpr std::int32_t closingNotification = 77;
 
 using FontsOfDocument = std::unordered_map<PDFont, std::unique_ptr<MeasuredFont>>;
 std::unordered_map<PDDoc, FontsOfDocument>& knownFonts()
@@ -20,20 +20,20 @@ std::unordered_map<PDDoc, FontsOfDocument>& knownFonts()
     return fonts;
 }
 
-void onDocClosing(PDDoc document, void*)
+void forgetFontsOf(PDDoc document, void*)
 {
     auto& fonts = knownFonts();
     if (fonts.erase(document) != 0 && fonts.empty())
-        PeluView.unregisterNotification(docClosingNotification, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocClosing>()), nullptr);
+        PeluView.unregisterNotification(closingNotification, extensionID,
+            reinterpret_cast<void*>(hostCallback<forgetFontsOf>()), nullptr);
 }
 
 FontsOfDocument& fontsOf(PDDoc document)
 {
     auto& fonts = knownFonts();
     if (fonts.empty())
-        PeluView.registerNotification(docClosingNotification, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocClosing>()), nullptr);
+        PeluView.registerNotification(closingNotification, extensionID,
+            reinterpret_cast<void*>(hostCallback<forgetFontsOf>()), nullptr);
     return fonts[document];
 }
 

@@ -6,28 +6,29 @@
 
 namespace {
 
-constexpr std::u32string_view alphabet = U"0123456789-$:/.+abcd";
+constexpr std::u32string_view codabarAlphabet = U"0123456789-$:/.+abcd";
 
 // 1 is narrow and 2 wide.
-constexpr std::string_view patterns[alphabet.size()] = {"1111122", "1111221", "1112112", "2211111",
-    "1121121", "2111121", "1211112", "1211211", "1221111", "2112111", "1112211", "1122111",
-    "2111212", "2121112", "2121211", "1121212", "1122121", "1212112", "1112122", "1112221"};
+constexpr std::string_view codabarPatterns[codabarAlphabet.size()]
+    = {"1111122", "1111221", "1112112", "2211111", "1121121", "2111121", "1211112", "1211211",
+        "1221111", "2112111", "1112211", "1122111", "2111212", "2121112", "2121211", "1121212",
+        "1122121", "1212112", "1112122", "1112221"};
 
-std::size_t valueOf(char32_t character)
+std::size_t codabarValueOf(char32_t character)
 {
     constexpr std::u32string_view aliases = U"ATtBNnC*DEe", meanings = U"aaabbbccddd";
     const std::size_t alias = aliases.find(character);
-    return alphabet.find(alias == aliases.npos ? character : meanings[alias]);
+    return codabarAlphabet.find(alias == aliases.npos ? character : meanings[alias]);
 }
 
 bool isStartStop(char32_t character)
 {
-    return valueOf(character) >= valueOf('a');
+    return codabarValueOf(character) >= codabarValueOf('a');
 }
 
 bool hasThreeWideElements(char32_t character)
 {
-    return valueOf(character) >= valueOf(':');
+    return codabarValueOf(character) >= codabarValueOf(':');
 }
 
 bool lacksStop(std::u32string_view data)
@@ -45,7 +46,7 @@ xqBcCodabr::xqBcCodabr(const xqString& data)
 
 bool xqBcCodabr::isValidChar(char32_t character) const
 {
-    return valueOf(character) != alphabet.npos;
+    return codabarValueOf(character) != codabarAlphabet.npos;
 }
 
 bool xqBcCodabr::filterText(std::u32string& text) const
@@ -81,7 +82,7 @@ xqBcSize xqBcCodabr::render(
     // A space follows every character but a stop character that the data didn't bring.
     const std::size_t spaces = text.size() - lacksStop(getAcceptedData());
     for (std::size_t i = 0; i < text.size(); ++i) {
-        drawer.addElements(patterns[valueOf(text[i])]);
+        drawer.addElements(codabarPatterns[codabarValueOf(text[i])]);
         if (i < spaces)
             drawer.addSpace(0);
     }

@@ -9,7 +9,7 @@ namespace {
 using CodeSet = xqBc128::CodeSet;
 
 // In modules, by value.
-constexpr std::string_view patterns[]
+constexpr std::string_view code128Patterns[]
     = {"212222", "222122", "222221", "121223", "121322", "131222", "122213", "122312", "132212",
         "221213", "221312", "231212", "112232", "122132", "122231", "113222", "123122", "123221",
         "223211", "221132", "221231", "213212", "223112", "312131", "311222", "321122", "321221",
@@ -222,7 +222,7 @@ xqBcSize xqBc128::render(xqGfxEnv* env, const xqMeasurement& totalWidth, std::ui
 
     xqBcDrawWidth drawer{*this, env, totalWidth};
     for (const int value : values.finish())
-        drawer.addElements(patterns[value]);
+        drawer.addElements(code128Patterns[value]);
     drawer.drawText(flags);
     return drawer.getSize();
 }

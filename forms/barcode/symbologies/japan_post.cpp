@@ -8,11 +8,11 @@ namespace {
 
 enum Kind { timingBar, lowerBar, upperBar, longBar };
 
-constexpr std::u32string_view alphabet = U"0123456789-ABCDEFGHIJKLMNOPQRSTUVWXYZ";
+constexpr std::u32string_view japanPostAlphabet = U"0123456789-ABCDEFGHIJKLMNOPQRSTUVWXYZ";
 // By value: the digits, the hyphen and eight control characters. 1 is a long bar, 2 an upper one, 3
 // a lower one and 4 a timing bar.
-constexpr std::string_view patterns[] = {"144", "114", "132", "312", "123", "141", "321", "213",
-    "231", "411", "414", "324", "342", "234", "432", "243", "423", "441", "111"};
+constexpr std::string_view japanPostPatterns[] = {"144", "114", "132", "312", "123", "141", "321",
+    "213", "231", "411", "414", "324", "342", "234", "432", "243", "423", "441", "111"};
 constexpr std::size_t hyphen = 10, firstControl = 11, padding = 14;
 constexpr std::size_t positions = 20;
 
@@ -22,10 +22,10 @@ std::vector<std::size_t> encode(std::u32string_view text)
     // Hyphens within the postal code and behind it aren't encoded.
     const bool hasInnerHyphen = text.size() > 3 && text[3] == '-';
     for (std::size_t i = 0; i < text.size() && values.size() < positions; ++i) {
-        const std::size_t index = alphabet.find(text[i]);
+        const std::size_t index = japanPostAlphabet.find(text[i]);
         if (index == hyphen && (i == 3 || i == (hasInnerHyphen ? 8 : 7)))
             continue;
-        if (index == alphabet.npos)
+        if (index == japanPostAlphabet.npos)
             values.push_back(padding);
         else if (index <= hyphen)
             values.push_back(index);
@@ -68,7 +68,7 @@ void xqBcJapanPost::resetDimensions()
 
 bool xqBcJapanPost::isValidChar(char32_t character) const
 {
-    return alphabet.find(character) != alphabet.npos;
+    return japanPostAlphabet.find(character) != japanPostAlphabet.npos;
 }
 
 bool xqBcJapanPost::filterText(std::u32string& text) const
@@ -80,7 +80,7 @@ xqBcSize xqBcJapanPost::render(xqGfxEnv* env, const xqMeasurement& totalWidth, s
 {
     std::string bars = "13";
     for (const std::size_t value : encode(getDisplayText()))
-        bars += patterns[value];
+        bars += japanPostPatterns[value];
     bars += "31";
 
     xqBcDrawHeight drawer{*this, env, totalWidth};

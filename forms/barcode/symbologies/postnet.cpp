@@ -5,7 +5,7 @@
 namespace {
 
 // The kinds of bars: 0 is short and 1 tall.
-constexpr std::string_view patterns[]
+constexpr std::string_view postnetPatterns[]
     = {"11000", "00011", "00101", "00110", "01001", "01010", "01100", "10001", "10010", "10100"};
 constexpr std::size_t frameBar = 1;
 
@@ -50,7 +50,7 @@ xqBcSize xqBcPostal::render(
     drawer.addBar(frameBar);
     drawer.addSpace();
     for (const char32_t digit : getDisplayText()) {
-        for (const char kind : patterns[digit - '0']) {
+        for (const char kind : postnetPatterns[digit - '0']) {
             drawer.addBar(kind - '0');
             drawer.addSpace();
         }

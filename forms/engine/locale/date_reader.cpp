@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::int32_t firstYear = 1900; // from which day numbers count years
+constexpr std::int32_t dayNumberYear = 1900; // from which day numbers count years
 
 class DateReader : public PictureReader {
 public:
@@ -207,7 +207,7 @@ std::int32_t DateReader::findDay(std::int32_t centurySplit) const
     if (!yearEra_ || !yearEra_->isNamed()) {
         if (isShortYear_)
             return findDayInYear(placeInCentury(*year_, centurySplit));
-        return findDayInYear(*year_ < 100 ? firstYear + *year_ : *year_);
+        return findDayInYear(*year_ < 100 ? dayNumberYear + *year_ : *year_);
     }
     if (name_.starts_with("th"))
         return findThaiDay(centurySplit);
@@ -236,7 +236,7 @@ std::int32_t DateReader::findThaiDay(std::int32_t centurySplit) const
 
 std::int32_t DateReader::findDayInYear(std::int32_t year) const
 {
-    year -= firstYear;
+    year -= dayNumberYear;
     if (dayOfYear_)
         return DayNumberFromYearDay(*dayOfYear_, year);
     if (isoWeek_) {
@@ -281,6 +281,6 @@ std::optional<LcDate> LcDate::parseISO(const xqString& text, const xqLocaleFallb
         std::from_chars(digits.data(), digits.data() + length, fields[i]);
         rest.remove_prefix(length);
     }
-    const LcDate date(DayNumberFromYMD(fields[2], fields[1], fields[0] - firstYear), locale);
+    const LcDate date(DayNumberFromYMD(fields[2], fields[1], fields[0] - dayNumberYear), locale);
     return rest.empty() && date.isValid() ? std::optional(date) : std::nullopt;
 }

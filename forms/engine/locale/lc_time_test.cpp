@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char* none = "(none)";
+constexpr const char* noTime = "(none)";
 constexpr std::int64_t winter = 1704103230; // 1 January 2024, 10:00:30 GMT
 constexpr std::int64_t summer = 1719828030; // 1 July 2024, 10:00:30 GMT
 
@@ -22,7 +22,7 @@ constexpr const char* berlin = "CET-1CEST,M3.5.0,M10.5.0/3";
 std::string show(const std::optional<LcTime>& time)
 {
     if (!time)
-        return none;
+        return noTime;
     char text[32];
     std::snprintf(text, sizeof text, "%02d:%02d:%02d.%03d", time->getHour(), time->getMinute(),
         time->getSecond(), time->getMillisecond());
@@ -34,7 +34,7 @@ std::int64_t numberOf(int hour, int minute = 0, int second = 0, int millisecond 
     return ((hour * 60 + minute) * 60 + second) * std::int64_t{1000} + millisecond + 1;
 }
 
-struct Case {
+struct TimeCase {
     const char* locale;
     const char* time;
     const char* picture;
@@ -77,16 +77,16 @@ TEST_F(LcTimeTest, ReadsISOTimes)
              {"102030.123", "10:20:30.123"}, {"10:20:30+05:30", "04:50:30.000"},
              {"10:20Z", "10:20:00.000"}, {"10-02", "12:00:00.000"}, {"1020+0530", "04:50:00.000"},
              {"04:59:59.999+05:00", "23:59:59.999"}, {"10:20:30+13:45", "20:35:30.000"},
-             {"10:2", none}, {"102:30", none}, {"24:00", none}, {"10:60", none},
-             {"10:20:30.1", none}, {"10:20:3005", none}, {"20240512", none}, {"10:20+", none},
-             {"10:20+15:00", none}, {"10:20+05:60", none}, {"10:20Zx", none}, {"", none},
-             {"١٠", none}})
+             {"10:2", noTime}, {"102:30", noTime}, {"24:00", noTime}, {"10:60", noTime},
+             {"10:20:30.1", noTime}, {"10:20:3005", noTime}, {"20240512", noTime},
+             {"10:20+", noTime}, {"10:20+15:00", noTime}, {"10:20+05:60", noTime},
+             {"10:20Zx", noTime}, {"", noTime}, {"١٠", noTime}})
         EXPECT_EQ(show(LcTime::parseISO(text, "ar_EG")), expected) << text;
 }
 
 TEST_F(LcTimeTest, IsWrittenAndReadByPictures)
 {
-    for (auto [locale, time, picture, text] : std::initializer_list<Case>{
+    for (auto [locale, time, picture, text] : std::initializer_list<TimeCase>{
              {"en_US", "01:00", "h:MM A", "1:00 AM"}, {"en_US", "12:00", "hh:MM A", "12:00 PM"},
              {"en_US", "00:00", "KK:MM", "24:00"}, {"en_US", "13:05", "k:M AA", "1:5 P"},
              {"en_US", "10:20:30.004", "HH:MM:SS.FFF", "10:20:30.004"},
@@ -108,22 +108,22 @@ TEST_F(LcTimeTest, IsWrittenAndReadByPictures)
     for (const char* picture : {"F", "FF", "HHH", "AAA", "zzz", "ZZZZ", "ＨＨＨ", "H'x"})
         EXPECT_EQ(LcTime(numberOf(1)).format(picture), "") << picture;
 
-    for (auto [locale, expected, picture, text] : std::initializer_list<Case>{
-             {"en_US", none, "h:MM", "10:20"}, {"en_US", "14:00:00.000", "h A", "2 PM"},
-             {"en_US", none, "MM", "10"}, {"ar_EG", "14:07:00.000", "HH:MM", "14:07"},
-             {"en_US", "22:20:00.000", "h:MM A", "10:20 pm"}, {"en_US", none, "HH:MM", "24:00"},
-             {"en_US", none, "h:MM A", "13:00 PM"}, {"en_US", none, "HH:MM", "1:00"},
-             {"en_US", none, "HH:MM H", "10:20 10"}, {"en_US", none, "HH:MM:SS", "10:20"},
+    for (auto [locale, expected, picture, text] : std::initializer_list<TimeCase>{
+             {"en_US", noTime, "h:MM", "10:20"}, {"en_US", "14:00:00.000", "h A", "2 PM"},
+             {"en_US", noTime, "MM", "10"}, {"ar_EG", "14:07:00.000", "HH:MM", "14:07"},
+             {"en_US", "22:20:00.000", "h:MM A", "10:20 pm"}, {"en_US", noTime, "HH:MM", "24:00"},
+             {"en_US", noTime, "h:MM A", "13:00 PM"}, {"en_US", noTime, "HH:MM", "1:00"},
+             {"en_US", noTime, "HH:MM H", "10:20 10"}, {"en_US", noTime, "HH:MM:SS", "10:20"},
              {"en_US", "10:20:00.000", "HH*MM", "10   20"},
              {"en_US", "08:00:00.000", "HH:MM Z", "10:00 GMT+02:00"},
              {"en_US", "15:00:00.000", "HH:MM Z", "10:00 EST"},
              {"en_US", "14:00:00.000", "HH:MM Z", "10:00 EDT"},
              {"pl_PL", "09:00:00.000", "HH:MM Z", "10:00 CET"},
              {"en_GB", "09:00:00.000", "HH:MM Z", "10:00 BST"},
-             {"en_GB", none, "HH:MM Z", "10:00 EST"},
+             {"en_GB", noTime, "HH:MM Z", "10:00 EST"},
              {"en_US", "05:00:00.000", "HH:MMz", "10:00+0500"},
              {"en_US", "04:30:00.000", "HH:MMZZ", "10:00+05'30'"},
-             {"en_US", none, "HH:MMZZ", "10:00+05'30"}, {"en_US", none, "HH:MMZZ", "10:00+"}})
+             {"en_US", noTime, "HH:MMZZ", "10:00+05'30"}, {"en_US", noTime, "HH:MMZZ", "10:00+"}})
         EXPECT_EQ(show(LcTime::parse(text, picture, locale)), expected) << picture << ' ' << text;
 }
 

@@ -22,9 +22,9 @@ constexpr bool isLetter(char c)
 }
 
 // The picture of a number style, made of the locale's pattern.
-class NumberPicture {
+class PictureBuilder {
 public:
-    explicit NumberPicture(std::string pattern)
+    explicit PictureBuilder(std::string pattern)
         : picture_(std::move(pattern))
         , radix_(findRadix())
         , hasRadix_(radix_ < picture_.size() && isRadixSymbol(picture_[radix_]))
@@ -183,7 +183,7 @@ xqString xqLocaleFallbackList::getNumberPicture(
     std::string pattern(getNumberPattern(isCurrency ? 1 : isPercent ? 2 : 0).view());
     if (const std::size_t bar = pattern.find('|'); bar != pattern.npos)
         pattern.erase(0, bar + 1);
-    NumberPicture picture(std::move(pattern));
+    PictureBuilder picture(std::move(pattern));
 
     if (style == NumberStyle::integer) {
         constexpr std::size_t length = 10;

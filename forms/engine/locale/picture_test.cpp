@@ -9,22 +9,22 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr const char* none = "(none)";
+constexpr const char* noResult = "(none)";
 
 std::string show(const xqPicture::Result& result)
 {
-    return !result.isMatch ? none : result.text.isNull() ? "(null)" : result.text.c_str();
+    return !result.isMatch ? noResult : result.text.isNull() ? "(null)" : result.text.c_str();
 }
 std::string show(const xqPicture::Text& text)
 {
-    return text ? text->c_str() : none;
+    return text ? text->c_str() : noResult;
 }
 
 std::string describe(const char* picture, const char* locale)
 {
     const auto clause = xqPicture::parseClause(picture, 0, xqString(locale));
     if (!clause)
-        return none;
+        return noResult;
     std::string text(clause->category.view());
     return text.append("|").append(clause->locale.view()).append("|").append(clause->body.view());
 }
@@ -33,7 +33,7 @@ std::string resolve(const char* picture, const char* category, const char* local
 {
     const auto clause = xqPicture::resolve(picture, category, xqString(locale));
     if (!clause)
-        return none;
+        return noResult;
     std::string text(clause->category.view());
     return text.append("|").append(clause->locale.view()).append("|").append(clause->body.view());
 }
@@ -78,17 +78,18 @@ TEST(Picture, IsMadeOfClauses)
              {"text.xyz{X}", "", "text||X"}, {"num{'}'9}", "", "num||'}'9"},
              {"num.percent(en_US){}", "", "num.percent|en_US|z,zzz,zzz,zzz,zzz,zzz,zz9%"},
              {"datetime.short{}", "", "datetime.short||date(en_US){M/D/YY} time(en_US){h:MM A}"},
-             {"num.bogus{}", "", none}, {"num.short{}", "", none}, {"datetime{D}", "", none},
-             {"Date{DD}", "", none}, {"num{9", "", none}, {"num{'9}", "", none},
-             {"num{''}", "", none}, {"num", "", none}, {"num.", "", none}, {"num(", "", none},
-             {"num(x)", "", none}, {"num.integer(de)x{}", "", none}, {"", "", none}})
+             {"num.bogus{}", "", noResult}, {"num.short{}", "", noResult},
+             {"datetime{D}", "", noResult}, {"Date{DD}", "", noResult}, {"num{9", "", noResult},
+             {"num{'9}", "", noResult}, {"num{''}", "", noResult}, {"num", "", noResult},
+             {"num.", "", noResult}, {"num(", "", noResult}, {"num(x)", "", noResult},
+             {"num.integer(de)x{}", "", noResult}, {"", "", noResult}})
         EXPECT_EQ(describe(picture, locale), expected) << picture;
 
     EXPECT_EQ(resolve("zzz9", "num"), "||zzz9");
     EXPECT_EQ(resolve("99.99", "num"), "||99.99");
     EXPECT_EQ(resolve("num{zzz9}", "num"), "num|en_US|zzz9");
     EXPECT_EQ(resolve("'Total: 'num(fr){zzz9}， 9", "num", "de"), "num|fr|'Total: 'zzz9， 9");
-    EXPECT_EQ(resolve("num{9}x", "num"), none);
+    EXPECT_EQ(resolve("num{9}x", "num"), noResult);
     EXPECT_EQ(resolve("num.currency{}", "num", "en_GB"), "num|en_GB|$z,zzz,zzz,zzz,zzz,zz9.99");
     EXPECT_EQ(xqPicture::parseClause("x num{9}!", 2, {})->end, 8u);
 
@@ -133,8 +134,8 @@ TEST(Picture, HasACategory)
     for (auto [picture, category, expected] : std::initializer_list<std::array<const char*, 3>>{
              {"date(de_DE){DD.MM.YYYY}", "date", "de_DE"},
              {"date{DD} date(fr_FR){MM}", "date", "fr_FR"},
-             {"date(fr_FR){DD} date{MM}", "date", none}, {"date.short{}", "date", none},
-             {"time{HH}", "date", none}, {"'x' 9", "", ""}, {"date{D}", "", none}})
+             {"date(fr_FR){DD} date{MM}", "date", noResult}, {"date.short{}", "date", noResult},
+             {"time{HH}", "date", noResult}, {"'x' 9", "", ""}, {"date{D}", "", noResult}})
         EXPECT_EQ(show(xqPicture::getClauseLocale(picture, category)), expected) << picture;
 }
 
@@ -142,22 +143,24 @@ TEST(Picture, ShowsAndReadsNumbersAndTexts)
 {
     const xqLocaleFallbackList english("en_US");
     for (auto [value, picture, expected] : std::initializer_list<std::array<const char*, 3>>{
-             {"1234.5", "num{z,zz9.99}|num{9}", "1,234.50"}, {"abc", "num{z,zz9.99}|num{9}", none},
-             {nullptr, "null{'none'}|num{z9}", "none"}, {"5", "null{'none'}|num{z9}", "5"},
-             {nullptr, "num{z9}", none}, {nullptr, "null{}", ""}, {"", "num{}", ""},
-             {"", "null{}", none}, {"", "num{9}", none}, {"0", "zero{'nil'}|num{9.99}", "nil"},
-             {"0.0", "zero{'nil'}|num{9.99}", "0.00"}, {"1234.5", "num(de_DE){z.zz9,99}", none},
+             {"1234.5", "num{z,zz9.99}|num{9}", "1,234.50"},
+             {"abc", "num{z,zz9.99}|num{9}", noResult}, {nullptr, "null{'none'}|num{z9}", "none"},
+             {"5", "null{'none'}|num{z9}", "5"}, {nullptr, "num{z9}", noResult},
+             {nullptr, "null{}", ""}, {"", "num{}", ""}, {"", "null{}", noResult},
+             {"", "num{9}", noResult}, {"0", "zero{'nil'}|num{9.99}", "nil"},
+             {"0.0", "zero{'nil'}|num{9.99}", "0.00"}, {"1234.5", "num(de_DE){z.zz9,99}", noResult},
              {"1234.5", "num(de_DE){z,zz9.99}", "1.234,50"},
              {"1234.5", "num.currency{}", " $1,234.50 "}, {"5", R"(num{9'\u20AC'})", "5€"},
-             {"ab1", "text{'#'AA-9}", "#ab-1"}, {"5", "", none}, {"5", "'9", none}})
+             {"ab1", "text{'#'AA-9}", "#ab-1"}, {"5", "", noResult}, {"5", "'9", noResult}})
         EXPECT_EQ(show(xqPicture::format(english, value, picture)), expected) << picture;
     EXPECT_EQ(xqPicture::format(english, "any", "").text, "any");
 
-    for (auto [text, picture, expected] : std::initializer_list<std::array<const char*, 3>>{
-             {"1,234.50", "num{z,zz9.99}", "1234.5"}, {"12x", "num{z,zz9.99}", none},
-             {"n/a", "null{'n/a'}|num{9}", "(null)"}, {"7", "null{'n/a'}|num{9}", "7"},
-             {"nil", "zero{'nil'}", "0"}, {"5", "zero{9}", none}, {"#ab-1", "text{'#'AA-9}", "ab1"},
-             {"", "num{9}", none}, {"1.234,50 €", "num.currency(de_DE){}", "1234.5"}})
+    for (auto [text, picture, expected] :
+        std::initializer_list<std::array<const char*, 3>>{{"1,234.50", "num{z,zz9.99}", "1234.5"},
+            {"12x", "num{z,zz9.99}", noResult}, {"n/a", "null{'n/a'}|num{9}", "(null)"},
+            {"7", "null{'n/a'}|num{9}", "7"}, {"nil", "zero{'nil'}", "0"},
+            {"5", "zero{9}", noResult}, {"#ab-1", "text{'#'AA-9}", "ab1"}, {"", "num{9}", noResult},
+            {"1.234,50 €", "num.currency(de_DE){}", "1234.5"}})
         EXPECT_EQ(show(xqPicture::parse(english, text, picture)), expected) << picture;
     EXPECT_TRUE(xqPicture::parse(english, xqString(), "num{9}").text.isNull());
     EXPECT_TRUE(xqPicture::parse(english, "5", "'9").text.isNull());

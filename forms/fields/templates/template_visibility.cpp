@@ -38,7 +38,7 @@ struct PageCopy {
     CosObj destination;
 };
 
-bool copyMissingEntry(CosObj key, CosObj, void* data)
+bool copyAbsentEntry(CosObj key, CosObj, void* data)
 {
     const auto& copy = *static_cast<const PageCopy*>(data);
     const Atom name = Cos.getNameAtom(key);
@@ -52,7 +52,7 @@ bool copyMissingEntry(CosObj key, CosObj, void* data)
 void copyMissingEntries(CosObj source, CosObj destination)
 {
     PageCopy copy{source, destination};
-    Cos.enumerateEntries(source, hostCallback<copyMissingEntry>(), &copy);
+    Cos.enumerateEntries(source, hostCallback<copyAbsentEntry>(), &copy);
 }
 
 void moveWidgets(CosObj page)

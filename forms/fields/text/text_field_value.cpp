@@ -13,7 +13,7 @@
 
 namespace {
 
-FormString plain(const char* text)
+FormString plainText(const char* text)
 {
     return FormString(text, FormString::pdfDocEncoding);
 }
@@ -33,18 +33,18 @@ void CTextField::normaliseLineBreaks(FormString& text)
     if (getXFABarcodeType() && isXFAFeatureFlagSet(XFACompatibilityFlag::barcodeDataNormalization))
         return;
     const bool isMultiline = getFlags() & flagMultiline;
-    const FormString lineBreak = plain(isMultiline ? "\r" : " ");
-    ReplaceInFormString(text, plain("\r\n"), lineBreak);
-    ReplaceInFormString(text, plain("\n"), lineBreak);
+    const FormString lineBreak = plainText(isMultiline ? "\r" : " ");
+    ReplaceInFormString(text, plainText("\r\n"), lineBreak);
+    ReplaceInFormString(text, plainText("\n"), lineBreak);
     if (!isMultiline && !getXFANode(true))
-        ReplaceInFormString(text, plain("\r"), lineBreak);
+        ReplaceInFormString(text, plainText("\r"), lineBreak);
 }
 
 bool CTextField::setValueFromText(HostText text)
 {
     FormString value = FormStringFromText(text);
     if (ShowsDecimalComma(*this))
-        ReplaceInFormString(value, plain(","), plain("."));
+        ReplaceInFormString(value, plainText(","), plainText("."));
     return setValueText(value);
 }
 
@@ -84,7 +84,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
     FormsNotificationRecord record;
     record.document = document;
     record.field = this;
-    record.value = plain("");
+    record.value = plainText("");
     if (isRich)
         record.richValue = &spans;
 
@@ -187,8 +187,8 @@ void CTextField::syncRichValue()
         SpansFromRichText(NewFormStringFromCosObj(richValue), getDefaultStyle()));
     if (text.kind() != FormString::utf16) {
         const char* noBreakSpace = "\xFE\xFF\x00\xA0";
-        ReplaceInFormString(
-            richText, FormString(std::string_view(noBreakSpace, 4), FormString::utf16), plain(" "));
+        ReplaceInFormString(richText,
+            FormString(std::string_view(noBreakSpace, 4), FormString::utf16), plainText(" "));
     }
     if (richText != text)
         setValue(Cos.copyObject(value, document, false), "V"_atom);

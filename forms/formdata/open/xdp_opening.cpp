@@ -19,7 +19,7 @@
 
 namespace {
 
-CAS::Text addressOf(const CAS::Path& path)
+CAS::Text addressTextOf(const CAS::Path& path)
 {
     return path.getNameAsText(CAS::PathName::deviceIndependentText);
 }
@@ -60,7 +60,7 @@ struct XDPOpening {
         const OwnedPDDoc unseen{
             PDModel.openDoc(carried->handle(), carried->fileSystem(), nullptr, true)};
         DeferTempFileDeletion(carried);
-        waitForForm(addressOf(*carried), GetDocIdBytes(unseen.get(), DocIdPart::permanent));
+        waitForForm(addressTextOf(*carried), GetDocIdBytes(unseen.get(), DocIdPart::permanent));
     }
 
     void openNamedForm()
@@ -68,8 +68,8 @@ struct XDPOpening {
         if (const HostFile own = document ? PDModel.getDocFile(document) : nullptr) {
             CAS::Path shown;
             shown.fromFile(own);
-            const CAS::Text target = addressOf(MakeDIPath(form.reference, shown));
-            if (target.compare(addressOf(shown)) == 0)
+            const CAS::Text target = addressTextOf(MakeDIPath(form.reference, shown));
+            if (target.compare(addressTextOf(shown)) == 0)
                 return fillShownForm();
             return waitForForm(IsFetchableURL(form.reference.utf8()) ? form.reference : target);
         }

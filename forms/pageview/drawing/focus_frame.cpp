@@ -23,7 +23,7 @@ DeviceRect frameAround(PageView pageView, PDAnnot annotation)
     return InsetIntRect(PeluView.getAnnotRect(pageView, annotation), -distance, -distance);
 }
 
-void drawFrame(PageView pageView, const DeviceRect* update, void*)
+void drawFocusFrame(PageView pageView, const DeviceRect* update, void*)
 {
     const auto found = framed().find(pageView);
     if (found == framed().end() || !GetFormsBoolPreference(FormsPreference::FocusRect))
@@ -49,14 +49,14 @@ void AddFrameAnnot(PageView pageView, PDAnnot annotation)
     if (!pageView || !PDModel.isAnnotValid(annotation))
         return;
     if (framed().empty())
-        PeluView.registerDrawProc(hostCallback<drawFrame>(), nullptr);
+        PeluView.registerDrawProc(hostCallback<drawFocusFrame>(), nullptr);
     framed()[pageView] = annotation;
 }
 
 void RemoveFrameAnnot(PageView pageView)
 {
     if (framed().erase(pageView) > 0 && framed().empty())
-        PeluView.unregisterDrawProcWithData(hostCallback<drawFrame>(), nullptr);
+        PeluView.unregisterDrawProcWithData(hostCallback<drawFocusFrame>(), nullptr);
 }
 
 void InvalidateAnnotFrame(PageView pageView, PDAnnot annotation)

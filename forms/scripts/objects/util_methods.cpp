@@ -104,12 +104,12 @@ void spansToXML(ScriptCall& call)
     call.answer(FormStringFromText(xml.handle()));
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember utilMembers[] = {
     Method<xmlToSpans>("xmlToSpans"), Method<spansToXML>("spansToXML"), Method<printd>("printd")};
 
 }
 
 void RegisterUtilMethods(ScriptContext, ScriptObject util)
 {
-    DefineScriptMembers(util, members);
+    DefineScriptMembers(util, utilMembers);
 }

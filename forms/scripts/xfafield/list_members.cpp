@@ -245,7 +245,7 @@ void clearItems(ScriptCall& call)
     }
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember listMembers[] = {
     ReadOnly<getNumItems>("numItems"),
     Property<getMultipleSelection, setMultipleSelection>("multipleSelection"),
     Property<getCurrentValueIndices, setCurrentValueIndices>("currentValueIndices"),
@@ -262,5 +262,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> XFAFieldListMembers()
 {
-    return members;
+    return listMembers;
 }

@@ -199,7 +199,7 @@ void setStyle(ScriptCall& call)
     requireWidgetWith(call, XFATag::mark)->setText(mark, XFATag::mark);
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember stateMembers[] = {
     Property<getEditable, setEditable>("editable"),
     Property<getHalf<&Showing::onScreen, true>, setHalf<&Showing::onScreen, true>>("hidden"),
     Property<getRotation, setRotation>("rotation"),
@@ -215,5 +215,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> XFAFieldStateMembers()
 {
-    return members;
+    return stateMembers;
 }

@@ -193,7 +193,7 @@ void setComb(ScriptCall& call)
     }
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember textMembers[] = {
     Property<getAlignment, setAlignment>("alignment"),
     Property<getCharLimit, setCharLimit>("charLimit"),
     Property<getSwitch<XFATag::multiLine>, setSwitch<XFATag::multiLine>>("multiline"),
@@ -209,5 +209,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> XFAFieldTextMembers()
 {
-    return members;
+    return textMembers;
 }

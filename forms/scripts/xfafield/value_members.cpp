@@ -132,7 +132,7 @@ void isBoxChecked(ScriptCall& call)
     call.answer(on && !value.isNull() && value.compareNoCase(*on) == 0 ? 1 : 0);
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember valueMembers[] = {
     ReadOnly<getDefaultValue>("defaultValue"),
     ReadOnly<getDoc>("doc"),
     ReadOnly<getName>("name"),
@@ -149,5 +149,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> XFAFieldValueMembers()
 {
-    return members;
+    return valueMembers;
 }

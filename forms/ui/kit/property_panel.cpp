@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::int32_t childStyle = 2;
+constexpr std::int32_t panelStyle = 2;
 
 CKWTPropertyPanel* pageOf(PropertyPageRecord* record)
 {
@@ -75,7 +75,7 @@ Dialog CKWTPropertyPanel::createDialog()
 Dialog CKWTPropertyPanel::createPageDialog()
 {
     const StKWTResourceContext resources;
-    Dialog page = CreateUnboundDialog(dialogId_, childStyle);
+    Dialog page = CreateUnboundDialog(dialogId_, panelStyle);
     preparePageDialog(page);
     const KWTRect bounds = UITCORE.getDialogBounds(page);
     width_ = static_cast<std::uint32_t>(bounds.right - bounds.left);

@@ -22,7 +22,7 @@ void actOnScreen(const std::function<void()>& action)
 
 namespace {
 
-constexpr Word words[] = {
+constexpr Word dialogsTable[] = {
     {"menus", "", "lists the menus and toolbar buttons",
         [](FormUser& user, Arguments) { user.output() << ui::describeCommands(); }, true},
     {"menu", "ITEM", "chooses one of them, or an item of the selection's context menu",
@@ -43,6 +43,6 @@ constexpr Word words[] = {
 
 }
 
-const WordSubject dialogWords{"Menus and dialogs", words};
+const WordSubject dialogWords{"Menus and dialogs", dialogsTable};
 
 }

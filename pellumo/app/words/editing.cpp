@@ -102,7 +102,7 @@ void picture(FormUser& user, Arguments arguments)
     });
 }
 
-constexpr Word words[] = {
+constexpr Word editingTable[] = {
     {"edit", "NAME TEXT", "types as `type` does, and stays in the field", edit},
     {"select", "FROM TO", "selects between two places in its text, counted from 0", select},
     {"picture", "FILE", "writes what the window shows as a PNG file", picture},
@@ -110,6 +110,6 @@ constexpr Word words[] = {
 
 }
 
-const WordSubject editingWords{"Inside a field", words};
+const WordSubject editingWords{"Inside a field", editingTable};
 
 }

@@ -193,7 +193,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         throw Refusal{inQuotes(name) + " does not take " + inQuotes(item)};
 }
 
-constexpr Word words[] = {
+constexpr Word fillingTable[] = {
     {"type", "NAME TEXT", "types into a text field, in place of what it holds", type},
     {"suggest", "NAME TEXT", "prints the entries that are offered when one begins so", suggest},
     {"press", "NAME[:STATE]",
@@ -206,6 +206,6 @@ constexpr Word words[] = {
 
 }
 
-const WordSubject fillingWords{"Filling it in", words};
+const WordSubject fillingWords{"Filling it in", fillingTable};
 
 }

@@ -49,7 +49,7 @@ void chooseWithFile(const std::string& item, const std::string& file)
         throw Refusal{*refusal};
 }
 
-constexpr Word words[] = {
+constexpr Word formDataTable[] = {
     {"export", "FILE", "writes the values now, as .fdf, .xfdf or tab-delimited .txt",
         [](FormUser&, Arguments arguments) {
             chooseWithFile("PeluForm:FormData_ExportData", arguments[0]);
@@ -62,6 +62,6 @@ constexpr Word words[] = {
 
 }
 
-const WordSubject formDataWords{"Form data", words};
+const WordSubject formDataWords{"Form data", formDataTable};
 
 }

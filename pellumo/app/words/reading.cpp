@@ -32,12 +32,12 @@ void listFields(FormUser& user, Arguments)
     }
 }
 
-constexpr Word words[] = {
+constexpr Word readingTable[] = {
     {"fields", "", "a line for each field: name, type and value, separated by tabs", listFields},
 };
 
 }
 
-const WordSubject readingWords{"Reading a form", words};
+const WordSubject readingWords{"Reading a form", readingTable};
 
 }

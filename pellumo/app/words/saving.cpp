@@ -4,13 +4,13 @@
 namespace pellumo {
 namespace {
 
-constexpr Word words[] = {
+constexpr Word savingTable[] = {
     {"save", "FILE", "writes a copy, once every command has succeeded",
         [](FormUser& user, Arguments arguments) { user.save(arguments[0]); }},
 };
 
 }
 
-const WordSubject savingWords{"Saving", words};
+const WordSubject savingWords{"Saving", savingTable};
 
 }

@@ -44,7 +44,7 @@ void runScript(FormUser& user, Arguments arguments)
         user.output() << outcome.text << '\n';
 }
 
-constexpr Word words[] = {
+constexpr Word scriptsTable[] = {
     {"show", "NAME", "prints the text that the page shows for the field", show},
     {"script", "TEXT", "runs JavaScript as the console would, and prints its result", runScript},
     {"answer", "TEXT", "gives the button or the text for the next question or dialog", answer,
@@ -53,6 +53,6 @@ constexpr Word words[] = {
 
 }
 
-const WordSubject scriptWords{"Forms with scripts", words};
+const WordSubject scriptWords{"Forms with scripts", scriptsTable};
 
 }

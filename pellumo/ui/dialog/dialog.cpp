@@ -108,7 +108,7 @@ std::shared_ptr<DialogRecord> startDialog(const ResourceContext* context, const 
     return started ? dialog : nullptr;
 }
 
-template <class Work> auto with(Dialog dialog, Work work)
+template <class Work> auto withOpen(Dialog dialog, Work work)
 {
     return dialog && dialog->root ? work(*dialog) : decltype(work(*dialog))();
 }
@@ -216,7 +216,7 @@ Dialog createModelessDialog(const ResourceContext* context, const char* name,
 
 void endModalDialog(Dialog dialog, ItemId result)
 {
-    with(dialog, [&](DialogRecord& d) { d.endModal(result); });
+    withOpen(dialog, [&](DialogRecord& d) { d.endModal(result); });
 }
 
 void destroyDialog(Dialog dialog)
@@ -226,22 +226,22 @@ void destroyDialog(Dialog dialog)
 
 void* getDialogUserData(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return d.userData; });
+    return withOpen(dialog, [](DialogRecord& d) { return d.userData; });
 }
 
 void setDialogUserData(Dialog dialog, void* userData)
 {
-    with(dialog, [&](DialogRecord& d) { d.userData = userData; });
+    withOpen(dialog, [&](DialogRecord& d) { d.userData = userData; });
 }
 
 void setDialogNotifyProc(Dialog dialog, DialogNotifyProc proc)
 {
-    with(dialog, [&](DialogRecord& d) { d.notifyProc = proc; });
+    withOpen(dialog, [&](DialogRecord& d) { d.notifyProc = proc; });
 }
 
 void setDialogDestroyProc(Dialog dialog, DialogDestroyProc proc)
 {
-    with(dialog, [&](DialogRecord& d) { d.destroyProc = proc; });
+    withOpen(dialog, [&](DialogRecord& d) { d.destroyProc = proc; });
 }
 
 // What items 1 and 2 do follows the dialog's procedure whether that calls this or not.
@@ -249,7 +249,7 @@ void defaultDialogNotify(Dialog, Notifier) { }
 
 std::int32_t getDialogStyle(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return d.style; });
+    return withOpen(dialog, [](DialogRecord& d) { return d.style; });
 }
 
 Window getDialogWindowRef(Dialog dialog)
@@ -259,17 +259,17 @@ Window getDialogWindowRef(Dialog dialog)
 
 DialogItem getDialogRootView(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return d.root.get(); });
+    return withOpen(dialog, [](DialogRecord& d) { return d.root.get(); });
 }
 
 void showDialog(Dialog dialog, bool shown)
 {
-    with(dialog, [&](DialogRecord& d) { shown ? d.show() : void(d.shown = false); });
+    withOpen(dialog, [&](DialogRecord& d) { shown ? d.show() : void(d.shown = false); });
 }
 
 bool isDialogVisible(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return d.shown; });
+    return withOpen(dialog, [](DialogRecord& d) { return d.shown; });
 }
 
 void setDialogEnabled(Dialog dialog, bool enabled)
@@ -279,17 +279,17 @@ void setDialogEnabled(Dialog dialog, bool enabled)
 
 bool isDialogUpdating(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return !d.root->frozen; });
+    return withOpen(dialog, [](DialogRecord& d) { return !d.root->frozen; });
 }
 
 void setDialogUpdating(Dialog dialog, bool updating)
 {
-    with(dialog, [&](DialogRecord& d) { d.root->frozen = !updating; });
+    withOpen(dialog, [&](DialogRecord& d) { d.root->frozen = !updating; });
 }
 
 KWTRect getDialogBounds(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return narrowed(d.frame); });
+    return withOpen(dialog, [](DialogRecord& d) { return narrowed(d.frame); });
 }
 
 KWTRect getDialogLocalBounds(Dialog dialog)
@@ -300,7 +300,7 @@ KWTRect getDialogLocalBounds(Dialog dialog)
 
 void setDialogBounds(Dialog dialog, KWTRect bounds)
 {
-    with(dialog, [&](DialogRecord& d) { d.frame = bounds.widened(); });
+    withOpen(dialog, [&](DialogRecord& d) { d.frame = bounds.widened(); });
 }
 
 void moveDialog(Dialog dialog, std::int32_t left, std::int32_t top)
@@ -313,12 +313,13 @@ void moveDialog(Dialog dialog, std::int32_t left, std::int32_t top)
 
 void setDialogText(Dialog dialog, const char16_t* title)
 {
-    with(dialog, [&](DialogRecord& d) { d.title = textIn(title); });
+    withOpen(dialog, [&](DialogRecord& d) { d.title = textIn(title); });
 }
 
 std::int32_t getDialogTextLength(Dialog dialog)
 {
-    return with(dialog, [](DialogRecord& d) { return static_cast<std::int32_t>(d.title.size()); });
+    return withOpen(
+        dialog, [](DialogRecord& d) { return static_cast<std::int32_t>(d.title.size()); });
 }
 
 void getDialogTextUnicode(Dialog dialog, char16_t* buffer, std::int32_t capacity)

@@ -14,14 +14,14 @@ using testing::ElementsAre;
 namespace {
 
 using Model = xqGfxImageData::ColourModel;
-using Colour = std::array<int, 3>;
+using JpegColour = std::array<int, 3>;
 
 struct Decoded {
     xqGfxImageData image;
     std::int64_t position; // of the stream afterwards
 };
 
-Decoded decode(const std::string& file, bool skipHeaderCheck = false)
+Decoded decodeJpeg(const std::string& file, bool skipHeaderCheck = false)
 {
     Decoded result;
     xqFixedMemoryStreamFile stream(file);
@@ -32,14 +32,14 @@ Decoded decode(const std::string& file, bool skipHeaderCheck = false)
     return result;
 }
 
-int errorIn(const std::string& file)
+int errorInJpeg(const std::string& file)
 {
-    return errorOf([&] { decode(file); });
+    return errorOf([&] { decodeJpeg(file); });
 }
 
 // Small files, made by hand. Their codes are 5 bits long.
 
-std::string number(std::size_t value)
+std::string jpegNumber(std::size_t value)
 {
     return {static_cast<char>(value >> 8), static_cast<char>(value)};
 }
@@ -51,10 +51,10 @@ std::string marker(int code)
 
 std::string segment(int code, const std::string& content)
 {
-    return marker(code) + number(content.size() + 2) + content;
+    return marker(code) + jpegNumber(content.size() + 2) + content;
 }
 
-const std::string start = marker(0xD8);
+const std::string jpegStart = marker(0xD8);
 const std::string end = marker(0xD9);
 
 const std::string acSymbols = "\0\1\2\3\4\5\6\7\x08\x09\x0A\x0B\x0C\x0D\x0E\x0F\xF0\xF1"s;
@@ -82,7 +82,7 @@ std::string frame(const std::string& components = grayComponent, int code = 0xC0
     std::size_t width = 8, std::size_t height = 8)
 {
     return segment(code,
-        '\x08' + number(height) + number(width) + static_cast<char>(components.size() / 3)
+        '\x08' + jpegNumber(height) + jpegNumber(width) + static_cast<char>(components.size() / 3)
             + components);
 }
 
@@ -135,14 +135,14 @@ TEST(JpegDecoder, DecodesWhatOthersWrite)
 {
     const auto expected = [](int x, int y) {
         const int texture = (x * x + 3 * y) % 16 * 4;
-        return Colour{40 + 2 * x + texture, 170 - 3 * y + texture, 70 + x + 2 * y + texture};
+        return JpegColour{40 + 2 * x + texture, 170 - 3 * y + texture, 70 + x + 2 * y + texture};
     };
     for (const char* name : {"baseline.jpg", "restarts_2x2.jpg", "wide_4x1.jpg", "mixed.jpg",
              "scan_each.jpg", "progressive_2x1.jpg", "progressive_restarts_1x2.jpg", "gray.jpg",
              "progressive_gray.jpg"}) {
         SCOPED_TRACE(name);
         const std::string file = readTestFile(name);
-        xqGfxImageData image = decode(file).image;
+        xqGfxImageData image = decodeJpeg(file).image;
         ASSERT_EQ(image.width, 37);
         ASSERT_EQ(image.rows, 29);
         for (int y = 0; y < image.rows; ++y) {
@@ -159,14 +159,14 @@ TEST(JpegDecoder, DecodesWhatOthersWrite)
             }
         }
         for (std::size_t size = 0; size < file.size(); size += 1 + size / 64)
-            EXPECT_NE(errorIn(file.substr(0, size)), 0) << size;
+            EXPECT_NE(errorInJpeg(file.substr(0, size)), 0) << size;
     }
 }
 
 TEST(JpegDecoder, BlocksAreTransformedCoarsely)
 {
     const auto decodeBlock = [](int quantisation, std::initializer_list<int> coefficients) {
-        return decode(start + quantisationTable(quantisation) + huffmanTables + frame()
+        return decodeJpeg(jpegStart + quantisationTable(quantisation) + huffmanTables + frame()
             + scan(block(coefficients)) + end)
             .image;
     };
@@ -195,37 +195,37 @@ TEST(JpegDecoder, BlocksAreTransformedCoarsely)
 TEST(JpegDecoder, LuminanceAndChrominanceBecomeRGB)
 {
     for (const auto& [samples, colour] : {
-             std::pair{Colour{128, 128, 128}, Colour{128, 128, 128}},
+             std::pair{JpegColour{128, 128, 128}, JpegColour{128, 128, 128}},
              {{100, 50, 200}, {201, 75, 0}},
              {{0, 0, 255}, {178, 0, 0}},
          }) {
         std::string bits;
         for (const int sample : samples)
             bits += block({sample - 128});
-        xqGfxImageData image
-            = decode(start + tables + frame(colourComponents) + scan(bits, "\1\0\2\0\3\0"s) + end)
-                  .image;
+        xqGfxImageData image = decodeJpeg(
+            jpegStart + tables + frame(colourComponents) + scan(bits, "\1\0\2\0\3\0"s) + end)
+                                   .image;
         EXPECT_EQ(image.colourModel, Model::rgb);
         const std::uint8_t* last = &image.pixels.back() - 2;
-        EXPECT_EQ((Colour{last[0], last[1], last[2]}), colour);
+        EXPECT_EQ((JpegColour{last[0], last[1], last[2]}), colour);
     }
     // Without chrominance the image is gray.
-    const std::string head = start + tables + frame(colourComponents);
-    EXPECT_EQ(
-        decode(head + scan(block({9})) + end).image.pixels, std::vector<std::uint8_t>(192, 137));
-    EXPECT_EQ(errorIn(head + scan(block({9}), "\2\0"s) + end), 17974);
+    const std::string head = jpegStart + tables + frame(colourComponents);
+    EXPECT_EQ(decodeJpeg(head + scan(block({9})) + end).image.pixels,
+        std::vector<std::uint8_t>(192, 137));
+    EXPECT_EQ(errorInJpeg(head + scan(block({9}), "\2\0"s) + end), 17974);
 }
 
 TEST(JpegDecoder, ResolutionComesFromTheFirstSegment)
 {
     const auto resolutionOf = [](const std::string& segments, bool skipHeaderCheck = false) {
-        const xqGfxImageData image
-            = decode(start + segments + tables + frame() + scan(block({1})) + end, skipHeaderCheck)
-                  .image;
+        const xqGfxImageData image = decodeJpeg(
+            jpegStart + segments + tables + frame() + scan(block({1})) + end, skipHeaderCheck)
+                                         .image;
         return std::pair{image.getXResolution(), image.getYResolution()};
     };
     const auto header = [](char unit, std::size_t x, std::size_t y) {
-        return segment(0xE0, "JFIF\0\1\1"s + unit + number(x) + number(y) + "\0\0"s);
+        return segment(0xE0, "JFIF\0\1\1"s + unit + jpegNumber(x) + jpegNumber(y) + "\0\0"s);
     };
     const auto both = [](double value) { return std::pair{value, value}; };
     EXPECT_EQ(resolutionOf(header(1, 300, 150)), std::pair(300., 150.));
@@ -243,21 +243,21 @@ TEST(JpegDecoder, ResolutionComesFromTheFirstSegment)
 
 TEST(JpegDecoder, StopsBehindTheEndMark)
 {
-    const std::string file = start + tables + "--" + frame() + '\xFF' + scan(block({1})) + end;
+    const std::string file = jpegStart + tables + "--" + frame() + '\xFF' + scan(block({1})) + end;
     const auto size = static_cast<std::int64_t>(file.size());
-    EXPECT_EQ(decode(file).position, size);
-    EXPECT_EQ(decode(file + "\r\n").position, size + 2);
-    EXPECT_EQ(decode(file + "\n--").position, size + 2);
-    EXPECT_EQ(decode(start + end, true).image.rows, 0);
+    EXPECT_EQ(decodeJpeg(file).position, size);
+    EXPECT_EQ(decodeJpeg(file + "\r\n").position, size + 2);
+    EXPECT_EQ(decodeJpeg(file + "\n--").position, size + 2);
+    EXPECT_EQ(decodeJpeg(jpegStart + end, true).image.rows, 0);
 }
 
 TEST(JpegDecoder, RefusesWhatItCannotRead)
 {
-    const std::string head = start + tables;
+    const std::string head = jpegStart + tables;
     const std::string gray = head + frame();
     const std::string progressive = head + frame(grayComponent, 0xC2);
     const std::string twoBlocks
-        = head + frame(grayComponent, 0xC0, 16) + segment(0xDD, number(1)) + scan(block({1}));
+        = head + frame(grayComponent, 0xC0, 16) + segment(0xDD, jpegNumber(1)) + scan(block({1}));
     const std::string firstAC = "\1\5\0"s, nextAC = "\1\5\x10"s;
     const std::string passes48 = codeFor(0xF0) + codeFor(0xF0) + codeFor(0xF0);
     std::string scans = progressive;
@@ -268,66 +268,67 @@ TEST(JpegDecoder, RefusesWhatItCannotRead)
         int error;
         std::string file;
     };
-    for (const auto& [error, file] : {
-             Case{17947, ""},
-             {17947, "GIF89a"},
-             {17948, start + segment(0xFE, "comment")},
-             {17949, start + segment(0xE0, "JFXX" + std::string(10, '\0'))},
-             {17949, start + segment(0xEE, std::string(12, '\0'))},
-             {17950, head + marker(0xDE)},
-             {17951, head + frame(grayComponent, 0xC3)},
-             {17952, head + frame(grayComponent, 0xC5)},
-             {17953, head + frame(grayComponent, 0xC6)},
-             {17954, head + frame(grayComponent, 0xC7)},
-             {17955, head + frame(grayComponent, 0xC9)},
-             {17956, head + marker(0xD0)},
-             {17957, head + huffmanTable(4, "")},
-             {17957, gray + scan("", "\1\4"s)},
-             {17958, head + segment(0xDB, "\4")},
-             {17959, head + segment(0xDB, "\x10")},
-             {17959, head + segment(0xC0, "\x0C")},
-             {17960, head + frame(colourComponents + "\4\x11\0"s)},
-             {17961, head + segment(0xC0, "\x08\0\x08\0\x08\1\1\x11\0--"s)},
-             {17963, head + frame("\xFF\x11\0"s)},
-             {17963, head + frame("\1\x11\0\1\x11\0\3\x11\0"s)},
-             {17964, head + frame("\1\x11\4"s)},
-             {17965, head + scan("")},
-             {17966, gray + scan("", "")},
-             {0, scans + end},
-             {17966, scans + scan("1", "\1\0"s, "\0\0\x10"s)},
-             {17967, gray + scan("", "\2\0"s)},
-             {17968, gray + scan("", "\1\0"s, "\0\x40\0"s)},
-             {17968, progressive + scan("")},
-             {0,
-                 twoBlocks + marker(0xFF) + marker(0xD0).substr(1) + scan(block({1})).substr(10)
-                     + end},
-             {17969, twoBlocks + "--"},
-             {17969, twoBlocks + end},
-             {17970, twoBlocks + marker(0xD1)},
-             {17974, gray},
-             {17974, gray + scan(block({1}))},
-             {17974, gray + scan("")},
-             {17974, gray + marker(0xE5) + number(1)},
-             {17974, head + frame(grayComponent, 0xC0, 9000, 9000)}, // but a few bytes for that
-             {17975, gray + scan("") + marker(0xDC)},
-             {17976, gray + scan("") + end},
-             {17977, gray + scan(block({1})) + start},
-             {17977, gray + frame()},
-             {17977, head + frame("\1\x50\0"s)},
-             {17977, head + frame("\1\x14\0\2\x13\0\3\x11\0"s)}, // samples of 4/3 pixels
-             {17979, start + quantisationTable(8) + huffmanTable(0, "\0"s) + frame() + scan("")},
-             {17981, gray + scan("", "\1\x10"s)},
-             {17983, head + frame("\1\x11\1"s) + scan("")},
-             {17984, gray + scan(codeFor(0) + passes48 + codeFor(0xF1))},
-             {17985, progressive + scan(passes48 + codeFor(0xF1), "\1\0"s, "\1\x3F\0"s)},
-             {17987, progressive + scan(codeFor(0xF1) + "1", "\1\0"s, nextAC)},
-             {17988, progressive + scan(codeFor(2), "\1\0"s, nextAC)},
-             {17989, start + quantisationTable(0)},
-             {17990, head + segment(0xDB, "\x20")},
-             {17991, head + segment(0xC4, '\0' + std::string(16, '\x11'))},
-             {17991, gray + scan("10000")}, // a difference of 16 bits
-             {17992, gray + scan(std::string(16, '1'))},
-             {16479, head + frame(grayComponent, 0xC0, 8, 0)},
-         })
-        EXPECT_EQ(errorIn(file), error) << testing::PrintToString(file);
+    for (const auto& [error, file] :
+        {
+            Case{17947, ""},
+            {17947, "GIF89a"},
+            {17948, jpegStart + segment(0xFE, "comment")},
+            {17949, jpegStart + segment(0xE0, "JFXX" + std::string(10, '\0'))},
+            {17949, jpegStart + segment(0xEE, std::string(12, '\0'))},
+            {17950, head + marker(0xDE)},
+            {17951, head + frame(grayComponent, 0xC3)},
+            {17952, head + frame(grayComponent, 0xC5)},
+            {17953, head + frame(grayComponent, 0xC6)},
+            {17954, head + frame(grayComponent, 0xC7)},
+            {17955, head + frame(grayComponent, 0xC9)},
+            {17956, head + marker(0xD0)},
+            {17957, head + huffmanTable(4, "")},
+            {17957, gray + scan("", "\1\4"s)},
+            {17958, head + segment(0xDB, "\4")},
+            {17959, head + segment(0xDB, "\x10")},
+            {17959, head + segment(0xC0, "\x0C")},
+            {17960, head + frame(colourComponents + "\4\x11\0"s)},
+            {17961, head + segment(0xC0, "\x08\0\x08\0\x08\1\1\x11\0--"s)},
+            {17963, head + frame("\xFF\x11\0"s)},
+            {17963, head + frame("\1\x11\0\1\x11\0\3\x11\0"s)},
+            {17964, head + frame("\1\x11\4"s)},
+            {17965, head + scan("")},
+            {17966, gray + scan("", "")},
+            {0, scans + end},
+            {17966, scans + scan("1", "\1\0"s, "\0\0\x10"s)},
+            {17967, gray + scan("", "\2\0"s)},
+            {17968, gray + scan("", "\1\0"s, "\0\x40\0"s)},
+            {17968, progressive + scan("")},
+            {0,
+                twoBlocks + marker(0xFF) + marker(0xD0).substr(1) + scan(block({1})).substr(10)
+                    + end},
+            {17969, twoBlocks + "--"},
+            {17969, twoBlocks + end},
+            {17970, twoBlocks + marker(0xD1)},
+            {17974, gray},
+            {17974, gray + scan(block({1}))},
+            {17974, gray + scan("")},
+            {17974, gray + marker(0xE5) + jpegNumber(1)},
+            {17974, head + frame(grayComponent, 0xC0, 9000, 9000)}, // but a few bytes for that
+            {17975, gray + scan("") + marker(0xDC)},
+            {17976, gray + scan("") + end},
+            {17977, gray + scan(block({1})) + jpegStart},
+            {17977, gray + frame()},
+            {17977, head + frame("\1\x50\0"s)},
+            {17977, head + frame("\1\x14\0\2\x13\0\3\x11\0"s)}, // samples of 4/3 pixels
+            {17979, jpegStart + quantisationTable(8) + huffmanTable(0, "\0"s) + frame() + scan("")},
+            {17981, gray + scan("", "\1\x10"s)},
+            {17983, head + frame("\1\x11\1"s) + scan("")},
+            {17984, gray + scan(codeFor(0) + passes48 + codeFor(0xF1))},
+            {17985, progressive + scan(passes48 + codeFor(0xF1), "\1\0"s, "\1\x3F\0"s)},
+            {17987, progressive + scan(codeFor(0xF1) + "1", "\1\0"s, nextAC)},
+            {17988, progressive + scan(codeFor(2), "\1\0"s, nextAC)},
+            {17989, jpegStart + quantisationTable(0)},
+            {17990, head + segment(0xDB, "\x20")},
+            {17991, head + segment(0xC4, '\0' + std::string(16, '\x11'))},
+            {17991, gray + scan("10000")}, // a difference of 16 bits
+            {17992, gray + scan(std::string(16, '1'))},
+            {16479, head + frame(grayComponent, 0xC0, 8, 0)},
+        })
+        EXPECT_EQ(errorInJpeg(file), error) << testing::PrintToString(file);
 }

@@ -18,7 +18,7 @@ namespace shaping {
 
 namespace {
 
-constexpr std::size_t maxNameLength = 255;
+constexpr std::size_t longestFontName = 255;
 
 struct ScriptSuffix {
     std::string_view text;
@@ -185,7 +185,7 @@ WRRuntimeFontRec WRDefaultFontInfoImpl::describeFont(FontID font)
 
 WRFontRec WRDefaultFontInfoImpl::getRecordByName(std::string_view name, FontPlatform platform)
 {
-    name = name.substr(0, maxNameLength);
+    name = name.substr(0, longestFontName);
     {
         const std::shared_lock reading(lock_);
         if (const WRFontRec* record = fonts_.findByName(name, platform))

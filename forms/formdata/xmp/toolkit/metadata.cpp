@@ -9,16 +9,16 @@ namespace {
 
 constexpr std::uint32_t compositeBits = xmpStruct | xmpArray | xmpOrdered | xmpAlternative;
 
-struct Path {
+struct PropertyPath {
     std::string_view name;
     std::vector<std::int32_t> indexes;
 };
 
-Path parsePath(std::string_view ns, std::string_view text)
+PropertyPath parsePath(std::string_view ns, std::string_view text)
 {
     if (ns.empty())
         throw XMP_Error{XMP_Error::badSchema, "Empty schema namespace URI"};
-    Path path{text.substr(0, text.find('[')), {}};
+    PropertyPath path{text.substr(0, text.find('[')), {}};
     if (!IsXMPName(path.name))
         throw XMP_Error{XMP_Error::badPath, "Invalid property name"};
     for (text.remove_prefix(path.name.size()); !text.empty();) {
@@ -104,7 +104,7 @@ void PutDefaultLanguageFirst(XMPNode& array)
 
 XMPNode* XMPMetadata::find(std::string_view ns, std::string_view text)
 {
-    const Path path = parsePath(ns, text);
+    const PropertyPath path = parsePath(ns, text);
     const auto [first, end] = properties_.equal_range({ns, path.name});
     XMPNode* node = first == end ? nullptr : &first->second;
     for (const std::int32_t index : path.indexes) {
@@ -125,7 +125,7 @@ XMPNode& XMPMetadata::require(std::string_view ns, std::string_view path)
 
 XMPNode& XMPMetadata::ensure(std::string_view ns, std::string_view text)
 {
-    const Path path = parsePath(ns, text);
+    const PropertyPath path = parsePath(ns, text);
     if (path.indexes.empty()) {
         // What was stated twice would keep its old value.
         if (const auto [first, end] = properties_.equal_range({ns, path.name}); first != end) {
@@ -253,7 +253,7 @@ void XMPMetadata::setQualifier(std::string_view ns, std::string_view path,
 
 void XMPMetadata::deleteProperty(std::string_view ns, std::string_view text)
 {
-    if (const Path path = parsePath(ns, text); path.indexes.empty()) {
+    if (const PropertyPath path = parsePath(ns, text); path.indexes.empty()) {
         properties_.erase({ns, path.name});
     } else if (const XMPNode* item = find(ns, text)) {
         std::vector<XMPNode>& items = require(ns, arrayOf(text)).children;

@@ -226,7 +226,7 @@ constexpr auto fillColor
 constexpr auto strokeColor
     = Property<getColor<&CWidget::getBorderColor>, setColor<&CWidget::setBorderColor>>;
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember appearanceMembers[] = {
     Property<getAlignment, setAlignment>("alignment"),
     fillColor("bgColor"),
     fillColor("fillColor"),
@@ -249,5 +249,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> FieldAppearanceMembers()
 {
-    return members;
+    return appearanceMembers;
 }

@@ -130,7 +130,7 @@ void checkThisBox(ScriptCall& call)
         box->toggle();
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember checkBoxMembers[] = {
     Property<getStyle, setStyle>("style"),
     Property<getExportValues, setExportValues>("exportValues"),
     Property<GetFieldFlag<radioField, flagRadiosInUnison>, setRadiosInUnison>("radiosInUnison"),
@@ -145,5 +145,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> CheckBoxMembers()
 {
-    return members;
+    return checkBoxMembers;
 }

@@ -169,7 +169,7 @@ void deleteItemAt(ScriptCall& call)
     replaceItems(call, list);
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember choiceMembers[] = {
     FlagProperty<comboBox, flagEdit>("editable"),
     ReadOnly<getNumItems>("numItems"),
     FlagProperty<listBox, flagMultiSelect, ResetField>("multipleSelection"),
@@ -187,5 +187,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> ChoiceFieldMembers()
 {
-    return members;
+    return choiceMembers;
 }

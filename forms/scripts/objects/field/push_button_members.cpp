@@ -254,7 +254,7 @@ void buttonImportIcon(ScriptCall& call)
     call.answer(std::int32_t{outcome});
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember pushButtonMembers[] = {
     Property<getHighlight, setHighlight>("highlight"),
     Property<getPosition, setPosition>("buttonPosition"),
     scaling<scaleHowModes, &IconFit::scaleHow, IconFit::scaleHowMember>("buttonScaleHow"),
@@ -274,5 +274,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> PushButtonMembers()
 {
-    return members;
+    return pushButtonMembers;
 }

@@ -126,7 +126,7 @@ void browseForFileToSubmit(ScriptCall& call)
     RedrawField(call);
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember textMembers[] = {
     FlagProperty<textField, flagMultiline, RedrawField>("multiline"),
     FlagProperty<textField, flagPassword, RedrawField>("password"),
     FlagProperty<textField, flagDoNotScroll>("doNotScroll"),
@@ -144,5 +144,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> TextFieldMembers()
 {
-    return members;
+    return textMembers;
 }

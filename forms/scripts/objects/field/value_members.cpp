@@ -272,7 +272,7 @@ void getArray(ScriptCall& call)
     call.answer(array);
 }
 
-constexpr ScriptMember members[] = {
+constexpr ScriptMember valueMembers[] = {
     Property<getValue, setValue>("value"),
     ReadOnly<getValueAsString>("valueAsString"),
     Property<getDefaultValue, setDefaultValue>("defaultValue"),
@@ -295,5 +295,5 @@ constexpr ScriptMember members[] = {
 
 std::span<const ScriptMember> FieldValueMembers()
 {
-    return members;
+    return valueMembers;
 }

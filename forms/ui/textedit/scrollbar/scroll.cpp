@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr auto& host = PeluViewUserInterface;
 constexpr ColorSpec white{ColorSpec::rgb, {fixedOne, fixedOne, fixedOne}};
 
 // It takes the form over.
@@ -25,8 +24,9 @@ OffscreenPort pictureOf(CosObj form, PageView pageView, const DeviceRect& bounds
         if (!IsNull(form))
             Cos.destroyObject(form);
     });
-    return {pageView, bounds,
-        [&](DrawContext context) { host.drawFormXObject(context, form, bounds, 0, 0); }};
+    return {pageView, bounds, [&](DrawContext context) {
+                PeluViewUserInterface.drawFormXObject(context, form, bounds, 0, 0);
+            }};
 }
 
 }
@@ -133,10 +133,12 @@ private:
     OffscreenPort makePicture() const override
     {
         return {bar_.getHolder().pageView, getBounds(), [this](DrawContext context) {
-                    host.setDrawColors(context, ToHostColor(white), ToHostColor(white));
-                    host.fillRect(context, getBounds());
-                    host.setDrawColors(context, ToHostColor(bar_.dark_), ToHostColor(bar_.dark_));
-                    host.frameRect(context, InsetIntRect(getBounds(), 1, 1));
+                    PeluViewUserInterface.setDrawColors(
+                        context, ToHostColor(white), ToHostColor(white));
+                    PeluViewUserInterface.fillRect(context, getBounds());
+                    PeluViewUserInterface.setDrawColors(
+                        context, ToHostColor(bar_.dark_), ToHostColor(bar_.dark_));
+                    PeluViewUserInterface.frameRect(context, InsetIntRect(getBounds(), 1, 1));
                 }};
     }
 
@@ -346,8 +348,8 @@ void CPDTEScrollBar::fadeOnIdle(void* data)
 void CPDTEScrollBar::drawOnPage()
 {
     const PageView pageView = getHolder().pageView;
-    const DrawContext context = host.acquirePageViewContext(pageView);
-    const AtEnd release([&] { host.releasePageViewContext(pageView, context); });
+    const DrawContext context = PeluViewUserInterface.acquirePageViewContext(pageView);
+    const AtEnd release([&] { PeluViewUserInterface.releasePageViewContext(pageView, context); });
     draw(context);
 }
 

@@ -14,7 +14,7 @@ Atom TextSelectionType = Atom::none;
 std::set<ViewDoc> ActivatedViewDocs;
 SelectionServer TextSelectionServerRecord;
 
-PLTSInteractiveContext& contextOf(void* selection)
+PLTSInteractiveContext& interactiveContextOf(void* selection)
 {
     return *static_cast<PLTSInteractiveContext*>(selection);
 }
@@ -28,18 +28,18 @@ void TextSelOnSelect(ViewDoc view, void* data)
 {
     if (PeluView.isViewDocDead(view))
         raiseHostError(1);
-    contextOf(data).setActive(ActivatedViewDocs.contains(view));
+    interactiveContextOf(data).setActive(ActivatedViewDocs.contains(view));
 }
 
 template <bool (PLTSInteractiveContext::*test)()> bool ask(ViewDoc, void* data)
 {
-    return (contextOf(data).*test)();
+    return (interactiveContextOf(data).*test)();
 }
 
 template <void (PLTSInteractiveContext::*command)(), std::int32_t answer>
 std::int32_t run(ViewDoc, void* data)
 {
-    (contextOf(data).*command)();
+    (interactiveContextOf(data).*command)();
     return answer;
 }
 
@@ -75,10 +75,11 @@ void InitTextSelectionServer()
     server.getType = hostCallback<GetTextSelectionType>();
     server.selected = hostCallback<TextSelOnSelect>();
     server.keepData = makeCallback(+[](ViewDoc, void* data) { return data; });
-    server.lost = makeCallback(+[](ViewDoc, void* data) { contextOf(data).selectionLost(); });
+    server.lost
+        = makeCallback(+[](ViewDoc, void* data) { interactiveContextOf(data).selectionLost(); });
     server.canSelectAll = hostCallback<ask<&Context::canSelectAll>>();
     server.selectAll = makeCallback(+[](ViewDoc view, void* data) {
-        contextOf(data).selectAll();
+        interactiveContextOf(data).selectAll();
         return PeluView.getDocSelection(view); // another by now, if a listener has ended the edit
     });
     server.canDelete = hostCallback<ask<&Context::canClear>>();
@@ -88,19 +89,20 @@ void InitTextSelectionServer()
     server.canCut = hostCallback<ask<&Context::canCut>>();
     server.cut = hostCallback<run<&Context::cut, 0>>();
     server.canPaste = makeCallback(+[](ViewDoc view) {
-        return isTextSelected(view) && contextOf(PeluView.getDocSelection(view)).canPaste();
+        return isTextSelected(view)
+            && interactiveContextOf(PeluView.getDocSelection(view)).canPaste();
     });
     server.paste = makeCallback(+[](ViewDoc view) {
         if (isTextSelected(view))
-            contextOf(PeluView.getDocSelection(view)).paste();
+            interactiveContextOf(PeluView.getDocSelection(view)).paste();
     });
     server.contextMenu = makeCallback(+[](ViewDoc, void* data, std::int32_t x, std::int32_t y) {
-        contextOf(data).showContextMenu(x, y);
+        interactiveContextOf(data).showContextMenu(x, y);
         return true;
     });
     server.keyDown = makeCallback(+[](ViewDoc, void* data, std::uint32_t count,
                                        const char16_t* characters, std::int16_t modifiers) {
-        return contextOf(data).handleKey({characters, count}, modifiers);
+        return interactiveContextOf(data).handleKey({characters, count}, modifiers);
     });
     PeluView.registerSelectionServer(&server);
     follow<TextSelOnDocActivation<true>>(5);

@@ -7,19 +7,19 @@
 #include <algorithm>
 #include <charconv>
 
-using enum FontEncodingId;
-
 namespace {
 
 constexpr std::size_t codeCount = 0x10000;
 
 using XDC = XFACharEncoding;
-constexpr std::pair<XDC, FontEncodingId> deviceEncodings[] = {{XDC::ISO_8859_1, latin1},
-    {XDC::ISO_8859_2, latin2}, {XDC::ISO_8859_5, cyrillic}, {XDC::ISO_8859_6, arabic},
-    {XDC::ISO_8859_7, greek}, {XDC::ISO_8859_8, hebrew}, {XDC::ISO_8859_9, turkish},
-    {XDC::Shift_JIS, shiftJIS}, {XDC::KSC_5601, ksc5601}, {XDC::BIG_5, big5},
-    {XDC::HKSCS_BIG5, hkscsBig5}, {XDC::GBK, gbk}, {XDC::UTF_8, utf8}, {XDC::UTF_16, utf16},
-    {XDC::UCS_2, ucs2}, {XDC::fontSpecific, fontSpecific}, {XDC::JIS2004, jis2004}};
+using ID = FontEncodingId;
+constexpr std::pair<XDC, FontEncodingId> deviceEncodings[] = {{XDC::ISO_8859_1, ID::latin1},
+    {XDC::ISO_8859_2, ID::latin2}, {XDC::ISO_8859_5, ID::cyrillic}, {XDC::ISO_8859_6, ID::arabic},
+    {XDC::ISO_8859_7, ID::greek}, {XDC::ISO_8859_8, ID::hebrew}, {XDC::ISO_8859_9, ID::turkish},
+    {XDC::Shift_JIS, ID::shiftJIS}, {XDC::KSC_5601, ID::ksc5601}, {XDC::BIG_5, ID::big5},
+    {XDC::HKSCS_BIG5, ID::hkscsBig5}, {XDC::GBK, ID::gbk}, {XDC::UTF_8, ID::utf8},
+    {XDC::UTF_16, ID::utf16}, {XDC::UCS_2, ID::ucs2}, {XDC::fontSpecific, ID::fontSpecific},
+    {XDC::JIS2004, ID::jis2004}};
 
 // Its leading digits; codeCount for all that are too large.
 std::size_t parseCode(std::string_view text)
@@ -79,7 +79,7 @@ FontEncodingId MapXDCEncodingToEncodingId(XFACharEncoding encoding)
     for (const auto& [known, id] : deviceEncodings)
         if (encoding == known)
             return id;
-    return unknown;
+    return ID::unknown;
 }
 
 std::optional<std::vector<xqCodeWidth>> ReadDeviceFontWidths(const XFADeviceFont& font)
@@ -89,7 +89,7 @@ std::optional<std::vector<xqCodeWidth>> ReadDeviceFontWidths(const XFADeviceFont
         return std::nullopt;
     if (!font.charWidths.isEmpty()) {
         const FontEncodingId id = MapXDCEncodingToEncodingId(font.charWidthsEncoding);
-        const xqFontEncoding* listedIn = FindFontEncodingById(id == ucs2 ? utf16 : id);
+        const xqFontEncoding* listedIn = FindFontEncodingById(id == ID::ucs2 ? ID::utf16 : id);
         return listedIn ? std::optional(parseCharWidths(font, *listedIn, *own)) : std::nullopt;
     }
     const xqEncodingCodeSpace* codeSpace = FindEncodingCodeSpace(own->id);

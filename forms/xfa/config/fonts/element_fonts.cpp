@@ -27,18 +27,20 @@ private:
     const bool isOn_ = IsTraceEnabled();
 };
 
-using enum XFAFontAppearance::Decoration;
+using Decoration = XFAFontAppearance::Decoration;
 
 // 0 for no line.
 template <class Lines> std::uint32_t linesOf(XFANodeImpl& font, XFATag tag)
 {
     const Lines lines = font.getEnum<Lines>(tag);
-    return lines == Lines::none ? 0U : std::uint32_t{lines == Lines::single ? single : twofold};
+    return lines == Lines::none
+        ? 0U
+        : std::uint32_t{lines == Lines::single ? Decoration::single : Decoration::twofold};
 }
 
 template <class Period> std::uint32_t periodOf(XFANodeImpl& font, XFATag tag)
 {
-    return font.getEnum<Period>(tag) == Period::all ? all : word;
+    return font.getEnum<Period>(tag) == Period::all ? Decoration::all : Decoration::word;
 }
 
 xqGfxColour colourOf(XFANodeImpl& font)
@@ -59,7 +61,7 @@ XFAFontAppearance appearanceOf(XFANodeImpl& font, const xqString& missingTypefac
             | periodOf<XFAUnderlinePeriod>(font, XFATag::underlinePeriod),
         .overline = linesOf<XFAOverline>(font, XFATag::overline)
             | periodOf<XFAOverlinePeriod>(font, XFATag::overlinePeriod),
-        .lineThrough = through ? through | all : std::uint32_t{none},
+        .lineThrough = through ? through | Decoration::all : std::uint32_t{Decoration::none},
         .baselineShift = font.getMeasurement(XFATag::baselineShift),
         .typeface = missingTypeface,
         .letterSpacing = font.getText(XFATag::letterSpacing),

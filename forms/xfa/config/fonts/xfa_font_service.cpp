@@ -22,7 +22,7 @@ std::int32_t scriptCodeOf(XFAWritingScript writingScript)
     for (const auto& [known, code] : codes)
         if (writingScript == known)
             return code;
-    return none;
+    return ScriptCode::none;
 }
 
 XFACharEncoding encodingNamed(const xqString& keyword)

@@ -8,7 +8,7 @@
 
 namespace {
 
-XFAScriptValue getValue(XFADSigDataImpl& node)
+XFAScriptValue getSigned(XFADSigDataImpl& node)
 {
     return node.isNull() ? XFAScriptValue(nullptr) : node.getContent();
 }
@@ -56,7 +56,7 @@ const XFAScriptClass& XFADSigDataImpl::scriptClass()
     using namespace XFAScript;
     constexpr XFASince since{33, 9};
     static const XFAScriptClass signatureClass{"dSigData", &XFANodeImpl::scriptClass(),
-        {property<getValue>("value", since), property<getValue>("", since)},
+        {property<getSigned>("value", since), property<getSigned>("", since)},
         {method<::getAttribute>("getAttribute", since)}};
     return signatureClass;
 }

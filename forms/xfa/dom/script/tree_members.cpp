@@ -20,11 +20,11 @@ xqString getSOMExpression(XFATreeImpl& tree)
 {
     return tree.getSOMExpression();
 }
-XFATree resolveNode(XFATreeImpl& tree, const xqString& expression)
+XFATree findNode(XFATreeImpl& tree, const xqString& expression)
 {
     return tree.resolveNode(expression);
 }
-XFATreeList resolveNodes(XFATreeImpl& tree, const xqString& expression)
+XFATreeList findNodes(XFATreeImpl& tree, const xqString& expression)
 {
     return tree.resolveNodes(expression);
 }
@@ -53,8 +53,8 @@ const XFAScriptClass& XFATreeImpl::scriptClass()
             property<::getSOMExpression>("somExpression", {10, 9}),
         },
         {
-            method<::resolveNode>("resolveNode", {10, 63}),
-            method<::resolveNodes>("resolveNodes", {10, 63}),
+            method<::findNode>("resolveNode", {10, 63}),
+            method<::findNodes>("resolveNodes", {10, 63}),
         }};
     return treeClass;
 }

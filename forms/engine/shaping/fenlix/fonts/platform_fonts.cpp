@@ -13,10 +13,10 @@ struct PlatformLigature {
     std::uint8_t code;
 };
 
-constexpr PlatformLigature requiredLigatures[] = {{"\x64\x83", 0xD5}, {"\x64\xB8\xC2", 0xF6},
+constexpr PlatformLigature platformRequired[] = {{"\x64\x83", 0xD5}, {"\x64\xB8\xC2", 0xF6},
     {"\x71\x6B", 0x76}, {"\x71\x6C", 0x77}, {"\x71\x6D", 0x78}, {"\x71\x6E", 0x73},
     {"\x71\x6F", 0x74}, {"\x71\x70", 0x75}, {"\xB8\x83", 0xEE}};
-constexpr PlatformLigature standardLigatures[] = {{"\x48\xBB", 0xCC}, {"\x48\xBC", 0xCD},
+constexpr PlatformLigature platformStandard[] = {{"\x48\xBB", 0xCC}, {"\x48\xBC", 0xCD},
     {"\x4A\x8E", 0xCE}, {"\x4A\x8F", 0xCF}, {"\x4A\x91", 0xD0}, {"\x4A\x92", 0xD1},
     {"\x4A\xBB", 0xD2}, {"\x4A\xBC", 0xD3}, {"\x61\xC8", 0xD4}, {"\x64\x8E", 0xD6},
     {"\x64\x91", 0xD7}, {"\x64\x94", 0xD8}, {"\x64\xBB\xD6", 0xF3}, {"\x64\xBB\xD7", 0xF4},
@@ -97,8 +97,8 @@ bool FenlixFontOMt::readMetrics(FontID id)
         ligatureSets_.appendLigatureSet({mode, ScriptCode::arabic, LigatureSet::anyLanguage})
             .build(std::move(entries));
     };
-    addSet(LigatureMode::required, requiredLigatures);
-    addSet(LigatureMode::standard, standardLigatures);
+    addSet(LigatureMode::required, platformRequired);
+    addSet(LigatureMode::standard, platformStandard);
     return true;
 }
 

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr const char* prefsSection = "Appearance";
+constexpr const char* appearancePrefs = "Appearance";
 
 struct CloseDocument {
     void operator()(PDDoc document) const
@@ -107,7 +107,7 @@ void CSelAppearKWTDialog::initItems()
         SetDialogTextFromText(dialog(), title_.handle());
 
     constexpr std::int32_t ofUser = 0, documentsFolder = 4;
-    const HostMemory<char> remembered{PeluView.getStringPref(prefsSection, "File")};
+    const HostMemory<char> remembered{PeluView.getStringPref(appearancePrefs, "File")};
     CAS::Path path;
     tryHost([&] {
         if (remembered && *remembered)
@@ -115,7 +115,7 @@ void CSelAppearKWTDialog::initItems()
         else if (path.fromHostFolder(ofUser, documentsFolder, false) != 0)
             path.fromString("/", CAS::PathSyntax::platform);
     });
-    currentPage_ = PeluView.getIntPref(prefsSection, "Page", 0);
+    currentPage_ = PeluView.getIntPref(appearancePrefs, "Page", 0);
     showFile(path, openFile(path));
 }
 
@@ -188,8 +188,8 @@ bool CSelAppearKWTDialog::validate()
         const std::string file = path_.toPathString();
         auto* copy = static_cast<char*>(AllocZeroedOrRaise(file.size() + 1, 1));
         file.copy(copy, file.size());
-        PeluViewUserInterface.setStringPref(prefsSection, "File", copy);
-        PeluViewUserInterface.setIntPref(prefsSection, "Page", currentPage_);
+        PeluViewUserInterface.setStringPref(appearancePrefs, "File", copy);
+        PeluViewUserInterface.setIntPref(appearancePrefs, "Page", currentPage_);
     }
     return true;
 }

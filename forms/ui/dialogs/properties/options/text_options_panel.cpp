@@ -11,8 +11,6 @@
 
 namespace {
 
-using Options = TextFieldOptions;
-
 constexpr ItemId dflt = "dflt"_id, algn = "algn"_id, mult = "mult"_id, scrl = "scrl"_id;
 constexpr ItemId limi = "limi"_id, mlen = "mlen"_id, pass = "pass"_id, file = "file"_id;
 constexpr ItemId spel = "spel"_id, comb = "comb"_id, clen = "clen"_id, rich = "rich"_id;
@@ -22,20 +20,20 @@ constexpr std::int32_t longestDefault = 30000, mostCells = 999, mostCharacters =
 // A check box, and what it does to other items.
 struct Box {
     ItemId id;
-    bool Options::*member;
+    bool TextFieldOptions::*member;
     std::initializer_list<ItemId> excluded; // while it is on
     ItemId needsIt = 0; // to be on
     ItemId frozen = 0; // while it is on
 };
 const Box boxes[] = {
-    {mult, &Options::multiLine, {pass, file, comb}},
-    {scrl, &Options::scroll, {comb}, file},
-    {limi, &Options::limit, {file, comb}, mlen},
-    {pass, &Options::password, {mult, file, spel, comb, rich}},
-    {file, &Options::fileSelect, {dflt, mult, limi, pass, spel, comb, rich}, 0, scrl},
-    {spel, &Options::spellCheck, {pass, file, comb}},
-    {comb, &Options::comb, {mult, scrl, limi, pass, file, spel, rich}, clen},
-    {rich, &Options::richText, {pass, file, comb}},
+    {mult, &TextFieldOptions::multiLine, {pass, file, comb}},
+    {scrl, &TextFieldOptions::scroll, {comb}, file},
+    {limi, &TextFieldOptions::limit, {file, comb}, mlen},
+    {pass, &TextFieldOptions::password, {mult, file, spel, comb, rich}},
+    {file, &TextFieldOptions::fileSelect, {dflt, mult, limi, pass, spel, comb, rich}, 0, scrl},
+    {spel, &TextFieldOptions::spellCheck, {pass, file, comb}},
+    {comb, &TextFieldOptions::comb, {mult, scrl, limi, pass, file, spel, rich}, clen},
+    {rich, &TextFieldOptions::richText, {pass, file, comb}},
 };
 
 // Whether that state of the box leaves no room for the item.
@@ -44,17 +42,17 @@ bool rulesOut(const Box& box, bool on, ItemId id)
     return on ? std::ranges::count(box.excluded, id) > 0 : box.needsIt == id;
 }
 
-bool hasBuiltInFormat(const Options& options)
+bool hasBuiltInFormat(const TextFieldOptions& options)
 {
     return options.formatCategory != "General"_atom && options.formatCategory != "Custom"_atom;
 }
 
 // An option that is on can always be turned off, whatever else the file has set.
-bool mustDisable(const SelectedOptions<Options>& options, ItemId id)
+bool mustDisable(const SelectedOptions<TextFieldOptions>& options, ItemId id)
 {
     const auto own = std::ranges::find(boxes, id, &Box::id);
     const bool isOn = own != std::end(boxes) && options.any(own->member);
-    return options.any([&](const Options& each) {
+    return options.any([&](const TextFieldOptions& each) {
         return (!isOn && hasBuiltInFormat(each) && (id == mult || id == file || id == rich))
             || std::ranges::any_of(boxes, [&](const Box& box) {
                    const bool on = each.*box.member;
@@ -175,12 +173,13 @@ void CPropsOptionsText::loadFromWidgets()
     const SelectedOptions options{ReadTextFieldOptions, widgets, viewDocument};
     if (!options)
         return;
-    const Options& first = options.first();
-    setItemText(dflt, options.agree(&Options::defaultValue) ? first.defaultValue : CAS::Text{});
+    const TextFieldOptions& first = options.first();
+    setItemText(
+        dflt, options.agree(&TextFieldOptions::defaultValue) ? first.defaultValue : CAS::Text{});
     UITCORE.setItemTextLimit(getItem(dflt), longestDefault);
-    selectListEntry(algn, first.alignment, options.agree(&Options::alignment));
-    showCount(mlen, first.maxLength, options.agree(&Options::maxLength));
-    showCount(clen, first.combCount, options.agree(&Options::combCount));
+    selectListEntry(algn, first.alignment, options.agree(&TextFieldOptions::alignment));
+    showCount(mlen, first.maxLength, options.agree(&TextFieldOptions::maxLength));
+    showCount(clen, first.combCount, options.agree(&TextFieldOptions::combCount));
     for (const Box& box : boxes)
         setItemChecked(box.id, first.*box.member, options.agree(box.member));
     for (const ItemId id : {dflt, mult, scrl, limi, mlen, pass, file, spel, comb, clen, rich})
@@ -220,7 +219,8 @@ void CPropsOptionsText::turnOption(const Box& box)
 {
     const bool on = isItemChecked(box.id);
     applyToFields([&](CTextField& field, CWidget& widget, const FieldGuard& guard) {
-        const std::optional<Options> before = ReadTextFieldOptions(widget.getAnnot(), viewDocument);
+        const std::optional<TextFieldOptions> before
+            = ReadTextFieldOptions(widget.getAnnot(), viewDocument);
         if (!before || (*before).*box.member == on)
             return;
         for (const Box& other : boxes)
