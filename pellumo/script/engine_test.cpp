@@ -1,10 +1,13 @@
-#include "pellumo/script/engine_library.h"
+#include "pellumo/script/engine.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/testing.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 
 #include <gmock/gmock.h>
+
+#include <chrono>
+#include <thread>
 
 namespace pellumo::script {
 namespace {
@@ -182,7 +185,8 @@ TEST_F(EngineTest, ArgumentsComeByPositionOrByName)
 TEST_F(EngineTest, MembersFailInTheirOwnWays)
 {
     ESHFT.defineGetter(global(), "silent", [](auto...) { return false; });
-    ESHFT.defineGetter(global(), "raising", [](auto...) -> bool { raiseError(errBadParameter); });
+    ESHFT.defineGetter(
+        global(), "raising", [](auto...) -> bool { pellumo::raiseError(errBadParameter); });
     ESHFT.defineGetter(global(), "throwing", [](auto...) -> bool { throw std::logic_error{""}; });
     expectResults({
         {"'use strict'; silent = 5; silent", "undefined"},
@@ -245,6 +249,27 @@ TEST_F(LimitsTest, EndlessScriptsAreStoppedBeyondAnyCatch)
         EXPECT_EQ(run("1"), "threw scripts are off");
     }
     EXPECT_EQ(runAt(newDocument(1), "1"), "1") << "other documents go on";
+}
+
+// By a true processor clock it would set its timer to the rest instead, over and over.
+TEST_F(LimitsTest, TheEngineAsksWhenItsTimerFiresThoughTheScriptHasOnlyWaited)
+{
+    static bool hasAsked;
+    hasAsked = false;
+    ESHFT.defineMethod(global(), "wait", [](auto...) {
+        std::this_thread::sleep_for(std::chrono::milliseconds{30});
+        return true;
+    });
+    js().JSContextGroupSetExecutionTimeLimit(
+        engineGroup(), 0.02,
+        [](JSContextRef, void*) {
+            hasAsked = true;
+            return false;
+        },
+        nullptr);
+    run("for (i = 0; i < 30; ++i) wait()");
+    watchScripts(engineGroup());
+    EXPECT_TRUE(hasAsked);
 }
 
 TEST_F(LimitsTest, AScriptThatEatsMemoryIsStoppedAndItsEventRefused)

@@ -27,9 +27,10 @@ constexpr std::int32_t defaultMilliseconds = 5000;
 constexpr std::int32_t defaultMegabytes = 512;
 // What a script may use up between the verdict and the last guard.
 constexpr std::int64_t graceMilliseconds = 2000;
-constexpr std::int64_t graceMegabytes = 512;
+constexpr std::int64_t graceMegabytes = 1024;
 constexpr milliseconds sampleInterval{10};
-constexpr double secondsBetweenQuestions = 0.02;
+// Timers of the engine that fire almost together abort the process: see system/engine_clock.cpp.
+constexpr double secondsBetweenQuestions = 0.25;
 
 struct Usage {
     std::int64_t milliseconds = 0;
