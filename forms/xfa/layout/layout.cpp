@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/layout.h"
 
+#include "forms/xfa/layout/nodes/hit_test.h"
 #include "forms/xfa/template/containers/page_area.h"
 
 #include <algorithm>
@@ -70,6 +71,13 @@ std::vector<XFALayoutNode> XFALayout::findLayoutNodes(const XFANodeImpl& formNod
     for (XFALayoutNodeImpl* piece = first.get(); piece; piece = piece->getNextPiece())
         pieces.emplace_back(piece);
     return pieces;
+}
+
+bool XFALayout::findNodesAtPoint(
+    std::size_t pageIndex, const xqMeasurePoint& point, XFALayoutHitTest& test) const
+{
+    const XFALayoutNode page = getPage(pageIndex);
+    return page && test.collect(*page, point);
 }
 
 bool XFALayout::isCompatibilityFlagSet(XFACompatibilityFlag flag) const

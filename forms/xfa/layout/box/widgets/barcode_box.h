@@ -12,7 +12,10 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit XFABoxModelBarcodeImpl(XFALayoutEnv& env);
+    explicit XFABoxModelBarcodeImpl(XFALayoutEnv& env)
+        : XFABoxModelCaptionableImpl(env)
+    {
+    }
 
     bool hasTextContent() const override { return true; }
     xqString getContentText(const char* format) const override; // what stands beside the bars

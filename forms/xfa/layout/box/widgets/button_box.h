@@ -12,7 +12,10 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit XFABoxModelButtonImpl(XFALayoutEnv& env);
+    explicit XFABoxModelButtonImpl(XFALayoutEnv& env)
+        : XFABoxModelCaptionableImpl(env)
+    {
+    }
 
     void relayoutGrowable(bool full) override;
 

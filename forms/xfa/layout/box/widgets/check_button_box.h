@@ -12,7 +12,10 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit XFABoxModelChkBttnImpl(XFALayoutEnv& env);
+    explicit XFABoxModelChkBttnImpl(XFALayoutEnv& env)
+        : XFABoxModelCaptionableImpl(env)
+    {
+    }
 
     bool drawContent(const XFATextDrawing& drawing) override; // the mark, on or off
     void relayoutGrowable(bool full) override;

@@ -12,7 +12,10 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit XFABoxModelExclGroupImpl(XFALayoutEnv& env);
+    explicit XFABoxModelExclGroupImpl(XFALayoutEnv& env)
+        : XFABoxModelCaptionableImpl(env)
+    {
+    }
 
     void setContentSize(const xqMeasurement& width, const xqMeasurement& height) override;
 

@@ -12,7 +12,10 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit XFABoxModelImageImpl(XFALayoutEnv& env);
+    explicit XFABoxModelImageImpl(XFALayoutEnv& env)
+        : XFABoxModelCaptionableImpl(env)
+    {
+    }
 
     void setContentSize(const xqMeasurement& width, const xqMeasurement& height) override;
     void relayoutGrowable(bool full) override;

@@ -12,7 +12,10 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit XFABoxModelPMDBarcodeImpl(XFALayoutEnv& env);
+    explicit XFABoxModelPMDBarcodeImpl(XFALayoutEnv& env)
+        : XFABoxModelCaptionableImpl(env)
+    {
+    }
 
     bool hasEncodingError() const;
 
