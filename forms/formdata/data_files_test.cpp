@@ -102,7 +102,8 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
             {"\xEF\xBB\xBF"
              "Жé",
                 "Жé|/"},
-            {"\x8E", "é|/"}}) {
+            {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
+            {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"\x8E", "é|/"}}) {
         bench.write("a.txt", bytes);
         std::string read;
         for (const TabTextRows rows = *ReadTabTextFile(pathOf("a.txt")); const auto& row : rows) {
@@ -137,6 +138,11 @@ TEST_F(DataFiles, ScriptsExportAndImportEveryFormat)
     expect({{"exportAsText({cPath: folder + 'a.txt'}); 1", "1"}});
     EXPECT_EQ(bench.read("a.txt"),
         "a\tb\tbox\tlist\tz\r\"x\ty, \"\"z\"\"\"\t\"1\r2\"\tYes\t\"\"\"A\rB\"\t\r");
+
+    run("getField('z').value = 'José'; exportAsText({cPath: folder + 'a.txt'})");
+    EXPECT_TRUE(bench.read("a.txt").starts_with("\xEF\xBB\xBF"
+                                                "a\t"));
+    EXPECT_THAT(bench.read("a.txt"), HasSubstr("\tJosé\r"));
 
     const std::string before = run("getField('z').value = 'Жあ'; values()");
     for (const auto& [out, in] :

@@ -6,6 +6,7 @@
 #include "forms/formdata/export/field_selection.h"
 #include "forms/formdata/export/required_fields.h"
 #include "forms/formdata/files/data_files.h"
+#include "forms/formdata/files/text_files.h"
 #include "forms/formdata/tab_text_reader.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
@@ -18,8 +19,6 @@
 #include "pellumo/api/pelu_view.h"
 
 namespace {
-
-constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";
 
 std::u16string quoted(std::u16string_view text)
 {
@@ -65,19 +64,6 @@ std::u16string valueCell(CPDField& field)
     }
 }
 
-// In the host's encoding for the languages that it is made for, as long as nothing is lost.
-std::string encodeTable(const std::u16string& table)
-{
-    CAS::Text text;
-    text.setFromUnicode(table);
-    const std::string_view language = PeluView.getAppLanguage();
-    if (language == "ENU" || language == "FRA" || language == "FRC")
-        if (FormString bytes = FormStringFromText(text.handle());
-            ConvertFormString(bytes, FormString::hostEncoding))
-            return std::string{bytes.bytes()};
-    return std::string{utf8Mark} + text.utf8();
-}
-
 FormString decodeCell(std::string_view bytes, bool isUTF8)
 {
     if (!isUTF8)
@@ -120,7 +106,10 @@ void ExportFieldsAsTabText(
             names += u'\t' + nameCell(record.name);
             values += u'\t' + valueCell(*field);
         }
-    WriteAllBytes(file, encodeTable(names.erase(0, 1) + u'\r' + values.erase(0, 1) + u'\r'));
+    const std::string_view language = PeluView.getAppLanguage();
+    const bool mayBePlain = language == "ENU" || language == "FRA" || language == "FRC";
+    WriteAllBytes(
+        file, EncodeTextFile(names.erase(0, 1) + u'\r' + values.erase(0, 1) + u'\r', !mayBePlain));
     EndRequiredFieldHighlight(view);
 }
 
@@ -129,16 +118,16 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
     ASUtil::CMemBlob content;
     if (tryHost([&] { content = CAS::File::readAll(path, maxStreamData); }))
         return std::nullopt;
-    std::string_view text{reinterpret_cast<const char*>(content.data()), content.size()};
-    const bool isUTF8 = text.starts_with(utf8Mark);
-    text.remove_prefix(isUTF8 ? utf8Mark.size() : 0);
+    const std::string_view bytes{reinterpret_cast<const char*>(content.data()), content.size()};
+    const std::optional<std::string> unicode = DecodeTextFile(bytes);
 
     TabTextRows rows;
     const FormString empty{"", FormString::pdfDocEncoding};
-    const bool isWhole = ParseTabText(text, [&](std::string_view cell, bool startsRow) {
-        (startsRow ? rows.emplace_back() : rows.back())
-            .push_back(cell.empty() ? empty : decodeCell(cell, isUTF8));
-    });
+    const bool isWhole
+        = ParseTabText(unicode ? *unicode : bytes, [&](std::string_view cell, bool startsRow) {
+              (startsRow ? rows.emplace_back() : rows.back())
+                  .push_back(cell.empty() ? empty : decodeCell(cell, unicode.has_value()));
+          });
     return isWhole ? std::optional{std::move(rows)} : std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #include "forms/actions/submit/mailto.h"
 
+#include "forms/package/utf8_text.h"
 #include "forms/util/strings/numbers.h"
 
 #include <algorithm>
@@ -30,6 +31,31 @@ std::optional<char16_t> unitOf(std::u16string_view text, std::size_t digits)
     return static_cast<char16_t>(unit);
 }
 
+// The bytes of the escapes "%41" that the text starts with, three characters each.
+std::string leadingBytes(std::u16string_view text)
+{
+    std::string bytes;
+    for (; text.starts_with(u'%'); text.remove_prefix(3))
+        if (const auto byte = unitOf(text.substr(1), 2))
+            bytes += static_cast<char>(*byte);
+        else
+            break;
+    return bytes;
+}
+
+std::u16string textOfBytes(const std::string& bytes)
+{
+    if (pkg::isUTF8(bytes)) {
+        CAS::Text text;
+        text.setFromUTF8(bytes);
+        return std::u16string{text.units()};
+    }
+    std::u16string latin1;
+    for (const unsigned char byte : bytes)
+        latin1 += byte;
+    return latin1;
+}
+
 CAS::Text* textNamed(MailFields& fields, std::u16string_view name)
 {
     return name == u"cc"     ? &fields.cc
@@ -45,14 +71,17 @@ std::u16string PercentDecodeText(std::u16string_view text)
 {
     std::u16string decoded;
     while (!text.empty()) {
+        if (const std::string bytes = leadingBytes(text); !bytes.empty()) {
+            decoded += textOfBytes(bytes);
+            text.remove_prefix(bytes.size() * 3);
+            continue;
+        }
         std::optional<char16_t> unit;
         std::size_t length = 1;
         if (text.starts_with(u"%%"))
             length = 2;
         else if (text.starts_with(u"%u") && (unit = unitOf(text.substr(2), 4)))
             length = 6;
-        else if (text.starts_with(u'%') && (unit = unitOf(text.substr(1), 2)))
-            length = 3;
         decoded += unit.value_or(text.front());
         text.remove_prefix(length);
     }

@@ -15,5 +15,6 @@ struct MailFields {
 // that takes UTF-16 to be written, names count in small letters only, and the first of each.
 MailFields ParseMailtoURL(const CAS::Text& url, bool requireUI);
 
-// "%41", "%u00e9" and "%%", each for one UTF-16 unit. What is none of these stays.
+// "%41" is a byte of UTF-8, or a character of Latin-1 where its run of bytes is no UTF-8. "%u00e9"
+// and "%%" are one UTF-16 unit each. What is none of these stays.
 std::u16string PercentDecodeText(std::u16string_view text);

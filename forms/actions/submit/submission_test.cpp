@@ -63,6 +63,8 @@ TEST_F(Submitting, MailAddressesAreTakenApart)
              {"mailto:a%40b", "a@b|||||1"},
              {"mailto:a?CC=c&Subject=x%20y&cc=d&body&ui=false", "a|d||x y||0"},
              {"mailto:?body=%u00e9%41%%%4%zz%U0041%&ui=FALSE", "||||éA%%4%zz%U0041%|1"},
+             {"mailto:?subject=Jos%C3%A9%20%F0%9F%98%80&body=Jos%E9%20%C3%A9",
+                 "|||José 😀|José Ã©|1"},
              {"mailto:?ui=false&ui=true", "|||||1"},
              {"mailto:ж?bcc=b&Subject=no&body=1&body=2", "ж||b||1|1"},
          }) {

@@ -109,7 +109,7 @@ merge 0 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 ! grep -aq 'my secret' "$work/all.xml" "$work/xml.csv" || fail "an input got at another file"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
-printf ';f[0].n[0];f[0].g[0].n[0]\r%s;"Gr\x9fn";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
+printf '\xef\xbb\xbf;f[0].n[0];f[0].g[0].n[0]\r%s;"Grün";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"

@@ -2,12 +2,12 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/formdata/files/data_files.h"
+#include "forms/formdata/files/text_files.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/pageview/documents/documents.h"
 #include "forms/ui/dialogs/export/input_files.h"
 #include "forms/ui/kit/dialog_base.h"
 #include "forms/ui/preferences/forms_preferences.h"
-#include "forms/util/strings/form_string.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// Comma-separated lines, kept until it is known which encoding has all their characters.
+// Comma-separated lines, kept until it is known whether they need the mark of UTF-8.
 class Spreadsheet {
 public:
     void addHeading(std::u16string_view cell) { text_ += separator_ + quotedIfNeeded(cell); }
@@ -35,16 +35,7 @@ public:
         text_ += u'\r';
     }
 
-    void writeTo(CAS::File& output) const
-    {
-        CAS::Text text;
-        text.setFromUnicode(text_);
-        if (FormString bytes = FormStringFromText(text.handle());
-            ConvertFormString(bytes, FormString::hostEncoding))
-            return WriteAllBytes(output, bytes.bytes());
-        WriteAllBytes(output, "\xEF\xBB\xBF");
-        WriteTextAsUTF8(output, text);
-    }
+    void writeTo(CAS::File& output) const { WriteAllBytes(output, EncodeTextFile(text_)); }
 
 private:
     std::u16string quotedIfNeeded(std::u16string_view cell) const

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Text files that spreadsheets and editors write and read.
+
+// UTF-8. Only where every character is of ASCII can the text do without its mark.
+std::string EncodeTextFile(std::u16string_view text, bool alwaysMarked = false);
+
+// The text as UTF-8, if the bytes are Unicode: UTF-16 behind its mark, or valid UTF-8 with or
+// without one. Nothing for an older encoding, which no file names.
+std::optional<std::string> DecodeTextFile(std::string_view bytes);
