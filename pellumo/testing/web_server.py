@@ -33,6 +33,7 @@ from urllib.request import parse_http_list, parse_keqv_list
 TYPES = {
     ".fdf": "application/vnd.fdf",
     ".xfdf": "application/vnd.zorvik.xfdf; charset=utf-8",
+    ".XFDF": "Application/XFDF",
     ".xdp": "application/vnd.zorvik.xdp+xml",
     ".pdf": "application/pdf",
     ".txt": "text/plain",

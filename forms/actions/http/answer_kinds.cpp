@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <span>
+#include <strings.h>
 
 namespace {
 
@@ -37,11 +38,13 @@ ResponseType ClassifyResponseType(std::string_view contentType)
 {
     using enum ResponseType;
     constexpr std::pair<std::string_view, ResponseType> types[]
-        = {{"application/vnd.fdf", formData}, {"application/vnd.zorvik.xfdf", formData},
-            {"application/vnd.zorvik.xdp+xml", formData}, {"application/pdf", pdf},
-            {"text/html", html}, {"text/plain", plainText}};
+        = {{"application/vnd.fdf", formData}, {"application/fdf", formData},
+            {"application/vnd.zorvik.xfdf", formData}, {"application/xfdf", formData},
+            {"application/vnd.adobe.xfdf", formData}, {"application/vnd.zorvik.xdp+xml", formData},
+            {"application/pdf", pdf}, {"text/html", html}, {"text/plain", plainText}};
     for (const auto& [start, type] : types)
-        if (contentType.starts_with(start))
+        if (contentType.size() >= start.size()
+            && strncasecmp(contentType.data(), start.data(), start.size()) == 0)
             return type;
     return other;
 }

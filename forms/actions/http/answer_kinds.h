@@ -4,7 +4,7 @@
 #include <string_view>
 
 enum class ResponseType { formData, pdf, html, plainText, other };
-// By how the content type begins, in small letters.
+// By how the content type begins, in whatever letters.
 ResponseType ClassifyResponseType(std::string_view contentType);
 
 // Numbers of user-interface strings

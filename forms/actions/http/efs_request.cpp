@@ -71,6 +71,7 @@ private:
     void takeResponse();
     void showPlainText() const;
     void HandleEFSFormData();
+    void reportUnshown(const CAS::Text& reason);
     void fail(const CAS::Text& reason);
     void stopListening();
     void destroyLater();
@@ -304,10 +305,10 @@ void EFSRequest::storeChunk(std::string_view bytes)
 
 void EFSRequest::takeResponse()
 {
-    if (isQuiet())
+    if (isQuiet() || (!isDownload() && received_ == 0))
         return destroyLater();
     if (!contentType())
-        return fail(MakeUIStringText(IDS_UNKNOWN_CONTENT_TYPE));
+        return reportUnshown(MakeUIStringText(IDS_UNKNOWN_CONTENT_TYPE));
     switch (responseType()) {
     case ResponseType::formData:
         return PeluViewUserInterface.scheduleCallback(
@@ -316,7 +317,7 @@ void EFSRequest::takeResponse()
         if (isDownload())
             return HandleEFSFormData();
         if (const std::int32_t error = tryHost([&] { OpenExtractedForm(responsePath_); }))
-            return fail(errorTextOf(error));
+            return reportUnshown(errorTextOf(error));
         return destroyLater();
     case ResponseType::plainText:
         tryHost([&] { showPlainText(); });
@@ -324,7 +325,7 @@ void EFSRequest::takeResponse()
     default:
         CAS::Text reason = MakeUIStringText(IDS_CANNOT_HANDLE_CONTENT_TYPE);
         reason.replaceCString("%sCONT_TYPE%", CAS::Text::fromBytes(contentType()));
-        return fail(reason);
+        return reportUnshown(reason);
     }
 }
 
@@ -354,6 +355,18 @@ void EFSRequest::HandleEFSFormData()
     conversion->responseURL = address_;
     conversion->addresses = addresses;
     FDFIsHereProc(*conversion);
+}
+
+// By then a submission has done its work: who took it for a failure would send the form twice.
+void EFSRequest::reportUnshown(const CAS::Text& reason)
+{
+    if (isDownload())
+        return fail(reason);
+    CAS::Text message = MakeUIStringText(IDS_DIST_FORM_SEND_COMPLETE);
+    message.append(CAS::Text::fromBytes(" "));
+    message.append(reason);
+    CAVAlert{view()}.run(CAVAlert::note, AlertRecord::ok, message.handle());
+    destroyLater();
 }
 
 void EFSRequest::fail(const CAS::Text& reason)

@@ -169,8 +169,10 @@ class Submitting(unittest.TestCase):
     def test_answers_fill_the_form(self):
         long = "Lima" * 5000
         self.put("long.fdf", fdf(f"/Fields [<</T (city) /V ({long})>>]").ljust(3 * 8192))
-        self.put("answer.xfdf", self.received(XFDF).body.replace(b"Oslo &amp; Co", b"Lima"))
+        for name in "answer.xfdf", "answer.XFDF":
+            self.put(name, self.received(XFDF).body.replace(b"Oslo &amp; Co", b"Lima"))
         for path, city in [("/file/answer.fdf", "Lima"), ("/file/answer.xfdf", "Lima"),
+                           ("/file/answer.XFDF", "Lima"),
                            ("/file/long.fdf", long), ("/unsized/long.fdf", long)]:
             self.assertIn(f"city\ttext\t{city}\n", self.send(path))
             self.assertEqual(self.errors.count("wants to"), 1)
@@ -202,9 +204,19 @@ class Submitting(unittest.TestCase):
         self.send("/file/asks.fdf", replies=("Allow", "Allow"), says="Thank you.")
         self.assertIn(b"Oslo", other.requests[0].body)
 
+    def test_a_form_that_has_arrived_is_no_failure_whatever_the_answer_is(self):
+        for name, content in {"page.html": b"<p>Thanks</p>", "typeless": b"?", "junk.pdf": fdf(""), "empty": b""}.items():
+            self.put(name, content)
+        for path, says in [("/file/page.html", '"text/html; charset=utf-8"'), ("/file/typeless", "does not say"),
+                           ("/file/junk.pdf", "damaged"), ("/file/empty", None), ("/status/204", None)]:
+            with self.subTest(path):
+                self.send(path, says="The form has been sent. " if says else "")
+                self.assertIn(says or "", self.errors)
+                self.assertEqual(len(self.errors.splitlines()), 2 if says else 1, self.errors)
+
     def test_what_goes_wrong_is_told_once(self):
         for name, content in {
-                "page.html": b"<p>", "typeless": b"?", "junk.fdf": b"junk", "junk.pdf": fdf(""),
+                "junk.fdf": b"junk",
                 "empty.fdf": b"%FDF-1.2\n1 0 obj <<>> endobj trailer <</Root 1 0 R>>",
                 "cut.xfdf": b'<?xml version="1.0"?><xfdf xmlns="x"><fields><fie',
                 "other.xfdf": b'<?xml version="1.0"?><a><xfdf /></a>', "data.xdp": b'<?xml version="1.0"?><xdp:xdp/>',
@@ -218,8 +230,7 @@ class Submitting(unittest.TestCase):
                 ("/status/502", "cannot be reached"), ("/hangup", "interrupted"),
                 ("/broken/answer.fdf", "interrupted"), ("/redirect/302/file:///etc/passwd", "not valid"),
                 ("/redirect/302/%23again", "problem with the network"),
-                ("/file/page.html", '"text/html; charset=utf-8"'), ("/file/typeless", "does not say"),
-                ("/file/junk.fdf", "cannot be submitted"), ("/file/junk.pdf", "damaged"),
+                ("/file/junk.fdf", "cannot be submitted"),
                 ("/file/empty.fdf", "damaged"), ("/file/cut.xfdf", "could not be read"), ("/file/local.fdf", "not valid"),
                 ("/file/other.xfdf", ""), ("/file/pages.fdf", ""),
                 ("/file/lost.fdf", "cannot be found"), ("/file/itself.fdf", "damaged")]:
