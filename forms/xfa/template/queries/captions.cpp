@@ -27,8 +27,11 @@ std::vector<Source> getSources(XFANodeImpl& node, XFASpeakPriority priority)
     return sources;
 }
 
-std::optional<xqString> readSource(const XFANode& node, Source source)
+std::optional<xqString> readSource(
+    const XFANode& node, Source source, const XFACaptionGetter& getCaption)
 {
+    if (source == Source::caption && getCaption)
+        return getCaption();
     if (source == Source::speak || source == Source::toolTip)
         return GetAssistText(PeekXFAPath(node, {XFATag::assist}),
             source == Source::speak ? XFATag::speak : XFATag::toolTip);
@@ -48,7 +51,7 @@ std::optional<xqString> PeekXFAWrittenText(const XFANode& element)
     return text->getValue();
 }
 
-xqString GetSpeakText(const XFANode& node)
+xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption)
 {
     if (!node || !node->getModel()
         || (node->isPropertySpecified(XFATag::presence)
@@ -61,7 +64,7 @@ xqString GetSpeakText(const XFANode& node)
         priority = speak->getEnum<XFASpeakPriority>(XFATag::priority);
     }
     for (const Source source : getSources(*node, priority))
-        if (const auto text = readSource(node, source))
+        if (const auto text = readSource(node, source, getCaption))
             return *text;
     return node->isKindOf(classField) ? xqString(node->getName()) : xqString::getEmpty();
 }

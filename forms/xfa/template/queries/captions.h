@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/node/node.h"
 
+#include <functional>
 #include <optional>
 
 // While it is set, the caption of a member of an exclusion group starts with what the group speaks.
@@ -12,7 +13,9 @@ std::optional<xqString> PeekXFAWrittenText(const XFANode& element);
 
 // What assistive technology calls the object: the first of its spoken text, tool tip, caption and
 // name that it has, in the order that it asks for. Empty for one that is silenced or not visible.
-xqString GetSpeakText(const XFANode& node);
+// Who draws it may have another caption for it: nothing for none.
+using XFACaptionGetter = std::function<std::optional<xqString>()>;
+xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption = {});
 // Of `speak` or `toolTip`; nothing when that has no text at all.
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag);
 xqString GetNodeCaptionText(const XFANode& node); // plain; empty without one
