@@ -55,12 +55,12 @@ TEST(Shaping, GivesRealWordsTheGlyphsAndPlacesOfHarfBuzz)
         ASSERT_GT(words.size(), 200u) << font;
         std::vector<std::string> differences;
         for (const std::u32string& word : words) {
-            if (const std::string what = difference(shaper, word, script != khmer); !what.empty())
+            if (const std::string what = difference(shaper, word); !what.empty())
                 differences.push_back(testing::PrintToString(word) + ' ' + what);
         }
-        // A Khmer syllable ends before a sign that follows its AA. One Persian word counts on
-        // "isol" being applied before "fina", against the order of the font's lookups.
-        const std::size_t percent = script == khmer ? 2 : std::string_view(locale) == "fa";
+        // One Persian word counts on "isol" being applied before "fina", against the order of the
+        // font's lookups.
+        const std::size_t percent = std::string_view(locale) == "fa";
         EXPECT_LE(differences.size(), words.size() * percent / 100)
             << font << ' ' << locale << ' ' << differences[0] << '\n'
             << differences.back();
@@ -88,6 +88,7 @@ TEST(Shaping, PlacesLigaturesKerningAndMarksAsHarfBuzzDoes)
     }
     check(
         "NotoSansHebrew", 21, {U"ש\u05B8לו\u05B9ם עו\u05B9ל\u05B8ם", U"ב\u05B0ר\u05B5אש\u05B4ית"});
+    check("NotoSansKhmer", 13, {U"ទាំង", U"បារាំង", U"អាហ្ស៊ែរ", U"វ៉ាំង", U"ហ៊ើដ"});
     check("NotoSansThai", 13, {U"น้ำ ที่ปู่ ญี่ปุ่น กตัญญู ฎุป่ำ"});
     check("NotoSansArabic", 1, {U"بِسْمِ الرَحْمَنِ", U"لَاُ سَلَامٌ", U"كتـــاب", U"رَأَى وَرَدَ"});
     check("NotoNaskhArabic", 1, {U"لَاُ سَلَامٌ"});

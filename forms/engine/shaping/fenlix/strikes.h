@@ -50,6 +50,7 @@ enum GlyphFlag : std::uint8_t {
     invisibleGlyph = 8,
     hangingGlyph = 0x10,
     dependentGlyph = 0x20, // does not stand alone
+    markOfSecondPart = 0x40, // of a ligature
 };
 
 inline constexpr int noSegment = -1;

@@ -2,6 +2,8 @@
 
 #include "forms/engine/shaping/fenlix/engine.h"
 
+#include <algorithm>
+
 namespace shaping {
 
 namespace {
@@ -57,6 +59,14 @@ std::uint32_t WRKhmerScript::filterPlacementFlags(std::uint32_t) const
     return unlessFontPlaces;
 }
 
+// Fonts join a consonant with its AA, and what is typed behind that stands over it.
+WRScript::ComponentLocator WRKhmerScript::getComponentLocator() const
+{
+    return [](FenlixImpl& engine, int mark) {
+        return int{(engine.strikes.at(mark).glyphFlags & markOfSecondPart) != 0};
+    };
+}
+
 bool WRKhmerScript::isStandaloneChar(char32_t code) const
 {
     constexpr char32_t riel = 0x17DB;
@@ -104,7 +114,7 @@ void WRKhmerScript::parse()
 {
     entries_.clear();
     preBaseVowel_ = 0;
-    coengRo_ = shifterBeforeAbove_ = false;
+    coengRo_ = false;
     if (takeEntry(independentVowel)) {
         needsBase_ = false;
         return takeCoengFollower();
@@ -115,18 +125,20 @@ void WRKhmerScript::parse()
     takeEntry(registerShifter, Entry::shifter);
     takeCoengFollower();
     takeCoengFollower();
+    takeEntry(registerShifter, Entry::shifter);
     if (const auto vowel = take(preBaseVowel))
         preBaseVowel_ = *vowel;
     else
         takeEntry(belowVowel);
     takeEntry(registerShifter, Entry::shifter);
-    const bool endsWithShifter = entries_.back().role == Entry::shifter;
-    shifterBeforeAbove_ = takeEntry(aboveVowel) && endsWithShifter;
+    takeEntry(aboveVowel);
     takeEntry(sign);
     takeEntry(sign);
     // A split vowel would put its own first part in the place of a vowel that is there.
     if (!takeEntry(postBaseVowel) && !preBaseVowel_ && takeEntry(splitVowel, Entry::splitVowel))
         preBaseVowel_ = vowelE;
+    takeEntry(sign); // as the one that makes "am" of AA
+    takeEntry(sign);
     takeEntry(postBaseSign);
 }
 
@@ -145,6 +157,8 @@ void WRKhmerScript::writeSyllable(int glyphStart)
         written_ += {coeng, ro};
     }
     const int base = glyphStart + writtenCount();
+    const bool hasShifter = std::ranges::any_of(
+        entries_, [](const Entry& entry) { return entry.role == Entry::shifter; });
     int place = base;
     bool hasSubscript = false;
     for (const Entry& entry : entries_) {
@@ -159,7 +173,7 @@ void WRKhmerScript::writeSyllable(int glyphStart)
             add("abvf"_tag, base, base + writtenCount());
             add("pstf"_tag, base, base + writtenCount());
         }
-        if (shifterBeforeAbove_)
+        if (hasShifter) // which goes below the base where a vowel or sign needs its place
             add("blwf"_tag, place - 1, base + writtenCount() + 1);
         written_ += entry.code;
         ++place;
@@ -180,8 +194,13 @@ std::optional<int> WRKhmerScript::processCluster(int position, int glyphStart)
 
     writeSyllable(glyphStart);
     engine_.run.style = engine_.chars.at(position).style;
-    for (const char32_t code : written_)
+    bool isBehindVowel = false;
+    for (const char32_t code : written_) {
         engine_.appendGlyph(&engine_.currentFont->GetCodeInfo(code), noCharacter, 1);
+        if (isBehindVowel)
+            engine_.strikes.at(engine_.strikes.getCount() - 1).glyphFlags |= markOfSecondPart;
+        isBehindVowel |= (classOf(code) & (postBaseVowel | splitVowel)) != 0;
+    }
     engine_.strikes.at(glyphStart).charFlags = engine_.chars.at(next_ - 1).charFlags;
     discardedLog_.clear(0);
     engine_.applyToSyllable(glyphStart, ranges_, discardedLog_);

@@ -15,6 +15,7 @@ public:
 
     std::optional<int> processCluster(int position, int glyphStart) override;
     std::span<const Tag> getPositioningFeatures() const override;
+    ComponentLocator getComponentLocator() const override;
     std::uint32_t filterPlacementFlags(std::uint32_t) const override;
     bool isStandaloneChar(char32_t) const override;
 
@@ -36,7 +37,6 @@ private:
     int next_ = 0;
     std::vector<Entry> entries_;
     char32_t preBaseVowel_ = 0;
-    bool shifterBeforeAbove_ = false;
     bool coengRo_ = false;
     bool needsBase_ = false; // none was written since the start of the text or a space
     std::u32string written_;

@@ -43,7 +43,7 @@ bool WRBengaliScript::isRa(char32_t code) const
 
 bool WRBengaliScript::formsReph(const IndicNode& ra) const
 {
-    return !ra.nukta && !ra.hasJoinerAfterHalant();
+    return !ra.nukta && !ra.hasJoinerAfterHalant() && !ra.zwjBeforeHalant;
 }
 
 bool WRBengaliScript::takeJoinerAfterConsonant(IndicNode& node)
@@ -52,6 +52,9 @@ bool WRBengaliScript::takeJoinerAfterConsonant(IndicNode& node)
         node.zwnjAfterHalant = true;
         return aheadClass() == IndicClass::halant;
     }
+    // Asks for the form of the next consonant: that of a ya, where a ra would become a reph.
+    if (aheadClass() == IndicClass::halant)
+        return node.zwjBeforeHalant = true;
     if (aheadClass() == IndicClass::vowelSign) {
         node.zwjAfterHalant = true;
         syllable_.vowelSign = take();
@@ -68,12 +71,11 @@ bool WRBengaliScript::continuesAfterHalant(IndicNode& node)
 
 void WRBengaliScript::findBaseConsonant()
 {
-    const bool hasRakar = attachRakars();
+    attachRakars();
     const bool isDead = nodes_.back().halant || nodes_.back().deadBase;
     startAtLastConsonant();
     if (!nodes_[0].zwjAfterHalant) {
-        if (!hasRakar)
-            scanPostBase();
+        scanPostBase(); // a ya may follow a ra below the base
         scanBelowBase();
     }
     if (!base().zwjAfterHalant)
@@ -100,7 +102,7 @@ bool WRBengaliScript::isPassedOver(const IndicNode& node) const
 bool WRBengaliScript::formsTaConjunct(char32_t consonant)
 {
     constexpr CodeSet partners = U"\u09A4\u09A5\u09A8\u09AC\u09AE\u09B0\u09B2";
-    const auto codes = {ta, block_.halant, consonant};
+    const char32_t codes[] = {ta, block_.halant, consonant, 0};
     return partners.holds(consonant)
         && (formsOneGlyph(codes, {{"half"_tag, 1, 0, 1}, {"pres"_tag, 1, 0, 2}})
             || formsOneGlyph(codes, {{"akhn"_tag, 1, 0, 2}}));

@@ -97,7 +97,7 @@ std::optional<int> WRIndicScript::processCluster(int position, int glyphStart)
 }
 
 bool WRIndicScript::formsOneGlyph(
-    std::initializer_list<char32_t> codes, std::initializer_list<FeatureRange> ranges)
+    std::u32string_view codes, std::initializer_list<FeatureRange> ranges)
 {
     probeStrikes_.resize(0);
     for (const char32_t code : codes)

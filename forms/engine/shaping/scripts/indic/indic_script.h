@@ -82,6 +82,7 @@ protected:
     bool attachRakars();
     // These begin at the last consonant, and move the base towards the first.
     void startAtLastConsonant();
+    bool baseHangsOnAnother() const;
     void scanPostBase();
     void scanBelowBase();
     void reviewPreBaseConsonants();
@@ -120,7 +121,7 @@ protected:
     void chooseFormOfDeadBase();
 
     // Whether the font makes one glyph of the characters. The ranges count from the first of them.
-    bool formsOneGlyph(std::initializer_list<char32_t>, std::initializer_list<FeatureRange>);
+    bool formsOneGlyph(std::u32string_view, std::initializer_list<FeatureRange>);
 
     const IndicBlock& block_;
     bool writesJoiner_ = true; // behind a consonant's halant

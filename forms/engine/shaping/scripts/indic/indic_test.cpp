@@ -112,6 +112,22 @@ TEST(IndicScripts, GiveRealWordsTheGlyphsOfHarfBuzz)
     }
 }
 
+// The names of countries have few of these.
+TEST(IndicScripts, JoinConsonantsAroundJoinersAndSubjoinedRas)
+{
+    using namespace blocks;
+    for (const auto& [block, text] :
+        std::initializer_list<std::pair<const IndicBlock*, std::u32string_view>>{
+            {&malayalam2, U"സെര്\u200Dവര്\u200D"}, {&malayalam2, U"അയര്\u200Dലന്\u200Dഡ്"},
+            {&malayalam2, U"നിയന്ത്രണം"}, {&malayalam2, U"സ്റ്റ്രീം"}, {&malayalam2, U"മന്ത്രോ"},
+            {&bengali, U"ট্র্যাক"}, {&bengali, U"র\u200D্যাম"}, {&bengali, U"উত্\u200Dপন্ন"},
+            {&sinhala, U"අනිවාර්යෙන්ම"}, {&sinhala, U"කාර්ය්\u200Dය"}, {&kannada, U"ವೆಸ್ಟ್\u200C"},
+            {&kannada, U"ಮಿಕ್ಸ್\u200Cಟೆಕ್"}, {&kannada, U"ಚೈಲ್ಡ್\u200D"}, {&telugu, U"పిక్స్\u200Cబఫ్"}}) {
+        IndicShaper shaper(*block);
+        EXPECT_EQ(shaper.visibleGlyphs(text), shaper.glyphsOfHarfBuzz(text)) << utf8(text);
+    }
+}
+
 TEST(IndicScripts, PutMarksWhereHarfBuzzDoes)
 {
     using namespace blocks;
@@ -194,7 +210,7 @@ TEST(IndicScripts, WriteSyllablesInTheOrderOfTheirFonts)
              {gurmukhi, "15 H 30 3C 3F", "15 H 3F 30 3C"},
              {gurmukhi, "15 41 75 02", "15 41 75 02"},
              {gurmukhi, "15 02 51", "15 02 51"},
-             {gujarati, "95 H J B0 BE", "95 B0 H BE"},
+             {gujarati, "95 H J B0 BE", "95 H B0 BE"},
              {gujarati, "95 H B0 H A4", "95 B0 H H A4"},
              {oriya, "30 H 15 H 24 H 2F 4B 03 01", "47 15 2F H 30 H 3E 24 H 01 03"},
              {oriya, "4C", "47 o 57"},
@@ -241,7 +257,7 @@ TEST(IndicScripts, GiveEachFeatureItsGlyphs)
         std::initializer_list<Spelled>{
             {devanagari, "30 H 15 H 30 3F", "blwf23 vatu03 akhn13 rphf45 |"},
             {devanagari, "15 3C H 37", "nukt02 half02 akhn03 haln02 |"},
-            {devanagari, "15 H J", "half01 akhn01 haln01 |"},
+            {devanagari, "15 H J", "half02 akhn01 haln01 |"},
             {devanagari, "15 H", "akhn00 haln01 |"},
             {devanagari2, "15 H", "nukt00 | akhn01 | rkrf01 | blwf01 | half00 | cjct01 | haln01 |"},
             {devanagari2, "30 H 15",

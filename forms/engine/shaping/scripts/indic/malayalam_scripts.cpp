@@ -1,6 +1,33 @@
 #include "forms/engine/shaping/scripts/indic/members.h"
 
+#include <utility>
+
 namespace shaping {
+
+// To the ra that hangs on it a conjunct is one letter: it must not come between its parts.
+void WRMalayalamScript::findBaseConsonant()
+{
+    WRIndicScript::findBaseConsonant();
+    conjunctStart_ = baseNode_;
+    if (!std::exchange(base().rakarAttached, false))
+        return;
+    std::u32string conjunct{base().code};
+    for (std::size_t i = baseNode_; i-- > 0 && !nodes_[i].hasJoinerAfterHalant();) {
+        conjunct.insert(0, {nodes_[i].code, block_.halant});
+        const int last = static_cast<int>(conjunct.size()) - 1;
+        if (formsOneGlyph(conjunct, {{"akhn"_tag, featureOn, 0, last}}))
+            conjunctStart_ = i;
+    }
+    nodes_[conjunctStart_].rakarAttached = true;
+}
+
+int WRMalayalamScript::startNode(const IndicNode& node)
+{
+    const int first = getSyllableCharCount();
+    if (&node == &nodes_[conjunctStart_])
+        vowelTarget_ = first;
+    return first;
+}
 
 void WRMalayalamScript::finishNode(const IndicNode& node, int first, bool isLast)
 {
@@ -21,7 +48,7 @@ void WRMalayalamScript::finishNode(const IndicNode& node, int first, bool isLast
 
 void WRMalayalamScript::emitNode(IndicNode& node, bool isLast)
 {
-    const int first = getSyllableCharCount();
+    const int first = startNode(node);
     if (node.rakarAttached) {
         write({block_.ra, block_.halant});
         addRange("pstf"_tag, first, lastWritten());
@@ -58,7 +85,7 @@ void WRMalayalamScript::writeHalantSyllable()
 
 void WRMalayalamScript2::emitNode(IndicNode& node, bool isLast)
 {
-    const int first = getSyllableCharCount();
+    const int first = startNode(node);
     if (node.rakarAttached) {
         write({block_.halant, block_.ra});
         addRange("pref"_tag, first, lastWritten());

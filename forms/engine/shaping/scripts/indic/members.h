@@ -155,13 +155,20 @@ public:
     }
 
 protected:
+    // Where it is written.
+    int startNode(const IndicNode&);
     // For a consonant that is written from `first` on, with its halant; adds its joiner.
     void finishNode(const IndicNode&, int first, bool isLast);
 
 private:
+    void findBaseConsonant() override;
+    int getVowelTarget() const override { return vowelTarget_; }
     void emitNode(IndicNode&, bool isLast) override;
     void writeSyllable() override;
     void writeHalantSyllable() override;
+
+    std::size_t conjunctStart_ = 0; // of the conjunct that the base ends
+    int vowelTarget_ = 0;
 };
 
 class WRMalayalamScript2 final : public WRMalayalamScript {

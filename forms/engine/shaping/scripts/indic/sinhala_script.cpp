@@ -25,7 +25,8 @@ bool WRSinhaleseScript::continuesAfterHalant(IndicNode& node)
 void WRSinhaleseScript::findBaseConsonant()
 {
     startAtLastConsonant();
-    for (; baseNode_ > 0 && takesPostBaseForm(base()); firstPostBase_ = baseNode_--)
+    for (; baseNode_ > 0 && takesPostBaseForm(base()) && nodes_[baseNode_ - 1].zwjAfterHalant;
+         firstPostBase_ = baseNode_--)
         base().postBaseForm = true;
 }
 

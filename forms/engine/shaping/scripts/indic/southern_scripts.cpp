@@ -21,11 +21,8 @@ WRSouthIndicScript::WRSouthIndicScript(
 
 bool WRSouthIndicScript::continuesAfterHalant(IndicNode& node)
 {
-    if (takeIf(zeroWidthNonJoiner))
-        node.zwnjAfterHalant = true;
-    else
-        takeJoinerAfterHalant(node);
-    return true;
+    takeJoinerAfterHalant(node);
+    return !(node.zwnjAfterHalant && takeIf(zeroWidthNonJoiner));
 }
 
 // What has no room below the base stays before it, also behind a joiner.
@@ -33,17 +30,19 @@ void WRSouthIndicScript::findBaseConsonant()
 {
     const bool isDead = nodes_.back().halant;
     startAtLastConsonant();
-    for (; baseNode_ > 0 && !preBaseList().back().hasJoinerAfterHalant()
-         && belowBaseList().size() < maxBelowBase_;
+    for (; !base().zwjAfterHalant && baseHangsOnAnother() && belowBaseList().size() < maxBelowBase_;
          --baseNode_)
         base().halant = base().belowBaseForm = true;
     base().halant = false;
     base().deadBase = isDead;
+    // At the end of a syllable a non-joiner keeps the halant in sight, which the base carries.
+    if (!belowBaseList().empty())
+        nodes_.back().zwnjAfterHalant = false;
 }
 
 bool WRSouthIndicScript::formsConjunct(char32_t first, char32_t second)
 {
-    return formsOneGlyph({first, second, block_.halant}, {{"akhn"_tag, 1, 0, 2}});
+    return formsOneGlyph(std::u32string{first, second, block_.halant}, {{"akhn"_tag, 1, 0, 2}});
 }
 
 bool WRSouthIndicScript::formsConjunctWithBase()

@@ -179,15 +179,22 @@ void WRIndicScript::startAtLastConsonant()
     baseNode_ = firstPostBase_ - 1;
 }
 
+// A joiner behind the halant asks for the form of the consonant before it, such as a chillu.
+bool WRIndicScript::baseHangsOnAnother() const
+{
+    return baseNode_ > 0 && !nodes_[baseNode_ - 1].zwjAfterHalant;
+}
+
 void WRIndicScript::scanPostBase()
 {
-    for (; baseNode_ > 0 && takesPostBaseForm(base()); firstPostBase_ = baseNode_--)
+    for (; baseHangsOnAnother() && takesPostBaseForm(base()); firstPostBase_ = baseNode_--)
         base().halant = base().postBaseForm = true;
 }
 
 void WRIndicScript::scanBelowBase()
 {
-    for (; baseNode_ > 0 && takesBelowBaseForm(base()) && !nodes_[baseNode_ - 1].rakarAttached;
+    for (;
+         baseHangsOnAnother() && takesBelowBaseForm(base()) && !nodes_[baseNode_ - 1].rakarAttached;
          --baseNode_)
         base().halant = base().belowBaseForm = true;
 }

@@ -68,8 +68,12 @@ void WRIndicScript::emitNode(IndicNode& node, bool isLast)
         const int halant = lastWritten();
         if (!node.zwnjAfterHalant) {
             addFormRanges(node, first);
-            if (node.zwjAfterHalant && writesJoiner_)
+            if (node.zwjAfterHalant && writesJoiner_) {
                 write({zeroWidthJoiner});
+                // Fonts spell Bengali's khanda ta with it.
+                if (&node <= &base())
+                    addRange("half"_tag, first, lastWritten(), nodeValue_);
+            }
         }
         if (isLast)
             addRange("akhn"_tag, 0, halant, nodeValue_);
