@@ -31,13 +31,20 @@ TEST_F(LibraryTest, FormatsNumbers)
          "1)`))",
             "-$1.50,$1.50,($1.50),($1.50)"},
         {"['-0.004', '999.995', '1e21', 'abc', ''].map(v => commit(v, 'AFNumber_Format(2, 1)'))",
-            "0.00,1000.00,1000000000000000000000.00,,"},
+            "0.00,1000.00,1000000000000000000000.00,abc,"},
         {"['2.5', '-2.5', '0.04'].map(v => commit(v, 'AFNumber_Format(0, 0)'))", "3,-3,0"},
         {"[commit('0.145', 'AFPercent_Format(0, 0)'), commit('-1', 'AFPercent_Format(1, 0, "
          "true)')]",
             "15%,-%100.0"},
         {"[' 1,5 ', '-.5', '1e3', '1,2,3', '0x10', '', null, 7].map(AFMakeNumber)",
             "1.5,-0.5,1000,,,,,7"},
+        {"['1,234.56', '1,234', '1,5', '$ -1,234.5', '(1,234)', 'Fr. 7', '1.234,56', '1,23,4', "
+         "'-'].map("
+         "v => commit(v, 'AFNumber_Format(2, 1, 0, 0, \"Fr.\", false)')).join(' ')",
+            "1234.56Fr. 1234.00Fr. 1.50Fr. -1234.50Fr. -1234.00Fr. 7.00Fr. 1234.56Fr. 1,23,4 -"},
+        {"['1.234,56 €', '1.234', '1.234.567', '1,234', '1,234.5', '1 234,5'].map("
+         "v => commit(v, 'AFNumber_Format(2, 2)')).join(' ')",
+            "1.234,56 1,23 1.234.567,00 1,23 1.234,50 1.234,50"},
         {"util.printf('%,2.2f|%+05d|%-4s|%#x|%.1s|%%|%f', 1234.567, 42.9, 'a', 255, 'xy', 1)",
             "1.234,57|+0042|a   |0xFF|x|%|1.000000"},
     });
@@ -50,7 +57,13 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
             ",,refused,refused"},
         {"['1', ',', '.'].map(k => key('1,', k, 'AFNumber_Keystroke(2, 2)')).join(' ')",
             "1, refused refused"},
-        {"['', '1.5', '-'].map(v => commit(v, 'AFNumber_Keystroke(2, 2)'))", ",1.5,refused"},
+        {"['', '1.5', '-', '1.250,5'].map(v => commit(v, 'AFNumber_Keystroke(2, 2)'))",
+            ",1.5,refused,1250.5"},
+        {"['1,250.00', '$1,250', '1,5', '1.50'].map(v => commit(v, 'AFNumber_Keystroke(2, 0)'))",
+            "1250.00,1250,refused,1.50"},
+        {"['1,250.00', '$1', '1x', ',1'].map(k => key('', k, 'AFNumber_Keystroke(2, 0)') || "
+         "'taken')",
+            "taken,taken,refused,refused"},
         {"['', '1', '9', '9.1', 'x'].map(v => commit(v, 'AFRange_Validate(true, 1, true, 9)'))",
             ",1,9,refused,refused"},
         {"['123-45-6789', '123456789', '1234'].map(v => commit(v, 'AFSpecial_Keystroke(3)'))",

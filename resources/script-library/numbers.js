@@ -22,6 +22,39 @@
         return Number.isFinite(value) ? value : null;
     }
 
+    // Digits in groups of three, by the decimal mark behind them.
+    const grouped = {
+        ".": /^\d{1,3}([,'’\s])\d{3}(\1\d{3})*(\.\d*)?$/,
+        ",": /^\d{1,3}([.'’\s])\d{3}(\1\d{3})*(,\d*)?$/,
+    };
+    const signs = { __proto__: null, "": "", "+": "", "-": "-", "−": "-", "()": "-" };
+
+    // What people and spreadsheets write, as values are stored: without groups or currency, and with a
+    // decimal point; null for what is no number. A lone point is the decimal point in every style, for
+    // stored values have it.
+    function plainNumber(value, style, currency) {
+        const parts = /^(\D*?)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/s.exec(textOf(value));
+        if (!parts)
+            return null;
+        const [, before, digits, after] = parts;
+        const sign = signs[(before + after).replace(textOf(currency).trim(), "").replace(/[\p{Sc}\s]/gu, "")];
+        if (sign === undefined)
+            return null;
+        const readWith = mark => (grouped[mark]?.test(digits)
+            ? digits.split(mark).map(part => part.replace(/\D/g, "")).join(".") : null);
+        const plain = (/^\d+\.\d+$/.test(digits) ? null : readWith(separatorStyles[style]?.mark))
+            ?? (makeNumber(digits) === null ? null : digits.replace(",", "."))
+            ?? readWith(".") ?? readWith(",");
+        return plain === null ? null : sign + plain;
+    }
+
+    const readNumber = (value, style, currency) =>
+        makeNumber(typeof value === "number" ? value : plainNumber(value, style, currency));
+
+    // A value of the field, in the field's own format. Most are numbers already.
+    const readValueOf = (field, value) =>
+        (typeof value === "number" ? makeNumber(value) : readNumber(value, ...field?.getNumberFormat?.() ?? []));
+
     // The number without its sign, times ten to the `shift`. It is rounded in the decimal digits that
     // a person sees, not in binary: 1.005 has a half to round up.
     function digitsOf(number, decimals, style, shift = 0) {
@@ -40,22 +73,28 @@
         };
     }
 
-    function checkKeystroke(decimals, separators) {
+    function checkKeystroke(decimals, separators, negative, unused, currency) {
         const text = mergeChange(event).trim();
-        const { mark } = separatorsOf(separators);
+        const plain = plainNumber(text, separators, currency);
+        const { group, mark } = separatorsOf(separators);
         if (!event.willCommit) {
             // What was calculated or stored with a point can still be shortened.
-            if (event.change !== "" && !new RegExp(`^[+-]?\\d*([${mark}]\\d*)?$`).test(text))
+            const typed = text.replace(/\p{Sc}\s*/u, "");
+            if (event.change !== "" && !new RegExp(`^[+-]?(\\d[\\d${group}]*)?([${mark}]\\d*)?$`).test(typed))
                 refuseKey();
-        } else if (text !== "" && (makeNumber(text) === null || (mark === "." && text.includes(",")))) {
-            refuseValue("a number");
+        } else if (text !== "") {
+            const hasOtherMark = mark === "." && !text.includes(".") && plain?.includes(".");
+            if (plain === null || hasOtherMark)
+                refuseValue("a number");
+            else if (makeNumber(text) !== makeNumber(plain))
+                event.value = plain;
         }
     }
 
     // The fields below one that has kids, else the field itself.
     function valuesOf(name) {
         const field = scope.getField(textOf(name).trim());
-        return field ? field.getArray().map(each => makeNumber(each.value) ?? 0) : [];
+        return field ? field.getArray().map(each => readValueOf(each, each.value) ?? 0) : [];
     }
 
     const sum = values => values.reduce((a, b) => a + b);
@@ -77,12 +116,12 @@
         AFNumber_Format(decimals, separators, negative, unused, currency, before) {
             const style = negativeStyles[negative] ?? Number(negative);
             const isRed = style === 1 || style === 3;
-            const number = makeNumber(event.value);
-            const { text, isNegative } = digitsOf(number ?? 0, decimals, separators);
-            const amount = before ? textOf(currency) + text : text + textOf(currency);
+            const number = readNumber(event.value, separators, currency);
             if (number === null)
-                event.value = "";
-            else if (!isNegative || style === 1)
+                return; // what can't be read is shown as it is
+            const { text, isNegative } = digitsOf(number, decimals, separators);
+            const amount = before ? textOf(currency) + text : text + textOf(currency);
+            if (!isNegative || style === 1)
                 event.value = amount;
             else
                 event.value = style === 2 || style === 3 ? `(${amount})` : "-" + amount;
@@ -94,15 +133,17 @@
         },
 
         AFPercent_Format(decimals, separators, signFirst) {
-            const number = makeNumber(event.value);
-            const { text, isNegative } = digitsOf(number ?? 0, decimals, separators, 2);
-            event.value = number === null ? "" : (isNegative ? "-" : "") + (signFirst ? "%" + text : text + "%");
+            const number = readNumber(event.value, separators);
+            if (number === null)
+                return;
+            const { text, isNegative } = digitsOf(number, decimals, separators, 2);
+            event.value = (isNegative ? "-" : "") + (signFirst ? "%" + text : text + "%");
         },
 
         AFRange_Validate(hasMin, min, hasMax, max) {
             if (textOf(event.value).trim() === "" || !(hasMin || hasMax))
                 return;
-            const number = makeNumber(event.value);
+            const number = readValueOf(event.target, event.value);
             if (number !== null && !(hasMin && number < min) && !(hasMax && number > max))
                 return;
             if (hasMin && hasMax)

@@ -127,7 +127,8 @@ FormString CPDField::getValueString(FormString::Kind kind)
     }
     const bool showsComma = ShowsDecimalComma(*this);
     FormString text = getValueKey(kind);
-    if (showsComma)
+    // Other programs also write groups, as in 1.234,56.
+    if (showsComma && FindFormStringChar(text, U',', true) < 0)
         replaceCharacter(text, ".", ",");
     return text;
 }

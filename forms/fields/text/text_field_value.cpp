@@ -43,7 +43,8 @@ void CTextField::normaliseLineBreaks(FormString& text)
 bool CTextField::setValueFromText(HostText text)
 {
     FormString value = FormStringFromText(text);
-    if (ShowsDecimalComma(*this))
+    // With both in it the Keystroke script tells which is which.
+    if (FindFormStringChar(value, U'.', true) < 0 && ShowsDecimalComma(*this))
         ReplaceInFormString(value, plainText(","), plainText("."));
     return setValueText(value);
 }

@@ -123,6 +123,22 @@ TEST_F(FieldEventsTest, CalculationsRunOnceInTheirOrder)
     EXPECT_THAT(console, ElementsAre());
 }
 
+TEST_F(FieldEventsTest, TotalsReadAmountsAsTheirFieldsShowThem)
+{
+    const auto amount = [&](const char* name, const char* value, const char* format) {
+        return textField(name, std::string{"/V ("} + value + ") " + actions({{"F", format}}));
+    };
+    showForm({amount("a", "1,234.56", "AFNumber_Format(2, 0, 0, 0, \"\", true);"),
+        amount("b", "1.234,5", "AFNumber_Format(2, 2, 0, 0, \"\", true);"),
+        amount("c", "kr 1,234", "AFNumber_Format(2, 0, 0, 0, \"kr \", true);"),
+        amount("d", "1,234", "AFNumber_Format(2, 3, 0, 0, \"\", true);"), textField("e"),
+        textField(
+            "total", actions({{"C", "AFSimple_Calculate('SUM', ['a', 'b', 'c', 'd', 'e'])"}}))});
+    run("getField('e').value = 1");
+    EXPECT_EQ(run("getField('total').value"), "3705.294");
+    EXPECT_EQ(run("calculateNow(); getField('a').valueAsString"), "1,234.56");
+}
+
 TEST_F(FieldEventsTest, CalculationsMayDeleteFieldsButNotSetTheirCause)
 {
     showForm({textField("cause"),

@@ -1,7 +1,9 @@
+#include "forms/fields/base/script_record.h"
 #include "forms/fields/choice/choice_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/service_fields.h"
+#include "forms/scripts/builtin/format_settings.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/events/field_guards.h"
@@ -272,6 +274,27 @@ void getArray(ScriptCall& call)
     call.answer(array);
 }
 
+// For the script library, which reads what other programs have put into the field: the separator
+// style and the currency of its built-in format; nothing for another one.
+void getNumberFormat(ScriptCall& call)
+{
+    const FieldScripts scripts = LoadFieldScripts(&FieldOf(call));
+    const std::string script = scripts.format.utf8();
+    std::int32_t style = 0;
+    FormString currency;
+    if (script.starts_with("AFNumber_Format")) {
+        const NumberFormatSettings settings = ParseNumberFormatScript(scripts);
+        style = settings.separatorStyle;
+        currency = FormStringFromText(settings.currency.handle());
+    } else if (script.starts_with("AFPercent_Format")) {
+        style = ParsePercentFormatScript(scripts).separatorStyle;
+    } else {
+        return call.answer(std::vector<ScriptValue>{});
+    }
+    call.answer(std::vector{
+        ESHFT.newIntValue(call.context(), true, style), NewScriptText(call.context(), currency)});
+}
+
 constexpr ScriptMember valueMembers[] = {
     Property<getValue, setValue>("value"),
     ReadOnly<getValueAsString>("valueAsString"),
@@ -289,6 +312,7 @@ constexpr ScriptMember valueMembers[] = {
     Property<getDelay, setDelay>("delay"),
     ReadOnly<getDoc>("doc"),
     Method<getArray>("getArray"),
+    Method<getNumberFormat>("getNumberFormat"),
 };
 
 }
