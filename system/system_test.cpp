@@ -2,6 +2,7 @@
 #include "system/clock.h"
 #include "system/folders.h"
 #include "system/locale.h"
+#include "system/memory_limit.h"
 #include "system/network.h"
 #include "system/user_cancel.h"
 #include "system/volumes.h"
@@ -11,6 +12,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
+#include <new>
 
 namespace fs = std::filesystem;
 
@@ -87,4 +89,22 @@ TEST(UserCancel, AnswersOnce)
     os::requestUserCancel();
     EXPECT_TRUE(os::checkUserCancel());
     EXPECT_FALSE(os::checkUserCancel());
+}
+
+TEST(MemoryLimit, GrowsWithTheFilesThatWereRead)
+{
+    constexpr std::size_t gigabyte = std::size_t{1} << 30;
+    os::countAllocation(2 * gigabyte); // without a limit
+    os::MemoryLimit outer;
+    {
+        os::MemoryLimit inner;
+        os::countAllocation(gigabyte / 2);
+        EXPECT_FALSE(inner.isPassed());
+        EXPECT_THROW(os::countAllocation(2 * gigabyte), std::bad_alloc);
+        EXPECT_TRUE(inner.isPassed());
+    }
+    EXPECT_FALSE(outer.isPassed());
+    os::noteFileSize(10'000'000);
+    os::countAllocation(2 * gigabyte);
+    EXPECT_FALSE(outer.isPassed());
 }

@@ -7,10 +7,12 @@
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/cab_record.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/ui/utf8.h"
 
 #include <algorithm>
+#include <memory>
 
 namespace pellumo {
 
@@ -58,10 +60,9 @@ std::string toText(CosObj object)
         return {};
     std::int32_t length = 0;
     const char* bytes = cos::getStringBytes(object, &length);
-    HostText text = text::newTextFromPlainStringN(bytes, length);
-    std::string characters = ui::toUTF8(text);
-    text::destroyText(text);
-    return characters;
+    const std::unique_ptr<HostTextRecord, DestroyText> text{
+        text::newTextFromPlainStringN(bytes, length)};
+    return ui::toUTF8(text.get());
 }
 
 }

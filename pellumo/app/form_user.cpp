@@ -15,6 +15,7 @@
 #include "pellumo/view/opening.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
+#include "system/memory_limit.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -26,6 +27,13 @@ namespace pellumo {
 namespace {
 
 constexpr std::int32_t aSecond = 60; // in ticks
+
+// A handler that runs out of memory ends, and those who called it don't hear of that.
+void requireWithin(const os::MemoryLimit& limit)
+{
+    if (limit.isPassed())
+        throw Refusal{messageOf(errOutOfMemory)};
+}
 
 // While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.
 bool namesFormData(const std::string& file)
@@ -70,7 +78,9 @@ FormUser::FormUser(
     : output_{output}
     , document_{openOnScreen(file, password)}
 {
+    const os::MemoryLimit limit;
     view::runIdle(aSecond);
+    requireWithin(limit);
     if (view::isViewDocDead(document_))
         throw Refusal{file + ": it closes itself as it opens"};
 }
@@ -86,12 +96,14 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
+    const os::MemoryLimit limit;
     const std::optional<std::string> openField = openField_;
     std::optional<ScriptWatch> scripts;
     if (openField)
         scripts.emplace(*openField);
     const std::int32_t code = catchError([&] { command.word->run(*this, command.arguments); });
     previousWord_ = command.word->name;
+    requireWithin(limit);
     requireScriptsWentWell();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
@@ -100,6 +112,7 @@ void FormUser::run(const Command& command)
     if (!isEditingText(document_))
         openField_.reset();
     waitForAnswers();
+    requireWithin(limit);
     if (view::isViewDocDead(document_))
         throw Refusal{"the form has closed its document"};
 }

@@ -9,15 +9,49 @@
 #include "pellumo/script/script.h"
 #include "pellumo/ui/preferences.h"
 #include "system/bundle.h"
+#include "system/memory_limit.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <iostream>
+#include <new>
 #include <optional>
 #include <termios.h>
 #include <unistd.h>
 #include <utility>
+
+// The program's own, which the plug-in and the libraries call as well: memory that a file asks for
+// is counted. Those for arrays end here too, or are left with their own `delete`.
+
+void* operator new(std::size_t size)
+{
+    os::countAllocation(size);
+    if (void* memory = std::malloc(size ? size : 1))
+        return memory;
+    throw std::bad_alloc{};
+}
+
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept
+{
+    return std::malloc(size ? size : 1);
+}
+
+void operator delete(void* memory) noexcept
+{
+    std::free(memory);
+}
+
+void operator delete(void* memory, std::size_t) noexcept
+{
+    std::free(memory);
+}
+
+void operator delete(void* memory, const std::nothrow_t&) noexcept
+{
+    std::free(memory);
+}
 
 namespace {
 

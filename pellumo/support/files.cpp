@@ -2,6 +2,7 @@
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
+#include "system/memory_limit.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -54,6 +55,8 @@ std::int32_t openFile(FileSystem fileSystem, Path path, std::uint16_t mode, Host
         close(descriptor);
         return S_ISDIR(status.st_mode) ? errFileIsFolder : errFileOpen;
     }
+    if (onlyReads)
+        os::noteFileSize(static_cast<std::uint64_t>(status.st_size));
     *file = new HostFileRecord{
         descriptor, fileSystem ? fileSystem : getDefaultFileSystem(), *path, mode};
     return 0;

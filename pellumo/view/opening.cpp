@@ -7,6 +7,9 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
+#include "system/memory_limit.h"
+
+#include <new>
 
 namespace pellumo::view {
 namespace {
@@ -75,9 +78,22 @@ bool getFileKindText(FileSystem fileSystem, Path path, char** kind)
 ViewDoc openFile(Path path, FileSystem fileSystem, HostText title)
 {
     const CallScope documentsStay; // which their scripts may close while they are being filled
+    const os::MemoryLimit limit;
     using Entry = decltype(PeluView.openDocWithParams);
     const HostTable table = findTable(PeluViewTable::name, 0);
-    return reinterpret_cast<Entry::Routine>(table[Entry::number])(path, fileSystem, title, nullptr);
+    ViewDoc opened = nullptr;
+    try {
+        opened = reinterpret_cast<Entry::Routine>(table[Entry::number])(
+            path, fileSystem, title, nullptr);
+    } catch (const std::bad_alloc&) {
+        raiseError(errOutOfMemory);
+    }
+    // A handler that ran out of memory has ended, and the document goes on without its work.
+    if (limit.isPassed()) {
+        closeDoc(opened);
+        raiseError(errOutOfMemory);
+    }
+    return opened;
 }
 
 std::function<std::optional<std::string>()>& documentPasswordQuestion()

@@ -1,0 +1,87 @@
+#include "system/memory_limit.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+#include <thread>
+#include <utility>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace os {
+namespace {
+
+constexpr std::int64_t usualGrowth = std::int64_t{1} << 30;
+// Text of short lines takes the most: its layout has a hundred times its size.
+constexpr std::int64_t growthForEachByte = 256;
+// What may be handed out between two looks at the size of the process.
+constexpr std::int64_t lookInterval = 16 << 20;
+
+MemoryLimit* innermost = nullptr;
+std::thread::id watched;
+std::int64_t largestFile = 0;
+// Other threads count as well, now and then at the same moment: it is no more than a hint.
+std::atomic<std::int64_t> untilNextLook = lookInterval;
+
+// What is in memory, in bytes. It must not allocate.
+std::int64_t processSize()
+{
+    char text[128] = {};
+    const int file = ::open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return 0;
+    const ssize_t count = ::read(file, text, sizeof text - 1);
+    ::close(file);
+    long long size = 0, residentPages = 0;
+    if (count <= 0 || std::sscanf(text, "%lld %lld", &size, &residentPages) != 2)
+        return 0;
+    return residentPages * ::sysconf(_SC_PAGESIZE);
+}
+
+}
+
+MemoryLimit::MemoryLimit()
+    : outer_{std::exchange(innermost, this)}
+    , start_{processSize()}
+{
+    watched = std::this_thread::get_id();
+}
+
+MemoryLimit::~MemoryLimit()
+{
+    innermost = outer_;
+    if (outer_)
+        outer_->start_ += std::max<std::int64_t>(processSize() - start_, 0);
+}
+
+bool MemoryLimit::isWithin(std::size_t more)
+{
+    const std::int64_t limit = usualGrowth + growthForEachByte * largestFile;
+    const bool fits = more < static_cast<std::size_t>(limit)
+        && processSize() - start_ + static_cast<std::int64_t>(more) <= limit;
+    isPassed_ |= !fits;
+    return fits;
+}
+
+void noteFileSize(std::uint64_t bytes)
+{
+    constexpr std::uint64_t most = std::uint64_t{1} << 40;
+    largestFile = std::max(largestFile, static_cast<std::int64_t>(std::min(bytes, most)));
+}
+
+void countAllocation(std::size_t size)
+{
+    const std::int64_t left = untilNextLook.load(std::memory_order_relaxed);
+    if (size < static_cast<std::size_t>(std::max<std::int64_t>(left, 0))) {
+        untilNextLook.store(left - static_cast<std::int64_t>(size), std::memory_order_relaxed);
+        return;
+    }
+    untilNextLook.store(lookInterval, std::memory_order_relaxed);
+    if (innermost && std::this_thread::get_id() == watched && !innermost->isWithin(size))
+        throw std::bad_alloc{};
+}
+
+}

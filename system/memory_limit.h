@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace os {
+
+// While one exists, the process may grow by a gigabyte, and by more where it has read large files:
+// a file of a few hundred bytes can ask for any amount of memory. Past that, `new` throws
+// std::bad_alloc on the thread that made the limit. They nest, and the innermost counts.
+class MemoryLimit {
+public:
+    MemoryLimit();
+    ~MemoryLimit();
+    MemoryLimit(const MemoryLimit&) = delete;
+
+    // Also when somebody has caught the exception: what was being made may lack a part.
+    bool isPassed() const { return isPassed_; }
+
+private:
+    friend void countAllocation(std::size_t size);
+    bool isWithin(std::size_t more);
+
+    MemoryLimit* const outer_;
+    std::int64_t start_;
+    bool isPassed_ = false;
+};
+
+// For whoever hands a file's content to the process.
+void noteFileSize(std::uint64_t bytes);
+
+// For the program's `new`.
+void countAllocation(std::size_t size);
+
+}
