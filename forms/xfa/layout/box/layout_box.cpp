@@ -1,4 +1,5 @@
 #include "forms/xfa/layout/box/box_model.h"
+#include "forms/xfa/template/containers/container.h"
 
 xqMeasureRect XFAInsets::inset(const xqMeasureRect& rect) const
 {
@@ -55,11 +56,117 @@ xqMeasureRect XFABoxModelLayoutImpl::turn(const xqMeasureRect& upright) const
     }
 }
 
+bool HasXFABox(const XFANodeImpl& formNode)
+{
+    switch (formNode.getTag()) {
+    case XFATag::draw:
+    case XFATag::field:
+    case XFATag::subform:
+    case XFATag::area:
+    case XFATag::contentArea:
+    case XFATag::pageArea:
+    case XFATag::exclGroup:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void XFABoxModelLayoutImpl::layout(XFANodeImpl& formNode)
+{
+    if (!HasXFABox(formNode))
+        return;
+    formNode_ = &formNode;
+    settings_ = ReadXFABoxSettings(formNode);
+    readSizeAttributes();
+    prepare();
+    place();
+}
+
+void XFABoxModelLayoutImpl::relayout()
+{
+    const XFANode formNode = formNode_;
+    resetLayout();
+    if (formNode)
+        layout(*formNode);
+}
+
+void XFABoxModelLayoutImpl::readSizeAttributes()
+{
+    auto* container = castObject<XFAContainerImpl>(formNode_.get());
+    const bool canGrow = readsGrowability() && container;
+    widthRange_ = ReadXFASizeRange(*formNode_, true, canGrow && container->isWidthGrowable());
+    heightRange_ = ReadXFASizeRange(*formNode_, false, canGrow && container->isHeightGrowable());
+    width_ = widthRange_.minimum;
+    height_ = heightRange_.minimum;
+}
+
 void XFABoxModelLayoutImpl::resetLayout()
 {
     settings_ = nullptr;
     width_ = height_ = {};
     widthRange_ = heightRange_ = {};
+}
+
+xqMeasureRect XFABoxModelLayoutImpl::getInflatedExtent() const
+{
+    const xqMeasurement& by = settings().edgeInflation;
+    return {-by, -by, getWidth() + by, getHeight() + by};
+}
+
+xqMeasureRect XFABoxModelLayoutImpl::getMarginExtent() const
+{
+    return turn(settings().borderMargin.inset(getFrame()));
+}
+
+// From the corner that is at the top left now to the one that was, before the turn: text is drawn
+// from there, in the direction of its turn.
+xqMeasurePoint XFABoxModelLayoutImpl::originOf(const xqMeasureRect& upright) const
+{
+    const xqMeasurement width = upright.getWidth(), height = upright.getHeight();
+    switch (getTurn()) {
+    case 90:
+        return {{}, -width};
+    case 180:
+        return {-width, -height};
+    case 270:
+        return {-height, {}};
+    default:
+        return {};
+    }
+}
+
+xqMeasurePoint XFABoxModelLayoutImpl::getContentOrigin() const
+{
+    return originOf(getContentRect());
+}
+
+xqMeasurePoint XFABoxModelLayoutImpl::getCaptionOrigin() const
+{
+    return originOf(getCaptionRect());
+}
+
+void XFABoxModelLayoutImpl::clearMargins(bool atTop, bool atBottom)
+{
+    auto own = makeRef<XFABoxSettings>(settings());
+    for (XFAInsets* insets : {&own->margin, &own->widgetMargin, &own->captionMargin}) {
+        if (atTop)
+            insets->top = {};
+        if (atBottom)
+            insets->bottom = {};
+    }
+    settings_ = own;
+}
+
+XFABoxModel XFABoxModelLayoutImpl::split(const xqMeasurement&, bool)
+{
+    return {};
+}
+
+xqMeasurement XFASizeRange::clamp(const xqMeasurement& length) const
+{
+    const xqMeasurement least = std::max(length, minimum);
+    return isUnbounded ? least : std::min(least, maximum);
 }
 
 void XFASizeRange::set(const xqMeasurement& minimum, const xqMeasurement& maximum)

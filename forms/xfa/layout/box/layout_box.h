@@ -14,6 +14,7 @@ struct XFAInsets {
     xqMeasureRect inset(const xqMeasureRect& rect) const; // not beyond its middle
     // As the sides are called once the object is turned by 90, 180 or 270 degrees.
     XFAInsets turned(std::int32_t degrees) const;
+    bool operator==(const XFAInsets&) const = default;
 };
 
 // Between which bounds a side grows. One that doesn't has its length in both.
@@ -34,7 +35,20 @@ struct XFABoxSettings final : xqObjImpl {
     XFAInsets margin, captionMargin, widgetMargin, borderMargin, widgetBorderMargin;
     xqMeasurement edgeInflation; // the thickest edge
     std::int32_t degrees = 0; // from 0 to 359
+
+    bool operator==(const XFABoxSettings& other) const
+    {
+        return margin == other.margin && captionMargin == other.captionMargin
+            && widgetMargin == other.widgetMargin && borderMargin == other.borderMargin
+            && widgetBorderMargin == other.widgetBorderMargin
+            && edgeInflation == other.edgeInflation && degrees == other.degrees;
+    }
 };
+// Boxes whose settings are equal share them: a table has few and many cells.
+xqRef<const XFABoxSettings> ReadXFABoxSettings(XFANodeImpl& formNode);
+// In thousandths of a point, and no longer than any sum of such lengths can bear.
+xqMeasurement GetXFABoxLength(const xqMeasurement& length);
+XFASizeRange ReadXFASizeRange(XFANodeImpl& formNode, bool ofWidth, bool isGrowable);
 
 // The geometry of one laid-out object, and the base of all kinds of boxes. Its top left corner is
 // at 0,0; the layout node has its place. Lengths are in thousandths of a point.
@@ -145,6 +159,7 @@ private:
         return ofWidth != isQuarterTurned() ? widthRange_ : heightRange_;
     }
     xqMeasureRect turn(const xqMeasureRect& upright) const;
+    xqMeasurePoint originOf(const xqMeasureRect& upright) const;
 
     XFANode formNode_;
     xqRef<const XFABoxSettings> settings_;

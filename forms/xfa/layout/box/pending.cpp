@@ -110,37 +110,6 @@ XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement&, bool)
 }
 void XFABoxModelContentImpl::prepare() { }
 void XFABoxModelContentImpl::place() { }
-xqMeasurement XFASizeRange::clamp(const xqMeasurement&) const
-{
-    return {};
-}
-void XFABoxModelLayoutImpl::layout(XFANodeImpl&) { }
-void XFABoxModelLayoutImpl::relayout() { }
-xqMeasureRect XFABoxModelLayoutImpl::getInflatedExtent() const
-{
-    return {};
-}
-xqMeasureRect XFABoxModelLayoutImpl::getMarginExtent() const
-{
-    return {};
-}
-xqMeasurePoint XFABoxModelLayoutImpl::getContentOrigin() const
-{
-    return {};
-}
-xqMeasurePoint XFABoxModelLayoutImpl::getCaptionOrigin() const
-{
-    return {};
-}
-void XFABoxModelLayoutImpl::clearMargins(bool, bool) { }
-bool HasXFABox(const XFANodeImpl&)
-{
-    return false;
-}
-void XFABoxModelPageImpl::readSizeAttributes() { }
-void XFABoxModelRenderProxyImpl::resetLayout() { }
-void XFABoxModelRenderProxyImpl::readSizeAttributes() { }
-void XFABoxModelRenderProxyImpl::prepareRenderCache() { }
 XFALayoutTextResolver::XFALayoutTextResolver() = default;
 XFALayoutTextResolver::XFALayoutTextResolver(XFAAppModelImpl* appModel)
     : appModel_(appModel)
@@ -163,23 +132,6 @@ bool XFALayoutTextResolver::Reading::hasResolved() const
     return false;
 }
 xqString GetXFATemplateId(XFANodeImpl&)
-{
-    return {};
-}
-bool XFABoxModel::getTextRange(xqTextPosn&, xqTextPosn&) const
-{
-    return false;
-}
-std::optional<FixedRect> XFABoxModel::getWidgetMargins() const
-{
-    return std::nullopt;
-}
-void XFABoxModelLayoutImpl::readSizeAttributes() { }
-XFABoxModel XFABoxModelLayoutImpl::split(const xqMeasurement&, bool)
-{
-    return {};
-}
-XFABoxModel CreateXFABoxModel(XFANodeImpl&, XFALayoutEnv&, bool)
 {
     return {};
 }

@@ -35,7 +35,7 @@ protected:
     bool hasCaption_ = false;
 
 private:
-    void prepareRenderCache();
+    bool prepareRenderCache(); // true when that also gives the size
 
     bool hasRenderedContent_ = false;
 };
