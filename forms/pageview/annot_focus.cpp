@@ -91,9 +91,10 @@ bool CommitFocusedField(ViewDoc document, Atom fieldType)
     const PageView pageView = PeluView.getPageView(document);
     if (const PDAnnot annotation = focusedWidget(pageView)) {
         CPDField* field = GetFieldFromAnnot(annotation);
+        const FieldEditHandler* handler = FindFieldEditHandler(fieldType);
         return field && field->findWidgetIndex(annotation) && field->getType() == fieldType
-            && IsWidgetFocused(FindFieldEditHandler(fieldType), annotation, pageView)
-            && PeluView.clearFocusAnnot(pageView);
+            && IsWidgetFocused(handler, annotation, pageView) && handler->focusChanged
+            && handler->focusChanged(annotation, pageView, false);
     }
     piDocumentContext* context = FindDocumentContextForAVDoc(document);
     if (!context || !context->usesZazoFormLayout())

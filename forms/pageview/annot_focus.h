@@ -10,7 +10,8 @@ void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation);
 void CancelShowAnnot(ViewDoc document);
 
 bool HasFieldFocus(ViewDoc document);
-// Takes over what is being typed into a field of that type and ends the edit. False when no such
-// field is being edited or it does not let go.
+// Takes over what is being typed into a field of that type and ends the edit. The field keeps the
+// focus, for a script of its own may ask for this while it gets it. False when no such field is
+// being edited or it does not let go.
 bool CommitFocusedField(ViewDoc document, Atom fieldType);
 void CommitFocusedListBox(ViewDoc document);

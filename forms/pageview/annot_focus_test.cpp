@@ -20,7 +20,9 @@ TEST_F(AnnotFocusTest, WhatIsBeingEditedIsTakenOver)
     EXPECT_TRUE(HasFieldFocus(view));
     EXPECT_TRUE(CommitFocusedField(view, "ListBox"_atom));
     EXPECT_EQ(valueOf("fruit"), "3");
-    EXPECT_FALSE(HasFieldFocus(view));
+    press(upKey);
+    leave();
+    EXPECT_EQ(valueOf("fruit"), "2") << "the field has kept the focus";
 
     click("text");
     type(u"abc");

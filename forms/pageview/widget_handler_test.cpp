@@ -98,6 +98,24 @@ TEST_F(WidgetHandlerTest, ScriptsMayDeleteFieldsOfEveryType)
     ui::person() = {};
 }
 
+TEST_F(WidgetHandlerTest, AFieldThatLosesTheFocusAtOnceIsNotEdited)
+{
+    stopSpying();
+    const std::string choice = "/FT /Ch /Opt [(a) (b)] /V (a) /I [0]";
+    add("text", "/FT /Tx /V (a)");
+    add("list", choice);
+    add("combo", choice + " /Ff 131072");
+    showForm();
+    for (const auto& [name, widget] : widgets) {
+        when[name + ".Fo"] = [&] { PeluView.clearFocusAnnot(pageView); };
+        click(name);
+        view::typeText(pageView, {u"b", 1});
+        EXPECT_EQ(GetFieldFromAnnot(widget)->getValueKey(FormString::pdfText).bytes(), "a") << name;
+        EXPECT_EQ(PeluView.getSelectionType(shown), Atom::none) << name;
+    }
+    view::closeDoc(shown);
+}
+
 TEST_F(WidgetHandlerTest, APageViewThatGoesEndsThePressAndTakesNoMoreKeys)
 {
     for (const char* name : {"D", "Fo"})

@@ -95,7 +95,8 @@ bool gainFocus(
     const PageViewDestroyWatcher watcher{pageView};
     const auto isThere = [&] { return pageView && FindLiveWidget(target.view, annotation); };
     piDocumentContext* form = FindDocumentContextForAVDoc(target.view);
-    if (!fireFocusEvent(target, form, annotation) || !isThere())
+    if (!fireFocusEvent(target, form, annotation) || !isThere()
+        || !PeluView.isFocusAnnot(pageView, annotation)) // scripts may have moved it on
         return true;
     if (form && form->focusFromPageView
         && (target.type == "ComboBox"_atom || target.type == "ListBox"_atom

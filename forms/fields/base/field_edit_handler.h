@@ -48,6 +48,10 @@ bool IsDateTimeField(CPDField* field);
 // True when none is.
 bool ListBoxClickWouldChangeSelection(PageView pageView, std::int32_t x, std::int32_t y);
 
+// Lets go of the list box that is being edited in a document, if any, and of what is selected
+// there.
+void EndListBoxEdit(ViewDoc view);
+
 // Gives a combo box the focus and edits it, unless both are so already or the document is closing.
 void BeginComboEditing(ViewDoc view, PDAnnot annotation);
 

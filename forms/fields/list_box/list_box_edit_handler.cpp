@@ -91,6 +91,8 @@ void commit(CLstBxField& field, CWidget& widget, ViewDoc view, const ListBoxEdit
 
 bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
 {
+    if (gained && !PeluView.isFocusAnnot(pageView, annotation))
+        return false; // its focus script has moved on, and nobody would end the edit
     // Whatever has become of the field, its edit ends.
     const auto ended = gained ? decltype(controls().extract(nullptr)){}
                               : controls().extract(PeluView.getPageViewDoc(pageView));
@@ -174,6 +176,11 @@ bool ListBoxClickWouldChangeSelection(PageView pageView, std::int32_t x, std::in
     const std::vector<std::uint32_t> selection = control->getSelection();
     return selection.size() != 1
         || control->itemAt(x, y) != static_cast<std::int32_t>(selection.front());
+}
+
+void EndListBoxEdit(ViewDoc view)
+{
+    controls().erase(view);
 }
 
 void RegisterListBoxEditHandler()

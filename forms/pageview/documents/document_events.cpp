@@ -2,6 +2,7 @@
 
 #include "forms/actions/form_actions.h"
 #include "forms/autofill/auto_fill.h"
+#include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/form_conversion.h"
@@ -91,6 +92,7 @@ void OnViewDocumentClosing(ViewDoc view, void*)
     if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
         state->onViewClosing();
     EndAutoFillForDocument(view);
+    EndListBoxEdit(view); // left over when its widget was deleted under it
     if (piDocumentContext* context = FindDocumentContext(document))
         context->flushZazoFormLayout();
 }

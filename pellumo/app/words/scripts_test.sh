@@ -55,6 +55,11 @@ refuses "no button 'Maybe'" $scripted/pdf-lib.pdf answer Maybe type net 2000
 refuse 'script: ReferenceError' script 'nothing.there'
 expect 1 'scripts are off' --no-scripts $sample script 1
 
+# A script that has the list it stands in taken over.
+expect 0 '' $sample script 'getField("workshops").setAction("OnFocus", "this.resetForm([\"name\"])")' \
+    save "$work/focus.pdf"
+expect 0 $'^workshops\tlist\tBridles and knots$' "$work/focus.pdf" choose workshops 'Bridles and knots' fields
+
 # A form without scripts doesn't load the engine, whatever is done with it.
 LD_DEBUG=files "$program" $sample type name Jane press agree press clear choose country Japan show name \
     save "$work/plain.pdf" >"$work/out" 2>"$work/err" </dev/null
