@@ -136,7 +136,8 @@ void reactivate(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         beginEdit(annotation, pageView, focus);
 }
 
-// The appearance with room for the button; the null object when the text needs none.
+// The appearance with room for the button; the null object when the text needs none. The field's
+// format script may delete the widget.
 CosObj editAppearanceOf(PageView pageView, CComboWidget& widget)
 {
     const ColorSpec none{ColorSpec::transparent};
@@ -159,13 +160,17 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
     if (DrawInPlaceEdit(pageView, annotation, update))
         return true;
     auto* widget = dynamic_cast<CComboWidget*>(findWidgetWithButton(annotation));
-    const CosObj appearance = widget ? editAppearanceOf(pageView, *widget) : Cos.getNullObject();
+    if (!widget)
+        return DrawWidgetAppearance(pageView, annotation, "N"_atom, Atom::none, true), true;
+    const WidgetGuard isStillThere{*widget};
+    const CosObj appearance = editAppearanceOf(pageView, *widget);
+    if (!isStillThere)
+        return true;
     if (!IsNull(appearance))
         PeluView.drawAppearance(pageView, appearance, PeluView.getAnnotRect(pageView, annotation));
     else
         DrawWidgetAppearance(pageView, annotation, "N"_atom, Atom::none, true);
-    if (widget)
-        DrawComboButton(pageView, *widget);
+    DrawComboButton(pageView, *widget);
     return true;
 }
 

@@ -213,6 +213,7 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
         PeluView.drawAppearance(pageView, appearance, PeluView.getAnnotRect(pageView, annotation));
         return true;
     };
+    const WidgetGuard isStillThere{*widget}; // measuring the text runs its format script
     if (GetFormsBoolPreference(FormsPreference::RuntimeShowOverflow)) {
         bool isDrawn = false;
         const std::int32_t error = tryHost([&] {
@@ -220,7 +221,7 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
                 && show(widget->getOverflowAppearance(
                     overflowMarkSize(pageView, annotation), border, fill));
         });
-        if (isDrawn || OfferMissingLanguage(pageView, error))
+        if (isDrawn || OfferMissingLanguage(pageView, error) || !isStillThere)
             return true;
     }
     return (border || fill)

@@ -55,10 +55,13 @@ refuses "no button 'Maybe'" $scripted/pdf-lib.pdf answer Maybe type net 2000
 refuse 'script: ReferenceError' script 'nothing.there'
 expect 1 'scripts are off' --no-scripts $sample script 1
 
-# A script that has the list it stands in taken over.
+# Scripts that take the focus from their own field, or delete it while it is drawn.
 expect 0 '' $sample script 'getField("workshops").setAction("OnFocus", "this.resetForm([\"name\"])")' \
     save "$work/focus.pdf"
 expect 0 $'^workshops\tlist\tBridles and knots$' "$work/focus.pdf" choose workshops 'Bridles and knots' fields
+expect 0 '' resources/letter.pdf draw ComboBox group.town 1 72,700 \
+    script 'getField("group.town").setAction("Format", "this.removeField(\"group\")")' save "$work/group.pdf"
+expect 0 '' "$work/group.pdf" picture "$work/group.png"
 
 # A form without scripts doesn't load the engine, whatever is done with it.
 LD_DEBUG=files "$program" $sample type name Jane press agree press clear choose country Japan show name \
