@@ -41,8 +41,9 @@ void CBarcodeField::getProperties(CAgg& properties)
 
 CPDField* CBarcodeField::setProperties(const CAgg& properties, PDAnnot widget)
 {
+    const FieldGuard guard{*this};
     CPDField* field = CTextField::setProperties(properties, widget);
-    if (field != this || HasXFAForm(getDocument()))
+    if (!guard || field != this || HasXFAForm(getDocument()))
         return field;
     CosDoc document = Cos.getObjectDoc(getDict());
     for (const Atom key : {"DataPrep"_atom, "Encrypt"_atom}) {

@@ -29,7 +29,7 @@ CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bo
     if (guard && result != this)
         normalizeStates();
     auto* buttons = dynamic_cast<CChkBxBasedField*>(result);
-    if (!buttons || buttons == this)
+    if (!buttons || (guard && buttons == this)) // a new field may stand where this one was
         return result;
 
     const FieldGuard resultGuard{*buttons};

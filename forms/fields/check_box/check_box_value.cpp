@@ -273,8 +273,8 @@ CPDField* CChkBxBasedField::setProperties(const CAgg& properties, PDAnnot widget
     CosObj former = readEntry("DV"_atom);
     const FormString formerText = getDVText(FormString::pdfText);
     CPDField* result = CPDField::setProperties(properties, widget);
-    if (!guard || result != this)
-        return result == this ? nullptr : result;
+    if (!guard || result != this) // a new field may stand where this one was
+        return result;
     if (CosObj stored = readEntry("DV"_atom); !IsNull(stored)) {
         if (!IsNull(former) && MakeValueString(stored, FormString::pdfText) == formerText)
             CPDField::setDVKey(former);

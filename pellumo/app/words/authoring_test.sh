@@ -49,6 +49,13 @@ expect 0 '' "$sample" save "$work/first.pdf" "${edits[@]}" save "$work/last.pdf"
 diff <(widgets "$work/first.pdf") <(widgets "$work/undone.pdf") >"$work/out" || fail "undoing all"
 diff <(widgets "$work/last.pdf") <(widgets "$work/redone.pdf") >"$work/out" || fail "redoing all"
 
+# A renamed field is a new one, perhaps in the memory of the old.
+for tool in CheckBox Barcode; do
+    expect 0 $'^new\t' "$letter" draw $tool old 1 30,30 menu PeluForm:Field_Rename set fnam new pick new \
+        menu Undo save "$work/old.pdf" menu Redo fields
+    expect 0 $'^old\t' "$work/old.pdf" fields
+done
+
 refuse "has no tool 'Pen'" draw Pen - 1 10,10
 refuse 'no such page' draw Tx - 9 10,10
 refuse 'beside the page' draw Tx - 1 -10,10
