@@ -191,8 +191,6 @@ bool takeStep(ViewDoc document, UndoWay way)
     const bool isWhole = step.records.empty();
     if (list.wasCleared || (step.isOfEdit && list.openEdits == 0))
         return isWhole;
-    if (!isWhole)
-        list.steps(way).push_back(std::move(step));
     if (!taken.records.empty())
         list.steps(way == UndoWay::undo ? UndoWay::redo : UndoWay::undo)
             .push_back(std::move(taken));

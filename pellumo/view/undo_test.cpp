@@ -73,7 +73,9 @@ TEST_F(UndoTest, GroupsNestAndMakeOneStep)
     EXPECT_EQ(choose("Undo"), "Undo All: ");
 
     when = {{"-b", [] { return raiseError(errBadParameter), true; }}};
-    EXPECT_EQ(choose("Undo"), "Undo All: ( -c -b ) ");
+    EXPECT_EQ(choose("Undo"), "Undo All: ( -c -b ) ~b ") << "what failed does not block the rest";
+    EXPECT_EQ(choose("Undo"), "Undo One: ( -a ) ");
+    choose("Redo");
     EXPECT_EQ(choose("Redo"), "Redo All: ( +c ) ") << "only what was undone";
 }
 

@@ -3,6 +3,7 @@
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/client/document_context.h"
@@ -42,6 +43,18 @@ void getTextProperties(CWidget& widget, CAgg& properties)
     putInt("NativeZeroDigit"_atom, attributes.nativeZeroDigit, defaults.nativeZeroDigit);
 }
 
+// Files name fonts that they lack. The other properties are set all the same.
+bool isFontThere(CWidget& widget, Atom font)
+{
+    bool isThere = false;
+    tryHost([&] {
+        const CosObj resources
+            = GetZazoFormDefaultResources(Cos.getObjectDoc(widget.getAnnotDict()));
+        isThere = IsDict(GetOrAddDRFont(resources, MapFontNameAlias(font)));
+    });
+    return isThere;
+}
+
 void setTextProperties(CWidget& widget, const CAgg& properties)
 {
     TextAttributes attributes = defaultTextAttributes();
@@ -50,12 +63,15 @@ void setTextProperties(CWidget& widget, const CAgg& properties)
         attributes.font = valueOf(properties, "Font"_atom).asAtom();
         widget.ensureFontResource(MapFontNameAlias(attributes.font));
     }
+    std::uint32_t mask
+        = maskFontSize | maskFillColor | maskFont | maskRightToLeft | maskNativeZeroDigit;
+    if (!isFontThere(widget, attributes.font))
+        mask &= ~maskFont;
     attributes.fontSize = valueOf(properties, "Size"_atom).asInt();
     attributes.rightToLeftOptions = valueOf(properties, "RTLOptions"_atom).asInt();
     attributes.nativeZeroDigit
         = valueOf(properties, "NativeZeroDigit"_atom, std::int32_t{48}).asInt();
-    widget.setTextAttributes(attributes,
-        maskFontSize | maskFillColor | maskFont | maskRightToLeft | maskNativeZeroDigit);
+    widget.setTextAttributes(attributes, mask);
 }
 
 void getActionProperties(PDAnnot annotation, CAgg& properties)

@@ -90,16 +90,17 @@ CChkBxBasedWidget* findButtonById(std::optional<std::uint32_t> id)
 }
 
 // A widget's look as its file has it. The properties know no dash pattern and no border thinner
-// than a point, nor that a widget without `MK` keeps what its author drew. Nor do they know its
-// layer, its descriptions, or what a signature must keep to.
+// than a point, nor that a widget without `MK` keeps what its author drew, nor how a check box
+// shows that it is pressed. Nor do they know its layer, its descriptions, or what a signature must
+// keep to.
 class ExactLook {
 public:
     explicit ExactLook(CWidget& widget)
         : document_{Cos.getObjectDoc(widget.getAnnotDict())}
         , defaultAppearance_{copyOf(widget.getDAEntry())}
     {
-        for (const Atom key :
-            {"BS"_atom, "Border"_atom, "MK"_atom, "OC"_atom, "NM"_atom, "Contents"_atom, "SV"_atom})
+        for (const Atom key : {"BS"_atom, "Border"_atom, "MK"_atom, "H"_atom, "OC"_atom, "NM"_atom,
+                 "Contents"_atom, "SV"_atom})
             entries_.emplace_back(key, copyOf(Cos.getDictEntry(widget.getAnnotDict(), key)));
     }
 

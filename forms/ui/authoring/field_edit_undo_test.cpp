@@ -223,6 +223,36 @@ TEST_F(FieldEditUndoTest, ADeletedWidgetComesBackInItsLayerAndWithItsSeedValues)
         EXPECT_EQ(Cos.getDictEntry(PDModel.getAnnotCosObj(widgetsOn(0).at(0)), key), shared);
 }
 
+TEST_F(FieldEditUndoTest, TheFontOfAFieldMayBeMissing)
+{
+    newDocument();
+    const PDAnnot widget = draw("Tx", "name");
+    Cos.putDictEntry(PDModel.getAnnotCosObj(widget), "DA"_atom,
+        NewStringObject(PDModel.getCosDoc(document), "/F13 10 Tf 0 g"));
+    fillIn(widget, u"Ann");
+    fillIn(widget, u"e");
+    const auto last = describeForm();
+    menu("Undo");
+    menu("Undo");
+    EXPECT_EQ(FormStringToText(field("name")->getValueKey(FormString::pdfText)).utf8(), "");
+    menu("Redo");
+    menu("Redo");
+    EXPECT_EQ(differences(last), "");
+    EXPECT_EQ(NewFormStringFromCosObj(field("name")->getWidget(0)->getDAEntry()).bytes(),
+        "/F13 10 Tf 0 g");
+}
+
+TEST_F(FieldEditUndoTest, ACheckBoxLooksPressedAsItsFileSays)
+{
+    newDocument();
+    const PDAnnot box = draw("CheckBox", "agreed");
+    Cos.putDictEntry(PDModel.getAnnotCosObj(box), "H"_atom,
+        Cos.newName(PDModel.getCosDoc(document), false, "P"_atom));
+    menu("PeluForm:Field_Required");
+    menu("Undo");
+    EXPECT_TRUE(Cos.dictHasKey(PDModel.getAnnotCosObj(widgetsOn(0).at(0)), "H"_atom));
+}
+
 TEST_F(FieldEditUndoTest, ADeletedFieldDoesNotComeBackUnderANameOfAnotherType)
 {
     newDocument();
