@@ -74,6 +74,11 @@ void showTemplatePages(PDDoc document, CosDoc data, const CAS::Path& path)
     RunCalculations(made, nullptr);
 }
 
+void showMisfit(ViewDoc view, CAVAlert::Icon icon)
+{
+    CAVAlertEx{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
+}
+
 }
 
 void ExportFormDataCommand(void*)
@@ -141,8 +146,11 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
     if (HasTemplatePages(RequireFDFDict(data.get())))
         return showTemplatePages(document, data.get(), path);
     EndEditBeforeImport(view);
+    bool hasCutValues = false;
     if (document)
-        ImportReceivedFDF(view, document, data);
+        ImportReceivedFDF(view, document, data, {.hasCutValues = &hasCutValues});
+    if (hasCutValues)
+        showMisfit(view, CAVAlert::warning);
 }
 
 void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
@@ -152,7 +160,10 @@ void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
     CAS::File{}.open(path, fileOpenRead); // the converter says nothing of a missing file
     PeluView.sendNamedNotification("Pform:Importing XFDF", nullptr);
     EndEditBeforeImport(view);
-    ImportXMLAsFDF(view, document, path);
+    bool hasCutValues = false;
+    ImportXMLAsFDF(view, document, path, {.hasCutValues = &hasCutValues});
+    if (hasCutValues)
+        showMisfit(view, CAVAlert::warning);
 }
 
 void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
@@ -168,9 +179,11 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     if (!row)
         return;
     const std::size_t cells = std::min(rows->front().size(), rows->at(*row).size());
-    if (ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row) != cells)
-        CAVAlertEx{view}.runWithMessageId(
-            CAVAlert::note, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
+    bool hasCutValues = false;
+    const std::size_t taken
+        = ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, &hasCutValues);
+    if (hasCutValues || taken != cells)
+        showMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
 }
 
 void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path)

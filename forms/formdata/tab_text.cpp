@@ -2,11 +2,13 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/export/field_selection.h"
 #include "forms/formdata/export/required_fields.h"
 #include "forms/formdata/files/data_files.h"
 #include "forms/formdata/files/text_files.h"
+#include "forms/formdata/import/field_merge.h"
 #include "forms/formdata/tab_text_reader.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
@@ -73,7 +75,8 @@ FormString decodeCell(std::string_view bytes, bool isUTF8)
     return FormStringFromText(text.handle());
 }
 
-void setFromCell(CPDField& field, const FormString& cell, piDocumentContext* form)
+// Whether the field was too short for all of it.
+bool setFromCell(CPDField& field, const FormString& cell, piDocumentContext* form)
 {
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
@@ -83,10 +86,16 @@ void setFromCell(CPDField& field, const FormString& cell, piDocumentContext* for
         if (const XFANode node = field.getXFANode(true))
             SetXFAFieldValueFromField(*form, field, node, XQStringFromFormString(cell));
     if (isDynamic || !guard)
-        return;
-    field.setValueText(cell);
+        return false;
+    const auto set = [&] { field.setValueText(cell); };
+    bool isCut = false;
+    if (auto* textField = dynamic_cast<CTextField*>(&field))
+        isCut = SetCutValue(*textField, set);
+    else
+        set();
     if (guard)
         field.regenerateAppearances({}, false);
+    return isCut;
 }
 
 }
@@ -131,7 +140,8 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
     return isWhole ? std::optional{std::move(rows)} : std::nullopt;
 }
 
-std::size_t ImportTabTextRow(PDDoc document, const TabTextRows& rows, std::size_t row)
+std::size_t ImportTabTextRow(
+    PDDoc document, const TabTextRows& rows, std::size_t row, bool* hasCutValues)
 {
     if (row >= rows.size())
         return 0;
@@ -144,7 +154,8 @@ std::size_t ImportTabTextRow(PDDoc document, const TabTextRows& rows, std::size_
             // Text would take the place of a signature.
             if (!field || !field->hasWidgets() || field->getType() == "Sig"_atom)
                 continue;
-            setFromCell(*field, rows[row][column], form);
+            if (setFromCell(*field, rows[row][column], form) && hasCutValues)
+                *hasCutValues = true;
             ++count;
         }
     });

@@ -12,19 +12,35 @@ std::string waitingRefusal;
 }
 
 ScriptWatch::ScriptWatch(std::string field)
+    : ScriptWatch()
+{
+    field_ = std::move(field);
+}
+
+ScriptWatch::ScriptWatch()
     : outer_{std::move(script::fieldEventObserver())}
 {
-    script::fieldEventObserver() = [this, field](const script::FieldEventEnd& event) {
+    script::fieldEventObserver() = [this](const script::FieldEventEnd& event) {
         if (outer_)
             outer_(event);
-        if (event.field != field)
-            return;
-        const bool isCheck = event.name == "Keystroke" || event.name == "Validate";
-        hasRefused |= isCheck && !event.isAccepted;
-        hasRewritten |= (isCheck || event.name == "Calculate") && event.isModified;
-        if (event.name == "Format")
-            formatted = event.value;
+        note(event);
     };
+}
+
+void ScriptWatch::note(const script::FieldEventEnd& event)
+{
+    if (field_ && event.field != *field_)
+        return;
+    if (!field_ && event.name == "Calculate")
+        calculated_.insert(event.field);
+    const bool isCheck = event.name == "Keystroke" || event.name == "Validate";
+    if (isCheck && !event.isAccepted && !calculated_.contains(event.field)) {
+        hasRefused = true;
+        refusingField = event.field;
+    }
+    hasRewritten |= (isCheck || event.name == "Calculate") && event.isModified;
+    if (event.name == "Format")
+        formatted = event.value;
 }
 
 ScriptWatch::~ScriptWatch()

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 
 namespace pellumo {
@@ -14,16 +15,23 @@ struct FieldEventEnd;
 class ScriptWatch {
 public:
     explicit ScriptWatch(std::string field);
+    // Of all fields. What they make of a calculated value is no answer to the person.
+    ScriptWatch();
     ~ScriptWatch();
     ScriptWatch(const ScriptWatch&) = delete;
     ScriptWatch& operator=(const ScriptWatch&) = delete;
 
     bool hasRefused = false; // a key or a value
+    std::string refusingField; // the last one
     bool hasRewritten = false;
     std::optional<std::string> formatted;
 
 private:
+    void note(const script::FieldEventEnd& event);
+
     std::function<void(const script::FieldEventEnd&)> outer_;
+    std::optional<std::string> field_;
+    std::set<std::string> calculated_;
 };
 
 // For what goes wrong below a script, which could catch an exception.

@@ -73,6 +73,8 @@ public:
                 if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
                     merge.apply(entries);
             });
+        if (options_.hasCutValues && merge.hasCutValues())
+            *options_.hasCutValues = true;
         const bool hadStatus = showStatus(fdf);
         if (runsScripts) {
             RunFDFScript(document_, Cos.getDictEntry(scripts, "After"_atom));

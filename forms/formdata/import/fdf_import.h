@@ -15,6 +15,8 @@ struct FDFImportOptions {
     CAS::Text destination;
     // He has opened this file of his machine himself, so that only scripts need his leave.
     bool isOwnFile = false;
+    // Set when a field was too short for its value, which it then has only in part.
+    bool* hasCutValues = nullptr;
 };
 
 // False when a listener or the person was against it, and also when it was applied and set more

@@ -213,18 +213,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         }
     if (!guard)
         return;
-    // Scripts see the whole value; it is cut when the limit comes back.
-    const std::uint32_t limit = textField->getMaxLen();
-    if (limit > 0)
-        textField->setMaxLen(0);
-    const std::int32_t error = tryHost([&] {
-        if (guard)
-            field.setValue(value, "V"_atom);
-    });
-    if (limit > 0 && guard)
-        textField->setMaxLen(limit);
-    if (error)
-        raiseHostError(error);
+    hasCutValues_ |= SetCutValue(*textField, [&] { field.setValue(value, "V"_atom); });
 }
 
 CosObj FieldMerge::importValue(CosObj value) const
@@ -368,4 +357,28 @@ CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
         }
     });
     return form;
+}
+
+bool SetCutValue(CTextField& field, const std::function<void()>& set)
+{
+    const FieldGuard guard{field};
+    const std::uint32_t limit = field.getMaxLen();
+    if (limit == 0) {
+        set();
+        return false;
+    }
+    field.setMaxLen(0);
+    const std::int32_t error = tryHost([&] {
+        if (guard)
+            set();
+    });
+    bool isCut = false;
+    if (guard) {
+        const FormString whole = field.getValueKey(FormString::utf16);
+        field.setMaxLen(limit);
+        isCut = guard && field.getValueKey(FormString::utf16) != whole;
+    }
+    if (error)
+        raiseHostError(error);
+    return isCut;
 }

@@ -3,9 +3,11 @@
 #include "forms/formdata/data_encoding.h"
 #include "forms/formdata/import/import_budget.h"
 
+#include <functional>
 #include <vector>
 
 class CPDField;
+class CTextField;
 class FieldGuard;
 
 // What the `Fields` of an FDF do to the fields of a document.
@@ -15,6 +17,10 @@ struct FDFFieldEntry {
     CosObj dictionary;
     bool kidsAreValue; // the selection of a list box
 };
+
+// Sets a value that scripts see whole, and that is then cut to the length that the field takes.
+// Whether something was cut off.
+bool SetCutValue(CTextField& field, const std::function<void()>& set);
 
 class FieldMerge {
 public:
@@ -33,6 +39,7 @@ public:
     std::string origin; // of the data, when it is known
 
     bool isPlain() const { return isPlain_; } // nothing but values and flags was applied
+    bool hasCutValues() const { return hasCutValues_; } // which were too long for their fields
     // [[name /key ...] ...] of what the data asks back; the null object for nothing.
     CosObj askFormList() const { return askFormList_; }
 
@@ -63,4 +70,5 @@ private:
     const DataEncoding encoding_;
     CosObj askFormList_;
     bool isPlain_ = true;
+    bool hasCutValues_ = false;
 };

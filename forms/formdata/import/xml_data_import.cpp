@@ -1,14 +1,14 @@
 #include "forms/formdata/import/xml_data_import.h"
 
-#include "forms/formdata/import/fdf_import.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "pellumo/api/xfa.h"
 
-bool ImportXMLAsFDF(ViewDoc view, PDDoc document, const CAS::Path& path)
+bool ImportXMLAsFDF(
+    ViewDoc view, PDDoc document, const CAS::Path& path, const FDFImportOptions& options)
 {
     const SharedFDF data = OwnedFDF{XFA.convertXMLFileToPDFTree(path.fileSystem(), path.handle())};
     if (data)
-        ImportFDFIntoDoc(view, document, data);
+        ImportFDFIntoDoc(view, document, data, options);
     return data != nullptr;
 }
 

@@ -28,6 +28,22 @@ printf 'name\tnotes\nAnn\ta\nBob\tb\n' >"$work/rows.txt"
 expect 0 '^notes	text	b' "$sample" answer Bob import "$work/rows.txt" fields
 refuse 'no answer' import "$work/rows.txt"
 
+# What the form refuses, also without a word, is told as `type` tells it.
+expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.rc = event.value != \"Bob\"");
+    getField("notes").setAction("Calculate", "event.value = 1");
+    getField("notes").setAction("Validate", "event.rc = false")' save "$work/strict.pdf"
+for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
+    read -r field value status <<<"$data"
+    printf '%s\n%s\n' "$field" "$value" >"$work/value.txt"
+    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T ($field) /V ($value)>>]>> >> endobj trailer <</Root 1 0 R>>" \
+        >"$work/value.fdf"
+    echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='$field'><value>$value</value></field></fields></xfdf>" \
+        >"$work/value.xfdf"
+    for format in txt fdf xfdf; do
+        expect "$status" '' "$work/strict.pdf" import "$work/value.$format"
+    done
+done
+
 echo '%PDF-1.4' >"$work/other.fdf"
 head -c 60 "$work/data.fdf" >"$work/cut.fdf"
 head -c 200 "$work/data.xfdf" >"$work/cut.xfdf"
