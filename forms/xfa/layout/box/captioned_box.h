@@ -6,8 +6,6 @@
 
 #include <memory>
 
-class xqTextAttr;
-
 // The caption of a box, while it has one.
 struct XFABoxCaption {
     XFAPlacement placement = XFAPlacement::left;
@@ -68,17 +66,17 @@ protected:
     void fitCaptionToRect(); // its lines are aligned in captionRect_
     bool isTextOverflowing(const xqMeasureRect& room, const TextSize& text) const;
 
-    // The look of a text, for captions and contents. Either node may be null.
-    // also: setVerticalAlignAttr, setHorizontalAlignAttr, applyHyphenation, applyWidowsOrphans
-    void applyFontAndPara(
-        XFANodeImpl* font, XFANodeImpl* para, xqTextAttr& attr, const xqString& locale) const;
-    static void applyTabs(XFANodeImpl& para, xqTextAttr& attr);
-
     std::unique_ptr<XFABoxCaption> caption_;
 
 private:
     bool allowsRenderCache_;
 };
 
+// To which sizes a text is wrapped; a negative maximum is none.
+void SetXFATextLimits(xqTextRegion& region, const xqMeasurement& minWidth,
+    const xqMeasurement& maxWidth, const xqMeasurement& minHeight, const xqMeasurement& maxHeight);
+// All of it, or the piece of a cut object, in that room. False when something was left out.
+bool DrawXFAText(XFALayoutEnv& env, XFATextDrawing drawing, XFAOMRADisplayImpl& text,
+    const std::optional<xqMeasureRect>& piece, const xqMeasureRect& room, std::int32_t degrees);
 // Between two positions of it, as "plain", "html" or "rtf"; empty for any other format.
 xqString ExportTextRange(const char* format, const xqTextPosn& start, const xqTextPosn& end);

@@ -49,6 +49,12 @@ protected:
     void place() override;
 
 private:
+    void makeText();
+    void ensureText(); // as it was, after it has let go
+    TextSize measureContent(const TextLimits& limits);
+    void showAll();
+    void splitCaption(XFABoxModelContentImpl& lower, const xqMeasurement& height);
+
     xqRef<XFAOMRADisplayImpl> display_; // null while it has let go
     std::unique_ptr<Positions> positions_;
     std::optional<xqMeasureRect> piece_; // in the display's space, once the object is cut

@@ -158,6 +158,18 @@ void XFABoxModelLayoutImpl::clearMargins(bool atTop, bool atBottom)
     settings_ = own;
 }
 
+void XFABoxModelLayoutImpl::restoreSettings()
+{
+    if (formNode_)
+        settings_ = ReadXFABoxSettings(*formNode_);
+}
+
+void XFABoxModelLayoutImpl::adoptPiece(const XFABoxModelLayoutImpl& upper)
+{
+    formNode_ = upper.formNode_;
+    settings_ = upper.settings_;
+}
+
 XFABoxModel XFABoxModelLayoutImpl::split(const xqMeasurement&, bool)
 {
     return {};

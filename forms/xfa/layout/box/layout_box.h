@@ -147,6 +147,8 @@ protected:
     const XFABoxSettings& settings() const; // all 0 before the first layout
     // For the pieces of a cut object: its own copy, without these sides.
     void clearMargins(bool atTop, bool atBottom);
+    void restoreSettings(); // those of the whole object
+    void adoptPiece(const XFABoxModelLayoutImpl& upper); // its node and what it has read of it
 
     xqMeasurement width_, height_;
     XFASizeRange widthRange_, heightRange_;

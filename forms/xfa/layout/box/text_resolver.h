@@ -19,6 +19,8 @@ public:
     // Hears of each pair, by noteNodePair.
     void setLayout(XFALayoutPass* layout) { layout_ = layout; }
 
+    void beginPass() { namesakes_.clear(); } // the form may have other rows than in the last one
+
     // While the node's rich text is read. It is what relative references start from.
     class Reading { // also: pushNode, popNode
     public:
@@ -39,6 +41,8 @@ public:
 private:
     XFANode findNode(const xqTextFieldInfo& reference); // also: resolveSom, resolveId
     XFANode findNodeById(const xqString& id);
+    const std::vector<XFANode>& getNamesakes(XFAModelImpl& model, xqAtom name);
+    void fill(xqTextField& field, XFANodeImpl& node);
 
     XFAAppModel appModel_;
     XFALayoutEnv* env_ = nullptr;

@@ -1,0 +1,389 @@
+#include "forms/xfa/layout/box/content_box.h"
+
+#include "forms/engine/base/unicode.h"
+#include "forms/engine/locale/picture.h"
+#include "forms/engine/markup/xhtml_in.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/text_look.h"
+#include "forms/xfa/layout/box/text_resolver.h"
+#include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+constexpr xqMeasurement unbounded(MeasureUnit::inch, -1);
+
+XFAExDataImpl* asRichText(XFANodeImpl* content)
+{
+    auto* exData = castObject<XFAExDataImpl>(content);
+    return exData && exData->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0
+        ? exData
+        : nullptr;
+}
+
+bool isMultiLine(XFANodeImpl& formNode, XFANodeImpl* widget)
+{
+    if (formNode.getTag() == XFATag::draw)
+        return true;
+    return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine);
+}
+
+// 0 without a comb.
+std::int32_t getCombCells(XFANodeImpl& formNode, XFANodeImpl* widget)
+{
+    const XFATag kind = GetXFATag(widget);
+    if (formNode.getTag() != XFATag::field
+        || (kind != XFATag::textEdit && kind != XFATag::dateTimeEdit && kind != XFATag::numericEdit)
+        || isMultiLine(formNode, widget))
+        return 0;
+    XFANodeImpl* comb = widget->peekElement(XFATag::comb);
+    if (!comb)
+        return 0;
+    if (const std::int32_t cells = comb->getInteger(XFATag::numberOfCells); cells >= 1)
+        return cells;
+    XFANodeImpl* content = PeekXFAValueContent(formNode);
+    return std::max(
+        1, GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 1);
+}
+
+char32_t getMask(XFANodeImpl& passwordEdit)
+{
+    const std::u32string mask = UTF8ToUCS4(passwordEdit.getText(XFATag::passwordChar).view());
+    return mask.empty() || mask[0] == 0 ? U'*' : mask[0];
+}
+
+xqString getShownText(XFANodeImpl& formNode, XFANodeImpl* content)
+{
+    if (auto* exData = castObject<XFAExDataImpl>(content))
+        return asRichText(exData) && formNode.getTag() == XFATag::draw ? xqString()
+                                                                       : exData->getValueText();
+    if (auto* field = castObject<XFAFieldImpl>(&formNode))
+        return field->getFormattedValue();
+    auto* value = castObject<XFAContentImpl>(content);
+    return value && !value->isNull() ? value->getValue() : xqString();
+}
+
+// Numbers line up at the point that their picture has given them.
+void applyRadix(XFANodeImpl& formNode, const xqString& text, xqTextAttr& look)
+{
+    XFANodeImpl* node = PeekXFAPath(&formNode, {XFATag::format, XFATag::picture});
+    const xqString picture = node ? PeekXFAText(node) : xqString();
+    if (picture.isEmpty() || !xqPicture::isNum(picture))
+        return;
+    if (const auto locale = xqPicture::getClauseLocale(picture, "num"_xq);
+        locale && !locale->isEmpty())
+        look.setLocale(*locale);
+    const std::u32string letters = UTF8ToUCS4(text.view());
+    if (const std::size_t place = letters.find(look.getDecimalChar()); place != letters.npos)
+        look.setEnum(xqTextAttr::RadixChar, static_cast<std::uint32_t>(place));
+}
+
+}
+
+XFABoxModelContentImpl::~XFABoxModelContentImpl() = default;
+
+void XFABoxModelContentImpl::resetLayout()
+{
+    positions_.reset();
+    display_ = nullptr;
+    piece_.reset();
+    hasResolvedReferences_ = hasPageBreak_ = false;
+    XFABoxModelCaptionableImpl::resetLayout();
+}
+
+void XFABoxModelContentImpl::prepare()
+{
+    if (!hasRenderedContent())
+        readCaption();
+    if (!hasRenderedContent() || getFormNode()->getTag() == XFATag::field)
+        makeText();
+}
+
+void XFABoxModelContentImpl::makeText()
+{
+    XFANodeImpl& formNode = *getFormNode();
+    const bool isField = formNode.getTag() == XFATag::field;
+    XFANodeImpl* content = PeekXFAValueContent(formNode);
+    XFANodeImpl* widget = PeekXFAWidget(formNode);
+    const bool hasLines = isMultiLine(formNode, widget);
+    const xqString text = getShownText(formNode, content);
+    display_ = makeRef<XFAOMRADisplayImpl>(env_, text);
+    xqTextRegion& region = display_->getRegion();
+    region.setNoWrap(!hasLines);
+    if (const std::int32_t cells = getCombCells(formNode, widget))
+        region.setLineCharCount(static_cast<std::size_t>(cells));
+
+    xqTextAttr look
+        = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), widthRange_.isGrowable);
+    if (isField) {
+        applyRadix(formNode, text, look);
+        ApplyXFATabs(formNode.peekElement(XFATag::para), look);
+    }
+    if (isField && GetXFATag(widget) == XFATag::passwordEdit) {
+        look.setFlag(xqTextAttr::MaskChars, true);
+        look.setEnum(xqTextAttr::MaskChar, getMask(*widget));
+    }
+    XFAExDataImpl* rich = asRichText(content);
+    if (!rich && hasLines && GetXFATag(widget) != XFATag::choiceList
+        && formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPositioning)
+        && formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyLeadingSpacing)
+        && look.getFontInstance()) {
+        // The lines of older forms are as high as the font's own box.
+        const TpxBox box = look.getFontInstance().getFontBox();
+        look.setMeasure(xqTextAttr::LineHeight,
+            ScaleMeasurement(look.getSize(), std::abs(double(box.y1) - box.y0)));
+    }
+    xqTextRange range = display_->getRange();
+    range.setTextAttr(look);
+
+    const xqString markup = rich ? rich->getValueText({.asXML = true}) : xqString();
+    if (!markup.isEmpty()) {
+        std::optional<XFALayoutTextResolver::Reading> reading;
+        if (env_.textResolver)
+            reading.emplace(*env_.textResolver, formNode);
+        try {
+            xqMarkupXHTMLIn reader(markup, nullptr, &look, env_.textResolver);
+            reader.setStyleSheet(&env_.getTextContext().getStyleSheet());
+            range.replaceWithMarkup(reader);
+        } catch (const xqExFull& error) {
+            ThrowXFAError(
+                29443, {formNode.getSOMExpression().view(), error.getMessageText().view()});
+        }
+        hasResolvedReferences_ = reading && reading->hasResolved();
+    }
+    if (caption_ && caption_->placement == XFAPlacement::inline_) {
+        xqTextRange start(&region, 0, 0);
+        start.replaceWithStream(caption_->display->getRegion());
+    }
+    showAll();
+}
+
+void XFABoxModelContentImpl::showAll()
+{
+    const xqTextRange range = display_->getRange();
+    positions_ = std::make_unique<Positions>(Positions{range.getStart(), range.getEnd()});
+}
+
+auto XFABoxModelContentImpl::measureContent(const TextLimits& limits) -> TextSize
+{
+    if (piece_)
+        return {piece_->getWidth(), piece_->getHeight()};
+    SetXFATextLimits(display_->getRegion(), limits.minWidth, limits.maxWidth, limits.minHeight,
+        limits.maxHeight);
+    const xqMeasureRect text = display_->getDisplay().getTextRect(false);
+    return {text.x1(), text.getHeight()}; // from the edge, where lines are indented
+}
+
+void XFABoxModelContentImpl::place()
+{
+    if (!display_)
+        return;
+    if (hasRenderedContent()) {
+        const xqMeasurement width = contentRect_.getWidth(), height = contentRect_.getHeight();
+        SetXFATextLimits(display_->getRegion(), width, width, height, height);
+        return;
+    }
+
+    const XFAInsets& margin = settings().margin;
+    const XFAInsets& around = settings().widgetMargin;
+    const XFAInsets& beside = settings().captionMargin;
+    const xqMeasurement none;
+    const auto maximumOf = [](const XFASizeRange& range, const xqMeasurement& less) {
+        if (range.isGrowable && range.isUnbounded)
+            return unbounded;
+        return std::max(xqMeasurement(), range.maximum - less);
+    };
+
+    // The caption's size, and the band that it takes of the box.
+    TextSize caption, band;
+    const XFAPlacement placement = hasCaption_ ? caption_->placement : XFAPlacement::inline_;
+    const bool isStacked = placement == XFAPlacement::top || placement == XFAPlacement::bottom;
+    if (hasCaption_) {
+        const xqMeasurement acrossLess = margin.getWidth() + beside.getWidth();
+        const xqMeasurement downLess = margin.getHeight() + beside.getHeight();
+        TextLimits limits{widthRange_.minimum - acrossLess, maximumOf(widthRange_, acrossLess),
+            heightRange_.minimum - downLess, maximumOf(heightRange_, downLess)};
+        if (caption_->reserve && isStacked)
+            limits.minHeight = limits.maxHeight
+                = std::max(none, *caption_->reserve - beside.getHeight());
+        if (caption_->reserve && !isStacked)
+            limits.minWidth = limits.maxWidth
+                = std::max(none, *caption_->reserve - beside.getWidth());
+        if (!caption_->reserve)
+            (isStacked ? limits.minHeight : limits.minWidth) = none;
+        caption = measureCaption(limits);
+        if (isStacked) {
+            if (caption_->reserve)
+                caption.height = limits.maxHeight;
+            if (!widthRange_.isGrowable)
+                caption.width = limits.maxWidth;
+            band.height = caption.height + beside.getHeight();
+        } else {
+            if (caption_->reserve)
+                caption.width = limits.maxWidth;
+            if (!heightRange_.isGrowable && !caption_->piece)
+                caption.height = limits.maxHeight;
+            band.width = caption.width + beside.getWidth();
+        }
+    }
+
+    const xqMeasurement acrossLess = margin.getWidth() + around.getWidth() + band.width;
+    const xqMeasurement downLess = margin.getHeight() + around.getHeight() + band.height;
+    const TextLimits limits{std::max(none, widthRange_.minimum - acrossLess),
+        maximumOf(widthRange_, acrossLess), std::max(none, heightRange_.minimum - downLess),
+        maximumOf(heightRange_, downLess)};
+    TextSize content = measureContent(limits);
+    const auto fit = [](const xqMeasurement& length, bool isGrowable, const xqMeasurement& minimum,
+                         const xqMeasurement& maximum) {
+        if (!isGrowable)
+            return maximum;
+        const xqMeasurement least = std::max(length, minimum);
+        return maximum.getValue() < 0 ? least : std::min(least, maximum);
+    };
+    content.width = fit(content.width, widthRange_.isGrowable, limits.minWidth, limits.maxWidth);
+    content.height
+        = fit(content.height, heightRange_.isGrowable, limits.minHeight, limits.maxHeight);
+
+    // The narrower one of the two becomes as wide, or as high, as the other.
+    if (hasCaption_ && isStacked) {
+        const xqMeasurement width
+            = std::max(content.width + around.getWidth(), caption.width + beside.getWidth());
+        content.width = width - around.getWidth();
+        caption.width = width - beside.getWidth();
+    } else if (hasCaption_) {
+        const xqMeasurement height = caption_->piece
+            ? content.height + around.getHeight()
+            : std::max(content.height + around.getHeight(), caption.height + beside.getHeight());
+        content.height = height - around.getHeight();
+        caption.height = height - beside.getHeight();
+    }
+    width_ = margin.getWidth() + around.getWidth() + content.width + band.width;
+    height_ = margin.getHeight() + around.getHeight() + content.height + band.height;
+    if (!widthRange_.isGrowable)
+        width_ = widthRange_.maximum;
+    if (!heightRange_.isGrowable)
+        height_ = heightRange_.maximum;
+
+    const auto rect = [](const xqMeasurement& x, const xqMeasurement& y, const TextSize& size) {
+        return xqMeasureRect(x, y, x + size.width, y + size.height);
+    };
+    const xqMeasurement contentX
+        = margin.left + around.left + (placement == XFAPlacement::left ? band.width : none);
+    const xqMeasurement contentY
+        = margin.top + around.top + (placement == XFAPlacement::top ? band.height : none);
+    contentRect_ = rect(contentX, contentY, content);
+    captionRect_ = {};
+    if (hasCaption_) {
+        const xqMeasurement x = margin.left + beside.left
+            + (placement == XFAPlacement::right ? around.getWidth() + content.width : none);
+        const xqMeasurement y = margin.top + beside.top
+            + (placement == XFAPlacement::bottom ? around.getHeight() + content.height : none);
+        captionRect_ = rect(x, y, caption);
+        fitCaptionToRect();
+    }
+    if (!piece_)
+        display_->getRegion().setFixedSize(content.width, content.height);
+    hasPageBreak_ = display_->getDisplay().collectPageBreaks(nullptr);
+}
+
+void XFABoxModelContentImpl::relayoutGrowable(bool full)
+{
+    if (full) {
+        piece_.reset();
+        if (caption_)
+            caption_->piece.reset();
+        restoreSettings();
+        readSizeAttributes();
+        ensureText();
+        showAll();
+        if (caption_ && caption_->display) {
+            const xqTextRange range = caption_->display->getRange();
+            caption_->start = range.getStart();
+            caption_->end = range.getEnd();
+        }
+        place();
+    } else if (!isRotated() && (widthRange_.isGrowable || heightRange_.isGrowable)) {
+        ensureText();
+        place();
+    }
+}
+
+void XFABoxModelContentImpl::ensureText()
+{
+    if (display_ || !getFormNode()
+        || (hasRenderedContent() && getFormNode()->getTag() != XFATag::field))
+        return;
+    makeText();
+    place();
+}
+
+void XFABoxModelContentImpl::dropText()
+{
+    if (isSplitPiece() || !display_ || display_->getReferenceCount() > 1 || hasResolvedReferences_)
+        return;
+    positions_.reset();
+    display_ = nullptr;
+}
+
+xqTextRegion* XFABoxModelContentImpl::getTextRegion()
+{
+    ensureText();
+    return display_ ? &display_->getRegion() : nullptr;
+}
+
+xqTextDisplay* XFABoxModelContentImpl::getTextDisplay()
+{
+    ensureText();
+    return display_ ? &display_->getDisplay() : nullptr;
+}
+
+auto XFABoxModelContentImpl::getTextPositions() -> const Positions*
+{
+    ensureText();
+    return positions_.get();
+}
+
+xqString XFABoxModelContentImpl::getContentText(const char* format) const
+{
+    const auto* positions = const_cast<XFABoxModelContentImpl*>(this)->getTextPositions();
+    return positions ? ExportTextRange(format, positions->start, positions->end) : xqString();
+}
+
+bool XFABoxModelContentImpl::drawContent(const XFATextDrawing& drawing)
+{
+    ensureText();
+    return !display_
+        || DrawXFAText(env_, drawing, *display_, piece_, getContentRect(), getRotation());
+}
+
+bool XFABoxModelContentImpl::isContentOverflowing() const
+{
+    auto* display = const_cast<XFABoxModelContentImpl*>(this)->getTextDisplay();
+    if (!display || piece_)
+        return false;
+    const xqMeasureRect text = display->getTextRect(false);
+    return isTextOverflowing(getContentRect(), {text.getWidth(), text.getHeight()});
+}
+
+std::int32_t XFABoxModelContentImpl::getDisplayMarker() const
+{
+    if (const std::int32_t marker = XFABoxModelCaptionableImpl::getDisplayMarker())
+        return marker;
+    return display_ ? static_cast<std::int32_t>(display_->getDisplay().optionWord) : 0;
+}
+
+bool XFABoxModelContentImpl::hasPageBreak() const
+{
+    return hasPageBreak_;
+}
+
+std::vector<xqMeasurement> XFABoxModelContentImpl::getPageBreaks()
+{
+    std::vector<xqMeasurement> breaks;
+    if (xqTextDisplay* display = hasPageBreak_ ? getTextDisplay() : nullptr)
+        display->collectPageBreaks(&breaks);
+    return breaks;
+}
