@@ -2,6 +2,7 @@
 
 #include "pellumo/net/addresses.h"
 #include "pellumo/net/curl_library.h"
+#include "pellumo/net/trust.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 #include "system/user_cancel.h"
@@ -298,6 +299,7 @@ bool Transfer::redirect()
     const bool keepsMethod = status_ == 307 || status_ == 308;
     if (!keepsMethod && (status_ < 301 || status_ > 303))
         return false;
+    const bool leavesBody = !keepsMethod && (!request_.isPut || status_ == 303);
     const std::string location = headerOf(easy_, "Location");
     if (location.empty())
         return false;
@@ -307,14 +309,14 @@ bool Transfer::redirect()
     }
     std::string next = resolveAddress(chain_.back(), location).value_or("");
     if (originOf(next) != originOf(chain_.back())) {
-        if (!mayGoOnTo(next))
+        if (!mayGoOnTo(next, leavesBody && request_.body))
             return false;
         server_ = {};
         for (const char* name : {"Authorization:", "Cookie:", "Referer:"})
             removeHeaders(request_.headers, name);
     }
     chain_.push_back(std::move(next));
-    if (!keepsMethod && (!request_.isPut || status_ == 303)) {
+    if (leavesBody) {
         curl().multi_remove_handle(multi_, easy_); // it may still be sending the body
         request_.body.reset();
         removeHeaders(request_.headers, "Content-");
@@ -322,8 +324,9 @@ bool Transfer::redirect()
     return true;
 }
 
-bool Transfer::mayGoOnTo(const std::string& address)
+bool Transfer::mayGoOnTo(const std::string& address, bool isDelivered)
 {
+    const QuestionsAboutAnswer questions{isDelivered};
     bool isAllowed = !request_.mayChangeOrigin || !isWebAddress(address);
     if (!isAllowed)
         catchError([&] { isAllowed = request_.mayChangeOrigin(address); });
@@ -332,7 +335,7 @@ bool Transfer::mayGoOnTo(const std::string& address)
     stop(0);
     arrived_.clear();
     isAnswered_ = true;
-    status_ = 401;
+    status_ = isDelivered ? 204 : 401;
     return false;
 }
 

@@ -79,7 +79,7 @@ private:
     void reportProgress();
     void readHead();
     bool redirect();
-    bool mayGoOnTo(const std::string& address);
+    bool mayGoOnTo(const std::string& address, bool isDelivered);
     bool logIn(Credentials& credentials, bool toProxy);
     bool has(std::size_t count) const;
     static void serveWaiting(void*);

@@ -26,6 +26,7 @@ struct Postponed {
 
 std::map<Subject, bool> decisions;
 bool isPostponing = false;
+bool isSentAlready = false;
 std::deque<Postponed> postponed;
 
 std::string baseAddressOf(PDDoc document)
@@ -65,11 +66,11 @@ bool askPerson(const Wish& wish, std::string place)
     std::ranges::replace_if(
         place, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     const ui::Alert question{.message = std::string{"The document wants to "} + deeds[wish.kind]
-            + " " + place + ". " + (wish.remark.empty() ? "" : wish.remark + " ")
-            + "Do you allow that?",
+            + " " + place + ". " + (isSentAlready ? "The answer to what was sent is there. " : "")
+            + (wish.remark.empty() ? "" : wish.remark + " ") + "Do you allow that?",
         .icon = warningIcon,
         .buttons = {"Allow", "Block"},
-        .purpose = ui::Alert::asksLeave};
+        .purpose = isSentAlready ? ui::Alert::other : ui::Alert::asksLeave};
     return ui::person().answerAlert(question).button == 1;
 }
 
@@ -146,6 +147,16 @@ void PostponedQuestions::askNow()
         if (askFor(question.wish))
             view::callOut([&] { question.allowed(question.wish.document); });
     }
+}
+
+QuestionsAboutAnswer::QuestionsAboutAnswer(bool isOn)
+    : before_{std::exchange(isSentAlready, isOn)}
+{
+}
+
+QuestionsAboutAnswer::~QuestionsAboutAnswer()
+{
+    isSentAlready = before_;
 }
 
 void forgetTrustOfClosedDocuments()

@@ -36,6 +36,18 @@ public:
     void askNow(); // those that have waited
 };
 
+// While one that is on exists, something has been sent, and the questions are only about where its
+// answer waits: whoever blocks that has not stopped the document from what it does.
+class QuestionsAboutAnswer {
+public:
+    explicit QuestionsAboutAnswer(bool isOn);
+    ~QuestionsAboutAnswer();
+    QuestionsAboutAnswer(const QuestionsAboutAnswer&) = delete;
+
+private:
+    const bool before_;
+};
+
 void forgetTrustOfClosedDocuments(); // from now on
 
 }

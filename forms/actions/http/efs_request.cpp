@@ -15,6 +15,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/dialogs/alert_boxes.h"
 #include "forms/ui/dialogs/authenticate_dialog.h"
+#include "forms/util/web/web_urls.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -82,6 +83,7 @@ private:
     static void EFSViewClosingProc(ViewDoc view, void* request);
     static void EFSCredentialProc(
         const char* server, const char* realm, char** user, char** password, void* request);
+    static bool EFSRedirectProc(const char* address, void* request);
     static void EFSUploadProgressProc(std::uint32_t sent, std::uint32_t total, void* request);
     static void readCompleted(HostFile, char*, std::uint32_t, std::uint32_t, std::uint32_t read,
         std::int32_t error, void* request);
@@ -218,6 +220,7 @@ bool EFSRequest::open(bool hasBody)
             [&] { request_.open(path, hasBody ? fileOpenRead | fileOpenWrite : fileOpenRead); }))
         return false;
     InetAxes.attachSession(request_.handle(), session_, this);
+    InetAxes.setRedirectProc(request_.handle(), hostCallback<EFSRedirectProc>(), this);
     return true;
 }
 
@@ -402,6 +405,12 @@ void EFSRequest::EFSViewClosingProc(ViewDoc view, void* request)
     if (RequestProgress& progress = static_cast<EFSRequest*>(request)->progress_;
         progress.isShownIn(view))
         progress.end();
+}
+
+bool EFSRequest::EFSRedirectProc(const char* address, void* request)
+{
+    const auto& self = *static_cast<const EFSRequest*>(request);
+    return MayGoOnToURL(self.document_.get(), CAS::Text::fromBytes(address));
 }
 
 void EFSRequest::EFSUploadProgressProc(std::uint32_t sent, std::uint32_t total, void* request)

@@ -18,6 +18,7 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
@@ -101,7 +102,10 @@ void fetchNamedForm(ConversionRecord& record, const CAS::Text& form)
     const FormString base = document ? GetDocumentBaseURI(document) : FormString{};
     const auto address
         = MakeAddressAbsolute(base ? GetFormStringData(base) : record.responseURL, form.utf8());
-    if (!address)
+    // What is not of the web is fetched by nobody, and the person told so.
+    if (!address
+        || (PeluViewUserInterface.canSubmitToURL(address->c_str())
+            && !MayGoOnToURL(document, CAS::Text::fromBytes(address->c_str()))))
         RaiseFormDataError(FormDataError::formNotFound);
     record.kept = std::move(record.received);
     record.fetchForm(*address);

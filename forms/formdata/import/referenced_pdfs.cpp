@@ -6,9 +6,11 @@
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/web/web_urls.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -53,8 +55,13 @@ std::string allowedAddress(PDDoc document, std::string address, const std::strin
     return address;
 }
 
+bool mayFollow(const char* address, void* document)
+{
+    return MayGoOnToURL(static_cast<PDDoc>(document), CAS::Text::fromBytes(address));
+}
+
 // The conversion, which may be null, hears how it is getting on.
-DataFile download(const std::string& address, const ConversionRecord* conversion)
+DataFile download(PDDoc document, const std::string& address, const ConversionRecord* conversion)
 {
     const FileSystem internet = InetAxes.getFileSystem();
     const CAS::Path place
@@ -65,6 +72,7 @@ DataFile download(const std::string& address, const ConversionRecord* conversion
     if (!place.hasPath() || tryHost([&] { request.open(place, fileOpenRead); }))
         RaiseFormDataError(FormDataError::formNotFound);
     InetAxes.attachSession(request.handle(), GetFormsInternetSession(), nullptr);
+    InetAxes.setRedirectProc(request.handle(), hostCallback<mayFollow>(), document);
     const DataFile path = NewTempFile();
     CAS::File file;
     file.open(*path, fileOpenWrite | fileOpenCreate);
@@ -135,7 +143,8 @@ ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecific
         return {nullptr, true};
     if (conversion && base.empty())
         base = conversion->responseURL;
-    const DataFile file = download(allowedAddress(document, name.utf8(), base), conversion);
+    const DataFile file
+        = download(document, allowedAddress(document, name.utf8(), base), conversion);
     if (conversion && conversion->isAborted())
         return {nullptr, true};
     ReferencedPDF fetched{openFile(*file), true};

@@ -29,6 +29,11 @@ bool AreURLsAccessAllowed(
             || mayReach(document, second, phoneHomeCheck));
 }
 
+bool MayGoOnToURL(PDDoc document, const CAS::Text& url)
+{
+    return mayReach(document, url, false);
+}
+
 bool RequestURLAccess(PDDoc document, const CAS::Text& url, bool hasScripts,
     void (*allowedLater)(PDDoc), const CAS::Text& destination)
 {

@@ -11,6 +11,10 @@
 bool AreURLsAccessAllowed(
     PDDoc document, const CAS::Text& first, const CAS::Text& second, bool phoneHomeCheck);
 
+// Whether it may go there in the middle of a transfer. Without a document the person is asked each
+// time.
+bool MayGoOnToURL(PDDoc document, const CAS::Text& url);
+
 // Whether it may take data from there now; an empty address needs no leave. After false the host
 // may still call the routine, a callback or null, when the person allows it later. With a
 // destination the question is not the document's.

@@ -190,6 +190,17 @@ class Submitting(unittest.TestCase):
         self.assertEqual(self.server.requests[1].headers["User-Agent"], "RequestPDF")
         self.assertIn("of the other", self.send("/file/other.pdf"))
 
+    def test_a_form_or_template_is_fetched_only_from_where_the_person_allows(self):
+        other = WebServer(self.folder)
+        self.put("other.pdf", form("", catalog="/Names <</Pages <</Names [(t) 3 0 R]>> >>"))
+        there = f"{other.url}/file/other.pdf"
+        for address in there, f"/redirect/302/{there}":
+            self.put("names.fdf", fdf(f"/F ({address})"))
+            self.put("pages.fdf", fdf(f"/Pages [<</Templates [<</TRef <</Name (t) /F ({address})>> >>]>>]"))
+            for answer in "names.fdf", "pages.fdf":
+                self.send("/file/" + answer, status=1, says="wants to reach " + other.url)
+        self.assertEqual(other.requests, [])
+
     def test_an_answer_with_pages_makes_a_document_of_the_server_s_templates(self):
         self.put("templates.pdf", form("", catalog="/Names <</Pages <</Names [(t) 3 0 R]>> >>"))
         self.put("pages.fdf", fdf("/Pages [<</Templates [<</TRef <</Name (t) /F (templates.pdf)>> "
@@ -269,7 +280,11 @@ class Submitting(unittest.TestCase):
             self.assertEqual((second.command, second.body), (method, first.body if method == "POST" else b""))
         self.send("/status/302", says="That is all.")
         other = WebServer(self.folder)
-        self.send(f"/redirect/302/{other.url}/file/answer.fdf", status=1, says="wants to reach " + other.url)
+        # What was allowed for one server goes to no other. An answer that is not fetched leaves the form sent.
+        for status, exit in (302, 0), (307, 1):
+            self.send(f"/redirect/{status}/{other.url}/file/answer.fdf", status=exit, says="wants to reach " + other.url)
+        self.assertEqual(other.requests, [])
+        self.assertIn("Lima", self.send(f"/redirect/307/{other.url}/file/answer.fdf", replies=("Allow", "Allow")))
 
     def test_login(self):
         self.assertIn("Lima", self.send("/login/answer.fdf", replies=("Allow", "ann", "no", "ann", "sésame")))
