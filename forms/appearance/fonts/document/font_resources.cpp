@@ -138,8 +138,8 @@ FontResource PeluFontService::newFontResource(const xqFontItem& item, bool forSc
     FontResource resource{Atom::none, Cos.getNullObject()};
     tryHost([&] {
         const HeldContent<SysFont> installed = sysFontOf(item.getFont());
-        resource.key
-            = xfaMode_ ? AtomOfName(item.getFontName()) : PDSysFont.getFontName(installed.get());
+        resource.key = findResourceKey(item,
+            xfaMode_ ? AtomOfName(item.getFontName()) : PDSysFont.getFontName(installed.get()));
         const CosObj existing = findDocumentFont(resource.key);
         resource.dictionary = IsDict(existing) && !hasForbiddenProgram(existing)
             ? inItsPlace(existing)
@@ -149,6 +149,46 @@ FontResource PeluFontService::newFontResource(const xqFontItem& item, bool forSc
             useScratchFont(resource);
     });
     return resource;
+}
+
+// The name, or the first of "Name1", "Name2" and so on whose font, if there is one, serves the
+// item.
+Atom PeluFontService::findResourceKey(const xqFontItem& item, Atom name)
+{
+    Atom key = name;
+    for (int number = 1;; ++number) {
+        CosObj existing = findDocumentFont(key);
+        if (IsNull(existing) && scratchDoc_)
+            existing = LookupDRFont(getScratchResources(), key);
+        if (IsNull(existing) || servesItem(existing, item))
+            return key;
+        key = AtomOfName(xqString(NameOfAtom(name)).append(std::to_string(number).c_str()));
+    }
+}
+
+// Whether the font, which has the name of the item's, has all letters that this has. Its codes may
+// be glyphs, and a program that came with the document may be a subset.
+bool PeluFontService::servesItem(CosObj font, const xqFontItem& item) const
+{
+    const FontEncodingId id = item.getEncodingId();
+    if (id != FontEncodingId::latin1 && id != FontEncodingId::macRoman)
+        return true;
+    if (IsCompositeFont(font))
+        return false;
+    if (!IsFontProgramEmbedded(font) || hasForbiddenProgram(font))
+        return true;
+    const TpxRef program = EngineFontOfDictionary(font);
+    if (!program)
+        return false;
+    const auto itemOf = [&](TpxFont engineFont) {
+        return std::make_unique<xqFontItem>(
+            item, nullptr, engineFont, id, EmbedMode::whole, true, false);
+    };
+    const auto own = itemOf(item.getFont()), other = itemOf(program);
+    for (char32_t letter = U'!'; letter <= U'ÿ'; letter = letter == U'~' ? U'À' : letter + 1)
+        if (own->getGlyphID(letter) && !other->getGlyphID(letter))
+            return false;
+    return true;
 }
 
 // The null object when it can't be made.

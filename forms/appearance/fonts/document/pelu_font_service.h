@@ -144,6 +144,8 @@ private:
     void addResource(const xqFontItem& item, Atom key, CosObj documentFont, CosObj scratchFont);
     CosObj completeResource(ResourceCacheItem& resource, bool forScratch);
     FontResource newFontResource(const xqFontItem& item, bool forScratch);
+    Atom findResourceKey(const xqFontItem& item, Atom name);
+    bool servesItem(CosObj font, const xqFontItem& item) const;
     CosObj newFontDictionary(
         SysFont font, const xqString& typeface, FontEncodingId encodingId, bool forScratch);
     KeyFont makeFontResource(const xqFontInfo& description, Atom key);

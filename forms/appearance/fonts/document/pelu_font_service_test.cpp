@@ -350,6 +350,21 @@ TEST_F(DocumentFontsTest, ACompositeFontOfTheFormServesItsKeyAndFamily)
     EXPECT_TRUE(Tpx().fontDict.WasEmbedded(instanceOf("C0").getFontInfo()->getFont()));
 }
 
+TEST_F(DocumentFontsTest, ASubsetDoesNotStandInForTheInstalledFontOfItsName)
+{
+    const std::string threeLetters
+        = outputOf("/usr/bin/python3 -m fontTools.subset --text=old --output-file=/dev/stdout "
+            + fontFolder + "truetype/dejavu/DejaVuSerif.ttf");
+    for (const auto& [program, key] :
+        {std::pair{smallProgram(), "DejaVuSerif"}, {threeLetters, "DejaVuSerif1"}}) {
+        cosDocument = PDModel.getCosDoc(document = newDocument(1));
+        const xqFontInstance installed = instanceOf("DejaVu Serif");
+        addFont("DejaVuSerif", newEmbeddedFont(cosDocument, "Own", "FontFile2", program));
+        for (const bool forScratch : {true, false})
+            EXPECT_EQ(service().getFontResource(installed, forScratch).key, AtomOfName(key));
+    }
+}
+
 TEST_F(DocumentFontsTest, DeviceFontsBringTheirMeasures)
 {
     const auto points = [](double value) { return xqMeasurement::of(value, MeasureUnit::point); };
