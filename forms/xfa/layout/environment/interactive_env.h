@@ -28,7 +28,6 @@ public:
         std::int32_t degrees = 0) override; // also: drawFieldText
 
 private:
-    bool isInteractive_ = false;
     xqWidget* view_ = nullptr;
     xqGfxColour foreground_{255, 255, 255, 255};
     xqGfxColour background_{0, 0, 0, 255};

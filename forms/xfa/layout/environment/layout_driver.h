@@ -6,16 +6,18 @@ class XFALayoutEnv;
 class XFALayoutHandler;
 
 // Draws nothing itself: all goes to the handler that its environment has at the moment, and nothing
-// happens while there is none.
+// happens while there is none. Lines and boxes become XFA's elements in the handler's model.
 class XFALayoutDriver : public xqGfxDriver {
 public:
     XFALayoutDriver();
 
     XFALayoutEnv* getLayoutEnv() const { return layoutEnv_; } // null until one takes it
     void setLayoutEnv(XFALayoutEnv* env) { layoutEnv_ = env; }
-    // The field whose text comes next; nothing after it. True for a driver that shows editors, who
-    // want their selection in it.
-    virtual bool setFieldRect(const std::optional<xqMeasureRect>&) { return false; }
+
+    // Around the text of a field. Only the driver that an editor has put under its text answers
+    // true: it may report another origin meanwhile, and then hears of the end, too.
+    virtual bool beginOffsetOrigin(const xqMeasurePoint& /* ofText */) { return false; }
+    virtual void endOffsetOrigin() { }
 
     void absLineTo(const xqMeasurePoint& point, std::uint32_t flags) override;
     void absDrawRect(const xqMeasureRect& rect, std::uint32_t flags) override;
@@ -32,11 +34,12 @@ public:
     std::int64_t getDeviceHeight() const override;
     std::int64_t getDeviceWidth() const override;
     bool isInteractive() const override { return false; }
-    void applyClip(const xqMeasureRect& clip) override; // also: setRect
+    void applyClip(const xqMeasureRect& clip) override { clip_ = clip; } // also: setRect
 
 private:
     XFALayoutHandler* getHandler() const;
+    template <class Draw> void drawClipped(Draw draw);
 
     XFALayoutEnv* layoutEnv_ = nullptr;
-    xqMeasureRect rect_; // for the next text alone
+    xqMeasureRect clip_; // for the next text alone
 };

@@ -14,6 +14,7 @@ class XFALayoutImageService;
 class XFALayoutTextResolver;
 class XFAModelImpl;
 class xqTextDisplay;
+class xqTextHighlight;
 
 // What the layout of a form is given. Each may be null, and outlives the environment.
 struct XFALayoutServices {
@@ -36,11 +37,13 @@ public:
     const XFALayoutServices& getServices() const { return services_; }
     XFAFontService* getFontService() const { return services_.fonts; }
     XFALayoutImageService* getImageService() const { return services_.images; }
-    xqGfxAttrPool& getAttrPool() { return attrPool_; }
+    xqGfxAttrPool& getAttrPool() { return *attrPool_; }
+    // Texts hold it, as they may outlive the environment.
+    const std::shared_ptr<xqGfxAttrPool>& shareAttrPool() const { return attrPool_; }
     xqTextContext& getTextContext() { return *textContext_; }
     xqTextServicePair getTextServices(); // with the form's own locales
     void setFormModel(XFAModelImpl* model); // may be null
-    xqGfxDriver* swapDriver(xqGfxDriver* driver); // gives the old one
+    XFALayoutDriver* swapDriver(XFALayoutDriver* driver); // gives the old one
 
     // These may be null, and are not owned.
     const XFABarcodeResolver* barcodeResolver = nullptr;
@@ -59,14 +62,16 @@ public:
     XFALayoutHandler* getCurrentHandler() const { return handler_; } // null unless it draws
 
 protected:
-    xqGfxDriver* getDriver() override { return driver_; }
-    // While it draws. also: setCurrentHandler
-    XFALayoutHandler* handler_ = nullptr;
+    XFALayoutDriver* getDriver() override { return driver_; }
+    // The selection is highlighted; it may be null.
+    bool drawDisplay(const XFATextDrawing& drawing, xqTextDisplay* display, std::int32_t degrees,
+        const xqTextHighlight* selection);
 
 private:
     XFALayoutServices services_;
-    xqGfxDriver* driver_;
-    xqGfxAttrPool attrPool_;
+    XFALayoutDriver* driver_;
+    XFALayoutHandler* handler_ = nullptr; // also: setCurrentHandler
+    std::shared_ptr<xqGfxAttrPool> attrPool_;
     xqRef<xqTextContext> textContext_;
     xqRef<XFAModelImpl> formModel_;
 };

@@ -9,7 +9,7 @@ class XFALayoutEnv;
 // A text that a box has laid out, or is going to. Boxes share it by reference.
 class XFAOMRADisplayImpl final : public xqObjImpl {
 public:
-    // With what the environment has for all its texts; without limits to its size.
+    // With what the environment has for all its texts, and without limits to its size.
     XFAOMRADisplayImpl(XFALayoutEnv& env, const xqString& text);
 
     xqTextRegion& getRegion() { return region_; } // also: getStream
@@ -18,5 +18,6 @@ public:
     xqTextDisplay& getDisplay() { return region_.createDisplay(); } // also: createDisplay
 
 private:
+    std::shared_ptr<xqGfxAttrPool> attrPool_; // to which the region gives its attributes back
     xqTextRegion region_;
 };

@@ -8,7 +8,7 @@ class XFALayoutHandler;
 struct XFATextDrawing {
     XFALayoutHandler& handler;
     xqMeasurePoint origin; // of the text's own space
-    bool splitsWords = false; // plain lines come word by word; also: the flag
-    bool isLimited = false; // only what lies wholly in the frame; also: the value
-    xqMeasureRect clip = {}; // all 0 for none
+    bool isLimited = false; // only what lies wholly inside the largest size that the text may have
+    // What lies wholly outside is left out. All 0 for that size.
+    xqMeasureRect clip = {};
 };

@@ -2,6 +2,9 @@
 
 #include "forms/xfa/dom/node/node.h"
 
+// Neither "hidden" nor "inactive".
+bool TakesUpXFARoom(XFANodeImpl& node);
+
 // Hears when one of the objects that a pass has left out takes up room again.
 class XFALayoutHiddenObjPeerImpl final : public xqPeerImpl {
 public:

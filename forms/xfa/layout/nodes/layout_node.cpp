@@ -1,5 +1,8 @@
 #include "forms/xfa/layout/nodes/layout_node.h"
 
+#include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/layout/lengths.h"
+
 #include <algorithm>
 
 namespace {
@@ -17,6 +20,30 @@ xqMeasureRect placed(xqMeasureRect rect, bool inParent, const xqMeasurePoint& po
     return inParent ? OffsetRect(rect, position) : rect;
 }
 
+// Which point of an upright object stands where the form says, in halves of its width and height.
+struct Anchor {
+    int x, y;
+
+    static Anchor of(XFANodeImpl& formNode)
+    {
+        const auto type = formNode.isPropertySpecified(XFATag::anchorType)
+            ? formNode.getEnum<XFAAnchorType>(XFATag::anchorType)
+            : XFAAnchorType::topLeft;
+        const int index = static_cast<int>(valueOf(type) - valueOf(XFAAnchorType::topLeft));
+        return {index % 3, index / 3};
+    }
+    // The same point in the turned object. Any other angle has only a centre.
+    Anchor turned(std::int32_t degrees) const
+    {
+        if (degrees % 90 != 0)
+            return x == 1 && y == 1 ? *this : Anchor{0, 0};
+        Anchor anchor = *this;
+        for (; degrees > 0; degrees -= 90)
+            anchor = {anchor.y, 2 - anchor.x};
+        return anchor;
+    }
+};
+
 }
 
 XFALayoutNodeImpl::XFALayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box)
@@ -29,8 +56,7 @@ XFALayoutNodeImpl::XFALayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box)
 
 XFALayoutNodeImpl::~XFALayoutNodeImpl()
 {
-    if (isSplit())
-        unlinkPiece();
+    leaveChain();
 }
 
 void XFALayoutNodeImpl::setBoxModel(XFABoxModel box)
@@ -43,7 +69,7 @@ void XFALayoutNodeImpl::appendChild(XFATreeImpl& child, XFAValidate)
     const XFATree held(&child);
     child.remove();
     attachChild(child, nullptr);
-    noteSubtree(*asNode(&child));
+    childAttached(*asNode(&child));
 }
 
 void XFALayoutNodeImpl::insertChild(XFATreeImpl& child, XFATreeImpl& before, XFAValidate)
@@ -53,7 +79,23 @@ void XFALayoutNodeImpl::insertChild(XFATreeImpl& child, XFATreeImpl& before, XFA
         ThrowEngineError(29196);
     child.remove();
     attachChild(child, &before);
-    noteSubtree(*asNode(&child));
+    childAttached(*asNode(&child));
+}
+
+void XFALayoutNodeImpl::remove(XFADispatchers dispatchers)
+{
+    if (XFALayoutNodeImpl* const parent = getParent())
+        parent->childWillLeave(*this);
+    XFATreeImpl::remove(dispatchers);
+}
+
+void XFALayoutNodeImpl::moveChildrenTo(XFALayoutNodeImpl& target, XFALayoutNodeImpl* first)
+{
+    while (first) {
+        XFALayoutNodeImpl* const next = first->getNextSibling();
+        target.appendChild(*first);
+        first = next;
+    }
 }
 
 xqMeasurePoint XFALayoutNodeImpl::getAbsolutePosition() const
@@ -68,9 +110,26 @@ xqMeasurePoint XFALayoutNodeImpl::getAbsolutePosition() const
     return position;
 }
 
+void XFALayoutNodeImpl::placeByAnchor()
+{
+    const Anchor anchor = Anchor::of(*formNode_).turned(box_ ? box_->getRotation() : 0);
+    setPosition({ReadXFALength(*formNode_, XFATag::x) - getWidth() * anchor.x / 2,
+        ReadXFALength(*formNode_, XFATag::y) - getHeight() * anchor.y / 2});
+}
+
 xqMeasureRect XFALayoutNodeImpl::getNominalExtent(bool inParent) const
 {
     return box_ ? placed(box_->getNominalExtent(), inParent, position_) : xqMeasureRect();
+}
+
+xqMeasureRect XFALayoutNodeImpl::getInflatedExtent(bool inParent) const
+{
+    return box_ ? placed(box_->getInflatedExtent(), inParent, position_) : xqMeasureRect();
+}
+
+xqMeasureRect XFALayoutNodeImpl::getMarginExtent(bool inParent) const
+{
+    return box_ ? placed(box_->getMarginExtent(), inParent, position_) : xqMeasureRect();
 }
 
 xqMeasureRect XFALayoutNodeImpl::getContentExtent(bool inParent) const
@@ -88,6 +147,23 @@ xqMeasureRect XFALayoutNodeImpl::getCaptionExtent(bool inParent) const
     return box_ ? placed(box_->getCaptionExtent(), inParent, position_) : xqMeasureRect();
 }
 
+xqMeasurePoint XFALayoutNodeImpl::toWholeContentPoint(const xqMeasurePoint& point) const
+{
+    xqMeasurePoint whole = point - getContentExtent().getTopLeft();
+    for (const XFALayoutNodeImpl* piece = previousPiece_; piece; piece = piece->previousPiece_)
+        whole.y += piece->getContentExtent().getHeight();
+    return whole;
+}
+
+xqMeasurePoint XFALayoutNodeImpl::toWholeCaptionPoint(const xqMeasurePoint& point) const
+{
+    xqMeasurePoint whole = point - getCaptionExtent().getTopLeft();
+    for (const XFALayoutNodeImpl* piece = previousPiece_; piece; piece = piece->previousPiece_)
+        if (piece->box_)
+            whole.y += piece->box_->getCaptionHeight();
+    return whole;
+}
+
 void XFALayoutNodeImpl::linkNextPiece(XFALayoutNodeImpl& next)
 {
     next.formNode_->removePeer(&next);
@@ -100,14 +176,36 @@ void XFALayoutNodeImpl::linkNextPiece(XFALayoutNodeImpl& next)
 
 void XFALayoutNodeImpl::unlinkPiece()
 {
-    if (previousPiece_) {
-        previousPiece_->nextPiece_ = nextPiece_;
+    if (previousPiece_)
         formNode_->addPeer(this);
-    } else if (nextPiece_)
+    leaveChain();
+}
+
+void XFALayoutNodeImpl::leaveChain()
+{
+    if (previousPiece_)
+        previousPiece_->nextPiece_ = nextPiece_;
+    else if (nextPiece_)
         formNode_->addPeer(nextPiece_);
     if (nextPiece_)
         nextPiece_->previousPiece_ = previousPiece_;
     nextPiece_ = previousPiece_ = nullptr;
+}
+
+XFALayoutNodeImpl* XFALayoutNodeImpl::getFirstPiece()
+{
+    XFALayoutNodeImpl* piece = this;
+    while (piece->previousPiece_)
+        piece = piece->previousPiece_;
+    return piece;
+}
+
+XFALayoutNodeImpl* XFALayoutNodeImpl::getLastPiece()
+{
+    XFALayoutNodeImpl* piece = this;
+    while (piece->nextPiece_)
+        piece = piece->nextPiece_;
+    return piece;
 }
 
 XFALayoutNodeImpl* XFALayoutNodeImpl::getPageNode()
@@ -144,6 +242,27 @@ bool XFALayoutNodeImpl::isRow() const
 bool XFALayoutNodeImpl::isTable() const
 {
     return isLaidOutAs(*formNode_, {XFALayoutStrategy::table});
+}
+
+bool XFALayoutNodeImpl::isRootSubform() const
+{
+    const XFANodeImpl* const parent = formNode_->getParent();
+    return formNode_->getTag() == XFATag::subform && parent
+        && parent->isKindOf(XFAModelImpl::classId);
+}
+
+XFALayoutNodeImpl* XFALayoutNodeImpl::findRootSubformNode()
+{
+    for (XFALayoutNodeImpl* node = this; node; node = node->getParent()) {
+        if (node->isRootSubform())
+            return node;
+        if (node->formNode_->getTag() == XFATag::contentArea) {
+            const auto content = node->children();
+            const auto root = std::ranges::find_if(content, &XFALayoutNodeImpl::isRootSubform);
+            return root == content.end() ? nullptr : *root;
+        }
+    }
+    return nullptr;
 }
 
 bool XFALayoutNodeImpl::isDirty(bool deep) const

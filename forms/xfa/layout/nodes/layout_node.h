@@ -37,6 +37,7 @@ public:
     void appendChild(XFATreeImpl& child, XFAValidate validate = XFAValidate::yes) override;
     void insertChild(
         XFATreeImpl& child, XFATreeImpl& before, XFAValidate validate = XFAValidate::yes) override;
+    void remove(XFADispatchers dispatchers = XFADispatchers::release) override;
     // Moves the first one and all behind it to the end of the other's.
     void moveChildrenTo(XFALayoutNodeImpl& target, XFALayoutNodeImpl* first);
 
@@ -95,9 +96,9 @@ public:
     void setName(xqAtom) override { }
 
 protected:
-    // Something has come into this node's subtree, or its marks have changed. Marks that lead from
-    // a page to what is damaged are passed on here.
-    virtual void noteSubtree(const XFALayoutNodeImpl& /* child */) { }
+    // A child brings its marks, or takes them away.
+    virtual void childAttached(const XFALayoutNodeImpl& /* child */) { }
+    virtual void childWillLeave(const XFALayoutNodeImpl& /* child */) { }
 
 private:
     friend class XFALayout;
@@ -105,6 +106,7 @@ private:
     {
         return static_cast<XFALayoutNodeImpl*>(tree);
     }
+    void leaveChain();
 
     XFANode formNode_;
     XFABoxModel box_;

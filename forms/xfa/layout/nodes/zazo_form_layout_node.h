@@ -87,7 +87,7 @@ public:
     // also: XFAZazoFormLayoutNode::isDirty
     bool isRenderDamaged(bool deep = false) const
     {
-        return hasRenderDamage(countedRenderDamage) || (deep && isRenderDamageBelow_);
+        return hasRenderDamage(countedRenderDamage) || (deep && children_.isRenderDamaged);
     }
     void clearRenderDamage(bool deep); // what isn't counted, too
     void markNewSubtree(); // FullRenderDamage on it and on all below it
@@ -104,16 +104,33 @@ public:
         xqObjImpl* object) override;
 
 protected:
-    void noteSubtree(const XFALayoutNodeImpl& child) override;
+    void childAttached(const XFALayoutNodeImpl& child) override;
+    void childWillLeave(const XFALayoutNodeImpl& child) override;
 
 private:
+    // What there is at a node or anywhere below it.
+    struct Marks {
+        bool operator==(const Marks&) const = default;
+        bool hasLayoutDamage;
+        bool isRenderDamaged;
+        bool hasRenderDamage; // of any bit
+    };
+    Marks getMarks() const;
+    // Above a node whose marks were these.
+    void passMarksOn(Marks before);
+    void countChild(const Marks& marks, int change);
+    void markPage(); // or what else stands at the top
+
     XFALayoutNodeOwner* owner_;
     std::uint32_t id_ = 0;
     std::uint16_t layoutDamage_ = 0;
     std::uint16_t renderDamage_ = NewRenderNode;
-    // At or below a child there is such damage, of any bit.
-    bool isLayoutDamageBelow_ = false;
-    bool isRenderDamageBelow_ = false;
+    // How many children have each mark. So it is known when the last one loses it.
+    struct {
+        std::uint32_t hasLayoutDamage = 0;
+        std::uint32_t isRenderDamaged = 0;
+        std::uint32_t hasRenderDamage = 0;
+    } children_;
 };
 
 using XFAZazoFormLayoutNode = xqRef<XFAZazoFormLayoutNodeImpl>;

@@ -252,7 +252,7 @@ protected:
 
     // Through the node's box, which hands the pieces to the handler.
     virtual bool drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
-        XFALayoutHandler& handler, const xqMeasurePoint& position, bool splitsWords = false,
+        XFALayoutHandler& handler, const xqMeasurePoint& position, bool isLimited = false,
         const xqMeasureRect& clip = {});
     virtual bool drawBoxCaption(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
         XFALayoutHandler& handler, const xqMeasurePoint& position);

@@ -83,7 +83,7 @@ void DeviceDriver::drawFieldText(
 }
 
 bool DeviceDriver::drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint&,
-    XFALayoutHandler& handler, const xqMeasurePoint& position, bool splitsWords,
+    XFALayoutHandler& handler, const xqMeasurePoint& position, bool isLimited,
     const xqMeasureRect& clip)
 {
     const XFABoxModel& box = node.getBoxModel();
@@ -95,7 +95,7 @@ bool DeviceDriver::drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint&,
     const xqMeasurement far(MeasureUnit::inch, 7200000);
     return box->drawContent({.handler = handler,
         .origin = position,
-        .splitsWords = splitsWords && !isOverprinted,
+        .isLimited = isLimited && !isOverprinted,
         .clip = isOverprinted ? xqMeasureRect({}, {}, far, far) : clip});
 }
 
