@@ -104,19 +104,19 @@ PDFileSpec newEmbeddedFile(CosDoc document, HostFile file, Atom filter)
     return fileSpecFromCosObj(embedded);
 }
 
-void attachBytes(PDDoc document, HostText key, HostText name, std::string_view bytes)
+void attachBytes(PDDoc document, HostText name, std::string_view bytes)
 {
     const CosDoc objects = getCosDoc(document);
     const std::string whole = text::getTextUnicode(name, 2);
     const std::string last = whole.substr(whole.rfind('/') + 1);
-    const CosObj file = newFileSpec(objects,
-        own(text::newTextFromStringN(last.data(), static_cast<std::int32_t>(last.size()), 2))
-            .get());
+    const OwnText bareName
+        = own(text::newTextFromStringN(last.data(), static_cast<std::int32_t>(last.size()), 2));
+    const CosObj file = newFileSpec(objects, bareName.get());
     const CosObj streams = cos::newDictionary(objects, false, 1);
     cos::putDictEntry(streams, "F"_atom, content::newStreamOf(objects, bytes));
     cos::putDictEntry(file, "EF"_atom, streams);
-    putNameTreeEntry(
-        createNameTree(document, "EmbeddedFiles"_atom), newTextString(objects, key), file);
+    putNameTreeEntry(createNameTree(document, "EmbeddedFiles"_atom),
+        newTextString(objects, bareName.get()), file);
 }
 
 CosObj getCollection(PDDoc document)

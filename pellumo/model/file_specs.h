@@ -23,7 +23,7 @@ Path acquireFileSpecPath(PDFileSpec file, Path base);
 Path acquireFileSpecPathEx(PDFileSpec file, FileSystem baseFileSystem, Path base);
 
 // Among the document's embedded files under that key, and called like the last part of the name.
-void attachBytes(PDDoc document, HostText key, HostText name, std::string_view bytes);
+void attachBytes(PDDoc document, HostText name, std::string_view bytes);
 CosObj getCollection(PDDoc document);
 CosObj createDocCollection(PDDoc document);
 void setCollectionInitialDocument(CosObj collection, const char* name, std::int32_t length);

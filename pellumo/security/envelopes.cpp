@@ -42,7 +42,7 @@ bool buildSecureEnvelope(
     const std::string sealed = recipient ? envelop(readFileAt(location), *recipient) : "";
     if (sealed.empty())
         return false;
-    model::attachBytes(envelope, location, name, sealed);
+    model::attachBytes(envelope, name, sealed);
     return true;
 }
 

@@ -173,10 +173,10 @@ TEST_F(Export, AChosenFileMakesTheBodyMultipart)
     EXPECT_EQ(sent,
         "--" + boundary
             + "\r\nContent-Disposition: form-data; name=\"a%22%0D%0AX: y\"\r\n\r\ntext\r\n--"
-            + boundary + "\r\nContent-Disposition: form-data; name=\"upload\"; filename=\""
-            + bench.folder.string()
-            + "/re%22port.PDF\"\r\nContent-Type: application/pdf\r\n\r\ncon\0tent\r\n--"s + boundary
-            + "--\r\n");
+            + boundary
+            + "\r\nContent-Disposition: form-data; name=\"upload\"; filename=\"re%22port.PDF\"\r\n"
+              "Content-Type: application/pdf\r\n\r\ncon\0tent\r\n--"s
+            + boundary + "--\r\n");
     EXPECT_THAT(body(), Not(HasSubstr(boundary)));
     EXPECT_THAT(exported("[(upload)]"), HasSubstr("/EF</F{con\0tent}>"s));
 }

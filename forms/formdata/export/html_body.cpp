@@ -183,8 +183,7 @@ private:
 
     void writeFilePart(std::string_view name, const CAS::Path& path)
     {
-        const std::string fileName
-            = path.hasPath() ? path.getNameAsText(CAS::PathName::text).utf8() : "";
+        const std::string fileName = path.hasPath() ? path.toPathStringBuffered() : "";
         std::string header = "; filename=" + quotedForHeader(fileName);
         const ContentTypeEntry* known = FindContentTypeByFileName(fileName);
         if (const std::string type

@@ -95,7 +95,10 @@ CAS::File piSubmit::makeSecureEnvelope(const CAS::Path& data, const XFASubmitReq
     MarkAsWorkflowEnvelope(envelope);
     require(PubSecHFT.buildSecureEnvelope(name.handle(), location.handle(), certificate.data(),
         static_cast<std::int32_t>(certificate.size()), envelope));
-    if (request.format == XFASubmitFormat::pdf)
-        SetEnvelopeInitialDocument(envelope, location);
+    if (request.format == XFASubmitFormat::pdf) {
+        CAS::Text key;
+        key.setFromUTF8(data.toPathStringBuffered());
+        SetEnvelopeInitialDocument(envelope, key);
+    }
     return saveEnvelope(envelope, submitted);
 }

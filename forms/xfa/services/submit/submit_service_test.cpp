@@ -241,6 +241,7 @@ TEST_F(XFASubmission, AnEnvelopeOpensForItsRecipient)
     openWith("format='xml'", "<encrypt>" + certificate() + "</encrypt>");
     EXPECT_THAT(send(), Not(HasSubstr("078-05")));
     EXPECT_THAT(run(open), HasSubstr(">078-05<"));
+    EXPECT_THAT(run("qpdf --list-attachments in"), Not(HasSubstr("/")));
     EXPECT_THAT(run("qpdf --json in"),
         AllOf(HasSubstr("TextField"), HasSubstr("secure envelope"), Not(HasSubstr("/Collection"))));
 
@@ -248,6 +249,8 @@ TEST_F(XFASubmission, AnEnvelopeOpensForItsRecipient)
     send();
     EXPECT_THAT(run(open), StartsWith("%PDF"));
     EXPECT_THAT(run("qpdf --json in"), HasSubstr("\"/View\": \"/H\""));
+    const std::string attached = run("qpdf --list-attachments in | sed 's/ -> .*//' | tr -d '\\n'");
+    EXPECT_THAT(run("qpdf --json in"), HasSubstr("\"/D\": \"u:" + attached + '"'));
 
     openWith("format='xml'", "<encrypt><certificate>AAAA</certificate></encrypt>");
     EXPECT_EQ(send(), "");
