@@ -15,3 +15,5 @@ void RegisterDocExportMethods();
 // failures pass through.
 void InstallPMDVersionScripts(
     PDDoc document, const CAS::Text& fieldName, std::string_view requiredVersion);
+// Takes away the one script that is for this field alone, once no field has the name any more.
+void RemovePMDFieldScript(PDDoc document, const CAS::Text& fieldName);

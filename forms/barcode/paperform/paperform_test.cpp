@@ -179,6 +179,12 @@ TEST_F(PaperFormTest, ANewBarcodeFieldBringsTheScripts)
     EXPECT_THAT(storedScripts(),
         AllOf(HasSubstr("FieldInit_code"), HasSubstr("Need_Version = 6.02;"), HasSubstr("_PMD1")));
     EXPECT_EQ(run("typeof ZRVK"), "undefined");
+    for (const char* name : {"Žofie", "shipment"}) {
+        CPDField* field = find("code") ? find("code") : find("Žofie");
+        field->rename(text(name), nullptr, false);
+        const std::string scripts = storedScripts();
+        EXPECT_EQ(scripts.find("FieldInit_"), scripts.rfind("FieldInit_")) << scripts;
+    }
 
     showForm({});
     run("ZRVK = {get PMD_Need_Version() { removeField('code'); return 9 }}");

@@ -1,8 +1,11 @@
 #include "forms/barcode/paperform/barcode_support.h"
 
+#include "forms/host/tables/atoms.h"
 #include "forms/host/values/host_memory.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/field_scripts.h"
+#include "forms/util/strings/form_string.h"
+#include "pellumo/api/pd_model.h"
 
 #include <charconv>
 #include <cstdio>
@@ -151,4 +154,16 @@ void InstallPMDVersionScripts(
             .call3(toValue(fill(script.name, fieldName.utf8(), version)),
                 toValue(fill(script.text, escaped(fieldName), version)),
                 CES::Val::fromBool(doc.context(), true));
+}
+
+void RemovePMDFieldScript(PDDoc document, const CAS::Text& fieldName)
+{
+    const PDNameTree scripts = PDModel.getNameTree(document, "JavaScript"_atom);
+    if (!PDModel.isNameTreeValid(scripts))
+        return;
+    const CAS::Text name = fill(versionScripts[0].name, fieldName.utf8(), {});
+    const bool isASCII = name.utf8().size() == name.utf16Length(); // else it is kept as UTF-16
+    const FormString key = CloneFormStringAs(FormStringFromText(name.handle()),
+        isASCII ? FormString::pdfDocEncoding : FormString::utf16);
+    PDModel.removeNameTreeEntry(scripts, key.bytes().data(), GetFormStringLength(key));
 }

@@ -1,4 +1,5 @@
 #include "forms/appearance/inherited_entries.h"
+#include "forms/barcode/paperform/barcode_support.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -125,6 +126,8 @@ CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDA
     CPDFieldTree& tree = tree_;
     CPDField* result = nullptr;
     std::vector<MovingWidget> moving;
+    const PDDoc document = getDocument();
+    const FormString oldName = fullName_;
     const FieldGuard guard{*this};
     for (PDAnnot annotation : annotations) {
         CWidget* widget = guard ? findWidgetIndex(annotation) : nullptr;
@@ -153,5 +156,7 @@ CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDA
     }
     for (const MovingWidget& last : moving)
         result = attach(tree, newName, type, last);
+    if (result && type == "Barcode"_atom && !FindFieldByName(&tree, oldName))
+        RemovePMDFieldScript(document, FormStringToText(oldName));
     return result;
 }
