@@ -61,8 +61,12 @@ void ShowUnexpectedError(std::int32_t hostError)
 {
     char reason[256] = {};
     PeluSupport.getErrorString(hostError, reason, sizeof reason);
-    showError(CAS::Text::concat(MakeUIStringText(IDS_ERMSG_UNEXPECTED),
-        CAS::Text::fromBytes(reason, CAS::TextFormat::userInterface)));
+    ShowUnexpectedError(CAS::Text::fromBytes(reason, CAS::TextFormat::userInterface));
+}
+
+void ShowUnexpectedError(const CAS::Text& reason)
+{
+    showError(CAS::Text::concat(MakeUIStringText(IDS_ERMSG_UNEXPECTED), reason));
 }
 
 CEditParamSet::CEditParamSet(const CAS::Cab& set, std::span<const ParamSetId> reservedIds,

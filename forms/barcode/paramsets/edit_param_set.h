@@ -44,3 +44,4 @@ private:
 void ShowParamSetIsReserved(const ParamSetId& id);
 bool AskToReplaceParamSet(const ParamSetId& id);
 void ShowUnexpectedError(std::int32_t hostError);
+void ShowUnexpectedError(const CAS::Text& reason);

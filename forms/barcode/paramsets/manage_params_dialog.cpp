@@ -18,7 +18,29 @@
 
 namespace {
 
-constexpr std::int32_t rejectedFileError = 3;
+CAS::Text dialogText(const std::string& name)
+{
+    CAS::Text text;
+    LoadUIStringGuarded(("$$$/Dialogs/ManageBarcodeParams/" + name).c_str(), text.handle());
+    return text;
+}
+
+CAS::Text reasonOf(CParamSetParser::Error::Code error)
+{
+    using Error = CParamSetParser::Error;
+    switch (error) {
+    case Error::unknownLocale:
+        return dialogText("UnknownLocale");
+    case Error::malformed:
+        return dialogText("Malformed");
+    case Error::unknownVersion:
+        return dialogText("UnknownVersion");
+    case Error::tooLarge:
+        return dialogText("TooLarge");
+    default:
+        return dialogText("Unreadable");
+    }
+}
 
 bool IsReservedSet(const CAS::Cab& set)
 {
@@ -91,8 +113,8 @@ public:
                 ShowUnexpectedError(error);
         } catch (const CParamSetExporter::Canceled&) {
         } catch (const CParamSetImporter::Canceled&) {
-        } catch (const CParamSetParser::Error&) {
-            ShowUnexpectedError(rejectedFileError);
+        } catch (const CParamSetParser::Error& error) {
+            ShowUnexpectedError(reasonOf(error.code));
         }
         updateButtons();
     }
@@ -216,9 +238,13 @@ private:
         const CParamSetImporter importer{preferences_};
         std::vector<CAS::Cab> sets = setsOf(importer.getResult());
         for (CAS::Cab& set : sets) {
-            const Atom symbology = CSymbologyDispatcher::findSymbology(set.getText("Symbology"));
-            if (symbology == Atom::none)
-                return ShowUnexpectedError(rejectedFileError);
+            const CAS::Text name = set.getText("Symbology");
+            const Atom symbology = CSymbologyDispatcher::findSymbology(name);
+            if (symbology == Atom::none) {
+                CAS::Text reason = dialogText("UnknownSymbology");
+                reason.replaceCString("%1", name);
+                return ShowUnexpectedError(reason);
+            }
             set.putText("Symbology", CAS::Text::fromBytes(Core.getAtomString(symbology)));
         }
         for (const CAS::Cab& set : sets)

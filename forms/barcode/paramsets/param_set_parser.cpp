@@ -223,6 +223,6 @@ void CParamSetParser::createDelegate(std::string_view version, std::string_view 
         throw Error{Error::unknownVersion};
     std::optional<NumberLocale> locale = NumberLocale::named(localeName);
     if (!locale)
-        throw Error{Error::unreadable};
+        throw Error{Error::unknownLocale};
     delegate_ = std::make_unique<CParamSetParserV1>(result_, std::move(*locale));
 }

@@ -11,7 +11,13 @@ class CParamSetParserVersionDelegate;
 class CParamSetParser {
 public:
     struct Error {
-        enum Code { unreadable = 1, malformed = 3, unknownVersion = 4, tooLarge = 5 };
+        enum Code {
+            unreadable = 1,
+            unknownLocale = 2,
+            malformed = 3,
+            unknownVersion = 4,
+            tooLarge = 5
+        };
         Code code;
     };
     static constexpr std::uint32_t maxFileSize = 1 << 20;

@@ -259,16 +259,23 @@ TEST_F(ParamSetsTest, ABadFileGivesOneAlertAndChangesNoSet)
         manySets += good;
     for (int i = 0; i < 11'000; ++i)
         many += "<a/>";
-    for (const std::string& content : {std::string{}, listOf(good) + "<", listOf(good + many),
-             listOf(manySets), listOf(good, "version='2.0'"), listOf(good, "locale='xx_XX'"),
-             listOf(good + setOf("x", "DataGlyph")), listOf(good + "<barcodeParameters name='x'/>"),
-             listOf(good + setOf("x", "PDF417", parameter("a-b", "1"))),
-             listOf(good + "<a><barcodeParameterList><b/></barcodeParameterList></a>",
-                 "version=''")}) {
+    const auto refuses = [&](const char* reason, const std::string& content) {
         importFile(content);
-        EXPECT_THAT(alerts, ElementsAre(HasSubstr("unexpected error"))) << content.substr(0, 200);
+        EXPECT_THAT(alerts, ElementsAre(AllOf(HasSubstr("unexpected error"), HasSubstr(reason))))
+            << content.substr(0, 200);
         EXPECT_EQ(stored(), "");
-    }
+    };
+    for (const std::string& content : {std::string{}, listOf(good) + "<",
+             listOf(good + setOf("x", "PDF417", parameter("a-b", "1")))})
+        refuses("damaged", content);
+    refuses("too large", listOf(good + many));
+    refuses("too large", listOf(manySets));
+    refuses("newer program", listOf(good, "version='2.0'"));
+    refuses("newer program",
+        listOf(good + "<a><barcodeParameterList><b/></barcodeParameterList></a>", "version=''"));
+    refuses("language", listOf(good, "locale='xx_XX'"));
+    refuses("\"DataGlyph\"", listOf(good + setOf("x", "DataGlyph")));
+    refuses("\"\"", listOf(good + "<barcodeParameters name='x'/>"));
     importFile("<other>" + good + listOf("") + good + "</other>");
     EXPECT_THAT(alerts, IsEmpty());
     EXPECT_EQ(stored(), "");

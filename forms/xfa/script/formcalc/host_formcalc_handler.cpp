@@ -38,11 +38,8 @@ void showThrownText(PDDoc document, const xqString& text)
 
 template <class Request> CalcValue request(PDDoc document, const xqString& url, Request send)
 {
-    if (!IsWebAddress(url)) {
-        xqMessage message(16480);
-        message.addParam(url);
-        return CalcValue::makeError(message);
-    }
+    if (!IsWebAddress(url))
+        return CalcValue::makeError(xqMessage(16480, url));
     piProtocol& protocol = GetHostProtocol();
     const piProtocol::ActingFor actingFor(protocol, document);
     return CalcValue::makeText(send(protocol));

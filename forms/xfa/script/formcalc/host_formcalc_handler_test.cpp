@@ -44,7 +44,7 @@ TEST_F(HostFormCalc, ReachesTheWebWithLeaveAndNoFile)
     for (const std::string& name : {file, "file:" + file, "FILE://" + file, "ftp://h" + file})
         for (const std::string& call :
             {"Get(" + quoted(name), "Put(" + quoted(name) + ", 1", "Post(" + quoted(name) + ", 1"})
-            EXPECT_THAT(formCalc(call + ")"), HasSubstr("not allowed")) << call;
+            EXPECT_THAT(formCalc(call + ")"), HasSubstr("not allowed: " + name)) << call;
     EXPECT_THAT(alerts, IsEmpty());
 
     EXPECT_EQ(formCalc("Get(" + url + ")"), "Zoë");

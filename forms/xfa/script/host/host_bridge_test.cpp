@@ -83,6 +83,6 @@ TEST_F(HostBridge, ThePersonLearnsOfACancelledAction)
         + fieldOf(
             "send", "<event activity='click'><submit target='https://example.org'/></event>"));
     click(form->at("send"));
-    EXPECT_THAT(alerts, ElementsAre(HasSubstr("not submitted")));
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("not submitted: a script has called that off")));
     EXPECT_THAT(form->takeLog(), IsEmpty());
 }
