@@ -7,6 +7,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/form_conversion.h"
 #include "forms/pageview/documents/password_fields.h"
+#include "forms/pageview/drawing/missing_appearances.h"
 #include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/ui/textedit/text_edit.h"
@@ -67,6 +68,7 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
             return;
         tryHost([&] { SaveCalcOrderBeforeSave(document); });
         ClearPasswordFields(document);
+        MakeMissingAppearances(document);
     });
 }
 

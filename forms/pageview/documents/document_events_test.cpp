@@ -107,6 +107,16 @@ TEST_F(DocumentEventsTest, OtherFormsAreLeftAsTheyAre)
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
 }
 
+TEST_F(DocumentEventsTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
+{
+    openForm("/Fields [4 0 R 5 0 R 6 0 R]",
+        {"$ /FT /Tx /T (a) /V (x)", "$ /FT /Ch /T (b) /Opt [(x) (y)] /V (y)", "$ /FT /Tx /T (c)"});
+    save();
+    openFile();
+    EXPECT_TRUE(isDrawn(find("a")) && isDrawn(find("b")));
+    EXPECT_FALSE(isDrawn(find("c")));
+}
+
 TEST_F(DocumentEventsTest, ADamagedFormIsCompletedAndItsDamageStillTold)
 {
     openForm("/NeedAppearances true /Fields [4 0 R 5 0 R]",

@@ -1,12 +1,12 @@
 #include "forms/fields/base/button_widget_base.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
-#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/active_tools.h"
 #include "forms/pageview/drawing/authoring_box.h"
+#include "forms/pageview/drawing/missing_appearances.h"
 #include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/pageview/handler_slots.h"
 #include "forms/ui/preferences/forms_preferences.h"
@@ -14,22 +14,10 @@
 
 namespace {
 
-// False when a format script has deleted the widget.
-bool makeMissingAppearance(PDDoc document, CWidget* widget)
-{
-    if (widget->hasAppearance(Atom::none, Atom::none)
-        || !FormNeedsAppearances(PDModel.getCosDoc(document)))
-        return true;
-    const WidgetGuard isStillThere{*widget};
-    const DocFlagsGuard showingIsNoChange{document};
-    tryHost([&] { widget->regenerateAppearance(); });
-    return bool{isStillThere};
-}
-
 void drawWidget(PDAnnot annotation, PageView pageView, CPDField* field, CWidget* widget,
     const DeviceRect* update)
 {
-    if (!makeMissingAppearance(field->getDocument(), widget))
+    if (!MakeMissingAppearance(*widget))
         return;
     auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
     const Atom state = button ? button->getAppearanceState() : Atom::none;

@@ -89,15 +89,20 @@ TEST_F(WidgetDrawingTest, ThePressedLookFollowsThePointer)
 TEST_F(WidgetDrawingTest, FieldsThatTheirFormLeavesToTheViewerAreDrawn)
 {
     add("text", "/FT /Tx /V (typed elsewhere) /DA (/Helv 12 Tf 0 g)");
+    add("button", "/FT /Btn /Ff 65536 /MK <</CA (Go)>> /DA (/Helv 12 Tf 0 g)");
     showForm();
-    EXPECT_EQ(lookDrawnLast(), "");
+    const auto draw = [&] {
+        PDModel.clearDocFlags(document, docModified);
+        PeluView.invalidateRect(pageView, nullptr);
+        PeluView.drawNow(pageView);
+        EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+    };
+    draw();
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(typed elsewhere) Tj")) << "without a word";
     Cos.putDictEntry(
         GetAllFields(document, true)->getFormDict(), "NeedAppearances"_atom, parse("true"));
-    PDModel.clearDocFlags(document, docModified);
-    PeluView.invalidateRect(pageView, nullptr);
-    PeluView.drawNow(pageView);
-    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(typed elsewhere) Tj"));
-    EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+    draw();
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(Go) Tj"));
 }
 
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)

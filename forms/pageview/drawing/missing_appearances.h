@@ -1,0 +1,15 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+class CWidget;
+
+// Programs that fill in a form often leave it to the viewer to show the new values. Some say so
+// with NeedAppearances, others just leave out the appearance. Neither call makes the document look
+// changed.
+
+// False when a format script has deleted the widget.
+bool MakeMissingAppearance(CWidget& widget);
+
+// For whoever reads the file: those of all texts and choices, seen or not.
+void MakeMissingAppearances(PDDoc document);
