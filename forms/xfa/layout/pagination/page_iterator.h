@@ -17,7 +17,7 @@ class XFALayoutPageIterator {
 public:
     virtual ~XFALayoutPageIterator() = default;
 
-    virtual void enterPageSet(XFANodeImpl& pageSet) = 0; // also: pushScope
+    virtual void enterPageSet(XFANodeImpl& pageSet) = 0; // of the template; also: pushScope
     virtual void leavePageSet() = 0; // the innermost one; also: popScope
     virtual XFANodeImpl* getCurrentPageSet() const = 0; // or null
     virtual bool isExhausted() const = 0; // also: isAtEnd
