@@ -201,6 +201,8 @@ struct TpxFontSetInterface {
     // By menu name, in any letter case. The weight is 400, 700, or 0 for either.
     TpxFont (*FindFamilyFont)(TpxFontSet set, const char* family, std::int32_t weight, bool italic);
     TpxFont (*FindScriptFont)(TpxFontSet set, std::int32_t script); // also for tpxNone
+    // The one that the system prefers of those with an outline for it.
+    TpxFont (*FindCharacterFont)(TpxFontSet set, char32_t character);
     std::size_t (*GetNumFonts)(TpxFontSet set);
     TpxFont (*GetNthFont)(TpxFontSet set, std::size_t index); // null beyond the last
 };

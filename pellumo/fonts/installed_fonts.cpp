@@ -251,4 +251,33 @@ InstalledFont* findInstalledFont(std::string_view name)
     return found == byName.end() ? nullptr : found->second;
 }
 
+InstalledFont* findInstalledFontWith(char32_t character)
+{
+    static auto& known = *new std::unordered_map<char32_t, InstalledFont*>;
+    const auto [entry, isNew] = known.try_emplace(character);
+    if (!isNew)
+        return entry->second;
+    FcPattern* wanted = FcPatternCreate();
+    FcCharSet* characters = FcCharSetCreate();
+    FcCharSetAddChar(characters, character);
+    FcPatternAddCharSet(wanted, FC_CHARSET, characters);
+    FcPatternAddBool(wanted, FC_OUTLINE, FcTrue);
+    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result;
+    FcFontSet* sorted = FcFontSort(nullptr, wanted, FcFalse, nullptr, &result);
+    for (int i = 0; sorted && i < sorted->nfont && !entry->second; ++i) {
+        FcPattern* pattern = sorted->fonts[i];
+        FcCharSet* own = nullptr;
+        if (FcPatternGetCharSet(pattern, FC_CHARSET, 0, &own) == FcResultMatch
+            && FcCharSetHasChar(own, character) && boolOf(pattern, FC_OUTLINE))
+            entry->second = findInstalledFont(stringOf(pattern, FC_POSTSCRIPT_NAME));
+    }
+    if (sorted)
+        FcFontSetDestroy(sorted);
+    FcCharSetDestroy(characters);
+    FcPatternDestroy(wanted);
+    return entry->second;
+}
+
 }

@@ -74,5 +74,7 @@ std::string_view familyOfFontName(std::string_view name);
 
 // By PostScript name; null when there is none.
 InstalledFont* findInstalledFont(std::string_view name);
+// The one that fontconfig prefers of those with an outline for the character, or null.
+InstalledFont* findInstalledFontWith(char32_t character);
 
 }

@@ -301,6 +301,10 @@ TpxFontSetInterface fontSets{
     .FindScriptFont = [](TpxFontSet set, std::int32_t script) -> TpxFont {
         return hold(setOf(set).findForScript(script)).release();
     },
+    .FindCharacterFont = [](TpxFontSet set, char32_t character) -> TpxFont {
+        const InstalledFont* font = findInstalledFontWith(character);
+        return hold(font ? setOf(set).findInstalled(*font) : nullptr).release();
+    },
     .GetNumFonts = [](TpxFontSet set) { return setOf(set).fonts().size(); },
     .GetNthFont = [](TpxFontSet set, std::size_t index) -> TpxFont {
         const auto& fonts = setOf(set).fonts();

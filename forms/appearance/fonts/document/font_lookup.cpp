@@ -15,7 +15,6 @@
 #include "pellumo/api/pdf_edit_private.h"
 
 #include <algorithm>
-#include <unicode/uscript.h>
 
 // What the document's service adds to resolution: the fonts that forms know by keys, and warnings.
 
@@ -102,14 +101,15 @@ xqFontItem* installedFontWith(xqFontService& service, const char* typeface, cons
     return item->supportsText(text) ? item : nullptr;
 }
 
-// That family has a member for nearly every script, under the script's name.
-xqString typefaceForScriptOf(const xqString& text)
+// Null when no font has the text's first character.
+xqFontItem* anyInstalledFontWith(xqFontService& service, const xqString& text)
 {
     std::size_t start = 0;
-    UErrorCode status = U_ZERO_ERROR;
-    const char* script = uscript_getName(
-        uscript_getScript(static_cast<UChar32>(text.nextCodePoint(start)), &status));
-    return xqString("Noto Sans ").append(script ? script : "").replaceAll("_", " ");
+    const char32_t character = text.nextCodePoint(start);
+    const TpxRef font = AdoptTpx(WithFontEngine(
+        [&] { return Tpx().fontSet.FindCharacterFont(service.getFontEngine(), character); }));
+    return font ? installedFontWith(service, xqFontInfo(font.get()).getTypeface().c_str(), text)
+                : nullptr;
 }
 
 }
@@ -180,7 +180,7 @@ xqFontItem* PeluFontService::findLocaleFontForText(
         return item;
     // For the signs and alphabets that no locale names a font for.
     item = installedFontWith(*this, "DejaVu Sans", text);
-    return item ? item : installedFontWith(*this, typefaceForScriptOf(text).c_str(), text);
+    return item ? item : anyInstalledFontWith(*this, text);
 }
 
 xqFontInstance PeluFontService::findStandInFont(const xqFontInstance& font, char32_t character)

@@ -290,6 +290,16 @@ TEST_F(DocumentFontsTest, OtherProgramsReadWhatIsWrittenWithTheResources)
         EXPECT_THAT(fonts, ContainsRegex(expected));
 }
 
+TEST_F(DocumentFontsTest, AnyInstalledFontMayServeACharacter)
+{
+    for (const auto& [text, family] : {std::pair{"བཀའ", "Noto Serif Tibetan"},
+             {"\U0001F321", "Noto Sans Symbols2"}, {"𝐀𝑥", "Math"}, {"\U0010FFFD", "none"}}) {
+        const xqFontItem* item
+            = service().resolveFontForText(xqFontInfo("Helvetica"), text, false, false, "");
+        EXPECT_THAT(item ? item->getTypeface().c_str() : "none", HasSubstr(family)) << text;
+    }
+}
+
 TEST_F(DocumentFontsTest, TheServiceOwnsTheGlyphFontsThatItKeeps)
 {
     const xqFontInstance thai = instanceOf("Helvetica", "ก");
