@@ -128,6 +128,19 @@ protected:
 
 private:
     XFALayoutPageIterator& requireIterator(); // or 29371
+    void applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore);
+    void breakToPage( // on either side with `none`
+        XFALayoutPageState& state, const xqString& target, bool startsNew, XFAPageSide side);
+    void breakToContentArea(XFALayoutPageState& state, const xqString& target, bool startsNew);
+
+    void startPage(XFALayoutPageState& state, XFAPageAreaImpl& design, bool isOdd);
+    // By its index among the page area's content areas.
+    void openContentArea(XFALayoutPageState& state, std::size_t index);
+    XFALayoutNode makeContentArea(XFALayoutPageState& state, std::size_t index);
+    bool isUsedOnPage(XFALayoutPageState& state, std::size_t index);
+    // Behind the current one. also: nextFreeContentArea
+    std::optional<std::size_t> findFreeContentArea(XFALayoutPageState& state);
+    bool foldPreviousPage(XFALayoutPageState& state);
 
     XFALayoutPass& layout_;
     XFABaseLayout* parent_;

@@ -79,6 +79,8 @@ private:
         xqMeasurement widthBefore, heightBefore; // of the content
         bool hasNewLine;
     };
+    void align(std::size_t line, const xqMeasurement& width);
+
     std::vector<Line> lines_;
     std::vector<Placing> placings_;
     xqMeasurement width_, height_;

@@ -49,6 +49,7 @@ protected:
     virtual XFALayoutReferences::Size measureNode(XFANodeImpl& node);
     // The room that is left for the overflow trailer; empty while there is none.
     void renewTrailerReservation(); // also: reserveOverflowTrailer, clearOverflowTrailer
+    void dropTrailerReservation();
     std::optional<XFALayoutReferences::Size> reservedTrailer_;
     void beginChildOverflowScope(XFANodeImpl& child); // also: enterChildOverflowScope
     void endChildOverflowScope(); // also: leaveChildOverflowScope
@@ -67,6 +68,8 @@ protected:
 
     // Whatever it is; without its breaks. also: layoutChildItem, placeChild of a table
     void layoutChildItem(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
+    // By the layout that it needs; null when it can't be had here.
+    XFALayoutNode layoutChildNode(XFALayoutPageState& state, XFANodeImpl& child);
     void placeObject(XFALayoutPageState& state, const XFALayoutObj& object);
     void addObject(const XFALayoutObj& object); // the last piece grows with it
     // Whether what is too high by this goes on elsewhere. also: mustLeaveArea
@@ -96,6 +99,25 @@ protected:
     FlowContainer container_; // of the last piece
 
 private:
+    void placeChild(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
+    void placeChildAsBefore(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
+    void placeClipped(
+        XFALayoutPageState& state, XFALayoutObj object, const xqMeasurement& overflow);
+    struct NextArea {
+        bool hasRoom = true; // or nobody knows
+        xqMeasurement height, reserved;
+    };
+    NextArea lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node);
+    bool isChained(XFANodeImpl& node); // to what stands before it
+    bool isPlacedAsBefore() const;
+    bool keeps(XFANodeImpl& node, XFATag side);
+    bool wantsOverflowLeader(XFANodeImpl* node);
+    void takeKeepChainOut();
+    void putKeepChainIn();
+    void moveKeepChainOn(XFALayoutNodeImpl& lastPiece); // after a break further in
+    void resizePiece(XFALayoutNodeImpl& node, const FlowContainer& container);
+    xqMeasurement getPieceHeight() const;
+
     std::optional<XFALayoutReferenceList> childLeaders_, childTrailers_;
     XFANode childOverflowOwner_;
     XFANode breakNode_;

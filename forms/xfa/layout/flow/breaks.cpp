@@ -1,0 +1,176 @@
+#include "forms/engine/base/exceptions.h"
+#include "forms/xfa/dom/kinds/generic_node.h"
+#include "forms/xfa/layout/flow/base_layout.h"
+#include "forms/xfa/layout/pagination/page_iterator.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/model/template_scripts.h"
+#include "forms/xfa/template/queries/display_state.h"
+
+// A container may ask for a new page or content area before it and behind it: by "breakBefore" and
+// "breakAfter", of which it can have any number, or by the older "break", which serves both sides.
+namespace {
+
+enum class BreakTo { nothing, contentArea, page, oddPage, evenPage };
+
+struct PageBreak {
+    XFANode element;
+    BreakTo kind = BreakTo::nothing;
+    xqString target;
+    bool startsNew = false;
+    bool hasLeaders = false; // of its own
+};
+
+BreakTo kindOf(XFANodeImpl& element, XFATag attribute)
+{
+    const xqString text = element.getText(attribute);
+    constexpr std::pair<const char*, BreakTo> kinds[]
+        = {{"contentArea", BreakTo::contentArea}, {"pageArea", BreakTo::page},
+            {"pageOdd", BreakTo::oddPage}, {"pageEven", BreakTo::evenPage}};
+    for (const auto& [name, kind] : kinds)
+        if (text == name)
+            return kind;
+    return BreakTo::nothing;
+}
+
+// One without a script always applies. The script runs in the middle of the pass.
+bool applies(XFANodeImpl& container, XFANodeImpl& element)
+{
+    XFANodeImpl* script = element.peekElement(XFATag::script);
+    const xqString text = script ? GetXFANodeText(*script) : xqString();
+    if (text.isEmpty())
+        return true;
+    const auto result = container.evaluateScript(text, script->getText(XFATag::contentType));
+    return result.getBoolean();
+}
+
+std::vector<PageBreak> collectBreaks(XFANodeImpl& node, bool isBefore)
+{
+    std::vector<PageBreak> breaks;
+    if (!node.getChildRelation(XFATag::break_) && !node.getChildRelation(XFATag::breakBefore))
+        return breaks;
+    if (XFANodeImpl* older = node.peekElement(XFATag::break_))
+        breaks.push_back({.element = older,
+            .kind = kindOf(*older, isBefore ? XFATag::before : XFATag::after),
+            .target = older->getText(isBefore ? XFATag::beforeTarget : XFATag::afterTarget),
+            .startsNew = older->getFlag(XFATag::startNew)});
+    const XFATag wanted = isBefore ? XFATag::breakBefore : XFATag::breakAfter;
+    for (std::size_t i = 0; XFANodeImpl* element = GetTemplateProperty(node, wanted, i); ++i) {
+        const XFANode held(element);
+        if (!applies(node, *element))
+            continue;
+        breaks.push_back({.element = held,
+            .kind = kindOf(*element, XFATag::targetType),
+            .target = element->getText(XFATag::target),
+            .startsNew = element->getFlag(XFATag::startNew),
+            .hasLeaders = true});
+        if (!IsNodeInModel(&node))
+            return {};
+    }
+    return breaks;
+}
+
+}
+
+void XFABaseLayout::applyBreaksBefore(XFALayoutPageState& state, XFANodeImpl& node, bool notifies)
+{
+    if (isHidden(node))
+        return;
+    const XFANode held(&node);
+    if (notifies)
+        layout_.beginContainer(node);
+    applyBreaks(state, node, true);
+}
+
+void XFABaseLayout::applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& node, bool notifies)
+{
+    if (isHidden(node))
+        return;
+    const XFANode held(&node);
+    applyBreaks(state, node, false);
+    if (notifies)
+        layout_.endContainer(node);
+}
+
+void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore)
+{
+    for (const PageBreak& each : collectBreaks(node, isBefore)) {
+        if (each.hasLeaders)
+            insertBreakLeader(state, *each.element, XFALeaderKind::trailer);
+        if (!isRestricted(noBreaks)) {
+            if (each.kind == BreakTo::contentArea)
+                breakToContentArea(state, each.target, each.startsNew);
+            else if (each.kind != BreakTo::nothing)
+                breakToPage(state, each.target, each.startsNew,
+                    each.kind == BreakTo::oddPage        ? XFAPageSide::odd
+                        : each.kind == BreakTo::evenPage ? XFAPageSide::even
+                                                         : XFAPageSide::none);
+        }
+        if (each.hasLeaders)
+            insertBreakLeader(state, *each.element, XFALeaderKind::leader);
+    }
+}
+
+void XFABaseLayout::breakToPage(
+    XFALayoutPageState& state, const xqString& target, bool startsNew, XFAPageSide side)
+{
+    XFALayoutPageIterator& pages = requireIterator();
+    if (pages.isExhausted())
+        ThrowEngineError(29371);
+    XFANodeImpl* found = target.isEmpty() ? nullptr : pages.findTarget(target);
+    const bool isTargeted = found && found->getTag() == XFATag::pageArea;
+    if (isTargeted && pages.isCurrentPageArea(target) && !startsNew)
+        return;
+    XFALayoutPagePath path;
+    switch (side) {
+    case XFAPageSide::odd:
+        path = isTargeted ? pages.nextOddPageTo(target) : pages.nextOddPage();
+        break;
+    case XFAPageSide::even:
+        path = isTargeted ? pages.nextEvenPageTo(target) : pages.nextEvenPage();
+        break;
+    default:
+        path = isTargeted ? pages.nextPageTo(target) : pages.nextPage();
+    }
+    advanceTo(state, std::move(path), 0);
+    startNewPiece(state, *this);
+}
+
+void XFABaseLayout::breakToContentArea(
+    XFALayoutPageState& state, const xqString& target, bool startsNew)
+{
+    XFALayoutPageIterator& pages = requireIterator();
+    if (pages.isExhausted())
+        ThrowEngineError(29371);
+    std::optional<std::size_t> index;
+    if (target.isEmpty()) {
+        index = findFreeContentArea(state);
+    } else if (pages.isCurrentContentArea(target)) {
+        if (!startsNew)
+            return;
+    } else {
+        index = pages.findContentAreaOnCurrentPage(target);
+        // One that nothing was placed in counts as free again.
+        if (!state.hasPlaced && state.getContentArea() && state.getPage()) {
+            const XFALayoutNode unused = state.getContentArea();
+            const XFALayoutNode page = state.getPage();
+            unused->remove();
+            state.setPage(page, state.getSide());
+        }
+        if (index && isUsedOnPage(state, *index))
+            index.reset();
+    }
+    if (index) {
+        pages.setContentAreaIndex(*index);
+        openContentArea(state, *index);
+    } else if (target.isEmpty()) {
+        advanceTo(state, pages.nextPage(), pages.getContentAreaIndex());
+    } else {
+        XFANodeImpl* found = pages.findTarget(target);
+        if (!found || found->getTag() != XFATag::contentArea)
+            return;
+        XFALayoutPagePath path = pages.nextContentAreaTo(target);
+        advanceTo(state, std::move(path), pages.getContentAreaIndex());
+    }
+    startNewPiece(state, *this);
+}

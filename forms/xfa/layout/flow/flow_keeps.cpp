@@ -1,0 +1,317 @@
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/content/splitter.h"
+#include "forms/xfa/layout/flow/flow_layout.h"
+#include "forms/xfa/layout/pagination/page_iterator.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/model/template_model.h"
+
+// What becomes of a child that doesn't fit: it moves to the next content area, with those that are
+// kept together with it; it is cut; or it is placed here all the same, and hangs out.
+
+bool XFAFlowLayout::isPlacedAsBefore() const
+{
+    return getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)
+        && !getLayout().hasLayoutOverride(XFALayoutOverride::streamLineLayout);
+}
+
+void XFAFlowLayout::placeClipped(
+    XFALayoutPageState& state, XFALayoutObj object, const xqMeasurement& overflow)
+{
+    object.height -= overflow;
+    noteForcedOverflow(*object.node->getFormNode());
+    placeObject(state, object);
+}
+
+void XFAFlowLayout::placeChild(XFALayoutPageState& state, XFANodeImpl& child, bool isForced)
+{
+    if (isPlacedAsBefore()) {
+        placeChildAsBefore(state, child, isForced);
+        return;
+    }
+    const XFALayoutNode node = layoutChildNode(state, child);
+    if (!node)
+        return;
+    std::vector<XFALayoutNode> pieces{node};
+    if (!isRestricted(noBreaks) && !isHidden(child) && node->getBoxModel()
+        && node->getBoxModel()->hasPageBreak())
+        pieces = XFALayoutSplitter(*this, getLayout()).splitAtPageBreaks(*node);
+
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        const XFALayoutNode& piece = pieces[i];
+        const XFALayoutObj object(piece);
+        const std::optional<xqMeasurement> overflow = checkOverflow(object);
+        if (isForced) {
+            placeClipped(state, object, overflow.value_or(xqMeasurement()));
+        } else if (i > 0 || (overflow && shouldLeaveArea(state, *piece, *overflow))) {
+            if (piece->getParent())
+                piece->remove();
+            if (canSplit(child))
+                splitOverAreas(state, object, overflow.value_or(xqMeasurement()), i > 0);
+            else
+                moveToNextArea(state, object);
+        } else if (overflow) {
+            placeClipped(state, object, *overflow);
+        } else {
+            placeObject(state, object);
+        }
+    }
+    trackKeepChain(*node->getLastPiece());
+}
+
+void XFAFlowLayout::placeChildAsBefore(XFALayoutPageState& state, XFANodeImpl& child, bool isForced)
+{
+    const XFALayoutNode node = layoutChildNode(state, child);
+    if (!node)
+        return;
+    const XFALayoutObj object(node);
+    const std::optional<xqMeasurement> overflow = checkOverflow(object);
+    if (!overflow) {
+        placeObject(state, object);
+    } else if (isForced) {
+        placeClipped(state, object, *overflow);
+    } else {
+        if (node->getParent())
+            node->remove();
+        if (!isChained(child) && canSplit(child))
+            splitOverAreas(state, object, *overflow, false);
+        else
+            moveToNextArea(state, object);
+    }
+    trackKeepChain(*node);
+}
+
+bool XFAFlowLayout::isChained(XFANodeImpl& node)
+{
+    return !isRestricted(keepsSuspended) && !keepChain_.isEmpty()
+        && isKeptTogether(previousForm_.get(), node);
+}
+
+bool XFAFlowLayout::shouldLeaveArea(
+    XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow)
+{
+    if (isPlacedAsBefore())
+        return true;
+    if (hasForcedOverflow_)
+        return false;
+    const NextArea next = lookAhead(state, node);
+    if (next.hasRoom)
+        return true;
+    XFANodeImpl& formNode = *node.getFormNode();
+    if (!canSplit(formNode))
+        return overflow >= node.getHeight() && !isChained(formNode);
+    XFALayoutSplitter splitter(*this, getLayout());
+    if (splitter.findSplitHeight(node, node.getHeight() - overflow) > xqMeasurement())
+        return true;
+    return !state.isContentAreaEmpty()
+        && splitter.findSplitHeight(node, next.height - next.reserved) > xqMeasurement();
+}
+
+auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node) -> NextArea
+{
+    NextArea next;
+    if (!state.getContentArea() || !getLayout().getPageIterator())
+        return next;
+    if (isChained(*node.getFormNode()))
+        next.reserved = keepChain_.getHeight();
+    XFAContentAreaImpl* area = peekContentArea(state, getOverflowTarget());
+    if (!area)
+        return next;
+    next.height = GetXFABoxLength(area->getHeight());
+    if (reservedTrailer_ && !isInsertingTrailer())
+        next.reserved += reservedTrailer_->height;
+    next.hasRoom = node.getHeight() + next.reserved <= next.height;
+    return next;
+}
+
+void XFAFlowLayout::moveToNextArea(XFALayoutPageState& state, XFALayoutObj object)
+{
+    const XFANode formNode = object.node->getFormNode();
+    const bool chained = isChained(*formNode);
+    if (chained)
+        takeKeepChainOut();
+    breakToNextArea(state, formNode.get());
+    if (chained)
+        putKeepChainIn();
+    if (const auto overflow = checkOverflow(object))
+        object.height -= *overflow;
+    placeObject(state, object);
+}
+
+void XFAFlowLayout::splitOverAreas(XFALayoutPageState& state, XFALayoutObj object,
+    const xqMeasurement& overflow, bool startsWithBreak)
+{
+    const XFANode formNode = object.node->getFormNode();
+    XFALayoutSplitter splitter(*this, getLayout());
+    XFALayoutNode node = object.node;
+    bool chained = isChained(*formNode);
+    xqMeasurement remaining = overflow;
+    // A piece that nothing can be cut from gets one more content area, and is placed there.
+    int failures = 0;
+    for (bool skipsCut = startsWithBreak, goesOn = true; node && goesOn; skipsCut = false) {
+        XFALayoutNode rest = node;
+        if (!skipsCut) {
+            const auto [upper, lower] = splitter.split(*node, object.height - remaining);
+            rest = lower;
+            if (upper) {
+                placeObject(state, XFALayoutObj(upper));
+                chained = false;
+            } else if (++failures > 1) {
+                node = rest;
+                break;
+            }
+        }
+        if (!rest) {
+            node = nullptr;
+            break;
+        }
+        if (chained) {
+            takeKeepChainOut();
+            breakToNextArea(state, formNode.get());
+            putKeepChainIn();
+            chained = false;
+        } else {
+            const Restricting suspended(*this, keepsSuspended);
+            breakToNextArea(state, formNode.get());
+        }
+        node = rest;
+        object = XFALayoutObj(node);
+        const auto left = checkOverflow(object);
+        remaining = left.value_or(xqMeasurement());
+        goesOn = left && shouldLeaveArea(state, *node, *left);
+    }
+    if (!node)
+        return;
+    object = XFALayoutObj(node);
+    if (failures > 1)
+        if (const auto left = checkOverflow(object))
+            object.height -= *left;
+    placeObject(state, object);
+}
+
+void XFAFlowLayout::noteForcedOverflow(XFANodeImpl& node)
+{
+    hasForcedOverflow_ = true;
+    if (getParent())
+        getParent()->noteForcedOverflow(node);
+}
+
+bool XFAFlowLayout::canSplit(XFANodeImpl& node)
+{
+    return !isInsertingLeader() && !isInsertingTrailer() && XFABaseLayout::canSplit(node);
+}
+
+// "pageArea" counts as none: there is no such thing here.
+bool XFAFlowLayout::keeps(XFANodeImpl& node, XFATag side)
+{
+    XFANodeImpl* keep = node.peekElement(XFATag::keep);
+    return keep ? keep->getText(side) == "contentArea"_xq : isKeptIntact_;
+}
+
+bool XFAFlowLayout::readKeepIntact() const
+{
+    XFANodeImpl* keep = getNode()->peekElement(XFATag::keep);
+    return keep && keep->getText(XFATag::intact) == "contentArea"_xq;
+}
+
+bool XFAFlowLayout::isKeptWithNext(XFANodeImpl& node)
+{
+    return keeps(node, XFATag::next);
+}
+
+bool XFAFlowLayout::isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node)
+{
+    if (previous && isKeptWithNext(*previous))
+        return true;
+    if (node.isKindOf(classField) && isHidden(node)
+        && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout))
+        return true;
+    return keeps(node, XFATag::previous);
+}
+
+void XFAFlowLayout::joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child)
+{
+    if (isRestricted(keepsSuspended) || !takesPartInLayout(child) || !previousForm_)
+        return;
+    if (!keepChain_.holds(*previousForm_) && isKeptTogether(nullptr, child))
+        keepChain_.append(previousNode_, isHidden(*previousForm_));
+    // A break came between them: what stands before goes with the child.
+    const XFALayoutNode top = state.getTopNode();
+    if (isKeptTogether(previousForm_.get(), child) && top
+        && previousNode_->getParent() != top.get()) {
+        takeKeepChainOut();
+        putKeepChainIn();
+    }
+}
+
+void XFAFlowLayout::trackKeepChain(XFALayoutNodeImpl& node)
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    const bool isInserting = isInsertingLeader() || isInsertingTrailer();
+    if (!isRestricted(keepsSuspended)) {
+        const bool isTogether = isKeptTogether(previousForm_.get(), formNode);
+        if (!isInserting && !isTogether)
+            keepChain_.clear();
+        if (isKeptWithNext(formNode) || (previousForm_ && isTogether))
+            keepChain_.append(&node, isHidden(formNode));
+        if (!isHidden(formNode)
+            || getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
+            previousForm_ = &formNode;
+            previousNode_ = &node;
+        }
+    }
+    if (!isInserting)
+        endChildOverflowScope();
+}
+
+void XFAFlowLayout::forgetPrevious()
+{
+    previousForm_ = nullptr;
+    previousNode_ = nullptr;
+    keepChain_.clear();
+}
+
+void XFAFlowLayout::takeKeepChainOut()
+{
+    std::vector<XFALayoutNode> left;
+    for (const XFALayoutNode& node : keepChain_.nodes()) {
+        if (!node->getParent())
+            continue;
+        const XFALayoutNode piece = node->getParent();
+        node->remove();
+        if (std::ranges::find(left, piece) == left.end())
+            left.push_back(piece);
+    }
+    for (const XFALayoutNode& piece : left)
+        rearrange(*piece);
+    if (!pieces_.empty())
+        fill(container_, *pieces_.back(), true, true);
+}
+
+void XFAFlowLayout::putKeepChainIn()
+{
+    if (pieces_.empty())
+        return;
+    for (const XFALayoutNode& node : keepChain_.nodes()) {
+        pieces_.back()->appendChild(*node);
+        addObject(XFALayoutObj(node));
+    }
+}
+
+void XFAFlowLayout::moveKeepChainOn(XFALayoutNodeImpl& lastPiece)
+{
+    if (keepChain_.isEmpty() || isRestricted(keepsSuspended) || !previousForm_)
+        return;
+    bool moves = previousNode_->getParent() != &lastPiece || isKeptWithNext(*previousForm_);
+    if (moves && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
+        // What is being cut has left a piece behind it: they are still together there.
+        const XFALayoutNodeImpl* next = previousNode_->getNextSibling();
+        moves = !(next && next->getNextPiece());
+    }
+    if (moves) {
+        takeKeepChainOut();
+        putKeepChainIn();
+    } else if (!getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v28Layout)) {
+        keepChain_.clear();
+    }
+}

@@ -1,0 +1,324 @@
+#include "forms/xfa/layout/flow/flow_layout.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/content/layouts.h"
+#include "forms/xfa/layout/content/position_layout.h"
+#include "forms/xfa/layout/content/slave_layout.h"
+#include "forms/xfa/layout/content/splitter.h"
+#include "forms/xfa/layout/flow/anonymous_layout.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/queries/display_state.h"
+
+namespace {
+
+constexpr xqMeasurement unlimited(MeasureUnit::inch, -1);
+
+std::optional<XFAHAlign> alignmentOf(XFANodeImpl& node)
+{
+    const XFAAttribute stated = node.peekAttribute(XFATag::hAlign);
+    return stated ? std::optional(node.getEnum<XFAHAlign>(XFATag::hAlign)) : std::nullopt;
+}
+
+}
+
+void XFAFlowLayout::prepare()
+{
+    container_.clear();
+    XFABaseLayout::prepare();
+}
+
+void XFAFlowLayout::finish()
+{
+    childOverflowOwner_ = nullptr;
+    forgetPrevious();
+    for (const XFALayoutNode& piece : pieces_)
+        rearrange(*piece);
+}
+
+void XFAFlowLayout::layoutLeaf(XFALayoutPageState& state)
+{
+    XFANodeImpl& node = *getNode();
+    if (!takesPartInLayout(node)) {
+        skip(node);
+        return;
+    }
+    XFALayoutNode laidOut = getLayout().findExistingLayoutNode(node);
+    if (!laidOut) {
+        laidOut = getLayout().createLayoutNode(node);
+        laidOut->placeByAnchor();
+    }
+    fixedWidth_ = laidOut->getWidth();
+    fixedHeight_ = laidOut->getHeight();
+    state.appendToTop(*laidOut);
+    state.hasPlaced = true;
+    beginPiece(laidOut, state);
+}
+
+void XFAFlowLayout::layoutContainer(XFALayoutPageState& state)
+{
+    XFANodeImpl& container = *getNode();
+    const XFALayoutNode node = getLayout().createLayoutNode(container);
+    node->placeByAnchor();
+    state.appendToTop(*node);
+    state.pushNode(node);
+    beginPiece(node, state);
+    setActive(true, false);
+    isKeptIntact_ = readKeepIntact();
+
+    if (hasBookend(XFALeaderKind::leader))
+        insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::bookend, false);
+    for (const XFANode& child : getChildrenToLayOut(container))
+        if (IsNodeInModel(child))
+            layoutChild(state, *child);
+    if (hasBookend(XFALeaderKind::trailer))
+        insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::bookend, false);
+
+    state.popNode();
+    isKeptIntact_ = false;
+    setActive(false, true);
+}
+
+void XFAFlowLayout::layoutChild(XFALayoutPageState& state, XFANodeImpl& child)
+{
+    applyBreaksBefore(state, child, true);
+    if (!IsNodeInModel(&child))
+        return;
+    joinKeepChain(state, child);
+    layoutChildItem(state, child, false);
+    if (IsNodeInModel(&child))
+        applyBreaksAfter(state, child, true);
+}
+
+void XFAFlowLayout::layoutChildItem(XFALayoutPageState& state, XFANodeImpl& child, bool isForced)
+{
+    if (takesPartInLayout(child)) {
+        placeChild(state, child, isForced);
+    } else if (isSubformSet(child)) {
+        keepChain_.clear();
+        XFAAnonymousLayout(getLayout(), this).layoutSet(state, child);
+    } else {
+        skip(child);
+    }
+    hasForcedOverflow_ = false;
+}
+
+XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeImpl& child)
+{
+    const XFALayoutStrategy strategy = GetEffectiveXFALayoutStrategy(child, getLayout());
+    const bool isTable = strategy == XFALayoutStrategy::table;
+    const bool isFlowed = strategy == XFALayoutStrategy::tb || strategy == XFALayoutStrategy::lrTb
+        || strategy == XFALayoutStrategy::rlTb;
+    if ((isTable && !isRestricted(noNestedTable)) || (isFlowed && !isRestricted(noNestedFlow))) {
+        const auto nested = CreateXFALayout(strategy, getLayout(), this);
+        nested->layoutNode(state, child);
+        return nested->getLastPiece();
+    }
+
+    if (!isInsertingLeader() && !isInsertingTrailer())
+        beginChildOverflowScope(child);
+    // In a place of its own: what is positioned may not break pages.
+    XFASlaveLayout apart(getLayout());
+    XFAPositionLayout layout(apart, this);
+    layout.restrict(positioned);
+    layout.layoutNode(state, child);
+    const XFALayoutNode node = layout.getLastPiece();
+    if (!node || apart.getPageCount() != 0)
+        return nullptr;
+    state.appendToTop(*node);
+    return node;
+}
+
+void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& state)
+{
+    heightLimit_ = {};
+    if (state.getPage()) {
+        const XFALayoutNode area
+            = state.getContentArea() ? state.getContentArea() : state.getPage();
+        heightLimit_ = area->getHeight();
+        XFANodeImpl& container = *getNode();
+        if (container.isPropertySpecified(XFATag::w))
+            fixedWidth_ = GetXFABoxLength(container.getMeasurement(XFATag::w));
+        if (container.isPropertySpecified(XFATag::h))
+            fixedHeight_ = GetXFABoxLength(container.getMeasurement(XFATag::h));
+    }
+    container_.clear();
+    configure(container_, *node);
+    if (!pieces_.empty())
+        pieces_.back()->linkNextPiece(*node);
+    pieces_.push_back(node);
+}
+
+void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
+{
+    auto* formNode = castObject<XFAContainerImpl>(node.getFormNode().get());
+    if (!formNode)
+        return;
+    const bool isOlder = getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout);
+    const XFALayoutStrategy strategy
+        = GetXFALayoutStrategy(*formNode).value_or(XFALayoutStrategy::tb);
+    using Mode = FlowContainer::Mode;
+    container.wraps = true;
+    container.mode = Mode::topToBottom;
+    if (strategy == XFALayoutStrategy::lrTb || strategy == XFALayoutStrategy::row)
+        container.mode = Mode::leftToRight;
+    else if ((strategy == XFALayoutStrategy::rlTb || strategy == XFALayoutStrategy::rlRow)
+        && !isOlder)
+        container.mode = Mode::rightToLeft;
+    if (strategy == XFALayoutStrategy::row || strategy == XFALayoutStrategy::rlRow)
+        container.wraps = false;
+    container.alignsRuns = !isOlder;
+
+    const xqMeasureRect content = node.getContentExtent();
+    if (formNode->isHeightGrowable())
+        container.setHeightRange({}, unlimited);
+    else
+        container.setHeightRange(content.getHeight(), content.getHeight());
+    if (formNode->isWidthGrowable())
+        container.setWidthRange({}, unlimited);
+    else if (content.getWidth().getValue() > 0)
+        container.setWidthRange(content.getWidth(), content.getWidth());
+}
+
+void XFAFlowLayout::fill(
+    FlowContainer& container, XFALayoutNodeImpl& node, bool isAligned, bool resizes)
+{
+    container.clear();
+    for (XFALayoutNodeImpl* child : node.children()) {
+        XFANodeImpl& formNode = *child->getFormNode();
+        if (isHidden(formNode))
+            continue;
+        container.addAligned(std::make_unique<XFALayoutObj>(child),
+            isAligned ? alignmentOf(formNode) : std::nullopt);
+    }
+    container.layout();
+    if (resizes && node.getBoxModel())
+        resizePiece(node, container);
+}
+
+void XFAFlowLayout::resizePiece(XFALayoutNodeImpl& node, const FlowContainer& container)
+{
+    node.getBoxModel()->setContentSize(container.getWidth(), container.getHeight());
+}
+
+void XFAFlowLayout::rearrange(XFALayoutNodeImpl& piece)
+{
+    if (!piece.getFormNode()->isContainer() || piece.getFormNode()->isKindOf(classField)
+        || piece.getFormNode()->isKindOf(classDraw))
+        return;
+    FlowContainer container;
+    configure(container, piece);
+    fill(container, piece, true, true);
+}
+
+void XFAFlowLayout::placeObject(XFALayoutPageState& state, const XFALayoutObj& object)
+{
+    if (object.node && !object.node->getParent())
+        state.appendToTop(*object.node);
+    addObject(object);
+    state.hasPlaced = true;
+}
+
+void XFAFlowLayout::addObject(const XFALayoutObj& object)
+{
+    if (object.node && isHidden(*object.node->getFormNode()))
+        return;
+    container_.addAligned(std::make_unique<XFALayoutObj>(object),
+        object.node ? alignmentOf(*object.node->getFormNode()) : std::nullopt);
+    if (!pieces_.empty() && pieces_.back()->getBoxModel())
+        resizePiece(*pieces_.back(), container_);
+}
+
+void XFAFlowLayout::addChildPiece(const XFALayoutObj& object)
+{
+    addObject(object);
+}
+
+xqMeasurement XFAFlowLayout::getPieceHeight() const
+{
+    return fixedHeight_.getValue() != 0 ? fixedHeight_ : pieces_.back()->getHeight();
+}
+
+std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& object)
+{
+    if (isRestricted(positioned) || pieces_.empty() || object.height <= xqMeasurement())
+        return std::nullopt;
+    const XFALayoutNode piece = pieces_.back();
+    const auto tryOn = [&](const XFALayoutObj& tried) {
+        container_.addAligned(std::make_unique<XFALayoutObj>(tried),
+            tried.node ? alignmentOf(*tried.node->getFormNode()) : std::nullopt);
+        resizePiece(*piece, container_);
+    };
+    const auto takeOff = [&] {
+        container_.removeLast();
+        resizePiece(*piece, container_);
+    };
+    tryOn(object);
+    const xqMeasurement own = getPieceHeight();
+    const bool hasTrailer = reservedTrailer_ && !isInsertingTrailer();
+    if (hasTrailer)
+        tryOn({nullptr, reservedTrailer_->width, reservedTrailer_->height});
+
+    std::optional<xqMeasurement> overflow;
+    const xqMeasurement height = getPieceHeight();
+    // What is kept intact moves as a whole: only its trailer may not fit any more.
+    if (!isKeptIntact_ || height > own) {
+        if (height > heightLimit_)
+            overflow = height - heightLimit_;
+        if (getParent())
+            if (const auto outer = getParent()->checkOverflow(
+                    {piece, fixedWidth_.getValue() != 0 ? fixedWidth_ : piece->getWidth(), height}))
+                overflow = outer;
+    }
+    if (hasTrailer)
+        takeOff();
+    takeOff();
+    return overflow;
+}
+
+void XFAFlowLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& origin)
+{
+    if (pieces_.empty()) {
+        XFABaseLayout::startNewPiece(state, origin);
+        return;
+    }
+    const XFALayoutNode last = pieces_.back();
+    if (getParent()) {
+        if (!last->getFirstChild()) {
+            last->unlinkPiece();
+            if (last->getParent())
+                last->remove();
+            pieces_.pop_back();
+        } else {
+            getParent()->addChildPiece({last,
+                fixedWidth_.getValue() != 0 ? fixedWidth_ : last->getWidth(), getPieceHeight()});
+        }
+    }
+    const XFALayoutNode node = getLayout().createLayoutNode(*getNode());
+    node->placeByAnchor();
+    beginPiece(node, state);
+    XFABaseLayout::startNewPiece(state, origin);
+    state.appendToTop(*node);
+    state.pushNode(node);
+    if (&origin != this)
+        moveKeepChainOn(*last);
+}
+
+void XFAFlowLayout::setActive(bool begins, bool flag)
+{
+    // Only the innermost container that is at work keeps room for its trailer.
+    if (begins)
+        renewTrailerReservation();
+    else
+        dropTrailerReservation();
+    XFABaseLayout::setActive(!begins && flag, false);
+}
+
+void XFAFlowReLayout::relayout(XFALayoutNodeImpl& node)
+{
+    bind(node.getFormNode().get());
+    pieces_ = {&node};
+    if (node.getBoxModel())
+        node.getBoxModel()->relayout();
+    rearrange(node);
+}

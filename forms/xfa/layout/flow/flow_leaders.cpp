@@ -1,0 +1,202 @@
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/box/box_model.h"
+#include "forms/xfa/layout/flow/flow_layout.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/container.h"
+
+// Subforms that come with the flow: before its first child and behind its last, around a break, and
+// at the foot and the head of each content area that the content leaves and enters.
+
+bool XFAFlowLayout::hasBookend(XFALeaderKind kind)
+{
+    const bool isLeader = kind == XFALeaderKind::leader;
+    if (XFANodeImpl* bookend = getNode()->peekElement(XFATag::bookend))
+        return bookend->isPropertySpecified(isLeader ? XFATag::leader : XFATag::trailer);
+    XFANodeImpl* older = getNode()->peekElement(XFATag::break_);
+    return older
+        && older->isPropertySpecified(isLeader ? XFATag::bookendLeader : XFATag::bookendTrailer);
+}
+
+void XFAFlowLayout::insertLeader(
+    XFALayoutPageState& state, XFALeaderKind kind, XFALeaderOwner owner, bool isForced)
+{
+    const bool isLeader = kind == XFALeaderKind::leader;
+    if (isInsertingTrailer_ || (isLeader && isInsertingLeader_))
+        return;
+    bool& isInserting = isLeader ? isInsertingLeader_ : isInsertingTrailer_;
+    isInserting = true;
+    struct AtEnd {
+        bool& flag;
+        ~AtEnd() { flag = false; }
+    } const atEnd{isInserting};
+    if (const XFANode node = findLeader(kind, owner, false)) {
+        const Restricting plain(*this, noBreaks | noNestedFlow | noNestedTable | keepsSuspended);
+        placeLeader(state, kind, *node, isForced);
+    }
+    if (!isLeader && owner == XFALeaderOwner::overflow)
+        renewTrailerReservation();
+}
+
+void XFAFlowLayout::placeLeader(
+    XFALayoutPageState& state, XFALeaderKind, XFANodeImpl& node, bool isForced)
+{
+    layoutChildItem(state, node, isForced);
+}
+
+XFANode XFAFlowLayout::findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks)
+{
+    const bool isLeader = kind == XFALeaderKind::leader;
+    if (owner == XFALeaderOwner::pageBreak) {
+        const xqString reference = breakNode_
+            ? breakNode_->getText(isLeader ? XFATag::leader : XFATag::trailer)
+            : xqString();
+        return reference.isEmpty() ? nullptr
+                                   : getLayout().resolveLeader(reference, *getNode(), peeks);
+    }
+    auto& ofChild = isLeader ? childLeaders_ : childTrailers_;
+    if (owner == XFALeaderOwner::overflow && ofChild && childOverflowOwner_) {
+        const xqString reference = ofChild->next(peeks);
+        return reference.isEmpty()
+            ? nullptr
+            : getLayout().resolveLeader(reference, *childOverflowOwner_, peeks);
+    }
+    return XFABaseLayout::findLeader(kind, owner, peeks);
+}
+
+void XFAFlowLayout::insertBreakLeader(
+    XFALayoutPageState& state, XFANodeImpl& breakElement, XFALeaderKind kind)
+{
+    if (isRestricted(noBreaks)
+        || !breakElement.isPropertySpecified(
+            kind == XFALeaderKind::leader ? XFATag::leader : XFATag::trailer))
+        return;
+    breakNode_ = &breakElement;
+    insertLeader(state, kind, XFALeaderOwner::pageBreak, false);
+    breakNode_ = nullptr;
+}
+
+void XFAFlowLayout::beginChildOverflowScope(XFANodeImpl& child)
+{
+    if (child.getTag() != XFATag::subform && child.getTag() != XFATag::subformSet)
+        return;
+    XFALayoutReferences& references = getLayout().getReferences();
+    childLeaders_.reset();
+    childTrailers_.reset();
+    if (auto entries = references.getEntries(child, XFATag::leader))
+        childLeaders_.emplace(std::move(entries));
+    if (auto entries = references.getEntries(child, XFATag::trailer))
+        childTrailers_.emplace(std::move(entries));
+    if (!childLeaders_ && !childTrailers_)
+        return;
+    childOverflowOwner_ = &child;
+    if (childTrailers_)
+        renewTrailerReservation();
+}
+
+void XFAFlowLayout::endChildOverflowScope()
+{
+    childLeaders_.reset();
+    childTrailers_.reset();
+    if (std::exchange(childOverflowOwner_, nullptr))
+        renewTrailerReservation();
+}
+
+void XFAFlowLayout::renewTrailerReservation()
+{
+    const XFANode trailer = findLeader(XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+    if (!trailer) {
+        dropTrailerReservation();
+        return;
+    }
+    if (trailer == reservedTrailerNode_)
+        return;
+    reservedTrailerNode_ = trailer;
+    // Measured once for each of the template's.
+    XFANodeImpl* design = GetXFATemplateNode(*trailer);
+    const auto [known, isNew]
+        = getLayout().getReferences().sizes.try_emplace(design ? design : trailer.get());
+    if (isNew)
+        known->second = measureNode(*trailer);
+    reservedTrailer_ = known->second;
+}
+
+void XFAFlowLayout::dropTrailerReservation()
+{
+    reservedTrailer_.reset();
+    reservedTrailerNode_ = nullptr;
+}
+
+void XFAFlowLayout::breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node)
+{
+    if (getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout)
+        || (node && !isInsertingLeader() && !isInsertingTrailer()))
+        insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+    breakToOverflowTarget(state, getOverflowTarget());
+    state.hasPlaced = true;
+    startNewPiece(state, *this);
+    if (wantsOverflowLeader(node))
+        insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
+}
+
+// Not before itself, nor before what is kept with it.
+bool XFAFlowLayout::wantsOverflowLeader(XFANodeImpl* node)
+{
+    if (!node || isInsertingLeader() || isInsertingTrailer())
+        return false;
+    const XFANode leader = findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true);
+    if (!leader)
+        return true;
+    XFANodeImpl* design = GetXFATemplateNode(*leader);
+    const auto leads = [&](XFANodeImpl& content) {
+        XFANodeImpl* own = GetXFATemplateNode(content);
+        return own && design
+            && (own == design
+                || (design->getTag() == XFATag::subformSet && own->getParent() == design));
+    };
+    return !leads(*node)
+        && !(isChained(*node) && leads(*keepChain_.nodes().front()->getFormNode()));
+}
+
+XFALayoutReferences::Size XFAFlowLayout::measureNode(XFANodeImpl& node)
+{
+    XFALayoutReferences::Size size;
+    const auto read = [&](XFATag tag) { return GetXFABoxLength(node.getMeasurement(tag)); };
+    if (node.isKindOf(classDraw) || node.isKindOf(classField)) {
+        size = {read(XFATag::w), read(XFATag::h)};
+        auto& container = static_cast<XFAContainerImpl&>(node);
+        if (container.isWidthGrowable() || container.isHeightGrowable()) {
+            const XFABoxModel box = CreateXFABoxModel(node, getLayout().getLayoutEnv(), false);
+            if (container.isWidthGrowable())
+                size.width = box->getWidth();
+            if (container.isHeightGrowable())
+                size.height = box->getHeight();
+        }
+        return size;
+    }
+    if (node.getTag() != XFATag::area && node.getTag() != XFATag::subform
+        && node.getTag() != XFATag::exclGroup)
+        return size;
+    const bool hasWidth = node.isPropertySpecified(XFATag::w);
+    const bool hasHeight = node.isPropertySpecified(XFATag::h);
+    if (hasWidth)
+        size.width = read(XFATag::w);
+    if (hasHeight)
+        size.height = read(XFATag::h);
+    if (hasWidth && hasHeight)
+        return size;
+    for (XFANodeImpl* child : node.children()) {
+        if (!child->isContainer())
+            continue;
+        const XFALayoutReferences::Size own = measureNode(*child);
+        const auto placeOf = [&](XFATag tag) {
+            return child->isPropertySpecified(tag) ? GetXFABoxLength(child->getMeasurement(tag))
+                                                   : xqMeasurement();
+        };
+        if (!hasWidth)
+            size.width = std::max(size.width, placeOf(XFATag::x) + own.width);
+        if (!hasHeight)
+            size.height = std::max(size.height, placeOf(XFATag::y) + own.height);
+    }
+    return size;
+}

@@ -1,0 +1,16 @@
+#include "forms/xfa/layout/flow/keep_chain.h"
+
+void XFAKeepChain::append(const XFALayoutNode& node, bool isHidden)
+{
+    nodes_.push_back(node);
+    formNodes_[node->getFormNode().get()] = node.get();
+    if (!isHidden)
+        height_ += node->getHeight();
+}
+
+void XFAKeepChain::clear()
+{
+    nodes_.clear();
+    formNodes_.clear();
+    height_ = {};
+}
