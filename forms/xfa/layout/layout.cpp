@@ -1,6 +1,6 @@
 #include "forms/xfa/layout/layout.h"
 
-#include "forms/xfa/layout/nodes/hit_test.h"
+#include "forms/xfa/layout/nodes/hits.h"
 #include "forms/xfa/template/containers/page_area.h"
 
 #include <algorithm>

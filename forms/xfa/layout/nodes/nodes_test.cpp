@@ -1,7 +1,7 @@
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/layout/nodes/form_layout_node.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
-#include "forms/xfa/layout/nodes/hit_test.h"
+#include "forms/xfa/layout/nodes/hits.h"
 #include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
 
 #include "forms/xfa/template/testing.h"

@@ -1,4 +1,4 @@
-#include "forms/xfa/layout/nodes/hit_test.h"
+#include "forms/xfa/layout/nodes/hits.h"
 
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
 
