@@ -39,7 +39,6 @@ public:
     virtual void drawGlyphRuns(const xqGfxClusterList&, bool) { }
     virtual void beginNestedStream(const xqGfxStyle&) { }
     virtual void endNestedStream(const xqGfxStyle&) { }
-    virtual xqMeasureRect getRect() { return {}; }
 
 private:
     xqRef<XFAModelImpl> model_;

@@ -1,7 +1,6 @@
 #include "forms/xfa/layout/nodes/layout_node.h"
 
 #include "forms/xfa/dom/model/model.h"
-#include "forms/xfa/layout/lengths.h"
 
 #include <algorithm>
 
@@ -18,6 +17,12 @@ bool isLaidOutAs(const XFANodeImpl& formNode, std::initializer_list<XFALayoutStr
 xqMeasureRect placed(xqMeasureRect rect, bool inParent, const xqMeasurePoint& position)
 {
     return inParent ? OffsetRect(rect, position) : rect;
+}
+
+xqMeasurement readLength(XFANodeImpl& formNode, XFATag tag)
+{
+    return formNode.isPropertySpecified(tag) ? GetXFABoxLength(formNode.getMeasurement(tag))
+                                             : xqMeasurement();
 }
 
 // Which point of an upright object stands where the form says, in halves of its width and height.
@@ -113,8 +118,8 @@ xqMeasurePoint XFALayoutNodeImpl::getAbsolutePosition() const
 void XFALayoutNodeImpl::placeByAnchor()
 {
     const Anchor anchor = Anchor::of(*formNode_).turned(box_ ? box_->getRotation() : 0);
-    setPosition({ReadXFALength(*formNode_, XFATag::x) - getWidth() * anchor.x / 2,
-        ReadXFALength(*formNode_, XFATag::y) - getHeight() * anchor.y / 2});
+    setPosition({readLength(*formNode_, XFATag::x) - getWidth() * anchor.x / 2,
+        readLength(*formNode_, XFATag::y) - getHeight() * anchor.y / 2});
 }
 
 xqMeasureRect XFALayoutNodeImpl::getNominalExtent(bool inParent) const

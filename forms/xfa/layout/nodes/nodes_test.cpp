@@ -61,6 +61,36 @@ const char* const fieldOnPage
 
 }
 
+TEST_F(LayoutNodes, AnAnchorIsAPointOfTheTurnedObject)
+{
+    // Of a draw of 20 by 10 points that stands at 100,100.
+    const auto place = [](const std::string& anchor, int degrees) {
+        const Design design("<draw name='d' x='100pt' y='100pt' w='20pt' h='10pt' anchorType='"
+            + anchor + "' rotate='" + std::to_string(degrees) + "'/>");
+        const XFALayoutNode node = makeRef<XFALayoutNodeImpl>(design.at("d"));
+        const XFABoxModel box = new XFABoxModelLayoutImpl;
+        box->layout(design.at("d"));
+        node->setBoxModel(box);
+        node->placeByAnchor();
+        return std::pair(node->getX().getValue() / 1000, node->getY().getValue() / 1000);
+    };
+    struct Case {
+        const char* anchor;
+        std::array<std::pair<int, int>, 5> places; // turned by 0, 90, 180, 270 and 45 degrees
+    };
+    for (const auto& [anchor, places] : std::initializer_list<Case>{
+             {"topLeft", {{{100, 100}, {100, 80}, {80, 90}, {90, 100}, {100, 100}}}},
+             {"topCenter", {{{90, 100}, {100, 90}, {90, 90}, {90, 90}, {100, 100}}}},
+             {"middleLeft", {{{100, 95}, {95, 80}, {80, 95}, {95, 100}, {100, 100}}}},
+             {"middleCenter", {{{90, 95}, {95, 90}, {90, 95}, {95, 90}, {90, 95}}}},
+             {"bottomRight", {{{80, 90}, {90, 100}, {100, 100}, {100, 80}, {100, 100}}}},
+         })
+        for (int turn = 0; turn < 5; ++turn)
+            EXPECT_EQ(place(anchor, turn == 4 ? 45 : turn * 90),
+                (std::pair<std::int64_t, std::int64_t>(places[turn])))
+                << anchor << ' ' << turn;
+}
+
 TEST_F(LayoutNodes, OnlyTheFirstPieceHearsOfAChange)
 {
     const Design design(fieldOnPage);

@@ -162,6 +162,13 @@ bool Node::isLayoutInstantiated() const
     return getFormNode()->getTag() == XFATag::subform && instance && instance->isMadeByLayout;
 }
 
+bool Node::isWithin(const XFANodeImpl* formNode, XFATag tag)
+{
+    while (formNode && formNode->getTag() != tag)
+        formNode = formNode->getParent();
+    return formNode;
+}
+
 void Node::peerNotify(
     xqPeerImpl& source, std::uint32_t event, const xqString& argument, xqObjImpl* object)
 {

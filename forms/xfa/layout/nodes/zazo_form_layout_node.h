@@ -100,6 +100,8 @@ public:
     void setBoxModel(XFABoxModel box) override;
 
     bool isLayoutInstantiated() const; // a leader or trailer
+    // Whether a node of the form has that tag, or lies in one that has. Null doesn't.
+    static bool isWithin(const XFANodeImpl* formNode, XFATag tag);
     void peerNotify(xqPeerImpl& source, std::uint32_t event, const xqString& argument,
         xqObjImpl* object) override;
 

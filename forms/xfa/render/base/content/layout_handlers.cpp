@@ -70,11 +70,6 @@ void PAStaticTextHandler::endNestedStream(const xqGfxStyle&)
     driver_.clearLabelText();
 }
 
-xqMeasureRect PAStaticTextHandler::getRect()
-{
-    return driver_.getPageRect();
-}
-
 void PAFieldTextHandler::drawText(const xqMeasurePoint& position, const xqString& text,
     const xqFontInstance& font, const XFAFontAppearance& look)
 {

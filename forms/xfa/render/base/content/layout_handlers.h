@@ -30,7 +30,6 @@ public:
     void setSourceText(std::u32string_view text) override;
     void beginNestedStream(const xqGfxStyle& style) override;
     void endNestedStream(const xqGfxStyle& style) override;
-    xqMeasureRect getRect() override; // of the page
 
 protected:
     DeviceDriver& driver_;
