@@ -17,6 +17,7 @@
 #include "forms/ui/dialogs/properties/submit_dialog.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/web/web_urls.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
@@ -147,6 +148,10 @@ void ImportDataPerform(void*, PDAction action, ViewDoc view)
         const CosObj specification = GetActionFileSpec(action);
         const CAS::Text name = GetFileSpecNameText(specification, false, false);
         CAS::Path path = findDataFile(document, specification, name);
+        // What it holds is then before the form's scripts, which may send it anywhere.
+        if (path.hasPath()
+            && !MayReadFile(document, path.getNameAsText(CAS::PathName::deviceIndependentText)))
+            return;
         if (!path.hasPath()
             && CAVAlertEx{view}.runWithMessageId(
                    CAVAlert::warning, AlertRecord::yesNo, IDS_ERROR_FDF_NF, name.handle())

@@ -34,6 +34,14 @@ bool MayGoOnToURL(PDDoc document, const CAS::Text& url)
     return mayReach(document, url, false);
 }
 
+bool MayReadFile(PDDoc document, const CAS::Text& path)
+{
+    constexpr std::int32_t toReadFile = 2;
+    CAS::Cab parameters = CAS::Cab::create();
+    parameters.putText("URL", path);
+    return PeluViewUserInterface.openURLWithParams(document, toReadFile, parameters.handle());
+}
+
 bool RequestURLAccess(PDDoc document, const CAS::Text& url, bool hasScripts,
     void (*allowedLater)(PDDoc), const CAS::Text& destination)
 {

@@ -15,6 +15,9 @@ bool AreURLsAccessAllowed(
 // time.
 bool MayGoOnToURL(PDDoc document, const CAS::Text& url);
 
+// Whether it may read that file of the person's.
+bool MayReadFile(PDDoc document, const CAS::Text& path);
+
 // Whether it may take data from there now; an empty address needs no leave. After false the host
 // may still call the routine, a callback or null, when the person allows it later. With a
 // destination the question is not the document's.

@@ -365,8 +365,9 @@ class Submitting(unittest.TestCase):
 
     def test_import_data_action(self):
         os.mkfifo(self.folder / "pipe")
-        self.press("/S /ImportData /F (pipe)", replies=(), status=1)
-        self.assertIn("Lima", self.press("/S /ImportData /F (answer.fdf)", replies=()))
+        self.press("/S /ImportData /F (pipe)", status=1)
+        self.press("/S /ImportData /F (answer.fdf)", replies=(), status=1, says="wants to read the file")
+        self.assertIn("Lima", self.press("/S /ImportData /F (answer.fdf)"))
         self.assertNotIn("Lima", self.press("/S /ImportData /F (lost.fdf)", replies=(), says='"lost.fdf"'))
         self.assertIn("Lima", self.press("/S /ImportData /F (lost.fdf)", replies=("Yes", self.folder / "answer.fdf")))
 
