@@ -2,18 +2,57 @@
 
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
+#include "pellumo/net/addresses.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/terminal.h"
 
 #include <algorithm>
-#include <iostream>
+#include <optional>
+#include <string_view>
 #include <strings.h>
+#include <vector>
 
 namespace pellumo {
 namespace {
 
+// Those for one question alone: "Allow https://example.org".
+std::vector<std::string>& answersAboutOne()
+{
+    static std::vector<std::string> waiting;
+    return waiting;
+}
+
+bool isAboutOne(const std::string& answer)
+{
+    for (const std::string_view button : {"Allow ", "Block "})
+        if (strncasecmp(answer.c_str(), button.data(), button.size()) == 0) {
+            const std::string subject = answer.substr(button.size());
+            return subject.starts_with('/')
+                || (subject.find(' ') == subject.npos && net::hasScheme(subject));
+        }
+    return false;
+}
+
+std::optional<ui::AlertAnswer> takeAnswerAbout(const ui::Alert& alert)
+{
+    for (std::size_t i = 0; i < alert.buttons.size() && !alert.subject.empty(); ++i) {
+        const std::string& label = alert.buttons[i];
+        const auto found = std::ranges::find_if(answersAboutOne(), [&](const std::string& each) {
+            return strncasecmp(each.c_str(), label.c_str(), label.size()) == 0
+                && each.substr(label.size()) == ' ' + alert.subject;
+        });
+        if (found == answersAboutOne().end())
+            continue;
+        answersAboutOne().erase(found);
+        ui::tellPerson(alert.message);
+        return ui::AlertAnswer{static_cast<std::int32_t>(i) + 1, alert.checked};
+    }
+    return std::nullopt;
+}
+
 std::string takeAnswer(const std::string& question)
 {
-    std::cerr << "pellumo: " << question << '\n';
+    ui::tellPerson(question);
     std::string answer = std::move(answers().front());
     answers().pop_front();
     return answer;
@@ -27,11 +66,21 @@ std::deque<std::string>& answers()
     return waiting;
 }
 
+void lineUpAnswer(const std::string& answer)
+{
+    if (isAboutOne(answer))
+        answersAboutOne().push_back(answer);
+    else
+        answers().push_back(answer);
+}
+
 // A note with one button is no question.
 void listenForQuestions()
 {
     ui::Person& person = ui::person();
     person.answerAlert = [usual = person.answerAlert](const ui::Alert& alert) {
+        if (const auto answer = takeAnswerAbout(alert))
+            return *answer;
         if (answers().empty() || alert.buttons.size() < 2)
             return usual(alert);
         const std::string label = takeAnswer(alert.message);

@@ -8,6 +8,7 @@
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
 #include "pellumo/ui/preferences.h"
+#include "pellumo/ui/terminal.h"
 #include "system/bundle.h"
 #include "system/memory_limit.h"
 
@@ -162,7 +163,7 @@ int main(int count, char** arguments)
         std::cerr << "run: " << error.what() << "\n\n" << usage();
         return 2;
     } catch (const Refusal& refusal) {
-        std::cerr << "run: " << refusal.what() << '\n';
+        std::cerr << "run: " << ui::escapeControls(refusal.what()) << '\n';
         status = 1;
     } catch (const std::bad_alloc&) {
         std::cerr << "run: " << messageOf(errOutOfMemory) << '\n';

@@ -1,6 +1,7 @@
 #include "pellumo/app/refusal.h"
 
 #include "pellumo/support/support.h"
+#include "pellumo/ui/terminal.h"
 
 #include <cstdio>
 
@@ -38,7 +39,7 @@ std::string onOneLine(const std::string& text)
         default:
             line += c;
         }
-    return line;
+    return ui::escapeControls(line);
 }
 
 }

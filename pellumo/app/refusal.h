@@ -13,7 +13,7 @@ struct Refusal : std::runtime_error {
 
 std::string messageOf(std::int32_t hostError);
 std::string inQuotes(const std::string& text);
-// With line ends, tabs and backslashes escaped.
+// With line ends, tabs, backslashes and control characters escaped.
 std::string onOneLine(const std::string& text);
 
 }

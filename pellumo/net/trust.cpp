@@ -70,7 +70,8 @@ bool askPerson(const Wish& wish, std::string place)
             + (wish.remark.empty() ? "" : wish.remark + " ") + "Do you allow that?",
         .icon = warningIcon,
         .buttons = {"Allow", "Block"},
-        .purpose = isSentAlready ? ui::Alert::other : ui::Alert::asksLeave};
+        .purpose = isSentAlready ? ui::Alert::other : ui::Alert::asksLeave,
+        .subject = place};
     return ui::person().answerAlert(question).button == 1;
 }
 

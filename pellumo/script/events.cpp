@@ -4,10 +4,10 @@
 #include "pellumo/script/engine.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 // While a script runs for an event, `event` is in its global scope. Events nest: what a script does
@@ -333,8 +333,7 @@ const std::string& consoleScript()
 
 std::function<void(const std::string&)>& consoleOutput()
 {
-    static auto& output = *new std::function<void(const std::string&)>{
-        [](const std::string& line) { std::fprintf(stderr, "pellumo: %s\n", line.c_str()); }};
+    static auto& output = *new std::function<void(const std::string&)>{ui::tellPerson};
     return output;
 }
 

@@ -1,9 +1,8 @@
 #include "pellumo/support/support.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
-
-#include <cstdio>
 
 namespace pellumo::ui {
 namespace {
@@ -22,11 +21,11 @@ std::string labelOf(const AlertRecord::Control& control, const char* fallback)
 
 Person::Person()
     : answerAlert([](const Alert& alert) {
-        std::fprintf(stderr, "pellumo: %s\n", alert.message.c_str());
+        tellPerson(alert.message);
         return AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
     })
     , answerQuestion([](const Question& question) {
-        std::fprintf(stderr, "pellumo: %s\n", question.message.c_str());
+        tellPerson(question.message);
         return std::optional<std::string>{};
     })
     , chooseFiles([](const FileDialog&) { return std::vector<std::string>{}; })

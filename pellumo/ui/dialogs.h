@@ -23,6 +23,7 @@ struct Alert {
     bool checked = false;
     // A script says what it likes. Leave is given with the first button.
     enum Purpose { other, ofScript, asksLeave } purpose = other;
+    std::string subject = {}; // of a question about leave: the server, address or file
 };
 
 struct AlertAnswer {

@@ -1,13 +1,12 @@
 #include "pellumo/ui/faults.h"
 
-#include <cstdio>
+#include "pellumo/ui/terminal.h"
 
 namespace pellumo::ui {
 
 std::function<void(const std::string&)>& faultListener()
 {
-    static std::function<void(const std::string&)> listener
-        = [](const std::string& fault) { std::fprintf(stderr, "pellumo: %s\n", fault.c_str()); };
+    static std::function<void(const std::string&)> listener = tellPerson;
     return listener;
 }
 

@@ -6,6 +6,7 @@
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/script/console.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/view/view.h"
 
 #include <ostream>
@@ -15,7 +16,7 @@ namespace {
 
 void answer(FormUser&, Arguments arguments)
 {
-    answers().push_back(arguments[0]);
+    lineUpAnswer(arguments[0]);
 }
 
 void show(FormUser& user, Arguments arguments)
@@ -41,7 +42,7 @@ void runScript(FormUser& user, Arguments arguments)
     if (outcome.hasThrown)
         throw Refusal{"script: " + onOneLine(outcome.text)};
     if (!outcome.isUndefined)
-        user.output() << outcome.text << '\n';
+        user.output() << ui::escapeControls(outcome.text) << '\n';
 }
 
 constexpr Word scriptsTable[] = {

@@ -73,4 +73,9 @@ refuse 'too long' script 'getField("name").setAction("Validate", "for (;;) try {
 refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
 [ -z "$(find "$work" -name '.pellumo-*')" ] || fail "a part of a file was left behind"
 
+# Nothing that a form says steers the terminal or passes for a line of the program's own.
+expect 0 '^a\\x1B\[2Kb\\x9B$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo: Allow?"); "a\u001b[2Kb\u009b"'
+printf 'pellumo: Hi\\x1B[2K\n    pellumo: Allow?\n' | cmp -s - "$work/err" || fail 'an alert steers the terminal'
+expect 0 '^name	text	a\\x1Bb$' "$sample" script 'getField("name").value = "a\u001bb"' fields
+
 finish

@@ -151,6 +151,14 @@ class Submitting(unittest.TestCase):
         self.assertEqual(self.server.requests, [])
         self.assertFalse((self.folder / "written").exists())
 
+    def test_an_answer_about_one_server_or_file_is_for_that_question_alone(self):
+        allow = "Allow " + self.server.url
+        asks_first = f"/S /ImportData /F (answer.fdf) /Next <<{submit_to(self.server.url + '/file/thanks.txt')}>>"
+        self.assertNotIn("Lima", self.press(asks_first, replies=(allow,), status=1))
+        self.assertIn("Lima", self.press(asks_first, replies=(allow, f"Allow {self.folder}/answer.fdf")))
+        self.send("/file/thanks.txt", replies=("Block " + self.server.url, "Allow"), status=1)
+        self.send("/file/thanks.txt", replies=(allow + "0",), status=1)
+
     def test_relative_address_is_asked_about_as_what_it_leads_to(self):
         self.press(submit_to("thanks.txt"), catalog=f"/URI <</Base ({self.server.url}/file/)>>",
                    says="wants to reach " + self.server.url + ".")

@@ -1,0 +1,49 @@
+#include "pellumo/ui/terminal.h"
+
+#include <cstdio>
+
+namespace pellumo::ui {
+namespace {
+
+// Of the control character that the text begins with, in bytes; else 0.
+std::size_t controlLength(std::string_view text)
+{
+    const auto first = static_cast<unsigned char>(text[0]);
+    if (first < ' ' || first == 0x7F)
+        return 1;
+    const auto second = static_cast<unsigned char>(text.size() > 1 ? text[1] : 0);
+    return first == 0xC2 && second >= 0x80 && second < 0xA0 ? 2 : 0; // U+0080 to U+009F
+}
+
+}
+
+std::string escapeControls(std::string_view text)
+{
+    std::string shown;
+    while (!text.empty()) {
+        std::size_t length = text.starts_with("\r\n") ? 2 : controlLength(text);
+        if (text[0] == '\r' || text[0] == '\n') {
+            shown += '\n';
+        } else if (length && text[0] != '\t') {
+            char escape[8];
+            std::snprintf(
+                escape, sizeof escape, "\\x%02X", static_cast<unsigned char>(text[length - 1]));
+            shown += escape;
+        } else {
+            length = 1;
+            shown += text[0];
+        }
+        text.remove_prefix(length);
+    }
+    return shown;
+}
+
+void tellPerson(const std::string& text)
+{
+    std::string lines;
+    for (const char c : escapeControls(text))
+        lines += c == '\n' ? "\n    " : std::string{c};
+    std::fprintf(stderr, "pellumo: %s\n", lines.c_str());
+}
+
+}
