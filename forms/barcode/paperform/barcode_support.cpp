@@ -1,7 +1,7 @@
 #include "forms/barcode/paperform/barcode_support.h"
 
-#include "forms/barcode/plugins/host_env.h"
-#include "forms/barcode/plugins/symbol_encoder.h"
+#include "forms/engine/barcodes/encoders/host_env.h"
+#include "forms/engine/barcodes/encoders/symbol_encoder.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/engine/engine_ready.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/appearance/text/text_edit_attrs.h"
-#include "forms/barcode/plugins/gen_param_set.h"
+#include "forms/engine/barcodes/encoders/gen_param_set.h"
 
 #include <cstddef>
 #include <vector>

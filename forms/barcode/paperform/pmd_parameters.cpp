@@ -1,5 +1,5 @@
 #include "forms/barcode/paperform/pmd_barcode.h"
-#include "forms/barcode/plugins/symbol_encoder.h"
+#include "forms/engine/barcodes/encoders/symbol_encoder.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"

@@ -1,7 +1,7 @@
 #include "forms/fields/barcode/barcode_field.h"
 
 #include "forms/appearance/inherited_entries.h"
-#include "forms/barcode/paperform/data_preparation.h"
+#include "forms/engine/barcodes/encoders/data_preparation.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/values/stream_data.h"

@@ -1,8 +1,8 @@
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/fields/testing.h"
 
-#include "forms/barcode/paperform/data_preparation.h"
 #include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/engine/barcodes/encoders/data_preparation.h"
 #include "forms/fields/support/host_refs.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/barcode/paperform/pmd_barcode.h"
-#include "forms/barcode/plugins/symbol_encoder.h"
+#include "forms/engine/barcodes/encoders/symbol_encoder.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/barcode/paperform/pmd_barcode.h"
-#include "forms/barcode/plugins/gen_param_set.h"
+#include "forms/engine/barcodes/encoders/gen_param_set.h"
 #include "forms/engine/base/xq_string.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
