@@ -10,8 +10,11 @@
 #include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
 
+#include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -84,7 +87,26 @@ private:
     std::map<std::string, std::u16string> textByCode_;
 };
 
-void collect(CosObj form, int depth, std::set<CosObj>& seen, std::vector<std::u16string>& texts)
+// The last operands of a matrix, while content is read.
+class MatrixOperands {
+public:
+    void push(const Token& token)
+    {
+        std::rotate(numbers_.begin(), numbers_.begin() + 1, numbers_.end());
+        numbers_.back() = support::stringToFixed(std::string{token.text}.c_str());
+    }
+    FixedMatrix matrix() const
+    {
+        const auto& [a, b, c, d, h, v] = numbers_;
+        return {a, b, c, d, h, v};
+    }
+
+private:
+    std::array<Fixed, 6> numbers_{};
+};
+
+void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>& seen,
+    std::vector<ShownText>& texts)
 {
     constexpr int deepest = 16;
     if (depth > deepest || !seen.insert(form).second)
@@ -93,13 +115,25 @@ void collect(CosObj form, int depth, std::set<CosObj>& seen, std::vector<std::u1
     const CosObj resources = entryOf(form, "Resources"_atom);
     std::optional<TextDecoder> font;
     Atom name = Atom::none; // the last operand that is one
+    MatrixOperands operands;
+    std::vector<FixedMatrix> places{place}; // the last one holds
     std::u16string text;
     cos::Lexer lexer{content};
     for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next()) {
         if (token.kind == Token::Kind::name)
             name = findAtom(cos::decodeName(token.text));
-        else if (token.isKeyword("Do"))
-            collect(entryOf(entryOf(resources, "XObject"_atom), name), depth + 1, seen, texts);
+        else if (token.kind == Token::Kind::integer || token.kind == Token::Kind::real)
+            operands.push(token);
+        else if (token.isKeyword("q"))
+            places.push_back(places.back());
+        else if (token.isKeyword("Q") && places.size() > 1)
+            places.pop_back();
+        else if (token.isKeyword("cm")) {
+            const FixedMatrix moved = operands.matrix();
+            support::concatMatrix(&places.back(), &places.back(), &moved);
+        } else if (token.isKeyword("Do"))
+            collect(entryOf(entryOf(resources, "XObject"_atom), name), places.back(), depth + 1,
+                seen, texts);
         else if (token.isKeyword("Tf"))
             font.emplace(entryOf(entryOf(resources, "Font"_atom), name));
         else if (font && token.kind == Token::Kind::string)
@@ -107,17 +141,20 @@ void collect(CosObj form, int depth, std::set<CosObj>& seen, std::vector<std::u1
         else if (font && token.kind == Token::Kind::hexString)
             text += font->decode(cos::decodeHexString(token.text));
     }
-    if (!text.empty())
-        texts.push_back(std::move(text));
+    if (text.empty())
+        return;
+    FixedRect box = model::rectOr(entryOf(form, "BBox"_atom), {});
+    support::transformRect(&box, &place, &box);
+    texts.push_back({std::move(text), box});
 }
 
 }
 
-std::vector<std::u16string> textsShownBy(CosObj form)
+std::vector<ShownText> textsShownBy(CosObj form)
 {
-    std::vector<std::u16string> texts;
+    std::vector<ShownText> texts;
     std::set<CosObj> seen;
-    collect(form, 0, seen, texts);
+    collect(form, {}, 0, seen, texts);
     return texts;
 }
 

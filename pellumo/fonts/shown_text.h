@@ -7,8 +7,13 @@
 
 namespace pellumo::fonts {
 
+struct ShownText {
+    std::u16string text; // a code that its font does not explain is U+FFFD
+    FixedRect box; // of the form XObject that shows it, where the outermost one has it
+};
+
 // What can be read off a form XObject: a text for it and for each that it draws, where they show
-// any, in the order of drawing. A code that its font does not explain is U+FFFD.
-std::vector<std::u16string> textsShownBy(CosObj form);
+// any, in the order of drawing.
+std::vector<ShownText> textsShownBy(CosObj form);
 
 }

@@ -2,12 +2,11 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/script_watch.h"
+#include "pellumo/app/shown_list.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
-#include "pellumo/fonts/shown_text.h"
-#include "pellumo/text/encodings.h"
-#include "pellumo/ui/utf8.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
@@ -59,30 +58,51 @@ void type(FormUser& user, Arguments arguments)
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
 }
 
-const graphics::DrawCall* lastAppearance(PageView pageView)
+bool isMiddleWithin(const DeviceRect& rect, const DeviceRect& other)
+{
+    const std::int32_t x = (rect.left + rect.right) / 2, y = (rect.top + rect.bottom) / 2;
+    return x >= other.left && x <= other.right && y >= other.top && y <= other.bottom;
+}
+
+// The one that lies over the others, there or anywhere. Scroll bars throw theirs away once they are
+// drawn.
+const graphics::DrawCall* lastAppearance(PageView pageView, const DeviceRect* place = nullptr)
 {
     view::invalidateRect(pageView, nullptr);
     view::drawNow(pageView);
     const graphics::DrawList& drawn = view::drawnOn(pageView);
-    const auto last = std::ranges::find(
-        drawn.rbegin(), drawn.rend(), graphics::DrawKind::appearance, &graphics::DrawCall::kind);
+    const auto last = std::find_if(drawn.rbegin(), drawn.rend(), [&](const auto& call) {
+        return call.kind == graphics::DrawKind::appearance
+            && cos::getObjectType(call.object) == CosKind::stream
+            && (!place || isMiddleWithin(call.rect, *place));
+    });
     return last == drawn.rend() ? nullptr : &*last;
 }
 
-// A list is what has come to lie over all else, beside the widget.
-void printList(FormUser& user, PageView pageView, const DeviceRect& widget, CosObj before)
-{
-    const graphics::DrawCall* list = lastAppearance(pageView);
-    if (!list || list->object == before)
-        return;
-    const DeviceRect& rect = list->rect;
-    const std::int32_t x = (rect.left + rect.right) / 2, y = (rect.top + rect.bottom) / 2;
-    if (x >= widget.left && x <= widget.right && y >= widget.top && y <= widget.bottom)
-        return;
-    constexpr std::int32_t utf8 = 2;
-    for (const std::u16string& row : fonts::textsShownBy(list->object))
-        user.output() << onOneLine(encodeUnicode(row, utf8)) << '\n';
-}
+// What drops down from a widget: it has come to lie over all else, and beside the widget.
+class DropDown {
+public:
+    DropDown(PageView pageView, PDAnnot widget)
+        : pageView_{pageView}
+        , widget_{view::getAnnotRect(pageView, widget)}
+    {
+        const graphics::DrawCall* before = lastAppearance(pageView);
+        before_ = before ? before->object : nullptr;
+    }
+
+    // Null while there is none.
+    const graphics::DrawCall* operator()() const
+    {
+        const graphics::DrawCall* list = lastAppearance(pageView_);
+        return list && list->object != before_ && !isMiddleWithin(list->rect, widget_) ? list
+                                                                                       : nullptr;
+    }
+
+private:
+    PageView pageView_;
+    DeviceRect widget_;
+    CosObj before_;
+};
 
 void suggest(FormUser& user, Arguments arguments)
 {
@@ -94,12 +114,16 @@ void suggest(FormUser& user, Arguments arguments)
     PDAnnot widget = firstWidget(user.document(), field, name);
     startTyping(user, widget, name);
     const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
-    const DeviceRect rect = view::getAnnotRect(pageView, widget);
-    const graphics::DrawCall* before = lastAppearance(pageView);
-    const CosObj topmost = before ? before->object : nullptr;
+    const DropDown entries{pageView, widget};
     const std::u16string nothing{deleteKey, downKey};
     view::typeText(pageView, arguments[1].empty() ? nothing : toKeys(arguments[1]));
-    printList(user, pageView, rect, topmost);
+    std::vector<std::string> printed; // pages overlap
+    lookThroughList(pageView, entries, [&](const ShownList& list) {
+        for (const ShownList::Row& row : list.rows)
+            if (std::ranges::count(printed, row.text) == 0)
+                user.output() << onOneLine(printed.emplace_back(row.text)) << '\n';
+        return false;
+    });
     view::pressKey(pageView, escapeKey);
     user.leaveField();
     requireScriptsWentWell();
@@ -146,6 +170,23 @@ void press(FormUser& user, Arguments arguments)
         throw Refusal{inQuotes(target) + " did not change"};
 }
 
+// False when no row shows that text, as with letters that stand in another order than they are
+// read. The keys get everywhere, but scripts hear of each row on the way.
+bool clickRow(PageView pageView, const std::function<const graphics::DrawCall*()>& draw,
+    const std::string& text, std::int16_t modifiers = 0)
+{
+    std::optional<DevicePoint> place;
+    lookThroughList(pageView, draw, [&](const ShownList& list) {
+        const auto row = std::ranges::find(list.rows, text, &ShownList::Row::text);
+        if (row != list.rows.end())
+            place = row->middle;
+        return place.has_value();
+    });
+    if (place)
+        view::click(pageView, place->x, place->y, modifiers);
+    return place.has_value();
+}
+
 void pick(FormUser& user, Arguments arguments, bool beside)
 {
     user.leaveLayout();
@@ -169,21 +210,31 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     PDAnnot widget = firstWidget(user.document(), field, name);
     if (type == FieldType::dropDown) {
         user.clickOn(widget);
+        const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
+        const DropDown items{pageView, widget};
         view::pressKey(pageView, downKey); // opens the list
-        pressKeys(pageView, upKey, options.size());
-        pressKeys(pageView, downKey, row);
-        view::pressKey(pageView, returnKey);
+        if (!clickRow(pageView, items, item)) {
+            pressKeys(pageView, upKey, options.size());
+            pressKeys(pageView, downKey, row);
+            view::pressKey(pageView, returnKey);
+        }
     } else {
+        view::scrollAnnotIntoView(pageView, widget);
         // A click would choose the item under the pointer; Tab chooses none.
         FocusRecord request;
         request.origin = FocusRecord::tab;
         if (!view::setFocusAnnot(pageView, widget, &request))
             throw Refusal{inQuotes(name) + " does not take the focus"};
-        const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
-        view::pressKey(pageView, homeKey, keys);
-        pressKeys(pageView, downKey, row, keys);
-        if (beside)
-            view::pressKey(pageView, spaceKey, keys);
+        const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
+        const DeviceRect place = view::getAnnotRect(pageView, widget);
+        const auto items = [&] { return lastAppearance(pageView, &place); };
+        if (!clickRow(pageView, items, item, beside ? std::int16_t{commandKey} : std::int16_t{0})) {
+            const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
+            view::pressKey(pageView, homeKey, keys);
+            pressKeys(pageView, downKey, row, keys);
+            if (beside)
+                view::pressKey(pageView, spaceKey, keys);
+        }
     }
     user.leaveField();
 

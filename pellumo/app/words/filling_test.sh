@@ -15,6 +15,21 @@ printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/l
     | "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'commands from standard input'
 holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
 
+# An item is scrolled to and clicked, so that scripts hear of that one alone.
+for turn in 0 90; do
+    qpdf resources/letter.pdf --rotate=$turn "$work/turned.pdf"
+    expect 0 '^heard	text	Row 13, Row 23, Row 39, $' "$work/turned.pdf" draw ComboBox town 1 300,400 \
+        draw ListBox one 1 200,200 draw ListBox many 1 400,200 draw Tx heard 1 400,100 script '
+        for (const name of ["town", "one", "many"]) {
+            getField(name).setItems([...Array(40).keys()].map(row => "Row " + row));
+            getField(name).setAction("Keystroke",
+                "if (!event.willCommit) getField(\"heard\").value += event.change + \", \"");
+        }
+        getField("many").multipleSelection = true;
+        getField("heard").value = ""' \
+        choose town 'Row 13' choose one 'Row 23' choose many 'Row 39' fields
+done
+
 # Forms that other programs made.
 expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member \
     press size:S choose month May add days Tuesday save "$work/libreoffice.pdf" fields

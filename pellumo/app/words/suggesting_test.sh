@@ -24,6 +24,8 @@ offers Ja $'Jane Doe\nJan'
 offers Ł 'Łucja Żak'
 offers X ''
 expect 0 '^Łucja Żak$' "$forms/libreoffice.pdf" suggest surname ''
+for name in Kim Kit Kai Kay Ken Kat Koa Kyle Kurt; do learn "$name Roe"; done
+offers K "$(printf '%s\n' Krämer {Kurt,Kyle,Koa,Kat,Ken,Kay,Kai,Kit,Kim}' Roe')" # more than are in view
 ! grep -q -e 555 -e Jack "$(kept)" || fail 'the file has what it must not'
 [ "$(stat -c %a "$(kept)")" = 600 ] || fail 'others can read the entries'
 
