@@ -173,7 +173,7 @@ TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
         void willAddInstance() override { heard += "a"; }
         void willRemoveInstance(XFANodeImpl&) override { heard += "r"; }
         void willMoveInstance(XFANodeImpl&) override { heard += "m"; }
-        void didAddInstance(XFANodeImpl&) override { heard += "A"; }
+        void didAddInstance(XFANodeImpl* row) override { heard += row ? "A" : "-"; }
         void didRemoveInstance(XFANodeImpl&) override { heard += "R"; }
         void didMoveInstance(XFANodeImpl&) override { heard += "M"; }
     } layout;

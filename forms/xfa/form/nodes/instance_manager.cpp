@@ -1,5 +1,6 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/closings.h"
@@ -261,12 +262,18 @@ XFANode XFAFormInstanceManagerImpl::addInstanceAt(std::size_t index, bool merges
         ThrowXFAError(29318, {template_->getName().view()});
     const XFAFormModel form = &XFAFormModelImpl::require(*this);
     const XFAFormMerge::Operation operation(form->merge());
-    if (listener_)
-        listener_->willAddInstance();
-    const XFANode instance = form->merge().addRow(*this, findNodeAfter(getCount()), merges);
-    instance->makeNonDefault();
-    if (listener_)
-        listener_->didAddInstance(*instance);
+    XFANode instance;
+    {
+        if (listener_)
+            listener_->willAddInstance();
+        const AtEnd told([&] {
+            if (listener_)
+                listener_->didAddInstance(instance.get());
+        });
+        const XFANode row = form->merge().addRow(*this, findNodeAfter(getCount()), merges);
+        row->makeNonDefault();
+        instance = row;
+    }
     orderUsers(getCount() - 1);
     if (index + 1 < getCount())
         move(getCount() - 1, index);
@@ -299,16 +306,20 @@ void XFAFormInstanceManagerImpl::takeOut(std::size_t index)
 {
     const XFAFormModel form = &XFAFormModelImpl::require(*this);
     const XFANode instance = instances_[index];
-    if (listener_)
-        listener_->willRemoveInstance(*instance);
-    if (XFAAppModelImpl* appModel = getAppModel())
-        appModel->announceRemoval(*instance);
-    unbindInstanceData(*instance, hasCompatibilityFlag(XFACompatibilityFlag::v27Scripting));
-    XFAInstance::of(instance.get())->leaveManager();
-    if (instance->getParent())
-        instance->remove();
-    if (listener_)
-        listener_->didRemoveInstance(*instance);
+    {
+        if (listener_)
+            listener_->willRemoveInstance(*instance);
+        const AtEnd told([&] {
+            if (listener_)
+                listener_->didRemoveInstance(*instance);
+        });
+        if (XFAAppModelImpl* appModel = getAppModel())
+            appModel->announceRemoval(*instance);
+        unbindInstanceData(*instance, hasCompatibilityFlag(XFACompatibilityFlag::v27Scripting));
+        XFAInstance::of(instance.get())->leaveManager();
+        if (instance->getParent())
+            instance->remove();
+    }
     form->detachNode(*instance);
     form->merge().rebindLostGlobals();
 }
@@ -335,15 +346,19 @@ void XFAFormInstanceManagerImpl::moveInstance(std::int32_t fromIndex, std::int32
 void XFAFormInstanceManagerImpl::move(std::size_t from, std::size_t to)
 {
     const XFANode instance = instances_[from];
-    if (listener_)
-        listener_->willMoveInstance(*instance);
-    const auto [low, high] = std::minmax(from, to);
-    const auto moved = std::span(instances_).subspan(low, high - low + 1);
-    std::rotate(moved.begin(), from < to ? moved.begin() + 1 : moved.end() - 1, moved.end());
-    renumber(low, high + 1);
-    placeBefore(*instance, *getParent(), findNodeAfter(to));
-    if (listener_)
-        listener_->didMoveInstance(*instance);
+    {
+        if (listener_)
+            listener_->willMoveInstance(*instance);
+        const AtEnd told([&] {
+            if (listener_)
+                listener_->didMoveInstance(*instance);
+        });
+        const auto [low, high] = std::minmax(from, to);
+        const auto moved = std::span(instances_).subspan(low, high - low + 1);
+        std::rotate(moved.begin(), from < to ? moved.begin() + 1 : moved.end() - 1, moved.end());
+        renumber(low, high + 1);
+        placeBefore(*instance, *getParent(), findNodeAfter(to));
+    }
     orderUsers(to);
     moveInstanceData(from, to);
 }

@@ -36,17 +36,20 @@ public:
     using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
     ~XFAFormInstanceManagerImpl() override;
 
+    // Each change is told before and after it, also when it fails. One that should have added an
+    // instance then tells null.
     class InstanceListener {
     public:
         virtual ~InstanceListener() = default;
         virtual void willAddInstance() = 0;
         virtual void willRemoveInstance(XFANodeImpl& instance) = 0;
         virtual void willMoveInstance(XFANodeImpl& instance) = 0;
-        virtual void didAddInstance(XFANodeImpl& instance) = 0;
+        virtual void didAddInstance(XFANodeImpl* instance) = 0;
         virtual void didRemoveInstance(XFANodeImpl& instance) = 0;
         virtual void didMoveInstance(XFANodeImpl& instance) = 0;
     };
     void setInstanceListener(InstanceListener* listener) { listener_ = listener; } // not owned
+    InstanceListener* getInstanceListener() const { return listener_; }
 
     std::int32_t getMin();
     std::int32_t getMax(); // -1 for any number

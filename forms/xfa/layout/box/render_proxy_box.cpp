@@ -1,15 +1,12 @@
 #include "forms/xfa/layout/box/render_proxy_box.h"
 
 #include "forms/engine/base/unicode.h"
-#include "forms/engine/base/words.h"
-#include "forms/engine/fonts/font_encodings.h"
 #include "forms/engine/fonts/font_item.h"
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/render_cache.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/template/svg/svg_queries.h"
-
-#include <charconv>
 
 namespace {
 
@@ -26,14 +23,10 @@ xqMeasureRect rectOf(XFANodeImpl* group)
 
 xqFontInstance fontOf(XFANodeImpl& text, XFAFontService& fonts)
 {
-    const xqString codepage = text.getText(SVGTag::codepage);
-    const auto rows = GetFontEncodingTable();
-    const auto row = std::ranges::find(rows, codepage, &xqFontEncoding::name);
-    return fonts.createFontInstance(
+    return CreateXFACachedFont(&fonts,
         xqFontInfo(text.getText(SVGTag::fontFamily), text.getText(SVGTag::fontWeight) == "bold",
             text.getText(SVGTag::fontStyle) == "italic"),
-        GetSVGLength(&text, SVGTag::fontSize),
-        row == rows.end() ? FontEncodingId::unknown : row->id);
+        GetSVGLength(&text, SVGTag::fontSize), text.getText(SVGTag::codepage));
 }
 
 // So that the fonts know which letters are needed, though no text is laid out.
@@ -106,17 +99,14 @@ bool XFABoxModelRenderProxyImpl::prepareRenderCache()
     if (formNode.getTag() == XFATag::field)
         return false;
     for (const xqString& record : formNode.listPIs(XFAInherit::yes)) {
-        const std::vector<xqString> words = SplitIntoWords(record);
-        if (words.empty() || words[0] != "renderCache.bounds"_xq)
+        XFARenderCacheReader reader(record);
+        if (reader.takeWord() != "renderCache.bounds")
             continue;
         // Sizes of content and caption, then their places. What is missing is 0.
         std::array<xqMeasurement, 8> lengths;
-        for (std::size_t i = 0; i < lengths.size() && i + 1 < words.size(); ++i) {
-            std::int64_t value = 0;
-            const std::string_view word = words[i + 1].view();
-            std::from_chars(word.data(), word.data() + word.size(), value);
-            lengths[i] = GetXFABoxLength(
-                {MeasureUnit::inch, i < 4 ? std::max<std::int64_t>(0, value) : value});
+        for (std::size_t i = 0; i < lengths.size(); ++i) {
+            const xqMeasurement length = reader.takeLength();
+            lengths[i] = GetXFABoxLength(i < 4 ? std::max(xqMeasurement(), length) : length);
         }
         const auto rect = [&](std::size_t size, std::size_t place) -> xqMeasureRect {
             return {lengths[place], lengths[place + 1], lengths[place] + lengths[size],

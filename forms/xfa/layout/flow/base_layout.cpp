@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/flow/base_layout.h"
 
+#include "forms/engine/base/exceptions.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/layout/content/layouts.h"
@@ -11,10 +12,15 @@ void XFABaseLayout::layoutNode(XFALayoutPageState& state, XFANodeImpl& node)
 {
     node_ = &node;
     prepare();
-    if (node.isKindOf(classDraw) || node.isKindOf(classField))
-        layoutLeaf(state);
-    else if (node.isContainer())
-        layoutContainer(state);
+    try {
+        if (node.isKindOf(classDraw) || node.isKindOf(classField))
+            layoutLeaf(state);
+        else if (node.isContainer())
+            layoutContainer(state);
+    } catch (const xqExFull&) {
+        finish(); // what there was room for stays, if it is only that pages have run out
+        throw;
+    }
     finish();
 }
 

@@ -239,9 +239,14 @@ bool XFALayoutNodeImpl::isPageAreaContent() const
     return false;
 }
 
-bool XFALayoutNodeImpl::isRow() const
+bool IsXFARow(const XFANodeImpl& formNode)
 {
-    return isLaidOutAs(*formNode_, {XFALayoutStrategy::row, XFALayoutStrategy::rlRow});
+    return isLaidOutAs(formNode, {XFALayoutStrategy::row, XFALayoutStrategy::rlRow});
+}
+
+bool XFALayoutNodeImpl::isPositionedSubform() const
+{
+    return isLaidOutAs(*formNode_, {XFALayoutStrategy::position});
 }
 
 bool XFALayoutNodeImpl::isTable() const

@@ -4,6 +4,9 @@
 
 class XFALayout;
 
+// A subform that lays out its children as a table's row.
+bool IsXFARow(const XFANodeImpl& formNode);
+
 // A laid-out piece of an object of an XFA form. Its parent and its children are such pieces too.
 //
 // An object that goes on in another content area has a piece in each, linked in their order. The
@@ -81,7 +84,8 @@ public:
     XFALayoutNodeImpl* getPageNode(); // at or above it; null when it stands on none
     XFALayoutNodeImpl* getContentAreaNode(); // likewise
     bool isPageAreaContent() const; // on a page, outside its content areas
-    bool isRow() const; // also: isRowLayout
+    bool isRow() const { return IsXFARow(*formNode_); } // also: isRowLayout
+    bool isPositionedSubform() const;
     bool isTable() const; // also: isTableLayout
     bool isInTableRow() const { return getParent() && getParent()->isRow(); }
     bool isRootSubform() const; // also: laysOutRootSubform

@@ -76,9 +76,13 @@ protected:
     XFALayoutTextResolver textResolver_;
 
 private:
+    bool repairPages();
     void beginRootLayout(XFANodeImpl& root, XFALayoutPageState& state);
     void endRootLayout(XFANodeImpl& root, XFALayoutPageState& state);
-    void abandonLayout(XFALayoutPageState& state); // keeps the pages made so far
+    void addCurrentPage(XFALayoutPageState& state); // also: abandonLayout
+    std::int32_t findFirstPageNumber();
+    XFABoxModel findSharedBox(XFANodeImpl& formNode); // also: findReusableBoxModel
+    void refreshNode(XFALayoutNodeImpl& node);
 
     std::unique_ptr<XFALayoutPageIterator> iterator_;
     XFALayoutReferences references_;

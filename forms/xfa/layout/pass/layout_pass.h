@@ -22,7 +22,7 @@ public:
     bool hasLayoutOverride(XFACompatibilityFlags flag) const;
 
     virtual XFALayoutEnv& getLayoutEnv() = 0; // or 16479; also: getEnv
-    virtual XFALayoutPageIterator* getPageIterator() = 0; // null outside a pass
+    virtual XFALayoutPageIterator* getPageIterator() = 0; // null before the first pass
     virtual XFALayoutReferences& getReferences() = 0;
 
     // Nodes. The first two are new, and stand nowhere. For a page area of the template, the form
@@ -60,9 +60,7 @@ public:
     virtual bool isHidden(XFANodeImpl& node);
     virtual bool canSplit(XFANodeImpl& node);
     virtual bool useRenderProxy(XFANodeImpl& node); // also: canUseRenderCache
-    // A single piece of plain text, of a fixed size. Fields count only when they are asked for.
-    bool isSimpleTextNode(XFALayoutNodeImpl& node, bool countsFields);
-    // The first of a container that takes part, also inside subform sets; or null.
+    // What a container begins with, also inside subform sets; null when it is no subform.
     XFANodeImpl* findFirstLaidOutSubform(XFANodeImpl& container);
 
 private:

@@ -12,7 +12,7 @@ public:
     // which that is.
     bool needsFirstNumber(std::int32_t numbered) const;
     void addPage(std::int32_t numbered, bool isOdd, std::int32_t firstNumber = 0);
-    void removeLastPage(std::int32_t numbered, bool isOdd);
+    void removeLastPage(bool isOdd);
     void clearPages() { numbers_.clear(); }
     // The next batch takes the place of the last one; fully, of all before too.
     void requestRelayout(bool isFull);

@@ -68,10 +68,31 @@ private:
     void willAddInstance() override;
     void willRemoveInstance(XFANodeImpl& instance) override;
     void willMoveInstance(XFANodeImpl& instance) override;
-    void didAddInstance(XFANodeImpl& instance) override;
+    void didAddInstance(XFANodeImpl* instance) override;
     void didRemoveInstance(XFANodeImpl& instance) override;
     void didMoveInstance(XFANodeImpl& instance) override;
+    void noteInstanceChange(XFANodeImpl& instance, unsigned damage);
     bool insertPendingInstances();
+    struct Place {
+        XFALayoutNodeImpl* parent = nullptr; // null when there is none
+        XFALayoutNodeImpl* before = nullptr; // null for the end
+    };
+    Place findInsertionPoint(XFANodeImpl& instance) const;
+    XFAZazoFormLayoutNodeImpl* findLaidOutAncestor(XFANodeImpl& node) const; // or null
+
+    struct Change {
+        unsigned layoutDamage = 0;
+        unsigned renderDamage = 0;
+        bool isParentDrawnAnew = false;
+    };
+    Change classifyChange(XFANodeImpl& container, std::uint32_t event, const xqString& argument,
+        xqObjImpl* object);
+
+    bool usesLayoutProxy(XFANodeImpl& node);
+    void damageAlwaysMeasured();
+    void refreshDirtyNode(XFAZazoFormLayoutNodeImpl& node);
+    void keepReusableNodes(XFALayoutNodeImpl& node); // also: recordReusableNodes
+    bool isLayoutUnchanged(XFAZazoFormLayoutNodeImpl& node);
 
     std::unordered_map<std::uint32_t, XFAZazoFormLayoutNodeImpl*> nodes_; // all that live
     std::unordered_set<XFAZazoFormLayoutNodeImpl*> alwaysMeasured_; // their boxes want it
@@ -88,7 +109,7 @@ private:
     // While an instance manager works, other changes are none. These nest.
     int instanceChanges_ = 0; // also: areNotificationsSuspended
     std::vector<XFANode> pendingInstances_;
-    std::unordered_set<XFAFormInstanceManagerImpl*> managers_; // that have it for their listener
+    std::vector<XFAFormInstanceManager> managers_; // that have it for their listener
 
     xqRef<XFALayoutHiddenObjPeerImpl> hiddenObjects_;
     xqRef<XFALayoutSubformSetObjPeerImpl> subformSets_;

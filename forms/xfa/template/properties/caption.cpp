@@ -40,3 +40,10 @@ XFAAttribute XFAKeepImpl::getDefaultAttribute(XFATag tag)
     return XFAEnumImpl::of(
         getParent() && maySplit(*getParent()) ? XFAKeepWith::none : XFAKeepWith::contentArea);
 }
+
+XFAKeepWith XFAKeepImpl::getIntact(XFANodeImpl& container)
+{
+    if (XFANodeImpl* const keep = container.peekElement(XFATag::keep))
+        return keep->getEnum<XFAKeepWith>(XFATag::intact);
+    return maySplit(container) ? XFAKeepWith::none : XFAKeepWith::contentArea;
+}

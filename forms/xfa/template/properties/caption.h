@@ -24,5 +24,7 @@ public:
 
     using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
 
+    // Also of one that has no "keep".
+    static XFAKeepWith getIntact(XFANodeImpl& container);
     XFAAttribute getDefaultAttribute(XFATag tag) override;
 };

@@ -1,90 +1,11 @@
-#include "forms/engine/fonts/font_encodings.h"
-#include "forms/engine/fonts/font_service.h"
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/render_cache.h"
 #include "forms/xfa/render/base/device_driver.h"
 #include "forms/xfa/template/svg/svg_queries.h"
 
-#include <charconv>
-
 // Objects that bring their own picture: SVG in "renderAs", or records kept beside the node.
 namespace {
-
-xqMeasurement inches(std::int64_t steps)
-{
-    return {MeasureUnit::inch, steps};
-}
-
-// One record, read from its start. What is missing or malformed is 0.
-class RecordReader {
-public:
-    explicit RecordReader(const xqString& record)
-        : rest_(record.view())
-    {
-    }
-
-    std::string_view takeWord()
-    {
-        skipBlanks();
-        return take(std::min(rest_.find_first_of(blanks), rest_.size()));
-    }
-    std::int64_t takeNumber()
-    {
-        const std::string_view word = takeWord();
-        std::int64_t number = 0;
-        std::from_chars(word.data(), word.data() + word.size(), number);
-        return std::clamp(number, -longest, longest);
-    }
-    std::string_view take(std::size_t count)
-    {
-        const std::string_view text = rest_.substr(0, count);
-        rest_.remove_prefix(text.size());
-        return text;
-    }
-    XFARGB takeColour()
-    {
-        const std::int64_t red = takeNumber(), green = takeNumber();
-        return XFARGB::clamped(red, green, takeNumber());
-    }
-    // Lengths beyond any page would leave the range of later sums.
-    xqMeasurement takeLength() { return inches(takeNumber()); }
-
-private:
-    static constexpr std::string_view blanks = " \t\r\n";
-    static constexpr std::int64_t longest = std::int64_t{1} << 40;
-    void skipBlanks() { take(std::min(rest_.find_first_not_of(blanks), rest_.size())); }
-
-    std::string_view rest_;
-};
-
-std::vector<std::uint32_t> readGlyphs(std::string_view digits)
-{
-    constexpr std::size_t width = 4;
-    std::vector<std::uint32_t> glyphs;
-    for (; digits.size() >= width; digits.remove_prefix(width)) {
-        std::uint32_t glyph = 0;
-        std::from_chars(digits.data(), digits.data() + width, glyph, 16);
-        glyphs.push_back(glyph);
-    }
-    return glyphs;
-}
-
-// Null for a font that isn't there, and for an encoding that nobody knows.
-xqFontInstance findFont(XFAFontService* fonts, const xqString& typeface, bool isBold, bool isItalic,
-    const xqMeasurement& size, const xqString& encoding)
-{
-    auto id = FontEncodingId::unknown;
-    if (!encoding.isEmpty() && encoding != "none"_xq) {
-        const auto rows = GetFontEncodingTable();
-        const auto row = std::ranges::find(rows, encoding, &xqFontEncoding::name);
-        if (row == rows.end())
-            return {};
-        id = row->id;
-    }
-    if (!fonts)
-        return {};
-    return fonts->createFontInstance(xqFontInfo(typeface, isBold, isItalic), size, id);
-}
 
 XFAFontAppearance lookOf(XFARGB colour)
 {
@@ -144,9 +65,10 @@ void DeviceDriver::drawRenderAs(BoxText which)
             if (span->getTag() != SVGTag::tspan)
                 continue;
             // What a span doesn't say is as its text has it.
-            const xqFontInstance font = findFont(options_.fontService,
-                span->getText(SVGTag::fontFamily), span->getText(SVGTag::fontWeight) == "bold"_xq,
-                span->getText(SVGTag::fontStyle) == "italic"_xq,
+            const xqFontInstance font = CreateXFACachedFont(options_.fontService,
+                xqFontInfo(span->getText(SVGTag::fontFamily),
+                    span->getText(SVGTag::fontWeight) == "bold"_xq,
+                    span->getText(SVGTag::fontStyle) == "italic"_xq),
                 GetSVGLength(span, SVGTag::fontSize), span->getText(SVGTag::codepage));
             if (!font)
                 continue;
@@ -164,7 +86,7 @@ void DeviceDriver::drawRenderAs(BoxText which)
 void DeviceDriver::drawCachedPieces(XFANodeImpl& formNode)
 {
     for (const xqString& record : formNode.listPIs(XFAInherit::yes)) {
-        RecordReader reader(record);
+        XFARenderCacheReader reader(record);
         const std::string_view kind = reader.takeWord();
         if (kind == "renderCache.line") {
             const xqMeasurement x1 = reader.takeLength(), y1 = reader.takeLength();
@@ -172,26 +94,17 @@ void DeviceDriver::drawCachedPieces(XFANodeImpl& formNode)
             const XFARGB colour = reader.takeColour();
             drawOwnLine({x1, y1}, {x2, y2}, colour, reader.takeLength());
         } else if (kind == "renderCache.textRun") {
-            const auto count
-                = static_cast<std::size_t>(std::max<std::int64_t>(0, reader.takeNumber()));
-            reader.take(1);
-            const std::string_view text = reader.take(count);
-            const bool isGlyphs = reader.takeNumber() == 1;
-            const xqMeasurement x = reader.takeLength(), y = reader.takeLength();
-            const XFARGB colour = reader.takeColour();
-            const xqString typeface(reader.takeWord());
-            const bool isBold = reader.takeWord() == "1", isItalic = reader.takeWord() == "1";
-            const xqMeasurement size(MeasureUnit::point, reader.takeNumber());
-            const xqFontInstance font = findFont(options_.fontService, typeface, isBold, isItalic,
-                size, xqString(reader.takeWord()));
+            const XFACachedTextRun run = reader.takeTextRun();
+            const xqFontInstance font = CreateXFACachedFont(
+                options_.fontService, run.getFontInfo(), run.size, run.encoding);
             if (!font)
                 continue;
-            const auto glyphs = isGlyphs ? readGlyphs(text) : std::vector<std::uint32_t>();
-            drawOwnText({x, y},
-                {.text = glyphs.empty() ? xqString(text) : xqString(),
+            const auto glyphs = run.getGlyphs();
+            drawOwnText(run.position,
+                {.text = glyphs.empty() ? xqString(run.text) : xqString(),
                     .glyphs = glyphs,
                     .font = font,
-                    .look = lookOf(colour)});
+                    .look = lookOf(run.colour)});
         }
     }
 }

@@ -1,0 +1,150 @@
+#include "forms/xfa/layout/incremental/relayout.h"
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
+
+#include <algorithm>
+
+// Rows that come and go between two passes. Their managers tell before and after each change, and
+// what the form says meanwhile isn't listened to.
+
+using Node = XFAZazoFormLayoutNodeImpl;
+
+Node* XFAZazoFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
+{
+    for (const XFANodeImpl* parent = node.getParent(); parent; parent = parent->getParent())
+        if (Node* const laidOut = FindZazoFormLayoutNode(*parent, *this))
+            return laidOut;
+    return nullptr;
+}
+
+// Where there is nothing to mark, everything is laid out anew.
+void XFAZazoFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damage)
+{
+    Node* const container = findLaidOutAncestor(instance);
+    if (container)
+        container->addLayoutDamage(damage);
+    else
+        isReuseEnabled_ = false;
+    needsFullRelayout_ |= !container || instance.getTag() == XFATag::subformSet;
+}
+
+void XFAZazoFormLayout::willAddInstance()
+{
+    ++instanceChanges_;
+}
+
+void XFAZazoFormLayout::didAddInstance(XFANodeImpl* instance)
+{
+    --instanceChanges_;
+    if (!instance)
+        return;
+    noteInstanceChange(*instance, Node::ChildAddedDamage);
+    if (instance->getTag() == XFATag::subform)
+        pendingInstances_.emplace_back(instance);
+}
+
+void XFAZazoFormLayout::willRemoveInstance(XFANodeImpl& instance)
+{
+    ++instanceChanges_;
+    noteInstanceChange(instance, Node::ChildRemoveDamage);
+    std::erase(pendingInstances_, XFANode(&instance));
+    const XFALayoutNode first = FindZazoFormLayoutNode(instance, *this);
+    if (!first)
+        return;
+    hasRemovedNodes_ = true;
+    needsFullRelayout_ |= ContainsXFABreakOrKeep(instance);
+    std::vector<XFALayoutNode> pieces;
+    for (XFALayoutNodeImpl* piece = first.get(); piece; piece = piece->getNextPiece())
+        pieces.emplace_back(piece);
+    for (const XFALayoutNode& piece : pieces) {
+        if (piece->getParent())
+            Node::of(*piece->getParent()).addLayoutDamage(Node::ChildRemoveDamage);
+        piece->remove();
+    }
+    instance.removePeer(first.get());
+}
+
+void XFAZazoFormLayout::didRemoveInstance(XFANodeImpl&)
+{
+    --instanceChanges_;
+}
+
+void XFAZazoFormLayout::willMoveInstance(XFANodeImpl& instance)
+{
+    ++instanceChanges_;
+    noteInstanceChange(instance, Node::ChildAddedDamage);
+}
+
+void XFAZazoFormLayout::didMoveInstance(XFANodeImpl&)
+{
+    --instanceChanges_;
+    needsFullRelayout_ = true;
+}
+
+bool XFAZazoFormLayout::insertPendingInstances()
+{
+    for (const XFANode& instance : std::vector<XFANode>(pendingInstances_)) {
+        if (ContainsXFABreak(*instance) || HasXFAKeep(*instance))
+            return false;
+        const Place place = findInsertionPoint(*instance);
+        if (!place.parent || (place.before && HasXFAKeep(*place.before->getFormNode())))
+            return false;
+        const XFALayoutNode node = LayoutXFAFormNode(*this, *instance);
+        if (!node)
+            return false;
+        if (place.before)
+            place.parent->insertChild(*node, *place.before);
+        else
+            place.parent->appendChild(*node);
+        if (node->isRow())
+            Node::of(*node).addLayoutDamage(Node::NewRowDamage);
+        Node::of(*node).markNewSubtree();
+        Node::of(*place.parent).addLayoutDamage(Node::ChildAddedDamage);
+    }
+    return true;
+}
+
+namespace {
+
+// The one that the form has before it in the same container, with or without a subform set around
+// it; null for the first.
+XFANodeImpl* previousLaidOut(XFANodeImpl& node, const XFANodeImpl& container)
+{
+    XFANodeImpl* current = &node;
+    while (true) {
+        while (!current->getPreviousSibling()) {
+            current = current->getParent();
+            if (!current || current == &container)
+                return nullptr;
+        }
+        current = current->getPreviousSibling();
+        while (current->getTag() == XFATag::subformSet && current->getLastChild())
+            current = current->getLastChild();
+        if (current->getTag() != XFATag::subformSet)
+            return current;
+    }
+}
+
+}
+
+// Behind what stands before it, and so in front of the leaders and trailers that follow.
+auto XFAZazoFormLayout::findInsertionPoint(XFANodeImpl& instance) const -> Place
+{
+    Node* const container = findLaidOutAncestor(instance);
+    if (!container)
+        return {};
+    const XFANodeImpl& formNode = *container->getFormNode();
+    for (XFANodeImpl* previous = previousLaidOut(instance, formNode); previous;
+         previous = previousLaidOut(*previous, formNode)) {
+        Node* const neighbour = FindZazoFormLayoutNode(*previous, *this);
+        if (!neighbour || neighbour->isLayoutInstantiated())
+            continue;
+        XFALayoutNodeImpl* const last = neighbour->getLastPiece();
+        const bool isInContainer
+            = last->getParent() && last->getParent()->getFormNode() == &formNode;
+        return isInContainer ? Place{last->getParent(), last->getNextSibling()} : Place{};
+    }
+    XFALayoutNodeImpl* first = container->getFirstChild();
+    while (first && Node::of(*first).isLayoutInstantiated())
+        first = first->getNextSibling();
+    return {container, first};
+}

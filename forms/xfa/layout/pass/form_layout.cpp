@@ -1,0 +1,342 @@
+#include "forms/xfa/layout/pass/form_layout.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/layout/content/layouts.h"
+#include "forms/xfa/layout/environment/image_service.h"
+#include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/model/template_model.h"
+
+#include <utility>
+
+namespace {
+
+// The one that its template has for its own pages; or null.
+XFANodeImpl* findPageSet(XFANodeImpl& container)
+{
+    XFANodeImpl* const design = GetXFATemplateNode(container);
+    return design ? design->getChildByTag(XFATag::pageSet, 0) : nullptr;
+}
+
+}
+
+XFAFormLayout::XFAFormLayout(XFAAppModelImpl* appModel)
+    : XFALayoutPass(appModel)
+    , textResolver_(appModel)
+{
+}
+
+XFAFormLayout::~XFAFormLayout()
+{
+    removeLayoutPseudoModel();
+}
+
+XFAFormModelImpl* XFAFormLayout::getFormModel() const
+{
+    return GetXFAFormModel(getAppModel());
+}
+
+XFALayoutEnv& XFAFormLayout::getLayoutEnv()
+{
+    if (!env_)
+        ThrowEngineError(16479);
+    return *env_;
+}
+
+// The order of a pass
+
+void XFAFormLayout::runLayout(bool isFull)
+{
+    const auto held = weak_from_this().lock();
+    const XFAFormModel form = getFormModel();
+    std::optional<Scoped<bool>> merging;
+    if (form)
+        merging.emplace(form->isRemergeSuppressed, true);
+
+    hasLayoutChanged = true;
+    prepareLayout();
+    if (!isFull && getPageCount() > 0 && repairPages())
+        return;
+    resetLayout(isFull);
+    const XFANode root = getRootSubform();
+    if (!root)
+        ThrowEngineError(29372);
+    if (!getRootPageSet())
+        ThrowEngineError(29351);
+    iterator_ = CreateScopedPageIterator();
+    layoutRootContent(*root);
+    references_.release();
+    endLayoutPass();
+    layoutFinished();
+}
+
+bool XFAFormLayout::repairPages()
+{
+    try {
+        const bool isDone = canUpdateIncrementally() && updateIncrementally();
+        endIncrementalUpdate(isDone);
+        if (isDone)
+            layoutFinished();
+        return isDone;
+    } catch (const xqExFull&) {
+        return false;
+    }
+}
+
+void XFAFormLayout::prepareLayout()
+{
+    textResolver_.beginPass();
+    if (!env_)
+        return;
+    XFAModelImpl* const design = getAppModel() ? getAppModel()->findModel(XFATag::template_) : nullptr;
+    const int version = design ? static_cast<int>(design->getOriginalVersion()) : 36;
+    xqTextLegacy legacy = xqTextLegacy::forVersion(version / 10 * 100 + version % 10);
+    using enum XFACompatibilityFlag;
+    for (const auto& [bit, flag] : {std::pair{8, v27Layout}, {10, v27XHTMLVersionProcessing},
+             {12, legacyPositioning}, {13, legacyLeadingSpacing}, {14, hyphenationTextOverflow},
+             {15, firstLineSpacingAdjust}})
+        legacy.set(bit, isCompatibilityFlagSet(flag));
+    env_->textLegacy = legacy;
+    env_->isLegacySplit = isCompatibilityFlagSet(v28Layout);
+    env_->isLegacySplitOverridden = hasLayoutOverride(XFALayoutOverride::streamLineLayout);
+}
+
+void XFAFormLayout::resetLayout(bool isFull)
+{
+    if (pseudoModel_)
+        pseudoModel_->setReady(false);
+    if (isFull)
+        boxes_.clear();
+    references_.release(); // a pass may have ended early
+    isTruncated = false;
+    const XFAFormModel form = getFormModel();
+    if (form) {
+        form->discardLayoutInstances();
+        if (env_ && env_->getImageService())
+            env_->getImageService()->clearNodeLists();
+    }
+    clearPages();
+    if (env_)
+        env_->setFormModel(form.get());
+}
+
+XFANodeImpl* XFAFormLayout::getRootSubform() const
+{
+    XFAFormModelImpl* const form = getFormModel();
+    return form ? form->getFormRoot() : nullptr;
+}
+
+XFANodeImpl* XFAFormLayout::getRootPageSet() const
+{
+    XFANodeImpl* const root = getRootSubform();
+    return root ? findPageSet(*root) : nullptr;
+}
+
+void XFAFormLayout::layoutRootContent(XFANodeImpl& root)
+{
+    XFALayoutPageState state;
+    if (isHidden(root))
+        noteHiddenNode(root);
+    using enum XFALayoutStrategy;
+    const auto strategy = root.getEnum<XFALayoutStrategy>(XFATag::layout);
+    try {
+        beginRootLayout(root, state);
+        if (strategy == row || strategy == rlRow
+            || (strategy == rlTb && isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)))
+            ThrowXFAError(29376, {root.getText(XFATag::layout).view()});
+        CreateXFALayout(strategy, *this, nullptr)->layoutNode(state, root);
+        endRootLayout(root, state);
+    } catch (const xqExFull& error) {
+        if (!error.hasMessageId(29371))
+            throw;
+        addCurrentPage(state);
+        isTruncated = true;
+    }
+}
+
+void XFAFormLayout::beginRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
+{
+    const auto layout = CreateXFALayout(XFALayoutStrategy::position, *this, nullptr);
+    layout->applyBreaksBefore(state, root, true);
+    if (state.getPage())
+        return;
+    // A subform that begins with a break would else leave an empty page before it.
+    if (XFANodeImpl* const first = findFirstLaidOutSubform(root))
+        layout->applyBreaksBefore(state, *first, false);
+    if (!state.getPage())
+        layout->startFirstPage(state);
+}
+
+void XFAFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
+{
+    const auto layout = CreateXFALayout(XFALayoutStrategy::position, *this, nullptr);
+    layout->applyBreaksAfter(state, root, false);
+    layout->restrict(XFABaseLayout::noBreaks);
+    layout->advanceTo(state, iterator_->finishPages(), 0, true);
+    layout->completePage(state);
+    addCurrentPage(state);
+    endContainer(root);
+}
+
+void XFAFormLayout::addCurrentPage(XFALayoutPageState& state)
+{
+    addPage(state.getPage(), state.getSide() != XFAPageSide::even);
+    state.reset();
+}
+
+void XFAFormLayout::layoutFinished()
+{
+    const XFAFormModel form = getFormModel();
+    if (!form)
+        return;
+    // A script may take it away.
+    const xqRef<XFALayoutPseudoModelImpl> layoutObject = pseudoModel_;
+    if (layoutObject)
+        layoutObject->setReady(true);
+    if (form->settings.runScripts == XFARunScripts::none)
+        return;
+    bool hasChanged = false;
+    if (!areCountsRead_) {
+        hasChanged = form->initializeNewInstances();
+        hasChanged |= form->runCalculations(false, nullptr);
+    }
+    if (layoutObject)
+        hasChanged |= form->executeEvent("ready"_xq, layoutObject.get());
+    if (hasChanged)
+        refreshDirtyPages();
+}
+
+// Page sets, page areas, leaders
+
+void XFAFormLayout::enterPageSet(XFANodeImpl& set)
+{
+    if (auto* const pageSet = castObject<XFAPageSetImpl>(&set))
+        getFormModel()->createPageSet(*pageSet);
+}
+
+void XFAFormLayout::beginContainer(XFANodeImpl& container)
+{
+    if (XFANodeImpl* const pageSet
+        = container.getTag() == XFATag::subform ? findPageSet(container) : nullptr)
+        iterator_->enterPageSet(*pageSet);
+}
+
+void XFAFormLayout::endContainer(XFANodeImpl& container)
+{
+    if (container.getTag() == XFATag::subform && findPageSet(container))
+        iterator_->leavePageSet();
+}
+
+XFANode XFAFormLayout::resolveLeader(const xqString& reference, XFANodeImpl& context, bool peeks)
+{
+    const XFAFormModel form = getFormModel();
+    if (!form || !peeks)
+        return form ? form->getLayoutInstance(reference, context, false) : nullptr;
+    XFANode& sample = references_.getSample(reference, context);
+    if (!sample)
+        sample = form->getLayoutInstance(reference, context, true);
+    return sample;
+}
+
+void XFAFormLayout::discardPageArea(XFANodeImpl& pageArea)
+{
+    const XFANode held(&pageArea);
+    const XFAFormModel form = getFormModel();
+    if (!form || pageArea.getModel() != form.get())
+        return;
+    pageArea.remove();
+    form->detachNode(pageArea);
+}
+
+void XFAFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
+{
+    const XFALayoutNode page = getPage(pageIndex);
+    if (!page)
+        return;
+    if (const XFAFormModel form = getFormModel())
+        form->removeLayoutSubforms(*page->getFormNode());
+    const auto takeContent = [&] {
+        std::vector<XFALayoutNode> content;
+        for (XFALayoutNodeImpl* child : page->children())
+            if (child->isPageAreaContent())
+                content.emplace_back(child);
+        for (const XFALayoutNode& child : content)
+            child->remove();
+        return content;
+    };
+    takeContent();
+    XFALayoutPageState state;
+    state.setPage(page, isOddPage(pageIndex) ? XFAPageSide::odd : XFAPageSide::even);
+    CreateXFALayout(XFALayoutStrategy::position, *this, nullptr)->layoutPageContent(state);
+    // In front of the content areas, which draw over it.
+    XFALayoutNodeImpl* const first = page->getFirstChild();
+    if (!first || first->isPageAreaContent())
+        return;
+    for (const XFALayoutNode& child : takeContent())
+        page->insertChild(*child, *first);
+}
+
+// $layout
+
+void XFAFormLayout::createLayoutPseudoModel(bool isReady)
+{
+    if (pseudoModel_ || !getAppModel())
+        return;
+    const xqAtom name = InternAtom("$layout");
+    if (getAppModel()->getPseudoModel(name))
+        ThrowEngineError(29411);
+    pseudoModel_ = CreateXFALayoutPseudoModel(*this);
+    if (!pseudoModel_)
+        return;
+    getAppModel()->addPseudoModel(name, pseudoModel_.get());
+    if (isReady)
+        pseudoModel_->setReady(true);
+}
+
+void XFAFormLayout::removeLayoutPseudoModel()
+{
+    if (!pseudoModel_)
+        return;
+    getAppModel()->removePseudoModel(InternAtom("$layout"));
+    std::exchange(pseudoModel_, nullptr)->forgetLayout();
+}
+
+// Pages and their numbers
+
+void XFAFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
+{
+    if (!page)
+        return;
+    XFALayoutPass::addPage(page, isOdd);
+    const std::int32_t numbered = page->getFormNode()->getInteger(XFATag::numbered);
+    counts_.addPage(
+        numbered, isOdd, counts_.needsFirstNumber(numbered) ? findFirstPageNumber() : 0);
+}
+
+void XFAFormLayout::removeLastPage()
+{
+    counts_.removeLastPage(getPageCount() > 0 && isOddPage(getPageCount() - 1));
+    XFALayoutPass::removeLastPage();
+}
+
+void XFAFormLayout::clearPages()
+{
+    XFALayoutPass::clearPages();
+    counts_.clearPages();
+}
+
+std::int32_t XFAFormLayout::findFirstPageNumber()
+{
+    XFAPageAreaImpl* const first = getPageArea(0);
+    if (!first || !getAppModel())
+        return 0;
+    std::int32_t number = 0;
+    XFAModelImpl* const config = getAppModel()->findModel(XFATag::config);
+    if (const XFANode common = config ? config->getContextNode() : nullptr;
+        GetXFATag(common) == XFATag::common)
+        PeekXFAText(common, {XFATag::template_, XFATag::startPage}).toInt(number);
+    return number >= 1 ? number : first->getInteger(XFATag::initialNumber);
+}

@@ -1,0 +1,60 @@
+#include "forms/xfa/layout/pass/page_counts.h"
+
+#include <algorithm>
+
+bool XFAPageCounts::needsFirstNumber(std::int32_t numbered) const
+{
+    return numbered > 0 && (numbers_.empty() || !hasNumber_);
+}
+
+void XFAPageCounts::addPage(std::int32_t numbered, bool isOdd, std::int32_t firstNumber)
+{
+    if (numbers_.empty()) {
+        if (!isRelayoutRequested_)
+            earlier_ = getAll();
+        current_ = {};
+        isRelayoutRequested_ = hasNumber_ = false;
+    }
+    std::size_t number = 0;
+    if (numbered > 0) {
+        number = hasNumber_ ? current_.lastNumber + static_cast<std::size_t>(numbered)
+                            : static_cast<std::size_t>(std::max(firstNumber, 0));
+        current_.lastNumber = number;
+        hasNumber_ = true;
+    }
+    numbers_.push_back(number);
+    ++current_.pages;
+    current_.sheets += isOdd;
+}
+
+void XFAPageCounts::removeLastPage(bool isOdd)
+{
+    if (numbers_.empty())
+        return;
+    numbers_.pop_back();
+    const auto numbered = std::find_if(
+        numbers_.rbegin(), numbers_.rend(), [](std::size_t number) { return number != 0; });
+    hasNumber_ = numbered != numbers_.rend();
+    current_.lastNumber = hasNumber_ ? *numbered : 0;
+    --current_.pages;
+    current_.sheets -= isOdd;
+}
+
+void XFAPageCounts::requestRelayout(bool isFull)
+{
+    if (isFull)
+        earlier_ = {};
+    isRelayoutRequested_ = true;
+}
+
+auto XFAPageCounts::getAll() const -> Counts
+{
+    return {earlier_.pages + current_.pages, earlier_.lastNumber + current_.lastNumber,
+        earlier_.sheets + current_.sheets};
+}
+
+std::size_t XFAPageCounts::getPageNumber(std::size_t pageIndex, bool acrossBatches) const
+{
+    const std::size_t number = pageIndex < numbers_.size() ? numbers_[pageIndex] : 0;
+    return number != 0 && acrossBatches ? earlier_.lastNumber + number : number;
+}

@@ -1,0 +1,333 @@
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/plain_boxes.h"
+#include "forms/xfa/layout/box/render_proxy_box.h"
+#include "forms/xfa/layout/incremental/object_peers.h"
+#include "forms/xfa/layout/incremental/relayout.h"
+#include "forms/xfa/template/containers/page_area.h"
+
+#include <algorithm>
+#include <utility>
+
+using Node = XFAZazoFormLayoutNodeImpl;
+
+XFAZazoFormLayout::XFAZazoFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel)
+    : XFAFormLayout(appModel)
+    , hiddenObjects_(new XFALayoutHiddenObjPeerImpl)
+    , subformSets_(new XFALayoutSubformSetObjPeerImpl(*this))
+    , embeddedObjects_(new XFALayoutEmbeddedObjPeerImpl)
+{
+    env_ = std::make_unique<VADArozudirEdeduzOvo>(services, &driver_);
+    textResolver_.setLayoutEnv(env_.get());
+    textResolver_.setLayout(this);
+}
+
+std::shared_ptr<XFAZazoFormLayout> XFAZazoFormLayout::create(
+    const XFALayoutServices& services, XFAAppModelImpl* appModel)
+{
+    return std::shared_ptr<XFAZazoFormLayout>(new XFAZazoFormLayout(services, appModel));
+}
+
+XFAZazoFormLayout::~XFAZazoFormLayout()
+{
+    for (const XFAFormInstanceManager& manager : managers_)
+        if (manager->getInstanceListener() == this)
+            manager->setInstanceListener(nullptr);
+    for (const auto& [id, node] : nodes_)
+        node->forgetOwner();
+}
+
+VADArozudirEdeduzOvo& XFAZazoFormLayout::getInteractiveEnv()
+{
+    return static_cast<VADArozudirEdeduzOvo&>(*env_);
+}
+
+// Nodes
+
+std::uint32_t XFAZazoFormLayout::addNode(Node& node)
+{
+    nodes_.emplace(++lastNodeId_, &node);
+    return lastNodeId_;
+}
+
+void XFAZazoFormLayout::removeNode(Node& node)
+{
+    nodes_.erase(node.getNodeId());
+    alwaysMeasured_.erase(&node);
+    removedNodeIds_.push_back(node.getNodeId());
+}
+
+XFAZazoFormLayoutNode XFAZazoFormLayout::findNodeById(std::uint32_t id) const
+{
+    const auto found = nodes_.find(id);
+    return found != nodes_.end() && getPageIndex(*found->second) ? found->second : nullptr;
+}
+
+XFABoxModel XFAZazoFormLayout::createBox(XFANodeImpl& formNode)
+{
+    return CreateXFABoxModel(formNode, getLayoutEnv(), false);
+}
+
+void XFAZazoFormLayout::noteBox(Node& node)
+{
+    if (node.getBoxModel() && node.getBoxModel()->hasResolvedReferences())
+        alwaysMeasured_.insert(&node);
+    else
+        alwaysMeasured_.erase(&node);
+}
+
+void XFAZazoFormLayout::damageAlwaysMeasured()
+{
+    for (Node* node : alwaysMeasured_)
+        node->addLayoutDamage(Node::ValueDamage);
+}
+
+bool XFAZazoFormLayout::usesLayoutProxy(XFANodeImpl& node)
+{
+    auto* const container = castObject<XFAContainerImpl>(&node);
+    XFANodeImpl* const parent = node.getParent();
+    if ((!node.isKindOf(classField) && !node.isKindOf(classDraw)) || !container || !parent
+        || IsXFARow(*parent) || container->isWidthGrowable()
+        || container->isHeightGrowable())
+        return false;
+    return !canSplit(node)
+        || (!canSplit(*parent) && isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout));
+}
+
+XFALayoutNode XFAZazoFormLayout::createLayoutNode(XFANodeImpl& formNode)
+{
+    if (auto* const design = castObject<XFAPageAreaImpl>(&formNode)) {
+        const xqRef<XFAPageAreaImpl> pageArea = getFormModel()->createPageArea(*design);
+        return createLayoutNodeWithBoxModel(*pageArea, createBox(*pageArea));
+    }
+    XFABoxModel box;
+    if (useRenderProxy(formNode))
+        box = new XFABoxModelRenderProxyImpl(getLayoutEnv());
+    else if (usesLayoutProxy(formNode))
+        box = new XFABoxModelLayoutProxyImpl;
+    else
+        return createLayoutNodeWithBoxModel(formNode, createBox(formNode));
+    box->layout(formNode);
+    return createLayoutNodeWithBoxModel(formNode, std::move(box));
+}
+
+XFALayoutNode XFAZazoFormLayout::createLayoutNodeWithBoxModel(
+    XFANodeImpl& formNode, XFABoxModel box)
+{
+    return new Node(formNode, std::move(box), this);
+}
+
+// Damage to draw or write
+
+bool XFAZazoFormLayout::isPageDirty(std::size_t pageIndex) const
+{
+    const XFALayoutNode page = getPage(pageIndex);
+    return page && Node::of(*page).isRenderDamaged();
+}
+
+bool XFAZazoFormLayout::isDirty() const
+{
+    if (subformSets_->hasChanged)
+        return true;
+    for (std::size_t i = 0; i < getPageCount(); ++i)
+        if (isPageDirty(i))
+            return true;
+    return getPageCount() == 0 && isTruncated;
+}
+
+void XFAZazoFormLayout::clearPageDirty(std::size_t pageIndex)
+{
+    if (const XFALayoutNode page = getPage(pageIndex))
+        Node::of(*page).clearRenderDamage(true);
+}
+
+void XFAZazoFormLayout::clearDirty()
+{
+    for (std::size_t i = 0; i < getPageCount(); ++i)
+        clearPageDirty(i);
+    if (getPageCount() == 0)
+        isTruncated = false;
+    subformSets_->hasChanged = false;
+}
+
+// What the pass comes by
+
+void XFAZazoFormLayout::enterPageSet(XFANodeImpl& set)
+{
+    if (set.getTag() == XFATag::subformSet)
+        subformSets_->watch(set);
+    XFAFormLayout::enterPageSet(set);
+}
+
+void XFAZazoFormLayout::noteHiddenNode(XFANodeImpl& node)
+{
+    hiddenObjects_->watch(node);
+}
+
+void XFAZazoFormLayout::noteSkippedNode(XFANodeImpl& node)
+{
+    auto* const manager = castObject<XFAFormInstanceManagerImpl>(&node);
+    if (!manager || manager->getInstanceListener() == this)
+        return;
+    manager->setInstanceListener(this);
+    managers_.emplace_back(manager);
+}
+
+void XFAZazoFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
+{
+    if (&host != &embedded && !isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout))
+        embeddedObjects_->addPair(host, embedded);
+}
+
+// The steps of a pass
+
+bool XFAZazoFormLayout::hasDirtyNodes() const
+{
+    return hiddenObjects_->hasNodes() || needsFullRelayout_ || !pendingInstances_.empty()
+        || hasRemovedNodes_ || XFAFormLayout::hasDirtyNodes();
+}
+
+bool XFAZazoFormLayout::canUpdateIncrementally()
+{
+    damageAlwaysMeasured();
+    // Only a full pass puts in what was hidden, and its container must not stay as it is.
+    for (const XFANode& node : hiddenObjects_->getNodes())
+        if (Node* const container = findLaidOutAncestor(*node))
+            container->addLayoutDamage(Node::ChildAddedDamage);
+    return !needsFullRelayout_ && !hiddenObjects_->hasNodes() && insertPendingInstances()
+        && !needsFullRelayout_;
+}
+
+bool XFAZazoFormLayout::updateIncrementally()
+{
+    const auto repair = [this](XFAPagePart part) {
+        for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+            if (page->isDirty(true) && !RelayoutXFAPage(*this, *page, part))
+                return false;
+        return true;
+    };
+    const bool isBodyDone = repair(XFAPagePart::body);
+    return repair(XFAPagePart::pageArea) && isBodyDone;
+}
+
+void XFAZazoFormLayout::endIncrementalUpdate(bool isDone)
+{
+    reusableNodes_.clear();
+    hasReusedNodes_ = false;
+    if (isDone || !isReuseEnabled_)
+        return;
+    for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+        keepReusableNodes(*page);
+}
+
+void XFAZazoFormLayout::resetLayout(bool isFull)
+{
+    // Objects that were hidden before may stand in nodes that are used again, where no pass comes
+    // by: they stay watched, and so do the managers of rows.
+    std::erase_if(managers_, [this](const XFAFormInstanceManager& manager) {
+        return !manager->getModel() || manager->getInstanceListener() != this;
+    });
+    needsFullRelayout_ = hasRemovedNodes_ = false;
+    pendingInstances_.clear();
+    hiddenObjects_->clearNodes();
+    subformSets_->hasChanged = false;
+    if (isFull) {
+        reusableNodes_.clear();
+        hasReusedNodes_ = false;
+        embeddedObjects_->clear();
+    }
+    XFAFormLayout::resetLayout(isFull);
+}
+
+void XFAZazoFormLayout::endLayoutPass()
+{
+    for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+        Node::of(*page).setRenderDamage(
+            hasReusedNodes_ ? Node::SemiFullPageRenderDamage : Node::FullRenderDamage);
+    hiddenObjects_->clearNodes();
+    subformSets_->hasChanged = false;
+}
+
+void XFAZazoFormLayout::layoutFinished()
+{
+    reusableNodes_.clear();
+    hasReusedNodes_ = hasRemovedNodes_ = false;
+    isReuseEnabled_ = true;
+    pendingInstances_.clear();
+    XFAFormLayout::layoutFinished();
+}
+
+void XFAZazoFormLayout::refreshDirtyPages()
+{
+    damageAlwaysMeasured();
+    for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+        refreshDirtyNode(Node::of(*page));
+}
+
+void XFAZazoFormLayout::refreshDirtyNode(Node& node)
+{
+    if (!node.isDirty(true) || !node.getBoxModel())
+        return;
+    const XFANodeImpl& formNode = *node.getFormNode();
+    if (node.isDirty(false) && (formNode.isKindOf(classField) || formNode.isKindOf(classDraw))) {
+        // The row decides how large its cells are.
+        const xqMeasurement width = node.getWidth(), height = node.getHeight();
+        RelayoutXFAFieldOrDraw(*this, node);
+        if (node.isInTableRow() && node.getBoxModel())
+            node.getBoxModel()->setSize(width, height);
+    }
+    for (XFALayoutNodeImpl* child : node.children())
+        refreshDirtyNode(Node::of(*child));
+    // What only a full pass can mend is left to that.
+    node.clearLayoutDamage(Node::allLayoutDamage & ~Node::UnrepairableDamage);
+}
+
+// Nodes from before the pass
+
+void XFAZazoFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    if (formNode.getModel() && !canSplit(formNode) && isLayoutUnchanged(Node::of(node))) {
+        const XFALayoutNode held(&node);
+        Node& kept = Node::of(node);
+        if (!kept.hasRenderDamage(Node::FullRenderDamage))
+            kept.setRenderDamage(Node::ParentChangedRenderDamage | Node::TranslateRenderDamage);
+        node.remove();
+        reusableNodes_.try_emplace(&formNode, held);
+        return;
+    }
+    if ((node.isRow() && formNode.getModel())
+        || Node::of(node).hasLayoutDamage(Node::PresenceDamage))
+        return;
+    for (XFALayoutNodeImpl* child = node.getFirstChild(); child;) {
+        XFALayoutNodeImpl* const next = child->getNextSibling();
+        keepReusableNodes(*child);
+        child = next;
+    }
+}
+
+bool XFAZazoFormLayout::isLayoutUnchanged(Node& node)
+{
+    const XFANodeImpl& formNode = *node.getFormNode();
+    if (formNode.isKindOf(classField) || formNode.isKindOf(classDraw))
+        return !node.isSplit() && !node.isDirty(false);
+    if (node.hasRenderDamage(Node::FullRenderDamage))
+        return false;
+    if (node.isRow())
+        return !node.isDirty(true);
+    return node.isPositionedSubform() && !node.isSplit() && !node.isDirty(false)
+        && std::ranges::all_of(node.children(),
+            [this](XFALayoutNodeImpl* child) { return isLayoutUnchanged(Node::of(*child)); });
+}
+
+XFALayoutNode XFAZazoFormLayout::findExistingLayoutNode(XFANodeImpl& formNode)
+{
+    const auto found = reusableNodes_.find(&formNode);
+    if (found == reusableNodes_.end())
+        return nullptr;
+    hasReusedNodes_ = true;
+    const XFALayoutNode node = std::move(found->second);
+    reusableNodes_.erase(found);
+    return node;
+}
