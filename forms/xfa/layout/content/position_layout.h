@@ -20,6 +20,8 @@ protected:
     void finishPiece(bool rebuilds); // its box gets the size of what it holds
 
 private:
+    void placeChild(XFALayoutPageState& state, XFANodeImpl& child);
+
     XFALayoutNode piece_;
     PositionContainer container_;
 };

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/layout/flow/flow_layout.h"
 
+std::int64_t GetXFAColumnSpan(XFANodeImpl& cell); // -1 for all that are left
+
 // A negative width isn't known yet.
 struct XFAColumnWidths {
     std::vector<xqMeasurement> widths;
@@ -28,4 +30,8 @@ public:
 protected:
     void layoutContainer(XFALayoutPageState& state) override;
     void finish() override { }
+
+private:
+    void layoutCell(XFALayoutNodeImpl& row, XFANodeImpl& cell);
+    void fillCell(XFALayoutNodeImpl& cell, bool isFinal);
 };

@@ -8,11 +8,8 @@ class XFALayoutPass;
 // Finds where what is laid out can be cut, and cuts it there.
 class XFALayoutSplitter {
 public:
-    XFALayoutSplitter(XFAFlowLayout& flow, XFALayoutPass& layout) // which says what may be cut
-        : flow_(flow)
-        , layout_(layout)
-    {
-    }
+    // The flow says what may be cut.
+    XFALayoutSplitter(XFAFlowLayout& flow, XFALayoutPass& layout);
 
     // The lowest place at or above that height; 0 or less when it must move as a whole.
     xqMeasurement findSplitHeight(XFALayoutNodeImpl& node, const xqMeasurement& height);
@@ -25,6 +22,22 @@ public:
     std::vector<XFALayoutNode> splitAtPageBreaks(XFALayoutNodeImpl& node);
 
 private:
+    // These three give what comes below the line. A node that moves there as a whole is null then.
+    // What is cut may grow, as its parts are level again: what stands below it makes room.
+    XFALayoutNode splitAt(XFALayoutNode& node, const xqMeasurement& height, xqMeasurement& growth);
+    XFALayoutNode splitLeaf(XFALayoutNode& node, const xqMeasurement& height, bool isForced);
+    XFALayoutNode splitRow(
+        XFALayoutNodeImpl& row, const xqMeasurement& height, xqMeasurement& growth);
+    XFALayoutNode splitTable(XFALayoutNodeImpl& table, const xqMeasurement& height);
+    XFALayoutNode splitContainer(
+        XFALayoutNodeImpl& node, const xqMeasurement& height, xqMeasurement& growth);
+    XFALayoutNode continuePiece(
+        XFALayoutNodeImpl& node, const xqMeasurement& width, const xqMeasurement& height);
+
     XFAFlowLayout& flow_;
     XFALayoutPass& layout_;
+    // How older forms are cut.
+    bool cutsRowsAsOne_; // not each cell between its own lines; also: legacy rows
+    bool keepsDistances_; // also: legacy dissonance
+    bool cutsAnything_;
 };

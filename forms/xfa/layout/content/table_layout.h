@@ -19,6 +19,12 @@ protected:
     XFALayoutReferences::Size measureNode(XFANodeImpl& node) override;
 
 private:
+    void collectChild(XFALayoutPageState& state, XFANodeImpl& child);
+    XFALayoutNode layoutRow(XFANodeImpl& row); // also: layoutTableRow
+    void resolveColumnWidths();
+    void placeItems(XFALayoutPageState& state);
+    void placeRow(XFALayoutPageState& state, const XFALayoutNode& row, bool isForced);
+
     bool isCollecting_ = false;
     // In the order of the form: rows that are laid out, and what isn't a row.
     struct Item {

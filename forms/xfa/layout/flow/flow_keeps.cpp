@@ -25,60 +25,38 @@ void XFAFlowLayout::placeClipped(
 
 void XFAFlowLayout::placeChild(XFALayoutPageState& state, XFANodeImpl& child, bool isForced)
 {
-    if (isPlacedAsBefore()) {
-        placeChildAsBefore(state, child, isForced);
-        return;
-    }
     const XFALayoutNode node = layoutChildNode(state, child);
     if (!node)
         return;
     std::vector<XFALayoutNode> pieces{node};
-    if (!isRestricted(noBreaks) && !isHidden(child) && node->getBoxModel()
+    if (!isPlacedAsBefore() && !isRestricted(noBreaks) && !isHidden(child) && node->getBoxModel()
         && node->getBoxModel()->hasPageBreak())
         pieces = XFALayoutSplitter(*this, getLayout()).splitAtPageBreaks(*node);
-
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        const XFALayoutNode& piece = pieces[i];
-        const XFALayoutObj object(piece);
-        const std::optional<xqMeasurement> overflow = checkOverflow(object);
-        if (isForced) {
-            placeClipped(state, object, overflow.value_or(xqMeasurement()));
-        } else if (i > 0 || (overflow && shouldLeaveArea(state, *piece, *overflow))) {
-            if (piece->getParent())
-                piece->remove();
-            if (canSplit(child))
-                splitOverAreas(state, object, overflow.value_or(xqMeasurement()), i > 0);
-            else
-                moveToNextArea(state, object);
-        } else if (overflow) {
-            placeClipped(state, object, *overflow);
-        } else {
-            placeObject(state, object);
-        }
-    }
+    for (const XFALayoutNode& piece : pieces)
+        placeLaidOut(state, piece, isForced, piece != pieces.front());
     trackKeepChain(*node->getLastPiece());
 }
 
-void XFAFlowLayout::placeChildAsBefore(XFALayoutPageState& state, XFANodeImpl& child, bool isForced)
+void XFAFlowLayout::placeLaidOut(
+    XFALayoutPageState& state, const XFALayoutNode& node, bool isForced, bool startsWithBreak)
 {
-    const XFALayoutNode node = layoutChildNode(state, child);
-    if (!node)
-        return;
+    XFANodeImpl& formNode = *node->getFormNode();
     const XFALayoutObj object(node);
     const std::optional<xqMeasurement> overflow = checkOverflow(object);
-    if (!overflow) {
-        placeObject(state, object);
-    } else if (isForced) {
-        placeClipped(state, object, *overflow);
-    } else {
+    if (isForced) {
+        placeClipped(state, object, overflow.value_or(xqMeasurement()));
+    } else if (startsWithBreak || (overflow && shouldLeaveArea(state, *node, *overflow))) {
         if (node->getParent())
             node->remove();
-        if (!isChained(child) && canSplit(child))
-            splitOverAreas(state, object, *overflow, false);
+        if (canSplit(formNode) && !(isPlacedAsBefore() && isChained(formNode)))
+            splitOverAreas(state, object, overflow.value_or(xqMeasurement()), startsWithBreak);
         else
             moveToNextArea(state, object);
+    } else if (overflow) {
+        placeClipped(state, object, *overflow);
+    } else {
+        placeObject(state, object);
     }
-    trackKeepChain(*node);
 }
 
 bool XFAFlowLayout::isChained(XFANodeImpl& node)

@@ -70,6 +70,9 @@ protected:
     void layoutChildItem(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
     // By the layout that it needs; null when it can't be had here.
     XFALayoutNode layoutChildNode(XFALayoutPageState& state, XFANodeImpl& child);
+    // Where it fits, or where it must go.
+    void placeLaidOut(
+        XFALayoutPageState& state, const XFALayoutNode& node, bool isForced, bool startsWithBreak);
     void placeObject(XFALayoutPageState& state, const XFALayoutObj& object);
     void addObject(const XFALayoutObj& object); // the last piece grows with it
     // Whether what is too high by this goes on elsewhere. also: mustLeaveArea
@@ -100,7 +103,6 @@ protected:
 
 private:
     void placeChild(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
-    void placeChildAsBefore(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
     void placeClipped(
         XFALayoutPageState& state, XFALayoutObj object, const xqMeasurement& overflow);
     struct NextArea {

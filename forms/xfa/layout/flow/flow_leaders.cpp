@@ -30,10 +30,8 @@ void XFAFlowLayout::insertLeader(
         bool& flag;
         ~AtEnd() { flag = false; }
     } const atEnd{isInserting};
-    if (const XFANode node = findLeader(kind, owner, false)) {
-        const Restricting plain(*this, noBreaks | noNestedFlow | noNestedTable | keepsSuspended);
+    if (const XFANode node = findLeader(kind, owner, false))
         placeLeader(state, kind, *node, isForced);
-    }
     if (!isLeader && owner == XFALeaderOwner::overflow)
         renewTrailerReservation();
 }
@@ -41,6 +39,7 @@ void XFAFlowLayout::insertLeader(
 void XFAFlowLayout::placeLeader(
     XFALayoutPageState& state, XFALeaderKind, XFANodeImpl& node, bool isForced)
 {
+    const Restricting plain(*this, noBreaks | noNestedFlow | noNestedTable | keepsSuspended);
     layoutChildItem(state, node, isForced);
 }
 

@@ -23,12 +23,12 @@ std::uint32_t asOwnEvent(std::uint32_t event)
             {protoChildAttributeChanged, childAttributeChanged},
             {protoChildValueChanged, childValueChanged}, {protoDescendantAdded, descendantAdded},
             {protoDescendantRemoved, descendantRemoved}};
-    const auto row = std::ranges::find(relayed, event, &std::pair<std::uint32_t, std::uint32_t>::first);
+    const auto row
+        = std::ranges::find(relayed, event, &std::pair<std::uint32_t, std::uint32_t>::first);
     return row == std::end(relayed) ? event : row->second;
 }
 
-template <std::size_t count>
-bool isOneOf(XFATag tag, const std::array<XFATag, count>& tags)
+template <std::size_t count> bool isOneOf(XFATag tag, const std::array<XFATag, count>& tags)
 {
     return std::ranges::count(tags, tag) > 0;
 }
@@ -63,8 +63,8 @@ bool isValueChange(std::uint32_t event, XFATag attribute, const XFANodeImpl& cha
         XFATag::integer, XFATag::items};
     if (isWithin(&changed, XFATag::caption))
         return false;
-    const bool isInside = event == childValueChanged || event == descendantAdded
-        || event == descendantRemoved;
+    const bool isInside
+        = event == childValueChanged || event == descendantAdded || event == descendantRemoved;
     if (isInside)
         return isWithin(&changed, XFATag::value)
             && (isOneOf(changed.getTag(), contents) || changed.isKindOf(29352));
@@ -109,15 +109,14 @@ auto XFAZazoFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t eve
     const auto found = argument.isEmpty()
         ? std::nullopt
         : LookupXFATagByText(argument.view(),
-              event == XFANotification::attributeChanged
-                      || event == XFANotification::childAttributeChanged
-                  ? XFANameKind::attribute
-                  : XFANameKind::either);
+            event == XFANotification::attributeChanged
+                    || event == XFANotification::childAttributeChanged
+                ? XFANameKind::attribute
+                : XFANameKind::either);
     const XFATag tag = found.value_or(XFATag::none);
     // An own attribute comes with its new value.
-    XFANodeImpl* const changed = event == XFANotification::attributeChanged
-        ? &container
-        : castObject<XFANodeImpl>(object);
+    XFANodeImpl* const changed
+        = event == XFANotification::attributeChanged ? &container : castObject<XFANodeImpl>(object);
     const XFATag changedTag = changed ? changed->getTag() : XFATag::none;
     const bool isFieldOrDraw = container.isKindOf(classField) || container.isKindOf(classDraw);
     if (changedTag == XFATag::extras || changedTag == XFATag::desc || tag == XFATag::id

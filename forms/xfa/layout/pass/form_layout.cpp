@@ -91,7 +91,8 @@ void XFAFormLayout::prepareLayout()
     textResolver_.beginPass();
     if (!env_)
         return;
-    XFAModelImpl* const design = getAppModel() ? getAppModel()->findModel(XFATag::template_) : nullptr;
+    XFAModelImpl* const design
+        = getAppModel() ? getAppModel()->findModel(XFATag::template_) : nullptr;
     const int version = design ? static_cast<int>(design->getOriginalVersion()) : 36;
     xqTextLegacy legacy = xqTextLegacy::forVersion(version / 10 * 100 + version % 10);
     using enum XFACompatibilityFlag;

@@ -31,8 +31,7 @@ bool mayShareBox(XFANodeImpl& formNode)
         || GetXFATag(PeekXFAChoice(&formNode, XFATag::value)) == XFATag::image)
         return false;
     constexpr std::size_t shortText = 10;
-    if (!isField
-        || static_cast<XFAFieldImpl&>(formNode).getRawValueText().length() <= shortText)
+    if (!isField || static_cast<XFAFieldImpl&>(formNode).getRawValueText().length() <= shortText)
         return true;
     XFANodeImpl* const binding = formNode.peekElement(XFATag::bind);
     return (binding && binding->getEnum<XFAMatch>(XFATag::match) == XFAMatch::global)

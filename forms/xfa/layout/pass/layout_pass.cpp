@@ -150,17 +150,17 @@ bool ContainsXFABreak(XFANodeImpl& node)
         && (node.peekElement(XFATag::break_) || node.peekElement(XFATag::breakBefore)
             || node.peekElement(XFATag::breakAfter)))
         return true;
-    return node.isContainer()
-        && std::ranges::any_of(
-            node.children(), [](XFANodeImpl* child) { return ContainsXFABreak(*child); });
+    return node.isContainer() && std::ranges::any_of(node.children(), [](XFANodeImpl* child) {
+        return ContainsXFABreak(*child);
+    });
 }
 
 bool HasXFAKeep(XFANodeImpl& node)
 {
     XFANodeImpl* const keep = node.isContainer() ? node.peekElement(XFATag::keep) : nullptr;
     return keep
-        && std::ranges::any_of(std::array{XFATag::next, XFATag::previous, XFATag::intact},
-            [&](XFATag side) {
+        && std::ranges::any_of(
+            std::array{XFATag::next, XFATag::previous, XFATag::intact}, [&](XFATag side) {
                 return keep->isPropertySpecified(side)
                     && keep->getEnum<XFAKeepWith>(side) != XFAKeepWith::none;
             });
@@ -171,8 +171,8 @@ bool ContainsXFABreakOrKeep(XFANodeImpl& node)
     const auto keeps = [](const auto& self, XFANodeImpl& inside) -> bool {
         return HasXFAKeep(inside)
             || (inside.isContainer()
-                && std::ranges::any_of(inside.children(),
-                    [&](XFANodeImpl* child) { return self(self, *child); }));
+                && std::ranges::any_of(
+                    inside.children(), [&](XFANodeImpl* child) { return self(self, *child); }));
     };
     return ContainsXFABreak(node) || keeps(keeps, node);
 }

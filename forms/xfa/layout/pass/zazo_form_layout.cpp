@@ -88,8 +88,7 @@ bool XFAZazoFormLayout::usesLayoutProxy(XFANodeImpl& node)
     auto* const container = castObject<XFAContainerImpl>(&node);
     XFANodeImpl* const parent = node.getParent();
     if ((!node.isKindOf(classField) && !node.isKindOf(classDraw)) || !container || !parent
-        || IsXFARow(*parent) || container->isWidthGrowable()
-        || container->isHeightGrowable())
+        || IsXFARow(*parent) || container->isWidthGrowable() || container->isHeightGrowable())
         return false;
     return !canSplit(node)
         || (!canSplit(*parent) && isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout));

@@ -85,8 +85,8 @@ private:
         unsigned renderDamage = 0;
         bool isParentDrawnAnew = false;
     };
-    Change classifyChange(XFANodeImpl& container, std::uint32_t event, const xqString& argument,
-        xqObjImpl* object);
+    Change classifyChange(
+        XFANodeImpl& container, std::uint32_t event, const xqString& argument, xqObjImpl* object);
 
     bool usesLayoutProxy(XFANodeImpl& node);
     void damageAlwaysMeasured();

@@ -1,0 +1,157 @@
+#include "forms/xfa/layout/content/row_layout.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/content/layouts.h"
+#include "forms/xfa/layout/content/slave_layout.h"
+#include "forms/xfa/layout/limits.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/queries/display_state.h"
+
+#include <algorithm>
+
+std::int64_t GetXFAColumnSpan(XFANodeImpl& cell)
+{
+    return cell.isValidAttribute(XFATag::colSpan) ? cell.getInteger(XFATag::colSpan) : 1;
+}
+
+bool XFARowLayout::takesPartInLayout(XFANodeImpl& node)
+{
+    // A hidden field keeps its place.
+    return (node.isKindOf(classField) && isHidden(node)) || getLayout().takesPartInLayout(node);
+}
+
+bool XFARowLayout::layoutRow(
+    XFALayoutPageState& state, XFANodeImpl& row, const XFAColumnWidths& columns)
+{
+    bind(&row);
+    if (row.getTag() != XFATag::subform)
+        return true;
+    prepare();
+    layoutContainer(state);
+    const XFALayoutNode node = getLastPiece();
+    return !node || relayoutRow(*node, columns);
+}
+
+void XFARowLayout::layoutContainer(XFALayoutPageState& state)
+{
+    XFANodeImpl& row = *getNode();
+    XFALayoutNode node = getLayout().findExistingLayoutNode(row);
+    const bool isNew = !node;
+    if (isNew)
+        node = getLayout().createLayoutNode(row);
+    state.appendToTop(*node);
+    state.pushNode(node);
+    beginPiece(node, state);
+    if (isNew) {
+        if (hasBookend(XFALeaderKind::leader))
+            insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::bookend, false);
+        for (const XFANode& cell : getChildrenToLayOut(row))
+            if (IsNodeInModel(cell))
+                layoutCell(*node, *cell);
+        if (hasBookend(XFALeaderKind::trailer))
+            insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::bookend, false);
+    }
+    state.popNode();
+}
+
+void XFARowLayout::layoutCell(XFALayoutNodeImpl& row, XFANodeImpl& cell)
+{
+    if (!takesPartInLayout(cell)) {
+        if (!isSubformSet(cell))
+            skip(cell);
+        return;
+    }
+    const auto strategy = GetXFALayoutStrategy(cell).value_or(XFALayoutStrategy::position);
+    if (IsXFARow(cell)
+        || (strategy == XFALayoutStrategy::rlTb
+            && getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)))
+        return;
+    const Restricting whole(*this, noBreaks | positioned);
+    XFASlaveLayout apart(getLayout());
+    XFALayoutPageState state;
+    state.pushNode(&row);
+    CreateXFALayout(strategy, apart, this)->layoutNode(state, cell);
+}
+
+namespace {
+
+bool isFlowedCell(XFANodeImpl& formNode)
+{
+    using enum XFALayoutStrategy;
+    if (formNode.getTag() != XFATag::subform && formNode.getTag() != XFATag::exclGroup)
+        return false;
+    const auto strategy = GetXFALayoutStrategy(formNode);
+    return strategy == lrTb || strategy == rlTb || strategy == tb;
+}
+
+}
+
+bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns)
+{
+    const auto count = static_cast<std::int64_t>(columns.widths.size());
+    const bool isOlder = getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout);
+    std::int64_t cursor = 0, index = 0;
+    bool areKnown = true;
+    xqMeasurement height;
+    std::vector<XFALayoutNodeImpl*> flowedCells;
+    for (XFALayoutNodeImpl* cell : row.children()) {
+        const std::int64_t place = index++;
+        XFANodeImpl& formNode = *cell->getFormNode();
+        if (isHidden(formNode))
+            continue;
+        std::int64_t span = place < count ? GetXFAColumnSpan(formNode) : 1;
+        span = span == -1 ? count - cursor : span < -1 ? 1 : std::min(span, count);
+        const bool isFlowed = isFlowedCell(formNode);
+        if (cursor + span <= count) {
+            xqMeasurement width;
+            for (; span > 0; --span) {
+                const xqMeasurement& column = columns.widths[static_cast<std::size_t>(cursor++)];
+                if (column < xqMeasurement()) {
+                    width = cell->getWidth();
+                    areKnown = false;
+                } else {
+                    width += column;
+                }
+            }
+            if (areKnown && width != cell->getWidth() && cell->getBoxModel()) {
+                cell->getBoxModel()->setWidth(width);
+                const XFALayoutNodeImpl* const first = cell->getFirstChild();
+                if (isFlowed && first && (!isOlder || first->getNextSibling()))
+                    fillCell(*cell, false);
+            }
+        }
+        height = std::max(height, cell->getHeight());
+        if (isFlowed)
+            flowedCells.push_back(cell);
+    }
+    for (XFALayoutNodeImpl* cell : row.children())
+        if (cell->getBoxModel() && cell->getHeight() != height)
+            cell->getBoxModel()->setSize(cell->getWidth(), height);
+    for (XFALayoutNodeImpl* cell : flowedCells)
+        fillCell(*cell, true);
+    rearrange(row);
+    return areKnown;
+}
+
+// Places what a cell holds, inside its width; at last also inside its height, which then stays.
+void XFARowLayout::fillCell(XFALayoutNodeImpl& cell, bool isFinal)
+{
+    FlowContainer container;
+    configure(container, cell);
+    const xqMeasureRect content = cell.getContentExtent();
+    container.setWidthRange(content.getWidth(), content.getWidth());
+    const bool alignsAll
+        = isFinal && getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout);
+    if (isFinal)
+        container.setHeightRange(content.getHeight(), content.getHeight());
+    else
+        container.setHeightRange({}, {MeasureUnit::inch, -1});
+    if (XFANodeImpl* const para
+        = alignsAll ? cell.getFormNode()->peekElement(XFATag::para) : nullptr) {
+        const auto horizontal = para->getEnum<XFAHAlign>(XFATag::hAlign);
+        if (horizontal == XFAHAlign::center || horizontal == XFAHAlign::right)
+            container.defaultHAlign = horizontal;
+        container.vAlign = para->getEnum<XFAVAlign>(XFATag::vAlign);
+    }
+    fill(container, cell, !alignsAll, !isFinal);
+}

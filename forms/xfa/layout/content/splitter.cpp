@@ -1,0 +1,274 @@
+#include "forms/xfa/layout/content/splitter.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/flow/flow_layout.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/model/template_model.h"
+
+#include <algorithm>
+#include <utility>
+
+// `lower` is what moves to the next content area. Where a node moves as a whole, nothing stays.
+
+namespace {
+
+const xqMeasurement nothing;
+
+XFABoxModelContentImpl* contentOf(XFALayoutNodeImpl& node)
+{
+    const XFANodeImpl& formNode = *node.getFormNode();
+    const bool isLeaf
+        = !node.getFirstChild() && (formNode.isKindOf(classField) || formNode.isKindOf(classDraw));
+    return isLeaf ? node.getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
+}
+
+void resize(XFALayoutNodeImpl& node, const xqMeasurement& width, const xqMeasurement& height)
+{
+    if (node.getBoxModel())
+        node.getBoxModel()->setSize(width, height);
+}
+
+// The height that all of them have then, and the row too.
+xqMeasurement levelCells(XFALayoutNodeImpl& row, const xqMeasurement& width)
+{
+    xqMeasurement height;
+    for (const XFALayoutNodeImpl* cell : row.children())
+        height = std::max(height, cell->getHeight());
+    for (XFALayoutNodeImpl* cell : row.children())
+        if (cell->getHeight() != height)
+            resize(*cell, cell->getWidth(), height);
+    resize(row, width, height);
+    return height;
+}
+
+XFALayoutNode takeWhole(XFALayoutNode& node, const xqMeasurement& y)
+{
+    const XFALayoutNode whole = std::exchange(node, nullptr);
+    if (whole->getParent())
+        whole->remove();
+    whole->setY(y);
+    return whole;
+}
+
+// Children may leave meanwhile.
+template <class Visit> void forEachChild(XFALayoutNodeImpl& node, Visit visit)
+{
+    for (XFALayoutNodeImpl* child = node.getFirstChild(); child;) {
+        XFALayoutNodeImpl* const next = child->getNextSibling();
+        visit(XFALayoutNode(child));
+        child = next;
+    }
+}
+
+}
+
+XFALayoutSplitter::XFALayoutSplitter(XFAFlowLayout& flow, XFALayoutPass& layout)
+    : flow_(flow)
+    , layout_(layout)
+{
+    const auto is = [&](XFACompatibilityFlag flag, XFACompatibilityFlags unless) {
+        return layout.isCompatibilityFlagSet(flag) && !layout.hasLayoutOverride(unless);
+    };
+    cutsRowsAsOne_ = is(XFACompatibilityFlag::v30Layout, XFALayoutOverride::allowJaggedRowSplits);
+    keepsDistances_ = is(XFACompatibilityFlag::v34Layout, XFALayoutOverride::allowDissonantSplits);
+    cutsAnything_ = is(XFACompatibilityFlag::v35Layout, XFALayoutOverride::retainInfrangibleFields);
+}
+
+xqMeasurement XFALayoutSplitter::findSplitHeight(
+    XFALayoutNodeImpl& node, const xqMeasurement& height)
+{
+    if (height <= nothing || height >= node.getHeight())
+        return height;
+    if (!flow_.canSplit(*node.getFormNode()))
+        return nothing;
+    if (!node.getFirstChild()) {
+        XFABoxModelContentImpl* const content = contentOf(node);
+        return content ? content->getSplitHeight(height) : height;
+    }
+
+    const bool isJagged = !cutsRowsAsOne_ && node.isRow();
+    const bool sinks
+        = keepsDistances_ && !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout);
+    const bool minds = !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout)
+        && !flow_.isRestricted(XFABaseLayout::keepsSuspended);
+    xqMeasurement line = height;
+    for (XFALayoutNodeImpl* child = node.getFirstChild(); child && line > nothing;) {
+        XFALayoutNodeImpl* const previous = child->getPreviousSibling();
+        xqMeasurement y = child->getY();
+        const xqMeasurement own = findSplitHeight(*child, line - y);
+        if (own == nothing && minds && previous
+            && flow_.isKeptTogether(previous->getFormNode().get(), *child->getFormNode()))
+            y = previous->getY();
+        const xqMeasurement lowest = own + y;
+        const bool isHigher = lowest < line;
+        if (isHigher && (!isJagged || own <= nothing)) {
+            // Those before it must bear the new line, too.
+            line = lowest;
+            child = node.getFirstChild();
+            continue;
+        }
+        if (isHigher && sinks)
+            line = lowest;
+        child = child->getNextSibling();
+    }
+    return line;
+}
+
+auto XFALayoutSplitter::split(XFALayoutNodeImpl& node, const xqMeasurement& height) -> Pieces
+{
+    Pieces pieces{.upper = &node, .lower = {}};
+    xqMeasurement growth;
+    pieces.lower = splitAt(pieces.upper, findSplitHeight(node, height), growth);
+    return pieces;
+}
+
+XFALayoutNode XFALayoutSplitter::splitAt(
+    XFALayoutNode& node, const xqMeasurement& height, xqMeasurement& growth)
+{
+    if (height >= node->getHeight())
+        return nullptr;
+    if (height <= nothing)
+        return takeWhole(node, nothing - height);
+    if (!cutsAnything_ && !flow_.canSplit(*node->getFormNode()))
+        return takeWhole(node, nothing);
+    const xqMeasurement x = node->getX();
+    const XFALayoutNode lower = !node->getFirstChild() ? splitLeaf(node, height, false)
+        : cutsRowsAsOne_                               ? splitContainer(*node, height, growth)
+        : node->isRow()                                ? splitRow(*node, height, growth)
+        : node->isTable()                              ? splitTable(*node, height)
+                                                       : splitContainer(*node, height, growth);
+    if (lower)
+        lower->setPosition({x, nothing});
+    return lower;
+}
+
+XFALayoutNode XFALayoutSplitter::continuePiece(
+    XFALayoutNodeImpl& node, const xqMeasurement& width, const xqMeasurement& height)
+{
+    const XFALayoutNode next = layout_.createLayoutNode(*node.getFormNode());
+    node.linkNextPiece(*next);
+    resize(*next, width, height);
+    return next;
+}
+
+XFALayoutNode XFALayoutSplitter::splitLeaf(
+    XFALayoutNode& node, const xqMeasurement& height, bool isForced)
+{
+    XFANodeImpl& formNode = *node->getFormNode();
+    if (formNode.isKindOf(classField) || formNode.isKindOf(classDraw)) {
+        XFABoxModel rest
+            = node->getBoxModel() ? node->getBoxModel()->split(height, isForced) : XFABoxModel();
+        if (!rest)
+            return takeWhole(node, nothing);
+        const XFALayoutNode next = layout_.createLayoutNodeWithBoxModel(formNode, std::move(rest));
+        node->linkNextPiece(*next);
+        return next;
+    }
+    if (formNode.getTag() != XFATag::subform)
+        return nullptr;
+    const xqMeasurement width = node->getWidth();
+    const XFALayoutNode next = continuePiece(*node, width, node->getHeight() - height);
+    resize(*node, width, height);
+    return next;
+}
+
+XFALayoutNode XFALayoutSplitter::splitRow(
+    XFALayoutNodeImpl& row, const xqMeasurement& height, xqMeasurement& growth)
+{
+    const xqMeasurement width = row.getWidth(), before = row.getHeight();
+    const XFALayoutNode next = continuePiece(row, width, before - height);
+    forEachChild(row, [&](XFALayoutNode cell) {
+        if (const XFALayoutNode rest = splitAt(cell, height - cell->getY(), growth))
+            next->appendChild(*rest);
+    });
+    levelCells(row, width);
+    growth += height + levelCells(*next, width) - before;
+    return next;
+}
+
+XFALayoutNode XFALayoutSplitter::splitTable(XFALayoutNodeImpl& table, const xqMeasurement& height)
+{
+    const xqMeasurement width = table.getWidth();
+    const XFALayoutNode next = continuePiece(table, width, nothing);
+    xqMeasurement growth, moved;
+    forEachChild(table, [&](XFALayoutNode row) {
+        row->setY(row->getY() + moved);
+        const xqMeasurement distance = height - row->getY();
+        const bool isRow = row->isRow();
+        const XFALayoutNode rest = splitAt(row, distance, growth);
+        if (rest)
+            next->appendChild(*rest);
+        if (!isRow)
+            return;
+        if (row)
+            moved += std::exchange(growth, {});
+        else if (distance >= nothing && !cutsAnything_)
+            moved += distance;
+    });
+    for (XFALayoutNodeImpl* piece : {&table, next.get()}) {
+        xqMeasurement sum;
+        for (const XFALayoutNodeImpl* row : piece->children())
+            sum += row->getHeight();
+        resize(*piece, width, sum);
+    }
+    return next;
+}
+
+XFALayoutNode XFALayoutSplitter::splitContainer(
+    XFALayoutNodeImpl& node, const xqMeasurement& height, xqMeasurement& growth)
+{
+    const xqMeasurement width = node.getWidth(), below = node.getHeight() - height;
+    const xqMeasurement earlierGrowth = growth;
+    const XFALayoutNode next = continuePiece(node, width, below);
+    resize(node, width, height);
+    xqMeasurement extension, tallest;
+    std::vector<XFALayoutNodeImpl*> across;
+    forEachChild(node, [&](XFALayoutNode child) {
+        if (!keepsDistances_)
+            child->setY(child->getY() + earlierGrowth);
+        const xqMeasurement before = child->getHeight(), distance = height - child->getY();
+        const XFALayoutNode rest = splitAt(child, distance, growth);
+        if (!rest)
+            return;
+        next->appendChild(*rest);
+        if (distance <= nothing)
+            return;
+        extension = std::max(extension, child ? distance + rest->getHeight() - before : distance);
+        tallest = std::max(tallest, rest->getHeight());
+        across.push_back(rest.get());
+    });
+    if (keepsDistances_)
+        return next;
+    // What stood side by side across the line is level again, and the rest makes room.
+    for (XFALayoutNodeImpl* rest : next->children()) {
+        if (std::ranges::find(across, rest) == across.end())
+            rest->setY(rest->getY() + extension);
+        else if (rest->getHeight() != tallest)
+            resize(*rest, rest->getWidth(), tallest);
+    }
+    resize(*next, width, below + extension);
+    return next;
+}
+
+std::vector<XFALayoutNode> XFALayoutSplitter::splitAtPageBreaks(XFALayoutNodeImpl& node)
+{
+    std::vector<XFALayoutNode> pieces;
+    XFALayoutNode current = &node;
+    XFABoxModelContentImpl* const content = contentOf(node);
+    xqMeasurement before;
+    for (const xqMeasurement& pageBreak :
+        content ? content->getPageBreaks() : std::vector<xqMeasurement>()) {
+        const xqMeasurement height
+            = pageBreak - before + current->getContentExtent().getTopLeft().y;
+        const XFALayoutNode rest = splitLeaf(current, height, true);
+        if (current)
+            pieces.push_back(current);
+        current = rest;
+        before = pageBreak;
+        if (!current)
+            return pieces;
+    }
+    pieces.push_back(current);
+    return pieces;
+}
