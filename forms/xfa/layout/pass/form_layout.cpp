@@ -10,6 +10,8 @@
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/model/template_model.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 namespace {
@@ -340,4 +342,17 @@ std::int32_t XFAFormLayout::findFirstPageNumber()
         GetXFATag(common) == XFATag::common)
         PeekXFAText(common, {XFATag::template_, XFATag::startPage}).toInt(number);
     return number >= 1 ? number : first->getInteger(XFATag::initialNumber);
+}
+
+// What the template brings to be drawn shows the design: an object of the form that states
+// something of its own looks different.
+bool XFAFormLayout::useRenderProxy(XFANodeImpl& node)
+{
+    if (!XFALayoutPass::useRenderProxy(node))
+        return false;
+    constexpr std::array looks{XFATag::font, XFATag::border, XFATag::margin, XFATag::para,
+        XFATag::format, XFATag::value};
+    return !node.getModel() || node.getModel() != getFormModel()
+        || std::ranges::none_of(looks,
+            [&](XFATag look) { return node.isPropertySpecified(look, XFAInherit::no); });
 }
