@@ -4,6 +4,7 @@
 
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 class XFALayout;
 
@@ -40,7 +41,11 @@ public:
     void peerDetached(xqPeerImpl& source) override;
 
 private:
-    using Nodes = std::unordered_set<XFANodeImpl*>;
-    std::unordered_map<const xqPeerImpl*, Nodes> hosts_; // of what they show
-    std::unordered_map<const xqPeerImpl*, Nodes> embedded_;
+    using Pairs = std::unordered_map<const xqPeerImpl*, std::unordered_set<xqPeerImpl*>>;
+    Pairs hosts_; // of what they show
+    Pairs embedded_;
+    // For one change.
+    std::unordered_set<const xqPeerImpl*> told_;
+    std::vector<xqPeer> toTell_;
+    bool isTelling_ = false;
 };

@@ -13,6 +13,9 @@ bool RelayoutXFAPage(XFALayoutPass& layout, XFALayoutNodeImpl& page, XFAPagePart
 // A single one, wherever it stands. also: XFAIncrZazoFormFieldDrawLayout
 bool RelayoutXFAFieldOrDraw(XFALayoutPass& layout, XFALayoutNodeImpl& node);
 
+// What stands on the page itself, made anew, in front of its content areas.
+void RebuildXFAPageContent(XFALayoutPass& layout, XFALayoutNodeImpl& page);
+
 // A container laid out by itself, whole, and standing nowhere; null when nothing comes of it.
 // also: LayoutFormNode, layoutNewNode
 XFALayoutNode LayoutXFAFormNode(XFALayoutPass& layout, XFANodeImpl& formNode);

@@ -7,6 +7,7 @@
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/environment/image_service.h"
 #include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/incremental/relayout.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/model/template_model.h"
 
@@ -261,25 +262,7 @@ void XFAFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
         return;
     if (const XFAFormModel form = getFormModel())
         form->removeLayoutSubforms(*page->getFormNode());
-    const auto takeContent = [&] {
-        std::vector<XFALayoutNode> content;
-        for (XFALayoutNodeImpl* child : page->children())
-            if (child->isPageAreaContent())
-                content.emplace_back(child);
-        for (const XFALayoutNode& child : content)
-            child->remove();
-        return content;
-    };
-    takeContent();
-    XFALayoutPageState state;
-    state.setPage(page, isOddPage(pageIndex) ? XFAPageSide::odd : XFAPageSide::even);
-    CreateXFALayout(XFALayoutStrategy::position, *this, nullptr)->layoutPageContent(state);
-    // In front of the content areas, which draw over it.
-    XFALayoutNodeImpl* const first = page->getFirstChild();
-    if (!first || first->isPageAreaContent())
-        return;
-    for (const XFALayoutNode& child : takeContent())
-        page->insertChild(*child, *first);
+    RebuildXFAPageContent(*this, *page);
 }
 
 // $layout
@@ -350,9 +333,9 @@ bool XFAFormLayout::useRenderProxy(XFANodeImpl& node)
 {
     if (!XFALayoutPass::useRenderProxy(node))
         return false;
-    constexpr std::array looks{XFATag::font, XFATag::border, XFATag::margin, XFATag::para,
-        XFATag::format, XFATag::value};
+    constexpr std::array looks{
+        XFATag::font, XFATag::border, XFATag::margin, XFATag::para, XFATag::format, XFATag::value};
     return !node.getModel() || node.getModel() != getFormModel()
-        || std::ranges::none_of(looks,
-            [&](XFATag look) { return node.isPropertySpecified(look, XFAInherit::no); });
+        || std::ranges::none_of(
+            looks, [&](XFATag look) { return node.isPropertySpecified(look, XFAInherit::no); });
 }

@@ -4,12 +4,12 @@
 
 bool XFAPageCounts::needsFirstNumber(std::int32_t numbered) const
 {
-    return numbered > 0 && (numbers_.empty() || !hasNumber_);
+    return numbered > 0 && (pages_.empty() || !hasNumber_);
 }
 
 void XFAPageCounts::addPage(std::int32_t numbered, bool isOdd, std::int32_t firstNumber)
 {
-    if (numbers_.empty()) {
+    if (pages_.empty()) {
         if (!isRelayoutRequested_)
             earlier_ = getAll();
         current_ = {};
@@ -22,20 +22,20 @@ void XFAPageCounts::addPage(std::int32_t numbered, bool isOdd, std::int32_t firs
         current_.lastNumber = number;
         hasNumber_ = true;
     }
-    numbers_.push_back(number);
     ++current_.pages;
     current_.sheets += isOdd;
+    pages_.push_back({number, current_.sheets});
 }
 
 void XFAPageCounts::removeLastPage(bool isOdd)
 {
-    if (numbers_.empty())
+    if (pages_.empty())
         return;
-    numbers_.pop_back();
+    pages_.pop_back();
     const auto numbered = std::find_if(
-        numbers_.rbegin(), numbers_.rend(), [](std::size_t number) { return number != 0; });
-    hasNumber_ = numbered != numbers_.rend();
-    current_.lastNumber = hasNumber_ ? *numbered : 0;
+        pages_.rbegin(), pages_.rend(), [](const Page& page) { return page.number != 0; });
+    hasNumber_ = numbered != pages_.rend();
+    current_.lastNumber = hasNumber_ ? numbered->number : 0;
     --current_.pages;
     current_.sheets -= isOdd;
 }
@@ -55,6 +55,6 @@ auto XFAPageCounts::getAll() const -> Counts
 
 std::size_t XFAPageCounts::getPageNumber(std::size_t pageIndex, bool acrossBatches) const
 {
-    const std::size_t number = pageIndex < numbers_.size() ? numbers_[pageIndex] : 0;
+    const std::size_t number = pageIndex < pages_.size() ? pages_[pageIndex].number : 0;
     return number != 0 && acrossBatches ? earlier_.lastNumber + number : number;
 }

@@ -13,7 +13,7 @@ public:
     bool needsFirstNumber(std::int32_t numbered) const;
     void addPage(std::int32_t numbered, bool isOdd, std::int32_t firstNumber = 0);
     void removeLastPage(bool isOdd);
-    void clearPages() { numbers_.clear(); }
+    void clearPages() { pages_.clear(); }
     // The next batch takes the place of the last one; fully, of all before too.
     void requestRelayout(bool isFull);
 
@@ -26,9 +26,18 @@ public:
     Counts getAll() const; // of all batches
     // 0 for a page without one, and past the last.
     std::size_t getPageNumber(std::size_t pageIndex, bool acrossBatches) const;
+    // How many sheets the batch has begun up to that page, and with it.
+    std::size_t getSheetsUpTo(std::size_t pageIndex) const
+    {
+        return pageIndex < pages_.size() ? pages_[pageIndex].sheets : 0;
+    }
 
 private:
-    std::vector<std::size_t> numbers_;
+    struct Page {
+        std::size_t number;
+        std::size_t sheets;
+    };
+    std::vector<Page> pages_;
     Counts current_;
     Counts earlier_;
     bool isRelayoutRequested_ = false;
