@@ -9,6 +9,7 @@ namespace os {
 namespace {
 
 std::uint32_t pendingSince = 0;
+bool hasInputWaiting = false;
 
 struct Keyboards {
     std::vector<KeyboardSource> sources{{userLocale(), {userLocale()}}};
@@ -51,6 +52,16 @@ bool selectKeyboardSource(const KeyboardSource& source)
 std::uint32_t pendingKeyEventTime()
 {
     return pendingSince;
+}
+
+bool isInputWaiting()
+{
+    return hasInputWaiting;
+}
+
+void setInputWaiting(bool isWaiting)
+{
+    hasInputWaiting = isWaiting;
 }
 
 void setKeyEventPending(bool isPending)

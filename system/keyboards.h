@@ -26,4 +26,8 @@ bool selectKeyboardSource(const KeyboardSource& source); // false for one that i
 std::uint32_t pendingKeyEventTime();
 void setKeyEventPending(bool isPending); // for whoever has the queue
 
+// Whether more input is on its way, so that nobody gets to see what the window would show before.
+bool isInputWaiting();
+void setInputWaiting(bool isWaiting); // for him too
+
 }

@@ -31,6 +31,7 @@ DevicePoint pointer;
 bool buttonDown = false;
 std::int32_t modifiers = 0;
 int beeps = 0;
+int inputsToCome = 0;
 Cursor shownCursor = nullptr;
 
 HookList<ClickProc> clickHooks;
@@ -175,11 +176,24 @@ void runInput()
         const bool moreKeysWait = next.event.kind == InputEvent::key && !queue.empty()
             && queue.front().pageView == next.pageView
             && queue.front().event.kind == InputEvent::key;
-        if (!moreKeysWait)
+        // The first drawing prepares the page for whoever types there.
+        const bool isSeen
+            = inputsToCome == 0 || (find(next.pageView) && next.pageView->surface.calls().empty());
+        if (!moreKeysWait && isSeen)
             drawNow(next.pageView);
     }
     buttonDown = false;
     runIdle();
+}
+
+InputToCome::InputToCome()
+{
+    os::setInputWaiting(++inputsToCome > 0);
+}
+
+InputToCome::~InputToCome()
+{
+    os::setInputWaiting(--inputsToCome > 0);
 }
 
 void click(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t keys)

@@ -28,6 +28,16 @@ void postInput(PageView pageView, const InputEvent& event);
 // Handles what waits in the queue and draws what changed.
 void runInput();
 
+// While one lives, more input is to come before anybody looks: what only the window needs is put
+// off. It is drawn after the next input without one, or when it is asked for.
+class InputToCome {
+public:
+    InputToCome();
+    ~InputToCome();
+    InputToCome(const InputToCome&) = delete;
+    InputToCome& operator=(const InputToCome&) = delete;
+};
+
 // Posts the events and runs them.
 void click(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers = 0);
 void pressKey(PageView pageView, char16_t key, std::int16_t modifiers = 0);

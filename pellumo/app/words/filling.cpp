@@ -43,8 +43,11 @@ void type(FormUser& user, Arguments arguments)
     const std::string before = valueOf(field);
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
-    typeOver(user, firstWidget(user.document(), field, name), name, text);
-    user.leaveField();
+    {
+        const view::InputToCome untilTheFieldIsLeft;
+        typeOver(user, firstWidget(user.document(), field, name), name, text);
+        user.leaveField();
+    }
 
     requireScriptsWentWell();
     // Scripts may have removed the field. One that shows a decimal comma stores a point.

@@ -14,6 +14,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "system/keyboards.h"
 
 namespace {
 
@@ -136,6 +137,8 @@ void PeluTextEditCtrl::drawContent(const DeviceRect& clip, const FixedRect& text
 {
     if (redrawSuspended_ || !shown_ || isEmpty(clip))
         return;
+    if (target == Target::offscreen && os::isInputWaiting())
+        return invalidate();
     std::optional<CaretHide> hidden;
     if (!IsBrowserPluginHost())
         hidden.emplace(*this);

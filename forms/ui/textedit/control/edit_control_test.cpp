@@ -3,6 +3,7 @@
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/values/geometry.h"
+#include "pellumo/speller/speller_tables.h"
 #include "pellumo/ui/document_windows.h"
 #include "pellumo/view/selection.h"
 #include "system/pasteboard.h"
@@ -237,6 +238,31 @@ TEST_F(EditControlTest, MisspelledWordsAreMarkedWhereverTheTextHasScrolled)
     EXPECT_TRUE(isMarked());
     press(homeKey, controlKey);
     EXPECT_TRUE(isMarked());
+}
+
+TEST_F(EditControlTest, WhatOnlyTheWindowNeedsWaitsForTheEndOfTheInput)
+{
+    showForm({{"a", "/FT /Tx"}});
+    click("a");
+    const auto shown = [&] {
+        control().hideCaret();
+        return pictureOf(pageView, widgetRect());
+    };
+    const std::string empty = shown();
+    const std::uint64_t checks = pellumo::speller::checkCount();
+    {
+        const InputToCome more;
+        type(u"kyte kite ");
+        EXPECT_TRUE(shown() == empty);
+        EXPECT_EQ(pellumo::speller::checkCount(), checks);
+    }
+    for (int words = 0; words < 2; ++words)
+        runIdle();
+    press(endKey);
+    EXPECT_FALSE(shown() == empty);
+    EXPECT_GT(
+        std::ranges::count(drawnOn(pageView), DrawKind::line, &pellumo::graphics::DrawCall::kind),
+        0);
 }
 
 TEST_F(EditControlTest, WhatThePageViewShowsDoesNotPileUp)

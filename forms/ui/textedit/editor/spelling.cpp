@@ -7,6 +7,7 @@
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/spell.h"
 #include "pellumo/api/speller_private.h"
+#include "system/keyboards.h"
 
 namespace {
 
@@ -106,7 +107,7 @@ void PeluTextEditor::checkSpelling(xqTextRange range, bool isTyped)
         return;
     range.selectWord();
     removeSuspectsIn(range);
-    if (range.getLength() > longestAtOnce)
+    if (range.getLength() > longestAtOnce || os::isInputWaiting())
         return queueCheck(range);
 
     dropPendingWord();
@@ -190,7 +191,7 @@ std::vector<xqTextRange> PeluTextEditor::checkNextWord(xqTextRange& pending) con
 void PeluTextEditor::spellIdleRoutine(void* data)
 {
     auto& editor = *static_cast<PeluTextEditor*>(data);
-    if (!isCheckingEnabled())
+    if (!isCheckingEnabled() || os::isInputWaiting())
         return;
     const std::vector<xqTextRange> words = editor.checkNextWord(editor.pendingChecks_.front());
     if (editor.pendingChecks_.front().isEmpty())
