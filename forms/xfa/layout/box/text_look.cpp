@@ -58,6 +58,7 @@ void applyFont(XFANodeImpl* font, XFALayoutEnv& env, const xqString& locale, Att
             attr.setVerticalScale(scale);
     }
     attr.setColour(look.colour);
+    attr.setFlag(Attr::BackgroundFlag, true); // which is not filled
     attr.setUnderline(look.underline);
     attr.setOverline(look.overline);
     attr.setLineThrough(look.lineThrough);

@@ -22,12 +22,11 @@ public:
     {
         DeviceDriver::drawHyperlink(run, isUntransformed);
         const xqMeasurePoint& at = getTextPlace().origin;
-        tell("text ", show(at), " '",
-            run.glyphs.empty() ? std::string(run.text.view())
-                               : std::to_string(run.glyphs.size()) + " glyphs",
-            "'", getRotation() ? " turned " + std::to_string(getRotation()) : "");
+        tell("text ", show(at), " '", run.glyphs.empty() ? run.text.view() : source_.view(), "'",
+            getRotation() ? " turned " + std::to_string(getRotation()) : "");
         return true;
     }
+    void textHook(std::u32string_view text) override { source_ = xqString(text); }
     bool drawImage() override { return tell("image ", show(getBox())); }
 
 protected:
@@ -147,4 +146,5 @@ private:
     }
 
     std::string told_;
+    xqString source_; // of the glyphs that come next
 };
