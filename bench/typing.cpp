@@ -22,7 +22,7 @@ namespace {
 
 using namespace pellumo::view;
 
-PageView editField(std::uint32_t flags, const std::string& text)
+PageView editField(std::uint32_t flags, std::u16string_view text)
 {
     [[maybe_unused]] static const bool started = [] {
         pellumo::startHost();
@@ -37,8 +37,11 @@ PageView editField(std::uint32_t flags, const std::string& text)
         page, -2, "Widget"_atom, {0, fixedFromInt(100), fixedFromInt(300), 0});
     PDModel.releasePage(page);
     const CosObj field = PDModel.getAnnotCosObj(widget);
-    for (const auto& [key, string] :
-        {std::pair<Atom, std::string>{"T"_atom, "a"}, {"V"_atom, text}, {"DA"_atom, "/Helv 10 Tf"}})
+    std::string value = "\xFE\xFF";
+    for (const char16_t unit : text)
+        value += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
+    for (const auto& [key, string] : {std::pair<Atom, std::string>{"T"_atom, "a"},
+             {"V"_atom, value}, {"DA"_atom, "/Helv 10 Tf"}})
         Cos.putDictEntry(field, key,
             Cos.newString(objects, false, string.data(), static_cast<std::int32_t>(string.size())));
     Cos.putDictEntry(field, "FT"_atom, Cos.newName(objects, false, "Tx"_atom));
@@ -62,11 +65,12 @@ void finish(benchmark::State& state, PageView pageView, std::size_t heap)
     closeDoc(getPageViewDoc(pageView));
 }
 
-void keyAtEnd(benchmark::State& state, std::uint32_t flags)
+void keyAtEnd(
+    benchmark::State& state, std::uint32_t flags, std::u16string_view words = u"a kyte on a line ")
 {
-    std::string text;
+    std::u16string text;
     while (text.size() < static_cast<std::size_t>(state.range(0)))
-        text += "a kyte on a line ";
+        text += words;
     const PageView pageView = editField(flags, text);
     for (std::size_t word = 0; word < text.size(); ++word)
         runIdle(); // the spelling
@@ -81,7 +85,7 @@ void keyAtEnd(benchmark::State& state, std::uint32_t flags)
 // Neither of these changes the text.
 void blinkAndSelect(benchmark::State& state, bool selects)
 {
-    const PageView pageView = editField(flagMultiline, "a kite on a line");
+    const PageView pageView = editField(flagMultiline, u"a kite on a line");
     const std::size_t heap = mallinfo2().uordblks;
     for (std::size_t round = 0; auto _ : state) {
         if (selects)
@@ -99,6 +103,8 @@ void lengths(benchmark::internal::Benchmark* benchmark)
 }
 BENCHMARK_CAPTURE(keyAtEnd, lines, flagMultiline)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, richLines, flagMultiline | flagRichText)->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtEnd, russianLines, flagMultiline, u"змей на верёвке ")->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtEnd, arabicLines, flagMultiline, u"طائرة على خيط ")->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, oneLine, 0)->Apply(lengths);
 
 }

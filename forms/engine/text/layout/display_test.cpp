@@ -81,6 +81,20 @@ TEST_F(Display, KeepsTheLinesThatAnEditLeavesAloneAndRedrawsNoOthers)
     EXPECT_EQ(display.getChange().kind, Kind::none);
 }
 
+TEST_F(Display, KeepsTheLinesBeforeAnEditInAnyScript)
+{
+    for (const char* word : {"word ", "слово ", "שלום ", "مرحبا ", "कमल ", "中文"}) {
+        std::string text;
+        for (int i = 0; i < 8; ++i)
+            text += word;
+        show(text.c_str());
+        ASSERT_GT(lineCount(), 5u) << word;
+        const xqTextDispLine* const before = &line(2);
+        xqTextPosn(block.get(), textEnd).insertText(word);
+        EXPECT_EQ(&line(2), before) << word;
+    }
+}
+
 TEST_F(Display, KeepsTheLaterItemsOfAListUnlessTheirNumbersChange)
 {
     show("a¶bb¶c¶d");

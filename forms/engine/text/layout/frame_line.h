@@ -15,6 +15,14 @@ struct xqTextWrapPoint {
     xqTextAttrRef characterAttr;
     xqTextBreakKind breakBefore{};
     bool startsBlock = false;
+    // Of the block's text before it.
+    struct Context {
+        bool isComplex = false;
+        bool hasOtherDirection = false; // letters against that of the paragraph
+        bool hasDirectionControls = false;
+        std::size_t openBrackets = 0;
+        bool operator==(const Context&) const = default;
+    } context;
     // Nothing else of the text before it bears on this line and the next ones, and nothing of them
     // on how that text is measured.
     bool isResumable = false;

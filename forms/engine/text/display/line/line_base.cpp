@@ -106,7 +106,7 @@ void xqTextDispLineBase::appendRun(const xqTextDispRun& run, std::size_t start, 
     added.setFrame(frame_);
     if (hasComplexRuns_)
         added.setFontWanted(true);
-    testRun(added);
+    testRun(added, start);
 }
 
 void xqTextDispLineBase::appendObject(xqTextDispObjWrapper& object, std::size_t index)

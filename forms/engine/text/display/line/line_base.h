@@ -90,6 +90,8 @@ public:
     // Simple text needs no shaping. What is appended or set may end that.
     bool isSimple() const { return isSimple_; }
     void setSimple(bool simple);
+    // Whether the text before that character is enough to make the line complex.
+    bool isComplexBefore(std::size_t index) const { return !isSimple_ && complexFrom_ < index; }
     bool hasComplexRuns() const { return hasComplexRuns_; }
     void requestComplexRuns(bool on); // which nothing takes back
 
@@ -173,8 +175,9 @@ protected:
     void leaveFrame();
 
 private:
+    void becomeComplexAt(std::size_t index);
     void testCharacter(char32_t character, xqCharProps classWord);
-    void testRun(const xqTextDispRun& run);
+    void testRun(const xqTextDispRun& run, std::size_t start);
     void shape(const xqTextDispLineBase* source, std::size_t sourceStart,
         const xqMeasurement* justificationWidth);
     void copyGlyphs(const xqTextDispLineBase& source, std::size_t sourceStart);
@@ -191,6 +194,7 @@ private:
     bool isContentPooled_ = false;
     bool isSimple_ = true;
     bool hasComplexRuns_ = false;
+    std::size_t complexFrom_ = 0; // the first character that made it so
     float width_ = 0;
     float trailingWidth_ = 0;
     float wrapperValue_ = 0;

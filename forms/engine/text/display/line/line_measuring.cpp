@@ -45,6 +45,12 @@ void xqTextDispLineBase::setSimple(bool simple)
         requestComplexRuns(true);
 }
 
+void xqTextDispLineBase::becomeComplexAt(std::size_t index)
+{
+    setSimple(false);
+    complexFrom_ = index;
+}
+
 void xqTextDispLineBase::requestComplexRuns(bool on)
 {
     if (hasComplexRuns_ == on)
@@ -57,22 +63,22 @@ void xqTextDispLineBase::requestComplexRuns(bool on)
 void xqTextDispLineBase::testCharacter(char32_t character, xqCharProps classWord)
 {
     if (isSimple_ && !isSimpleCharacter(character, classWord))
-        setSimple(false);
+        becomeComplexAt(getCharCount());
 }
 
-void xqTextDispLineBase::testRun(const xqTextDispRun& run)
+void xqTextDispLineBase::testRun(const xqTextDispRun& run, std::size_t start)
 {
     if (!isSimple_)
         return;
     const xqTextAttr* attr = run.getAttr();
     constexpr std::uint32_t indicDigits = 2;
     if (display_->isRightToLeft(attr) || display_->getDigitsMode(attr) >= indicDigits)
-        return setSimple(false);
+        return becomeComplexAt(start);
     if (!attr)
         return;
     if (attr->getFlag(xqTextAttr::Kerning) || attr->getEnum(xqTextAttr::Ligatures) != 0
         || attr->getEnum(xqTextAttr::ParagraphDirection) == xqTextAttr::rightToLeft)
-        return setSimple(false);
+        return becomeComplexAt(start);
     if (attr->getFlag(xqTextAttr::MaskChars)) {
         const char32_t mask = attr->getEnum(xqTextAttr::MaskChar);
         testCharacter(mask, GetCharProperties(mask));

@@ -41,7 +41,8 @@ std::optional<xqTextLineMetrics::FontMetrics> xqTextLineMetrics::getFontMetrics(
     // Fields are laid out this way, and have their baseline where their own font wants it.
     const auto* substitute
         = isFixedHeight() ? dynamic_cast<const xqTextSubstituteAttr*>(attr) : nullptr;
-    const xqFontInstance& font = substitute ? substitute->getOwnFont() : attr->getFontInstance();
+    const xqFontInstance& font
+        = substitute ? substitute->getOwn()->getFontInstance() : attr->getFontInstance();
     FontMetrics metrics;
     if (isFixedHeight()) {
         metrics.ascent = ToMillipoints(font.getFontAscent());

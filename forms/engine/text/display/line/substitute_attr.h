@@ -7,13 +7,13 @@ class xqTextSubstituteAttr : public xqTextAttr {
 public:
     xqTextSubstituteAttr(const xqTextAttr& own, const xqFontInstance& font)
         : xqTextAttr(own)
-        , ownFont_(own.getFontInstance())
+        , own_(&own)
     {
         setFontInstance(font, own.hasTypeface() ? own.getTypeface() : font.getTypeface());
     }
 
-    const xqFontInstance& getOwnFont() const { return ownFont_; }
+    const xqTextAttrRef& getOwn() const { return own_; }
 
 private:
-    xqFontInstance ownFont_;
+    xqTextAttrRef own_;
 };

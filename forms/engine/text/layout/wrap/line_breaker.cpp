@@ -1,5 +1,7 @@
 #include "forms/engine/text/layout/wrap/line_breaker.h"
 
+#include "forms/engine/fonts/font_service.h"
+#include "forms/engine/text/display/line/substitute_attr.h"
 #include "forms/engine/text/display/line/tab.h"
 #include "forms/engine/text/display/text_context.h"
 #include "forms/engine/text/layout/display.h"
@@ -8,6 +10,16 @@
 #include "forms/engine/text/styles/lists.h"
 #include "forms/engine/text/switches.h"
 #include "forms/engine/text/unicode/break_finder_interface.h"
+
+namespace {
+
+bool hasKnownWidth(char32_t character)
+{
+    const xqEastAsianWidth width = EastAsianWidthOf(GetCharProperties(character));
+    return width != xqEastAsianWidth::A && width != xqEastAsianWidth::N;
+}
+
+}
 
 xqTextBreakState::xqTextBreakState(xqTextWrapLine& line, xqTextWrapPoint point, bool isInList)
     : line_(line)
@@ -287,22 +299,92 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
     isFirstLine_ = false;
     computeGeometry();
 
-    point_ = {point_.paragraphAttr, blockAttr_, line_.getAttrAt(start), kind};
+    const xqTextAttr* attr = line_.getAttrAt(start);
+    if (const auto* substitute = dynamic_cast<const xqTextSubstituteAttr*>(attr))
+        attr = substitute->getOwn().get();
+    point_ = {point_.paragraphAttr, blockAttr_, attr, kind, false, readContext(start)};
     const xqTextPosnBase position = findResumablePosition(start);
     point_.isResumable = position && kind != xqTextBreakKind::hyphenated;
     return !state_.converge(position, point_);
+}
+
+xqTextWrapPoint::Context xqTextBreakState::readContext(std::size_t end)
+{
+    if (line_.isSimple())
+        return {};
+    xqTextWrapPoint::Context context = point_.context;
+    context.isComplex |= line_.isComplexBefore(end);
+    for (; contextEnd_ < end; ++contextEnd_) {
+        const char32_t character = line_.getCharacter(contextEnd_);
+        context.hasOtherDirection
+            |= IsLetterAgainst(line_.flags.isRightToLeft, line_.getClassWord(contextEnd_));
+        context.hasDirectionControls |= IsDirectionControl(character);
+        if (character == '(' || character == '[' || character == '{')
+            ++context.openBrackets;
+        else if (character == ')' || character == ']' || character == '}')
+            context.openBrackets -= context.openBrackets > 0;
+    }
+    return context;
+}
+
+// Whether it is a letter like the Chinese ones, which need no space before them, in the font that
+// it gets without the text before it.
+bool xqTextBreakState::isWideInOwnFont(std::size_t index) const
+{
+    const char32_t character = line_.getCharacter(index);
+    if (character < 0x1100 || !hasKnownWidth(character) || line_.isCombining(index)
+        || (index + 1 < line_.getCharCount() && line_.isCombining(index + 1)))
+        return false;
+    const auto* substitute = dynamic_cast<const xqTextSubstituteAttr*>(line_.getAttrAt(index));
+    if (!substitute)
+        return true;
+    const xqTextAttr& own = *substitute->getOwn();
+    return own.getFontService()
+        && own.getFontService()->fontInstanceForCharacter(
+               own.getFontInstance(), character, own.getLocale(), own.getTypeface())
+        == substitute->getFontInstance();
+}
+
+// Whether complex text from there on has the fonts, classes and directions that it has behind the
+// text before it, and the other way round. A strong letter behind a space parts the two.
+bool xqTextBreakState::isShapedAlone(std::size_t index) const
+{
+    const xqTextWrapPoint::Context& context = point_.context;
+    if (!context.isComplex || context.hasDirectionControls
+        || (context.openBrackets > 0 && context.hasOtherDirection))
+        return false;
+    const auto isThai = [&](std::size_t at) {
+        const char32_t character = line_.getCharacter(at);
+        return character >= 0xE00 && character <= 0xE7F;
+    };
+    if (line_.getCharacter(index - 1) != ' ' && !(isThai(index - 1) && isThai(index))
+        && !isWideInOwnFont(index))
+        return false;
+    const xqTextAttr* attr = line_.getAttrAt(index);
+    const xqBidiClass first = BidiClassOf(line_.getClassWord(index));
+    if ((first != xqBidiClass::L && first != xqBidiClass::R && first != xqBidiClass::AL)
+        || (attr && attr->getEnum(xqTextAttr::RunDirection) != xqTextAttr::neutral))
+        return false;
+    // What is ambiguous looks back to the last letter of a known width.
+    for (; index < line_.getCharCount() && !hasKnownWidth(line_.getCharacter(index)); ++index) {
+        if (LineBreakClassOf(GetCharProperties(line_.getCharacter(index))) == xqLineBreakClass::AI)
+            return false;
+    }
+    return true;
 }
 
 // Where that character is in the text; unattached unless a block could just as well begin there.
 xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index) const
 {
     // These look at the whole block, or count from its start.
-    if (!line_.isSimple() || isInList_ || isTooLongToHyphenate_
+    if (isInList_ || isTooLongToHyphenate_
         || params_.alignment == xqTextAttr::HorizontalAlign::radix
         || (wordBreaker_ && WrapLegacy::hyphenatesCarelessly(legacy_)))
         return {};
     // The class and the font of a letter outside ASCII may depend on its neighbours.
-    if (const char32_t first = line_.getCharacter(index); first <= ' ' || first >= 0x7F)
+    if (const char32_t first = line_.getCharacter(index); line_.isSimple()
+            ? (first <= ' ' || first >= 0x7F) && !isWideInOwnFont(index)
+            : !isShapedAlone(index))
         return {};
     // Nor does one begin in a field, or in a list that the block runs into.
     const auto& map = line_.getContent().mapItems;

@@ -28,6 +28,9 @@ private:
     bool emitLine(xqTextBreakKind kind, xqTextParagraphEnd end = xqTextParagraphEnd::none);
     void turnTrailingTabsIntoSpaces();
     bool prepareNextLine(xqTextBreakKind kind);
+    xqTextWrapPoint::Context readContext(std::size_t end);
+    bool isWideInOwnFont(std::size_t index) const;
+    bool isShapedAlone(std::size_t index) const;
     xqTextPosnBase findResumablePosition(std::size_t index) const;
 
     xqTextWrapLine& line_;
@@ -38,6 +41,7 @@ private:
     xqTextWrapPoint point_; // of the line that is being filled
     xqTextAttrRef blockAttr_;
     bool isFirstLine_ = true;
+    std::size_t contextEnd_ = 0; // how far the point's context has been read
 
     xqTextLineParams params_;
     float firstLineIndent_ = 0;

@@ -28,13 +28,25 @@ bool xqTextWrapLine::wrapNextBlock()
         return point.blockAttr && point.blockAttr->getEnum(xqTextAttr::HyphenationLevel) != 0
             && state_.countCharsFromBlockStart() + getCharCount() > xqTextWordBreaker::longestBlock;
     };
-    if (!point.startsBlock && (!isSimple() || outgrowsHyphenation())
+    if (!point.startsBlock && (needsTextBefore(point.context) || outgrowsHyphenation())
         && state_.restartAtBlockStart())
         return true;
+    if (point.context.isComplex)
+        setSimple(false);
     measureAndShape();
     if (xqTextBreakState(*this, std::move(point), isInList).breakIntoLines())
         state_.convergeAfterBlock();
     return state_.hasMoreToWrap();
+}
+
+// Whether the lines before this text may look different with it, or the text without them.
+bool xqTextWrapLine::needsTextBefore(const xqTextWrapPoint::Context& context) const
+{
+    return !isSimple()
+        && (!context.isComplex
+            || (context.openBrackets > 0
+                && std::ranges::any_of(getContent().classWords,
+                    [&](xqCharProps word) { return IsLetterAgainst(flags.isRightToLeft, word); })));
 }
 
 void xqTextWrapLine::fetchBlock()

@@ -3,6 +3,13 @@
 #include "forms/engine/text/display/line/line_base.h"
 #include "forms/engine/text/layout/wrap/wrap_state.h"
 
+constexpr bool IsLetterAgainst(bool rightToLeft, xqCharProps properties)
+{
+    const xqBidiClass bidiClass = BidiClassOf(properties);
+    return rightToLeft ? bidiClass == xqBidiClass::L
+                       : bidiClass == xqBidiClass::R || bidiClass == xqBidiClass::AL;
+}
+
 // The scratch line, which holds one block: the text up to and with the next mandatory break. Lines
 // are cut from it.
 class xqTextWrapLine : public xqTextDispLineBase {
@@ -14,6 +21,7 @@ public:
     void measureAndShape();
 
 private:
+    bool needsTextBefore(const xqTextWrapPoint::Context&) const;
     void fetchBlock();
 
     xqTextWrapState& state_;

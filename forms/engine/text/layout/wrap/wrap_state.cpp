@@ -229,7 +229,7 @@ bool xqTextWrapState::converge(const xqTextPosnBase& place, const xqTextWrapPoin
     const bool startsParagraph = point.startsBlock && isParagraphStartPending;
     if (!old.isResumable || old.startsBlock != point.startsBlock
         || line.flags.startsParagraph != startsParagraph || old.breakBefore != point.breakBefore
-        || !AttrsEqual(old.blockAttr.get(), point.blockAttr.get())
+        || old.context != point.context || !AttrsEqual(old.blockAttr.get(), point.blockAttr.get())
         || !AttrsEqual(old.characterAttr.get(), point.characterAttr.get()))
         return false;
     if (startsParagraph) {
