@@ -7,17 +7,15 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/util/strings/numbers.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
-#include <charconv>
 #include <initializer_list>
 
 namespace {
@@ -27,23 +25,14 @@ bool isOneOf(const xqString& text, std::initializer_list<const char*> texts)
     return std::find(texts.begin(), texts.end(), text.view()) != texts.end();
 }
 
-// 0 unless all of the text is a number.
-std::uint32_t parseUnsigned(const xqString& text)
-{
-    std::uint32_t number = 0;
-    const char* end = text.c_str() + text.length();
-    const auto [rest, error] = std::from_chars(text.c_str(), end, number);
-    return error == std::errc{} && rest == end ? number : 0;
-}
-
-std::uint32_t specifiedNumber(const XFANode& node, XFATag attribute)
-{
-    return node->isPropertySpecified(attribute) ? parseUnsigned(node->getText(attribute)) : 0;
-}
-
 Fixed specifiedLength(const XFANode& node, XFATag attribute)
 {
     return node->isPropertySpecified(attribute) ? GetXFALength(*node, attribute) : 0;
+}
+
+Fixed fixedOf(const xqMeasurement& length)
+{
+    return XFANumberToFixed(length.toUnits(MeasureUnit::point));
 }
 
 OwnedText ownedText(const xqString& text)
@@ -55,33 +44,6 @@ XFANode findBarcode(const XFANode& field)
 {
     const XFANode widget = PeekXFAChoice(field, XFATag::ui);
     return GetXFATag(widget) == XFATag::barcode ? widget : XFANode{};
-}
-
-void CollectXFABarcodeAttributes(const XFANode& barcode, PMPGenParamSet& options)
-{
-    for (const XFAAttributeInfo& attribute : barcode->getNodeSchema().attributes())
-        if (barcode->isPropertySpecified(attribute.tag))
-            options.set(
-                GetXFATagString(attribute.tag).c_str(), barcode->getText(attribute.tag).c_str());
-}
-
-bool isContent(XFATag tag)
-{
-    using enum XFATag;
-    constexpr XFATag contents[]
-        = {boolean, date, dateTime, decimal, exData, float_, image, integer, text, XFATag::time};
-    return std::find(std::begin(contents), std::end(contents), tag) != std::end(contents);
-}
-
-// Extras can't hold themselves: they come from an XML document.
-void CollectXFAExtrasNodes(const XFANode& extras, PMPGenParamSet& options)
-{
-    for (XFANodeImpl* node : extras->children()) {
-        if (node->getTag() == XFATag::extras)
-            CollectXFAExtrasNodes(node, options);
-        else if (isContent(node->getTag()))
-            options.set(node->getName().c_str(), PeekXFAText(node).c_str());
-    }
 }
 
 void requireLanguageSupport(const xqString& charEncoding)
@@ -102,12 +64,11 @@ void requireLanguageSupport(const xqString& charEncoding)
             raiseHostError(language.error);
 }
 
-std::uint8_t textLocationCode(const xqString& location)
+std::uint8_t textLocationCode(xqBcTextFlags place)
 {
-    constexpr std::string_view names[]
-        = {"none", "belowEmbedded", "below", "aboveEmbedded", "above"};
-    const auto name = std::find(std::begin(names), std::end(names), location.view());
-    return name == std::end(names) ? 0 : static_cast<std::uint8_t>(name - names);
+    using enum xqBcTextFlags;
+    constexpr xqBcTextFlags places[] = {none, belowEmbedded, below, aboveEmbedded, above};
+    return static_cast<std::uint8_t>(std::ranges::find(places, place) - places);
 }
 
 // The symbol has room for a caption in two kinds of forms, which were made for that.
@@ -120,18 +81,6 @@ xqString getCaption(const piDocumentContext& context, const XFANode& field)
     return showsCaption ? PeekXFAText(value->peekOneOfChild()) : xqString{};
 }
 
-}
-
-double ParseWideNarrowRatio(const xqString& text)
-{
-    const std::string_view ratio = text.view();
-    const std::size_t colon = ratio.find(':');
-    const double wide = ParseDouble(ratio.substr(0, colon));
-    const double narrow
-        = colon == std::string_view::npos ? 0 : ParseDouble(ratio.substr(colon + 1));
-    if (wide <= 0)
-        return 3;
-    return narrow > 0 && wide > narrow ? wide / narrow : wide;
 }
 
 bool GetXFABarcodeParams(
@@ -149,39 +98,20 @@ bool GetXFABarcodeParams(
     xqString data = resolver->encodeData(XQStringFromFormString(value), XFACharEncoding::UTF_8);
     if (data.isEmpty() && !IsEncoderSymbology(params.type.handle()))
         return false;
-    CollectXFABarcodeAttributes(barcode, result.options);
-    if (const XFANode extras = barcode->peekElement(XFATag::extras))
-        CollectXFAExtrasNodes(extras, result.options);
+    result.options = CollectXFABarcodeParameters(*barcode);
 
-    params.moduleWidth = specifiedLength(barcode, XFATag::moduleWidth);
-    params.moduleHeight = specifiedLength(barcode, XFATag::moduleHeight);
+    const xqBarcodeRequest request = ReadXFABarcode(*barcode, data);
+    data = request.data;
+    params.moduleWidth = fixedOf(request.moduleWidth);
+    params.moduleHeight = fixedOf(request.barHeight);
     if (!params.moduleHeight
         && !isOneOf(
             type, {"pdf417", "codeQR", "maxicode", "pdf417macro", "qr", "qrcode", "datamatrix"}))
         params.moduleHeight = specifiedLength(field, XFATag::h);
-    params.wideNarrowRatio
-        = PeluSupport.floatToFixed(ParseWideNarrowRatio(barcode->getText(XFATag::wideNarrowRatio)));
-    params.dataLength = parseUnsigned(barcode->getText(XFATag::dataLength));
-    if (!params.dataLength)
-        params.dataLength = static_cast<std::uint32_t>(data.length());
-
-    params.checksum = !(barcode->getText(XFATag::checksum) == "none");
-    params.usesRatio = 1;
-    if (type == "codabar") {
-        xqString framed;
-        if (barcode->isPropertySpecified(XFATag::startChar))
-            framed = barcode->getText(XFATag::startChar);
-        framed.append(data);
-        if (barcode->isPropertySpecified(XFATag::endChar))
-            framed.append(barcode->getText(XFATag::endChar));
-        data = framed;
-        params.checksum = 0;
-    } else if (isOneOf(type, {"code128SSCC", "code128A", "code128", "code128B", "code128C"})) {
-        params.usesRatio = 0;
-    } else if (isOneOf(type, {"ean8", "ean13", "upcA"})) {
-        params.usesRatio = 0;
-        params.checksum = 1;
-    }
+    params.usesRatio = request.wideNarrowRatio.has_value();
+    params.wideNarrowRatio = PeluSupport.floatToFixed(request.wideNarrowRatio.value_or(3));
+    params.dataLength = request.dataLength;
+    params.checksum = request.hasCheck;
     params.data = ownedText(data);
 
     if (const xqString encoding = barcode->getText(XFATag::charEncoding); !encoding.isEmpty()) {
@@ -196,10 +126,10 @@ bool GetXFABarcodeParams(
     params.height = heightOf(rect);
     if (widget.getRotation() % 180 != 0)
         std::swap(params.width, params.height);
-    params.textLocation = textLocationCode(barcode->getText(XFATag::textLocation));
-    params.errorCorrectionLevel = specifiedNumber(barcode, XFATag::errorCorrectionLevel);
-    params.dataColumnCount = specifiedNumber(barcode, XFATag::dataColumnCount);
-    params.dataRowCount = specifiedNumber(barcode, XFATag::dataRowCount);
+    params.textLocation = textLocationCode(request.textFlags);
+    params.errorCorrectionLevel = GetXFABarcodeCount(*barcode, XFATag::errorCorrectionLevel);
+    params.dataColumnCount = GetXFABarcodeCount(*barcode, XFATag::dataColumnCount);
+    params.dataRowCount = GetXFABarcodeCount(*barcode, XFATag::dataRowCount);
     params.dataPrep = ownedText(barcode->isPropertySpecified(XFATag::dataPrep)
             ? barcode->getText(XFATag::dataPrep)
             : "none");

@@ -26,6 +26,3 @@ struct XFABarcode {
 // support isn't installed.
 bool GetXFABarcodeParams(
     CTextWidget& widget, const XFANode& field, const FormString& value, XFABarcode& barcode);
-
-// How much wider a wide bar is than a narrow one, from "3:1" or "2.5"; 3 for what can't be read.
-double ParseWideNarrowRatio(const xqString& text);

@@ -1,4 +1,3 @@
-#include "forms/fields/barcode/xfa_barcode.h"
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/testing.h"
 #include "forms/fields/text/text_field.h"
@@ -172,13 +171,6 @@ TEST_F(TextWidgetTest, ABorderWithoutWidthIsNotDrawn)
         const std::string content = contentOf(newWidget(entries, "a").getCurrentAppearance());
         EXPECT_EQ(content.starts_with("/Tx"), !isDrawn) << content;
     }
-}
-
-TEST(XFABarcodeTest, ARatioIsOneNumberOrTwo)
-{
-    for (const auto& [text, ratio] : std::initializer_list<std::pair<const char*, double>>{
-             {"3:1", 3}, {"5:2", 2.5}, {"2.5", 2.5}, {"1:2", 1}, {"0", 3}, {"", 3}})
-        EXPECT_EQ(ParseWideNarrowRatio(text), ratio) << text;
 }
 
 TEST_F(TextWidgetTest, AFileMaySayAnythingOfItsSize)

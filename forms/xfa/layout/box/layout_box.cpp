@@ -181,6 +181,14 @@ xqMeasurement XFASizeRange::clamp(const xqMeasurement& length) const
     return isUnbounded ? least : std::min(least, maximum);
 }
 
+XFASizeRange XFASizeRange::lessen(const xqMeasurement& by) const
+{
+    XFASizeRange rest = *this;
+    rest.minimum = std::max(xqMeasurement(), minimum - by);
+    rest.maximum = std::max(xqMeasurement(), maximum - by);
+    return rest;
+}
+
 void XFASizeRange::set(const xqMeasurement& minimum, const xqMeasurement& maximum)
 {
     isUnbounded = maximum.getValue() < 0;

@@ -27,6 +27,10 @@ struct XFASizeRange {
     void set(const xqMeasurement& minimum, const xqMeasurement& maximum);
     void fix(const xqMeasurement& length) { set(length, length); }
     xqMeasurement clamp(const xqMeasurement& length) const;
+    XFASizeRange lessen(const xqMeasurement& by) const; // never below 0
+    xqMeasurement getLimit() const { return isUnbounded ? none : maximum; }
+
+    static constexpr xqMeasurement none{MeasureUnit::inch, -1};
 };
 
 // What a box has read of its form node, before any turn. It never changes: the boxes of one

@@ -110,14 +110,20 @@ XFANodeImpl* FindXFAStyle(XFANodeImpl& owner, XFATag tag)
     return (shared ? shared : &owner)->peekElementOrDefault(tag);
 }
 
-xqTextAttr ReadXFATextLook(
-    XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale, bool isGrowable)
+xqTextAttr ReadXFAFontLook(XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale)
 {
     xqTextAttr attr;
     applyFont(FindXFAStyle(owner, XFATag::font), env, locale, attr);
-    applyPara(owner.peekElement(XFATag::para), isGrowable, attr);
     if (!locale.isEmpty())
         attr.setLocale(locale);
+    return attr;
+}
+
+xqTextAttr ReadXFATextLook(
+    XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale, bool isGrowable)
+{
+    xqTextAttr attr = ReadXFAFontLook(owner, env, locale);
+    applyPara(owner.peekElement(XFATag::para), isGrowable, attr);
     return attr;
 }
 

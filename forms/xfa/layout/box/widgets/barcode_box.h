@@ -1,19 +1,21 @@
 #pragma once
 
-#include "forms/xfa/layout/box/captioned_box.h"
+#include "forms/xfa/layout/box/widgets/widget_box.h"
+
+class xqBcEmbed;
 
 // A linear barcode, which the text engine draws. Only postal ones make their box grow.
-class XFABoxModelBarcodeImpl final : public XFABoxModelCaptionableImpl {
+class XFABoxModelBarcodeImpl final : public XFABoxModelWidgetImpl {
 public:
     static constexpr xqClassId classId = 31500;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelCaptionableImpl::isKindOf(id);
+        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelBarcodeImpl(XFALayoutEnv& env)
-        : XFABoxModelCaptionableImpl(env)
+        : XFABoxModelWidgetImpl(env)
     {
     }
 
@@ -24,10 +26,11 @@ public:
 
 protected:
     bool readsGrowability() const override { return false; }
-    void prepare() override;
     void place() override; // makes the symbol anew
-    void resize(const xqMeasurement& width, const xqMeasurement& height) override;
 
 private:
-    std::unique_ptr<xqTextSparseStream> symbol_; // null when there is none
+    void makeSymbol();
+
+    xqRef<XFAOMRADisplayImpl> symbol_; // null when there is none
+    xqBcEmbed* embed_ = nullptr; // in it
 };

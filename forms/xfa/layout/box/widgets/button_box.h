@@ -20,7 +20,7 @@ public:
     void relayoutGrowable(bool full) override;
 
 protected:
-    void prepare() override;
+    void prepare() override { readCaption(); }
     void place() override;
     xqMeasureRect getContentRect() const override { return getFrame(); }
 };

@@ -1,19 +1,19 @@
 #pragma once
 
-#include "forms/xfa/layout/box/captioned_box.h"
+#include "forms/xfa/layout/box/widgets/widget_box.h"
 
 // A check box or radio button: a square for the mark, beside the caption.
-class XFABoxModelChkBttnImpl final : public XFABoxModelCaptionableImpl {
+class XFABoxModelChkBttnImpl final : public XFABoxModelWidgetImpl {
 public:
     static constexpr xqClassId classId = 31499;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelCaptionableImpl::isKindOf(id);
+        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelChkBttnImpl(XFALayoutEnv& env)
-        : XFABoxModelCaptionableImpl(env)
+        : XFABoxModelWidgetImpl(env)
     {
     }
 
@@ -27,8 +27,12 @@ protected:
     xqMeasureRect getContentRect() const override { return contentRect_; }
 
 private:
+    TextSize measureLabel(const XFASizeRange& frameWidth); // the caption with its margins
+    void placeMark();
+
     xqMeasurement markSize_;
     XFAVAlign markVAlign_ = XFAVAlign::middle;
     XFAHAlign markHAlign_ = XFAHAlign::center;
     xqRef<XFAOMRADisplayImpl> mark_;
+    double markDrop_ = 0; // of its height: in one font it stands higher than in others
 };

@@ -1,27 +1,25 @@
 #pragma once
 
-#include "forms/xfa/layout/box/captioned_box.h"
+#include "forms/xfa/layout/box/widgets/widget_box.h"
 
 // An exclusion group: its members lie in its content, and decide its size.
-class XFABoxModelExclGroupImpl final : public XFABoxModelCaptionableImpl {
+class XFABoxModelExclGroupImpl final : public XFABoxModelWidgetImpl {
 public:
     static constexpr xqClassId classId = 31506;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelCaptionableImpl::isKindOf(id);
+        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelExclGroupImpl(XFALayoutEnv& env)
-        : XFABoxModelCaptionableImpl(env)
+        : XFABoxModelWidgetImpl(env)
     {
     }
 
     void setContentSize(const xqMeasurement& width, const xqMeasurement& height) override;
 
 protected:
-    void prepare() override;
     void place() override;
-    void resize(const xqMeasurement& width, const xqMeasurement& height) override;
     void resizeWidth(const xqMeasurement& width) override;
 };

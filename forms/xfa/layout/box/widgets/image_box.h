@@ -1,19 +1,19 @@
 #pragma once
 
-#include "forms/xfa/layout/box/captioned_box.h"
+#include "forms/xfa/layout/box/widgets/widget_box.h"
 
 // A picture. Where its size isn't fixed it is the picture's own.
-class XFABoxModelImageImpl final : public XFABoxModelCaptionableImpl {
+class XFABoxModelImageImpl final : public XFABoxModelWidgetImpl {
 public:
     static constexpr xqClassId classId = 31502;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelCaptionableImpl::isKindOf(id);
+        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelImageImpl(XFALayoutEnv& env)
-        : XFABoxModelCaptionableImpl(env)
+        : XFABoxModelWidgetImpl(env)
     {
     }
 

@@ -1,23 +1,24 @@
 #pragma once
 
-#include "forms/xfa/layout/box/captioned_box.h"
+#include "forms/engine/barcodes/encoders/bc_pmd.h"
+#include "forms/xfa/layout/box/widgets/widget_box.h"
 
 // A two-dimensional barcode. The image service has its picture.
-class XFABoxModelPMDBarcodeImpl final : public XFABoxModelCaptionableImpl {
+class XFABoxModelPMDBarcodeImpl final : public XFABoxModelWidgetImpl {
 public:
     static constexpr xqClassId classId = 31511;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelCaptionableImpl::isKindOf(id);
+        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelPMDBarcodeImpl(XFALayoutEnv& env)
-        : XFABoxModelCaptionableImpl(env)
+        : XFABoxModelWidgetImpl(env)
     {
     }
 
-    bool hasEncodingError() const;
+    bool hasEncodingError() const { return status_ != xqBcPMD::generated; }
 
     bool hasTextContent() const override { return true; }
     void resetLayout() override;
@@ -26,9 +27,10 @@ protected:
     bool readsGrowability() const override { return false; }
     void prepare() override;
     void place() override;
-    void resize(const xqMeasurement& width, const xqMeasurement& height) override;
 
 private:
-    std::uint32_t status_ = 18443; // an engine message; this one is success
-    xqMeasurement symbolWidth_, symbolHeight_; // 0 without a picture
+    xqBcPMD::Result encode(XFANodeImpl& barcode); // also gives the size of the symbol
+
+    xqBcPMD::Result status_ = xqBcPMD::generated;
+    TextSize symbol_; // 0 without a picture
 };

@@ -1,0 +1,190 @@
+#include "forms/xfa/layout/box/widgets/check_button_box.h"
+
+#include "forms/xfa/config/fonts/xfa_font_service.h"
+#include "forms/xfa/layout/box/text_look.h"
+#include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/template/content/value.h"
+
+namespace {
+
+// A letter of the fonts that have such marks; none for the mark that the viewer chooses.
+const char* letterOf(XFAMark mark)
+{
+    switch (mark) {
+    case XFAMark::check:
+        return "4";
+    case XFAMark::circle:
+        return "l";
+    case XFAMark::cross:
+        return "6";
+    case XFAMark::diamond:
+        return "u";
+    case XFAMark::square:
+        return "n";
+    case XFAMark::star:
+        return "H";
+    default:
+        return "";
+    }
+}
+
+enum class Place { first, centre, last };
+
+Place placeOf(XFAVAlign align)
+{
+    return align == XFAVAlign::top   ? Place::first
+        : align == XFAVAlign::bottom ? Place::last
+                                     : Place::centre;
+}
+
+Place placeOf(XFAHAlign align)
+{
+    return align == XFAHAlign::left ? Place::first
+        : align == XFAHAlign::right ? Place::last
+                                    : Place::centre;
+}
+
+// Where a mark of that length begins. In the centre its margins don't count.
+xqMeasurement alignMark(Place place, const xqMeasurement& from, const xqMeasurement& to,
+    const xqMeasurement& length, const xqMeasurement& before, const xqMeasurement& after)
+{
+    switch (place) {
+    case Place::first:
+        return from + before;
+    case Place::last:
+        return to - after - length;
+    default:
+        return from + (to - from) / 2 - length / 2;
+    }
+}
+
+}
+
+void XFABoxModelChkBttnImpl::prepare()
+{
+    readCaption();
+
+    XFANodeImpl& formNode = *getFormNode();
+    XFANodeImpl* widget = PeekXFAWidget(formNode);
+    XFAMark mark = XFAMark::default_;
+    markSize_ = {MeasureUnit::inch, 10'000};
+    if (widget && widget->getTag() == XFATag::checkButton) {
+        markSize_
+            = std::max(xqMeasurement(), GetXFABoxLength(widget->getMeasurement(XFATag::size)));
+        mark = widget->getEnum<XFAMark>(XFATag::mark);
+    }
+    if (XFANodeImpl* para = FindXFAStyle(formNode, XFATag::para)) {
+        markVAlign_ = para->getEnum<XFAVAlign>(XFATag::vAlign);
+        markHAlign_ = para->getEnum<XFAHAlign>(XFATag::hAlign);
+    }
+
+    markDrop_ = 0;
+    mark_ = makeRef<XFAOMRADisplayImpl>(env_, xqString(letterOf(mark)));
+    xqTextAttr look = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), false);
+    look.setVerticalAlign(xqTextAttr::VerticalAlign::middle);
+    look.setHorizontalAlign(xqTextAttr::HorizontalAlign::center);
+    if (XFAFontService* fonts = env_.getFontService()) {
+        xqFontInstance font = fonts->getSymbolFontInstance(
+            ScaleMeasurement(markSize_, mark == XFAMark::check ? 0.7 : 0.8));
+        if (!font)
+            font = fonts->getDefaultFontInstance();
+        if (font)
+            look.setFontInstance(font, font.getTypeface());
+        if (font && font.getTypeface() == tpxPiFontName)
+            markDrop_ = mark == XFAMark::check ? 0.075 : 0.09;
+    }
+    mark_->getRange().setTextAttr(look);
+}
+
+auto XFABoxModelChkBttnImpl::measureLabel(const XFASizeRange& frameWidth) -> TextSize
+{
+    if (!hasCaption_)
+        return {};
+    const XFAInsets& around = settings().captionMargin;
+    const auto& reserve = caption_->reserve;
+    const bool isStacked = isCaptionStacked();
+    XFASizeRange room = frameWidth.lessen(
+        settings().margin.getWidth() + (isStacked ? xqMeasurement() : markSize_));
+    // Older forms measure what stands beside the mark as if it had no reserve.
+    if (reserve && !isStacked
+        && !getFormNode()->hasCompatibilityFlag(XFACompatibilityFlag::v30Layout))
+        room.fix(*reserve);
+    const TextSize text
+        = measureCaption({{}, room.lessen(around.getWidth()).getLimit(), {}, XFASizeRange::none});
+    TextSize label{text.width + around.getWidth(), text.height + around.getHeight()};
+    if (reserve)
+        (isStacked ? label.height : label.width) = *reserve;
+    return label;
+}
+
+void XFABoxModelChkBttnImpl::place()
+{
+    const XFAInsets& margin = settings().margin;
+    const bool isStacked = isCaptionStacked();
+    if (widthRange_.isGrowable) {
+        const xqMeasurement label = measureLabel(widthRange_).width;
+        width_ = widthRange_.clamp(
+            margin.getWidth() + (isStacked ? std::max(label, markSize_) : label + markSize_));
+    }
+    if (heightRange_.isGrowable) {
+        XFASizeRange width;
+        width.fix(width_);
+        const xqMeasurement label = measureLabel(width).height;
+        height_ = heightRange_.clamp(
+            margin.getHeight() + (isStacked ? label + markSize_ : std::max(label, markSize_)));
+    }
+    placeMark();
+}
+
+// The caption has its reserve, or all that the mark leaves.
+void XFABoxModelChkBttnImpl::placeMark()
+{
+    const XFABoxSettings& own = settings();
+    const bool isStacked = isCaptionStacked();
+    const bool hasReserve = hasCaption_ && caption_->reserve;
+    const xqMeasureRect frame = own.margin.inset(getFrame());
+    const Sides sides
+        = cutFrame(hasReserve ? *caption_->reserve
+                              : (isStacked ? frame.getHeight() : frame.getWidth()) - markSize_);
+    captionRect_ = {};
+    if (hasCaption_) {
+        captionRect_ = own.captionMargin.inset(sides.caption);
+        fitCaptionToRect();
+        limitCaptionToRect();
+    }
+
+    const XFAInsets& around = own.widgetMargin;
+    const xqMeasureRect& room = sides.content;
+    const xqMeasurement width = std::max(xqMeasurement(), markSize_ - around.getWidth());
+    const xqMeasurement height = std::max(xqMeasurement(), markSize_ - around.getHeight());
+    const xqMeasurement x = alignMark(isStacked || hasReserve ? placeOf(markHAlign_) : Place::first,
+        room.x0(), room.x1(), width, around.left, around.right);
+    const xqMeasurement y
+        = alignMark(!isStacked || hasReserve ? placeOf(markVAlign_) : Place::first, room.y0(),
+            room.y1(), height, around.top, around.bottom);
+    contentRect_ = {x, y, x + width, y + height};
+    SetXFATextLimits(mark_->getRegion(), width, width, height, height);
+}
+
+// The ranges stay: a new caption decides anew.
+void XFABoxModelChkBttnImpl::resize(const xqMeasurement& width, const xqMeasurement& height)
+{
+    width_ = width;
+    height_ = height;
+    placeMark();
+}
+
+void XFABoxModelChkBttnImpl::relayoutGrowable(bool)
+{
+    if (widthRange_.isGrowable || heightRange_.isGrowable)
+        place();
+}
+
+bool XFABoxModelChkBttnImpl::drawContent(const XFATextDrawing& drawing)
+{
+    if (!mark_)
+        return true;
+    XFATextDrawing moved = drawing;
+    moved.origin.y += ScaleMeasurement(contentRect_.getHeight(), markDrop_);
+    return env_.renderTextDisplay(moved, &mark_->getDisplay(), getRotation());
+}

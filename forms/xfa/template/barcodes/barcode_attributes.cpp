@@ -1,0 +1,152 @@
+#include "forms/xfa/template/barcodes/barcode_attributes.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/properties/rotate.h"
+
+#include <charconv>
+
+namespace {
+
+xqMeasurement statedLength(XFANodeImpl& barcode, XFATag tag)
+{
+    return barcode.isPropertySpecified(tag) ? barcode.getMeasurement(tag) : xqMeasurement();
+}
+
+xqBcTextFlags placeOf(XFATextLocation location)
+{
+    switch (location) {
+    case XFATextLocation::above:
+        return xqBcTextFlags::above;
+    case XFATextLocation::below:
+        return xqBcTextFlags::below;
+    case XFATextLocation::aboveEmbedded:
+        return xqBcTextFlags::aboveEmbedded;
+    case XFATextLocation::belowEmbedded:
+        return xqBcTextFlags::belowEmbedded;
+    default:
+        return xqBcTextFlags::none;
+    }
+}
+
+bool isOneOf(const xqString& text, std::initializer_list<std::string_view> texts)
+{
+    return std::ranges::find(texts, text.view()) != texts.end();
+}
+
+// Nothing for what is no content.
+std::optional<PMPGenParamSet::Value> makeContentParameter(XFANodeImpl& node)
+{
+    if (auto* flag = castObject<XFABooleanImpl>(&node))
+        return std::int32_t{flag->getBoolean()};
+    if (auto* number = castObject<XFAIntegerImpl>(&node))
+        return number->getInteger();
+    if (auto* number = castObject<XFAFloatImpl>(&node))
+        return number->getNumber();
+    if (auto* number = castObject<XFADecimalImpl>(&node))
+        return number->getNumber();
+    if (auto* text = castObject<XFAExDataImpl>(&node))
+        return std::string(text->getValueText().view());
+    if (auto* text = castObject<XFAContentImpl>(&node))
+        return std::string(text->getValue().view());
+    return std::nullopt;
+}
+
+// Extras can't hold themselves: they come from an XML document.
+void collectExtras(XFANodeImpl& extras, PMPGenParamSet& parameters)
+{
+    for (XFANodeImpl* node : extras.children()) {
+        if (node->getTag() == XFATag::extras) {
+            collectExtras(*node, parameters);
+            continue;
+        }
+        try {
+            if (auto value = makeContentParameter(*node))
+                parameters.set(node->getName().c_str(), std::move(*value));
+        } catch (const xqExFull&) {
+        }
+    }
+}
+
+}
+
+double ParseWideNarrowRatio(const xqString& text)
+{
+    const std::string_view ratio = text.view();
+    const std::size_t colon = ratio.find(':');
+    const double wide = ParseDouble(ratio.substr(0, colon));
+    const double narrow
+        = colon == std::string_view::npos ? 0 : ParseDouble(ratio.substr(colon + 1));
+    if (wide <= 0)
+        return 3;
+    return narrow > 0 && wide > narrow ? wide / narrow : wide;
+}
+
+std::uint32_t GetXFABarcodeCount(XFANodeImpl& barcode, XFATag tag)
+{
+    const xqString text = barcode.getText(tag);
+    const char* end = text.c_str() + text.length();
+    std::uint32_t number = 0;
+    const auto [rest, error] = std::from_chars(text.c_str(), end, number);
+    return error == std::errc{} && rest == end ? number : 0;
+}
+
+xqBarcodeRequest ReadXFABarcode(XFANodeImpl& barcode, const xqString& data)
+{
+    xqBarcodeRequest request{.type = barcode.getText(XFATag::type),
+        .data = data,
+        .hasCheck = barcode.getEnum<XFAChecksum>(XFATag::checksum) != XFAChecksum::none,
+        .textFlags = placeOf(barcode.getEnum<XFATextLocation>(XFATag::textLocation)),
+        .barHeight = statedLength(barcode, XFATag::moduleHeight),
+        .moduleWidth = statedLength(barcode, XFATag::moduleWidth),
+        .dataLength = GetXFABarcodeCount(barcode, XFATag::dataLength),
+        .wideNarrowRatio = ParseWideNarrowRatio(barcode.getText(XFATag::wideNarrowRatio))};
+    if (!request.dataLength)
+        request.dataLength = static_cast<std::uint32_t>(data.length());
+    if (request.type == "codabar") {
+        request.data = barcode.getText(XFATag::startChar);
+        request.data.append(data);
+        request.data.append(barcode.getText(XFATag::endChar));
+        request.hasCheck = false;
+    } else if (isOneOf(
+                   request.type, {"code128SSCC", "code128A", "code128", "code128B", "code128C"})) {
+        request.wideNarrowRatio.reset();
+    } else if (isOneOf(request.type, {"ean8", "ean13", "upcA"})) {
+        request.wideNarrowRatio.reset();
+        request.hasCheck = true;
+    }
+    return request;
+}
+
+PMPGenParamSet::Value MakeAttributeParameter(XFAAttributeImpl& value)
+{
+    if (auto* choice = castObject<XFAEnumImpl>(&value)) {
+        if (choice->getType() == enumTypeOf(valueOf(XFAFlag::off)))
+            return std::int32_t{choice->isTrue()};
+    } else if (auto* angle = castObject<XFARotateImpl>(&value)) {
+        return angle->getDegrees();
+    } else if (auto* number = castObject<XFAIntImpl>(&value)) {
+        return number->getValue();
+    } else if (auto* number = castObject<XFADoubleImpl>(&value)) {
+        return number->getValue();
+    } else if (auto* length = castObject<XFAMeasurementImpl>(&value)) {
+        return length->getMeasurement().toUnits(MeasureUnit::point) / 72;
+    }
+    return std::string(value.toString().view());
+}
+
+PMPGenParamSet CollectXFABarcodeParameters(XFANodeImpl& barcode)
+{
+    PMPGenParamSet parameters;
+    for (const XFAAttributeInfo& attribute : barcode.getNodeSchema().attributes())
+        if (barcode.isPropertySpecified(attribute.tag))
+            parameters.set(GetXFATagString(attribute.tag).c_str(),
+                MakeAttributeParameter(*barcode.getAttribute(attribute.tag)));
+    if (XFANodeImpl* extras = barcode.peekElement(XFATag::extras))
+        collectExtras(*extras, parameters);
+    return parameters;
+}
