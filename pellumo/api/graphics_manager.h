@@ -83,7 +83,7 @@ struct TOQPortInterface {
     void (*SetStrokeAdjust)(TOQPort port, bool isOn);
     void (*SetAlpha)(TOQPort port, float opacity);
     void (*SetColorServer)(TOQPort port, TOQPaint paint); // for fills, lines and texts
-    void (*SetOptions)(TOQPort port, TOQContent content, std::int32_t smoothing);
+    void (*SetOptions)(TOQPort port, TOQContent content); // how its edges are smoothed
 };
 
 // Two colours, from one point, or circle, to the other.

@@ -1,8 +1,15 @@
 #include "forms/xfa/layout/choice_font_size.h"
 
 #include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+
+xqTextRegion* GetLayoutNodeTextRegion(const XFALayoutNode& node)
+{
+    auto* const content = node ? node->getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
+    return content ? content->getTextRegion() : nullptr;
+}
 
 void SetLayoutNodeFontSize(const XFALayoutNode& node, const xqMeasurement& size)
 {

@@ -41,10 +41,7 @@ std::optional<XFAStroke> strokeOf(std::int32_t pattern)
 
 void setColor(XFANodeImpl& owner, const xqGfxColour& colour)
 {
-    const auto byte = [](double part) { return std::llround(part * 255); };
-    static_cast<XFAColorImpl*>(owner.getElement(XFATag::color))
-        ->setRGB(XFARGB::clamped(
-            byte(colour.getRed()), byte(colour.getGreen()), byte(colour.getBlue())));
+    static_cast<XFAColorImpl*>(owner.getElement(XFATag::color))->setRGB(XFARGB::of(colour));
 }
 
 void setThickness(XFANodeImpl& edge, const xqMeasurement& thickness)

@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/script/script_class.h"
 
+#include <cmath>
 #include <cstdlib>
 
 XFARGB XFARGB::clamped(std::int64_t red, std::int64_t green, std::int64_t blue)
@@ -10,6 +11,12 @@ XFARGB XFARGB::clamped(std::int64_t red, std::int64_t green, std::int64_t blue)
         return static_cast<std::uint8_t>(std::clamp<std::int64_t>(component, 0, 255));
     };
     return {clamp(red), clamp(green), clamp(blue)};
+}
+
+XFARGB XFARGB::of(const xqGfxColour& colour)
+{
+    const auto byte = [](double part) { return std::llround(part * 255); };
+    return clamped(byte(colour.getRed()), byte(colour.getGreen()), byte(colour.getBlue()));
 }
 
 XFARGB XFARGB::parse(const xqString& text)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/graphics/colour.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 
 struct XFARGB {
@@ -8,6 +9,7 @@ struct XFARGB {
     std::uint8_t blue = 0;
 
     static XFARGB clamped(std::int64_t red, std::int64_t green, std::int64_t blue);
+    static XFARGB of(const xqGfxColour& colour); // whatever its scale is
     static XFARGB parse(const xqString& text); // "12,34,56"; what it doesn't reach is 0
     xqString format(char separator = ',') const;
     bool operator==(const XFARGB&) const = default;

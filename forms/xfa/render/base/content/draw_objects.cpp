@@ -137,8 +137,7 @@ bool DeviceDriver::drawBoxText(
 
 bool DeviceDriver::drawHyperlink(const XFATextRun& run, bool isUntransformed)
 {
-    const xqGfxColour& colour = run.look.colour;
-    setCurrentFont(run.font, XFARGB::clamped(colour.red, colour.green, colour.blue));
+    setCurrentFont(run.font, XFARGB::of(run.look.colour));
     const double angle = rotation_ * std::numbers::pi / 180;
     textPlace_ = {.origin = box_.getOrigin(), .sine = std::sin(angle), .cosine = std::cos(angle)};
     const std::int32_t degrees = rotation_ < 0 ? rotation_ + 360 : rotation_;

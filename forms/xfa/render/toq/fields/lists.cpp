@@ -1,0 +1,249 @@
+#include "forms/engine/text/layout/display.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/engine/widgets/list_widget.h"
+#include "forms/util/screen/page_drawing.h"
+#include "forms/util/values/color_spec.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/proto_copy.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/choice_font_size.h"
+#include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/render/toq/fields/list_text_handler.h"
+#include "forms/xfa/render/toq/pi_toq_driver.h"
+#include "forms/xfa/template/content/items.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+
+namespace {
+
+xqGfxColour colourOf(const ColorSpec& colour)
+{
+    const auto part
+        = [&](int index) { return std::int64_t{colour.components[index]} * 255 / 0x10000; };
+    return {part(0), part(1), part(2), 255};
+}
+
+bool isRightToLeft(XFANodeImpl& formNode)
+{
+    return IsRightToLeftLocale(xqLocaleId(formNode.resolveLocaleName()));
+}
+
+// By the texts that are saved, whatever the case of their letters; in the order of the values.
+std::vector<std::size_t> findSelectedItems(XFAFieldImpl& field)
+{
+    std::vector<std::size_t> selected;
+    for (std::int32_t index = 0, count = field.getItemCount(); index < count; ++index)
+        if (field.getItemState(index))
+            selected.push_back(static_cast<std::size_t>(index));
+    return selected;
+}
+
+}
+
+bool piTOQDriver::isListBox() const
+{
+    const auto open = getWidget()->getEnum<XFAOpen>(XFATag::open);
+    return open == XFAOpen::always || open == XFAOpen::multiSelect;
+}
+
+bool piTOQDriver::drawChoiceList(
+    XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurement&)
+{
+    const xqMeasureRect content = OffsetRect(node.getContentExtent(), origin);
+    if (isLive(node) && isListBox()) {
+        const ClipScope clip(*this, content);
+        drawLiveList(node, origin);
+        return true;
+    }
+    if (isListBox()) {
+        const ClipScope clip(*this, content);
+        if (drawsValues)
+            drawListBoxValue(node, origin);
+        return true;
+    }
+
+    const bool hasButton = isScreenOutput(node);
+    const bool isRightwards = hasButton && isRightToLeft(*node.getFormNode());
+    XFANodeImpl* const para = node.getFormNode()->peekElement(XFATag::para);
+    const bool isAtLeft = !para || para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::left;
+    const xqMeasurement margin = isRightwards && isAtLeft ? DropDownButtonWidth : xqMeasurement();
+    {
+        const ClipScope clip(*this, content);
+        if (isLive(node)) {
+            PAFieldTextHandler handler(*this, node.getFormNode()->getModel(), margin);
+            drawLiveDisplay(node, handler);
+        } else {
+            const XFALayoutNode shown
+                = hasButton && !isRightwards ? layoutBesideButton(node) : XFALayoutNode(&node);
+            fitAutomaticFont(*shown);
+            TOQDriver::drawChoiceList(*shown, origin, margin);
+        }
+    }
+    if (hasButton) {
+        const ClipScope clip(*this, OffsetRect(node.getWidgetExtent(), origin));
+        drawDropDownButton(node, origin);
+    }
+    return true;
+}
+
+XFALayoutNode piTOQDriver::layoutBesideButton(XFALayoutNodeImpl& node)
+{
+    auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
+    if (!layout)
+        return &node;
+    const XFABoxModel box = CreateXFABoxModel(*node.getFormNode(), layout->getLayoutEnv(), false);
+    const bool isSideways = getRotation() % 180 != 0;
+    const xqMeasurement none;
+    box->setSize(node.getWidth() - (isSideways ? none : DropDownButtonWidth),
+        node.getHeight() - (isSideways ? DropDownButtonWidth : none));
+    return new XFALayoutNodeImpl(*node.getFormNode(), box);
+}
+
+// A strip along the side at which a line ends; the triangle points to where the list opens.
+void piTOQDriver::drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    constexpr auto points
+        = [](std::int64_t tenths) { return xqMeasurement(MeasureUnit::point, tenths * 100); };
+    const xqMeasureRect widget = OffsetRect(node.getWidgetExtent(), origin);
+    const std::int32_t degrees = getRotation();
+    const bool isSideways = degrees % 180 != 0;
+    const bool isMirrored = isRightToLeft(*node.getFormNode());
+    const bool isAtFarSide = (degrees == 0 || degrees == 270) != isMirrored;
+    const xqMeasurement inset = points(10);
+    const xqMeasurement length = (isSideways ? widget.getWidth() : widget.getHeight()) - inset * 2;
+    if (length < inset)
+        return;
+    const xqMeasurement near = isSideways ? widget.y0() : widget.x0();
+    const xqMeasurement far = isSideways ? widget.y1() : widget.x1();
+    const xqMeasurement across = isAtFarSide ? far - DropDownButtonWidth / 2 - inset
+                                             : near + DropDownButtonWidth / 2 + inset;
+    const xqMeasurement along = (isSideways ? widget.x0() : widget.y0()) + inset + length / 2;
+    const xqMeasurement half = points(31), rise = points(16);
+    // Down for an upright list.
+    const bool isForward = degrees == 0 || degrees == 90;
+    const xqMeasurement base = isForward ? -rise : rise;
+    std::array<xqMeasurePoint, 3> triangle;
+    if (isSideways)
+        triangle = {
+            {{along + base, across + half}, {along - base, across}, {along + base, across - half}}};
+    else
+        triangle = {
+            {{across - half, along + base}, {across, along - base}, {across + half, along + base}}};
+    fillPolygon(triangle, {.thickness = points(3), .colour = XFARGB()});
+}
+
+// All items, a line each; those that the value selects are in sight and highlighted.
+void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    auto* const field = castObject<XFAFieldImpl>(node.getFormNode().get());
+    auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
+    if (!field || !layout || field->getItemCount() == 0)
+        return;
+    const XFANode copy = CreateProtoCopy(field);
+    auto* const shown = castObject<XFAFieldImpl>(copy.get());
+    if (!shown)
+        return;
+    const bool isSideways = getRotation() % 180 != 0;
+    const auto setLength = [&](XFATag tag, const xqMeasurement& length) {
+        shown->setAttribute(makeRef<XFAMeasurementImpl>(length), tag);
+    };
+    setLength(XFATag::w, isSideways ? node.getHeight() : node.getWidth());
+    setLength(XFATag::h, isSideways ? node.getWidth() : node.getHeight());
+    if (XFANodeImpl* const para = shown->getElement(XFATag::para);
+        para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::justify)
+        para->setText("justifyAll"_xq, XFATag::hAlign);
+
+    const auto layOutFrom = [&](std::size_t first) -> XFALayoutNode {
+        xqString text = xqString::getEmpty();
+        const auto count = static_cast<std::size_t>(field->getItemCount());
+        for (std::size_t index = first; index < count; ++index) {
+            text.append(field->getDisplayItem(static_cast<std::int32_t>(index)));
+            if (index + 1 < count)
+                text.appendChar('\n');
+        }
+        shown->setRawValue(text);
+        return new XFALayoutNodeImpl(
+            *shown, CreateXFABoxModel(*shown, layout->getLayoutEnv(), false));
+    };
+    XFALayoutNode laidOut = layOutFrom(0);
+    const bool isAutomatic = IsFontSizeZero(field, XFAFontOf::object);
+    const xqMeasureRect content = getContentRect();
+    const auto fitFont = [&] {
+        if (isAutomatic)
+            ComputeChoiceFontSize(GetLayoutNodeTextRegion(laidOut),
+                {{}, {}, content.getWidth(), content.getHeight()}, &node, true);
+    };
+    fitFont();
+
+    const auto displayOf = [](const XFALayoutNode& list) {
+        auto* const box = list->getBoxModel().as<XFABoxModelContentImpl>();
+        return box ? box->getTextDisplay() : nullptr;
+    };
+    std::vector<std::size_t> selected = findSelectedItems(*field);
+    std::size_t first = 0;
+    if (const xqTextDisplay* const display = displayOf(laidOut); display && !selected.empty()) {
+        // The last line that fits entirely shows the first of them.
+        const std::size_t wanted = selected.front();
+        if (display->getLineTop(wanted) > content.getHeight())
+            while (
+                first < wanted && display->getLinesExtent(first, wanted + 1) > content.getHeight())
+                ++first;
+        if (first > 0) {
+            laidOut = layOutFrom(first);
+            fitFont();
+        }
+    }
+
+    PAListSelectTextHandler handler(*this, field->getModel());
+    if (const xqTextDisplay* const display = displayOf(laidOut)) {
+        const xqMeasurement width = isSideways ? content.getHeight() : content.getWidth();
+        for (const std::size_t index : selected) {
+            if (index < first || index - first >= display->getLineCount())
+                continue;
+            const xqMeasurement top = display->getLineTop(index - first);
+            const xqMeasurement height = display->getLinesExtent(index - first, index - first + 1);
+            handler.selectionRects.push_back(
+                OffsetRect({{}, top, width, top + height}, content.getTopLeft()));
+        }
+    }
+    drawListHighlights(handler.selectionRects);
+    handler.selectedTextColour = colourOf(GetSelectedTextColor());
+    drawBoxValue(*laidOut, origin, handler, content.getTopLeft());
+}
+
+void piTOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
+{
+    const XFADrawingBox before = getBox();
+    const xqMeasurePoint corner = getContentRect().getTopLeft();
+    for (xqMeasureRect rect : rects) {
+        if (getRotation() != 0 && getNode() && getNode()->getBoxModel()) {
+            rect.offsetBack(corner);
+            rect.rotate({}, xqAngle(getRotation()));
+            rect.offset(corner - getNode()->getBoxModel()->getContentOrigin());
+        }
+        setBox(XFADrawingBox::of(rect));
+        drawRectangle(XFABorderLook{.edges = {XFAEdge{.presence = XFAPresence::hidden}},
+            .fill = XFAFillShape{.colour = XFARGB::of(colourOf(GetSelectionColor()))}});
+    }
+    setBox(before);
+}
+
+void piTOQDriver::drawLiveList(XFALayoutNodeImpl& node, const xqMeasurePoint&)
+{
+    auto* const list = dynamic_cast<xqListWidget*>(&live_->widget);
+    if (!list)
+        ThrowEngineError(16479);
+    // A scroll bar at the left takes its room from the lines.
+    const xqMeasurement offset = list->hasScrollBar() && isRightToLeft(*node.getFormNode())
+        ? list->getScrollBarWidth()
+        : xqMeasurement();
+    PAListSelectTextHandler handler(*this, node.getFormNode()->getModel(), offset);
+    for (const std::int32_t index : list->getSelection())
+        handler.selectionRects.push_back(
+            OffsetRect(list->getEntryRect(index, false), getContentRect().getTopLeft()));
+    drawListHighlights(handler.selectionRects);
+    handler.selectedTextColour = colourOf(GetSelectedTextColor());
+    drawLiveDisplay(node, handler);
+}
