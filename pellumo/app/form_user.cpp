@@ -7,6 +7,7 @@
 #include "pellumo/app/words/typing.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/hands.h"
@@ -96,6 +97,7 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
+    script::countRunsAnew();
     const os::MemoryLimit limit;
     const std::optional<std::string> openField = openField_;
     std::optional<ScriptWatch> scripts;

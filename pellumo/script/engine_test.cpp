@@ -251,6 +251,24 @@ TEST_F(LimitsTest, EndlessScriptsAreStoppedBeyondAnyCatch)
     EXPECT_EQ(runAt(newDocument(1), "1"), "1") << "other documents go on";
 }
 
+TEST_F(LimitsTest, ManyScriptsAreStoppedTogether)
+{
+    setLimits(40, 5000);
+    const auto runUntilStopped = [&] {
+        int runs = 0;
+        while (runs < 2000
+            && run("for (const end = Date.now() + 15; Date.now() < end;);")
+                != "threw scripts are off")
+            ++runs;
+        return runs;
+    };
+    countRunsAnew();
+    EXPECT_LT(runUntilStopped(), 2000);
+    EXPECT_THAT(stopReason(), HasSubstr("together"));
+    countRunsAnew();
+    EXPECT_EQ(runAt(newDocument(1), "1"), "1");
+}
+
 // By a true processor clock it would set its timer to the rest instead, over and over.
 TEST_F(LimitsTest, TheEngineAsksWhenItsTimerFiresThoughTheScriptHasOnlyWaited)
 {

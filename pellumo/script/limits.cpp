@@ -25,6 +25,8 @@ using std::chrono::milliseconds;
 
 constexpr std::int32_t defaultMilliseconds = 5000;
 constexpr std::int32_t defaultMegabytes = 512;
+// Enough for an import into thousands of fields with scripts.
+constexpr std::int64_t runsTogether = 24;
 // What a script may use up between the verdict and the last guard.
 constexpr std::int64_t graceMilliseconds = 2000;
 constexpr std::int64_t graceMegabytes = 1024;
@@ -44,12 +46,21 @@ struct Watch {
     bool isRunning = false;
     bool isAsleep = false;
     Usage limit;
+    std::int64_t microsecondsBefore = 0; // of the runs that count together with the present one
     std::string verdict; // on the present run; empty while it may go on
 };
 Watch& watch = *new Watch;
 
 int watchDepth = 0;
+std::int64_t runStart = 0;
 std::string lastStopReason;
+
+std::int64_t ownMicroseconds()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return time.tv_sec * 1'000'000 + time.tv_nsec / 1000;
+}
 
 Usage measure(clockid_t clock)
 {
@@ -66,6 +77,9 @@ void judge(const Usage& used)
     const Usage& limit = watch.limit;
     if (watch.verdict.empty() && used.milliseconds > limit.milliseconds)
         watch.verdict = "a script was stopped: it took too long";
+    if (watch.verdict.empty()
+        && used.milliseconds + watch.microsecondsBefore / 1000 > runsTogether * limit.milliseconds)
+        watch.verdict = "a script was stopped: together with others it took too long";
     if (watch.verdict.empty() && used.megabytes > limit.megabytes)
         watch.verdict = "a script was stopped: it took too much memory";
     if (used.milliseconds > limit.milliseconds + graceMilliseconds
@@ -112,6 +126,12 @@ const std::string& stopReason()
     return lastStopReason;
 }
 
+void countRunsAnew()
+{
+    const std::lock_guard lock{watch.mutex};
+    watch.microsecondsBefore = 0;
+}
+
 std::function<void(const std::string&)>& lastGuard()
 {
     static auto& guard = *new std::function<void(const std::string&)>{
@@ -139,6 +159,8 @@ bool beginWatch()
     ++watch.run;
     watch.isRunning = true;
     watch.limit = limit;
+    runStart = ownMicroseconds();
+    judge({}); // what went before may be enough
     if (std::exchange(watch.isAsleep, false))
         watch.wakeUp.notify_one();
     return true;
@@ -150,6 +172,7 @@ void endWatch()
         return;
     const std::lock_guard lock{watch.mutex};
     watch.isRunning = false;
+    watch.microsecondsBefore += ownMicroseconds() - runStart;
     watch.verdict.clear();
 }
 
