@@ -5,12 +5,18 @@
 #include <climits>
 #include <csignal>
 #include <cstdio>
+#include <map>
 #include <mutex>
+#include <optional>
 #include <random>
+#include <set>
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <linux/limits.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace os {
@@ -82,12 +88,21 @@ Leftover* addLeftover(const fs::path& path)
 }
 
 // It has nothing of the target's name, which may be as long as a name can be.
+constexpr std::string_view newNameStart = ".pellumo-";
+constexpr std::size_t newNameLength = newNameStart.size() + 24;
+
 std::string newName()
 {
     std::random_device random;
-    char name[40];
+    char name[newNameLength + 1];
     std::snprintf(name, sizeof name, ".pellumo-%08x%08x%08x", random(), random(), random());
     return name;
+}
+
+bool isNewName(std::string_view name)
+{
+    return name.size() == newNameLength && name.starts_with(newNameStart)
+        && name.find_first_not_of("0123456789abcdef", newNameStart.size()) == name.npos;
 }
 
 bool takePermissions(int file, const fs::path& target)
@@ -101,8 +116,20 @@ bool takePermissions(int file, const fs::path& target)
     // What one group was allowed isn't given to another.
     const bool keepsGroup = ::fchown(file, old.st_uid, old.st_gid) == 0
         || ::fchown(file, static_cast<uid_t>(-1), old.st_gid) == 0;
+    constexpr const char* accessList = "system.posix_acl_access";
+    ::fremovexattr(file, accessList); // it may have one from its folder
+    std::string list(XATTR_SIZE_MAX, '\0');
+    const ssize_t size = ::getxattr(target.c_str(), accessList, list.data(), list.size());
     const mode_t others = old.st_mode & 07;
-    return ::fchmod(file, old.st_mode & (keepsGroup ? 0777 : 0707 | others << 3)) == 0;
+    if (size <= 0)
+        return ::fchmod(file, old.st_mode & (keepsGroup ? 0777 : 0707 | others << 3)) == 0;
+    // Beside a list, the mode has no rights of the group, but the most that anybody on the list may
+    // have. Without the list the group gets none.
+    if (::fchmod(file, old.st_mode & 0707) != 0)
+        return false;
+    if (keepsGroup)
+        ::fsetxattr(file, accessList, list.data(), static_cast<std::size_t>(size), 0);
+    return true;
 }
 
 // Runs `work` on the open file. errno tells of the first failure.
@@ -118,41 +145,137 @@ template <class Work> bool withFile(const fs::path& path, int flags, Work work)
     return done;
 }
 
+// The file behind all links, also where the last one leads to none yet.
+fs::path placeOf(const fs::path& target, std::error_code& error)
+{
+    constexpr int mostLinks = 40;
+    fs::path place = fs::absolute(target, error);
+    for (int links = 0; !error; ++links) {
+        place = fs::weakly_canonical(place, error);
+        if (std::error_code missing; error || !fs::is_symlink(fs::symlink_status(place, missing)))
+            break;
+        if (links == mostLinks)
+            error = std::make_error_code(std::errc::too_many_symbolic_link_levels);
+        else
+            place = place.parent_path() / fs::read_symlink(place, error);
+    }
+    return place;
+}
+
+// A new file is locked as long as its process works on it.
+bool lock(int file)
+{
+    return ::flock(file, LOCK_EX | LOCK_NB) == 0;
+}
+
+// Removes the new files of processes that were killed.
+void removeAbandoned(const fs::path& folder)
+{
+    static std::mutex mutex;
+    static std::set<fs::path> done;
+    const std::lock_guard guard{mutex};
+    if (!done.insert(folder).second)
+        return;
+    std::error_code error;
+    for (fs::directory_iterator each{folder, error}, end; !error && each != end;
+         each.increment(error)) {
+        const fs::path& path = each->path();
+        if (!isNewName(path.filename().string()))
+            continue;
+        const int file = ::open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        struct stat status;
+        if (file >= 0 && ::fstat(file, &status) == 0 && S_ISREG(status.st_mode)
+            && status.st_uid == ::geteuid() && lock(file))
+            ::unlink(path.c_str());
+        if (file >= 0)
+            ::close(file);
+    }
+}
+
+std::string pathOfDescriptor(int file)
+{
+    return "/proc/self/fd/" + std::to_string(file);
+}
+
+// Those that exist, by what they are called meanwhile: a new file may be replaced itself.
+std::mutex liveMutex;
+std::map<fs::path, Replacement*>& live = *new std::map<fs::path, Replacement*>;
+
+}
+
+std::optional<fs::path> Replacement::folderOfLive(const fs::path& path)
+{
+    const std::lock_guard guard{liveMutex};
+    const auto found = live.find(path);
+    return found == live.end() ? std::nullopt : std::optional{found->second->name_.parent_path()};
 }
 
 std::unique_ptr<Replacement> Replacement::begin(const fs::path& target)
 {
+    if (const std::optional<fs::path> folder = folderOfLive(target))
+        return create(target, *folder);
     std::error_code error;
     const fs::file_status status = fs::status(target, error);
     if (status.type() == fs::file_type::not_found)
         error.clear();
     else if (!error && !fs::is_regular_file(status))
         error.assign(fs::is_directory(status) ? EISDIR : ENOTSUP, std::generic_category());
-    const fs::path whole = error ? fs::path{} : fs::absolute(target, error);
-    const fs::path place = error ? fs::path{} : fs::weakly_canonical(whole, error);
+    const fs::path place = error ? fs::path{} : placeOf(target, error);
+    // Who may write the folder could replace it all the same.
+    if (!error && fs::exists(status) && ::faccessat(AT_FDCWD, place.c_str(), W_OK, AT_EACCESS) != 0)
+        error.assign(errno, std::generic_category());
     if (error) {
         errno = error.value();
         return nullptr;
     }
-    std::unique_ptr<Replacement> file{new Replacement{place, place.parent_path() / newName()}};
-    file->descriptor_ = ::open(file->path_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    return file->descriptor_ >= 0 ? std::move(file) : nullptr;
+    removeAbandoned(place.parent_path());
+    return create(place, place.parent_path());
 }
 
-Replacement::Replacement(fs::path target, fs::path path)
+std::unique_ptr<Replacement> Replacement::create(const fs::path& target, const fs::path& folder)
+{
+    // Without a name, where the file system can do that: of a process that is killed nothing is
+    // left.
+    int file = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+    if (file >= 0 && ::access(pathOfDescriptor(file).c_str(), F_OK) == 0) {
+        lock(file);
+        return std::unique_ptr<Replacement>{
+            new Replacement{target, pathOfDescriptor(file), folder / newName(), file}};
+    }
+    for (;;) {
+        if (file >= 0)
+            ::close(file);
+        const fs::path name = folder / newName();
+        file = ::open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file < 0)
+            return nullptr;
+        struct stat status;
+        // Another process may have taken it for abandoned before it was locked.
+        if (!lock(file) || ::fstat(file, &status) != 0 || status.st_nlink > 0)
+            return std::unique_ptr<Replacement>{new Replacement{target, name, name, file}};
+    }
+}
+
+Replacement::Replacement(fs::path target, fs::path path, fs::path name, int descriptor)
     : target_{std::move(target)}
     , path_{std::move(path)}
-    , leftover_{addLeftover(path_)}
+    , name_{std::move(name)}
+    , descriptor_{descriptor}
+    , leftover_{addLeftover(name_)}
 {
+    const std::lock_guard guard{liveMutex};
+    live[path_] = this;
 }
 
 Replacement::~Replacement()
 {
     const int error = errno;
-    if (descriptor_ >= 0) {
-        ::close(descriptor_);
-        ::unlink(path_.c_str()); // after a commit nothing has this name
+    {
+        const std::lock_guard guard{liveMutex};
+        live.erase(path_);
     }
+    ::close(descriptor_);
+    ::unlink(name_.c_str()); // after a commit nothing has this name
     leftover_->owner = 0;
     errno = error;
 }
@@ -170,14 +293,36 @@ bool Replacement::append(std::string_view bytes)
 
 bool Replacement::commit()
 {
+    const std::lock_guard guard{liveMutex};
+    const auto found = live.find(target_);
+    Replacement* outer = found == live.end() ? nullptr : found->second;
     // Others may read it only when the slow part is over.
     const auto finish
-        = [&](int file) { return ::fsync(file) == 0 && takePermissions(file, target_); };
-    if (!withFile(path_, O_NOFOLLOW, finish) || ::rename(path_.c_str(), target_.c_str()) != 0)
+        = [&](int file) { return ::fsync(file) == 0 && (outer || takePermissions(file, target_)); };
+    if (hasName() ? !withFile(path_, O_NOFOLLOW, finish) : !finish(descriptor_))
         return false;
+    if (!outer || outer->hasName()) {
+        if (!hasName()
+            && ::linkat(AT_FDCWD, path_.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) != 0)
+            return false;
+        if (::rename(name_.c_str(), target_.c_str()) != 0)
+            return false;
+    }
+    if (outer)
+        return ::dup3(descriptor_, outer->descriptor_, O_CLOEXEC) >= 0;
     // The new name must reach the disk as well. The file is safe either way.
     withFile(target_.parent_path(), O_DIRECTORY, [](int folder) { return ::fsync(folder) == 0; });
     return true;
+}
+
+void keepAsPrivateAs(const fs::path& file)
+{
+    struct stat status;
+    for (const Leftover* own = leftovers; own; own = own->next)
+        if (own->owner == ::getpid() && file.string().starts_with(own->path))
+            return;
+    if (::stat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !(status.st_mode & 077))
+        ::umask(::umask(077) | 077);
 }
 
 void countAsLeftover(const fs::path& folder)

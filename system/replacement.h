@@ -2,24 +2,26 @@
 
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 namespace os {
 
-// A file that is written to take the place of another, or of none. It stands beside its target
-// under a new name that nobody can guess, and only its owner can read it. Until it is committed the
-// target is as it was; one that isn't committed is removed, also when a signal ends the process.
+// A file that is written to take the place of another, or of none. It has no name until then, or a
+// new one beside its target that nobody can guess, and only its owner can read it. Until it is
+// committed the target is as it was; one that isn't committed is removed, also when a signal ends
+// the process, or by the next one that works in that folder.
 class Replacement {
 public:
     // The file behind a link is replaced, not the link. Null, with errno set, when no file can be
-    // made there, or the target is no regular file (EISDIR, ENOTSUP).
+    // made there, or the target is write-protected or no regular file (EISDIR, ENOTSUP).
     static std::unique_ptr<Replacement> begin(const std::filesystem::path& target);
     ~Replacement();
     Replacement(const Replacement&) = delete;
 
     const std::filesystem::path& target() const { return target_; }
-    // Of the new file, which is empty at first. It may be written in any way, or be replaced
-    // itself.
+    // Of the new file, which is empty at first. It may be written in any way, or be the target of
+    // another replacement, but not be renamed. For this process alone.
     const std::filesystem::path& path() const { return path_; }
 
     // False, with errno set, when these fail.
@@ -29,13 +31,23 @@ public:
     bool commit();
 
 private:
-    Replacement(std::filesystem::path target, std::filesystem::path path);
+    Replacement(std::filesystem::path target, std::filesystem::path path,
+        std::filesystem::path name, int descriptor);
+    static std::unique_ptr<Replacement> create(
+        const std::filesystem::path& target, const std::filesystem::path& folder);
+    static std::optional<std::filesystem::path> folderOfLive(const std::filesystem::path& path);
+    bool hasName() const { return path_ == name_; } // also before it is committed
 
     const std::filesystem::path target_;
     const std::filesystem::path path_;
-    int descriptor_ = -1;
+    const std::filesystem::path name_; // the one that it has at the latest when it is committed
+    const int descriptor_;
     struct Leftover* leftover_;
 };
+
+// Has new files be for their owner alone from now on, if this one is and is not the process's own:
+// a copy or an extract must not tell more people.
+void keepAsPrivateAs(const std::filesystem::path& file);
 
 // Has a folder of the process's own go, with all in it, when a signal ends the process.
 void countAsLeftover(const std::filesystem::path& folder);

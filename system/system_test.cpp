@@ -4,15 +4,22 @@
 #include "system/locale.h"
 #include "system/memory_limit.h"
 #include "system/network.h"
+#include "system/replacement.h"
 #include "system/user_cancel.h"
 #include "system/volumes.h"
 
 #include <gmock/gmock.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
 #include <new>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/xattr.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -107,4 +114,92 @@ TEST(MemoryLimit, GrowsWithTheFilesThatWereRead)
     os::noteFileSize(10'000'000);
     os::countAllocation(2 * gigabyte);
     EXPECT_FALSE(outer.isPassed());
+}
+
+class ReplacementTest : public testing::Test {
+protected:
+    ReplacementTest()
+    {
+        std::string name = fs::temp_directory_path() / "pellumo-replacement-XXXXXX";
+        folder = ::mkdtemp(name.data());
+        target = folder / "form.pdf";
+        std::ofstream{target} << "old";
+    }
+    ~ReplacementTest() override { fs::remove_all(folder); }
+
+    std::string content() const
+    {
+        std::ifstream file{target};
+        return {std::istreambuf_iterator<char>{file}, {}};
+    }
+
+    fs::path folder, target;
+};
+
+TEST_F(ReplacementTest, OfANewFileTakesItsPlaceAsWell)
+{
+    const auto outer = os::Replacement::begin(target);
+    ASSERT_TRUE(outer);
+    for (const char* text : {"first", "new"}) {
+        const auto inner = os::Replacement::begin(outer->path());
+        ASSERT_TRUE(inner && inner->append(text) && inner->commit());
+    }
+    EXPECT_EQ(content(), "old");
+    EXPECT_TRUE(outer->commit());
+    EXPECT_EQ(content(), "new");
+}
+
+TEST_F(ReplacementTest, RefusesWhatIsWriteProtected)
+{
+    fs::permissions(folder, fs::perms::all);
+    fs::permissions(target, fs::perms::owner_read);
+    const uid_t user = ::geteuid();
+    constexpr uid_t nobody = 65534;
+    if (user == 0)
+        ASSERT_EQ(::seteuid(nobody), 0);
+    const auto file = os::Replacement::begin(target);
+    const int error = errno;
+    if (user == 0)
+        ASSERT_EQ(::seteuid(user), 0);
+    EXPECT_FALSE(file);
+    EXPECT_EQ(error, EACCES);
+}
+
+TEST_F(ReplacementTest, KeepsTheAccessList)
+{
+    // The owner, one more user and the mask may read and write; the group and others nothing.
+    struct Entry {
+        std::uint16_t tag, rights;
+        std::uint32_t id;
+    };
+    constexpr std::uint32_t version = 2, none = ~0U;
+    struct {
+        std::uint32_t head = version;
+        Entry entries[5]
+            = {{1, 6, none}, {2, 6, 12345}, {4, 0, none}, {16, 6, none}, {32, 0, none}};
+    } const list;
+    constexpr const char* name = "system.posix_acl_access";
+    if (::setxattr(target.c_str(), name, &list, sizeof list, 0) != 0)
+        GTEST_SKIP() << "the file system has no access lists";
+    const auto file = os::Replacement::begin(target);
+    ASSERT_TRUE(file && file->append("new") && file->commit());
+    std::string kept(sizeof list, '\0');
+    EXPECT_EQ(::getxattr(target.c_str(), name, kept.data(), kept.size()), sizeof list);
+    EXPECT_EQ(kept, std::string(reinterpret_cast<const char*>(&list), sizeof list));
+    EXPECT_EQ(content(), "new");
+}
+
+TEST_F(ReplacementTest, RemovesWhatKilledRunsHaveLeft)
+{
+    const fs::path left = folder / ".pellumo-0123456789abcdef01234567",
+                   used = folder / ".pellumo-0123456789abcdef01234568",
+                   other = folder / ".pellumo-x";
+    for (const fs::path& path : {left, used, other})
+        std::ofstream{path} << "copy";
+    const int worker = ::open(used.c_str(), O_RDONLY | O_CLOEXEC);
+    ASSERT_EQ(::flock(worker, LOCK_EX), 0);
+    EXPECT_TRUE(os::Replacement::begin(target));
+    ::close(worker);
+    EXPECT_FALSE(fs::exists(left));
+    EXPECT_TRUE(fs::exists(used) && fs::exists(other));
 }

@@ -6,7 +6,9 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/pdf_file.h"
 #include "pellumo/cos/safe_file.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "system/replacement.h"
 
 #include <cerrno>
 #include <memory>
@@ -23,6 +25,8 @@ std::string readHostFile(FileSystem fileSystem, Path path)
         raiseError(error);
     const std::unique_ptr<HostFileRecord, decltype(&support::closeFile)> file{
         opened, support::closeFile};
+    if (!path->remote)
+        os::keepAsPrivateAs(path->file);
     std::string bytes(support::getFileSize(opened), '\0');
     bytes.resize(support::readFile(opened, bytes.data(), static_cast<std::uint32_t>(bytes.size())));
     return bytes;
@@ -35,6 +39,7 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
     std::optional<std::string> bytes = readWholeFile(path);
     if (!bytes)
         return errno == ENOENT || errno == ENOTDIR ? OpenResult::missing : OpenResult::unreadable;
+    os::keepAsPrivateAs(path);
     return openBytes(std::move(*bytes), pdfMark, document, ask);
 }
 

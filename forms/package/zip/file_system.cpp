@@ -247,7 +247,7 @@ std::shared_ptr<IPkgFSFile> BasePkgFileSystem::createReplacement(
     if (!replacement && (errno == EISDIR || errno == ENOTSUP))
         throw PackageIOException(PackageError::unsupported);
     const int descriptor
-        = replacement ? ::open(replacement->path().c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC) : -1;
+        = replacement ? ::open(replacement->path().c_str(), O_RDWR | O_CLOEXEC) : -1;
     if (descriptor < 0)
         throwSystemError();
     const auto ownName = makeFileName(replacement->path());

@@ -8,6 +8,12 @@ expect 0 '' "$work/link.pdf" save "$work/link.pdf" type name Jane save "$work/li
 holds "$work/private.pdf" 'name	text	Jane'
 [ "$(stat -c %a "$work/private.pdf")" = 600 ] || fail 'others may read a private file'
 
+# So are a copy and an export of it. A link may lead to a file that isn't there yet.
+ln -s later.pdf "$work/early.pdf"
+expect 0 '' "$work/private.pdf" save "$work/early.pdf" export "$work/private.fdf"
+[ "$(stat -c %a "$work/later.pdf" "$work/private.fdf" | uniq)" = 600 ] || fail 'others may read what a private form holds'
+[ -L "$work/early.pdf" ] || fail 'a link was replaced'
+
 refuse 'names no file' save ''
 refuse 'names no file' save "$work"
 "$program" "$sample" fields save "$work/full.pdf" >/dev/full 2>"$work/err" && fail 'a full disk is not told of'
@@ -17,13 +23,13 @@ mkfifo "$work/pipe.pdf"
 refuse 'names no file' save "$work/pipe.pdf"
 expect 0 '' "$sample" save "$work/$(printf '%0251d' 0).pdf"
 
-# A copy waits unreadable for others until all words are done, and an interrupt takes it away. The
+# A copy waits without a name until all words are done, and goes with the process. The
 # program can't get further than the pipe holds.
 mkfifo "$work/list"
 "$program" "$sample" save "$work/interrupted.pdf" $(printf 'fields %.0s' {1..2000}) >"$work/list" &
 exec 3<"$work/list"
 read -r -u 3
-[ "$(stat -c %a "$work"/.pellumo-*)" = 600 ] || fail 'others may read a copy that waits'
+[ -z "$(find "$work" -name '.pellumo-*')" ] || fail 'a killed run would leave its copy'
 kill $!
 wait $!
 [ ! -e "$work/interrupted.pdf" ] || fail 'an interrupted run has written a file'
