@@ -19,6 +19,7 @@
 #include <iostream>
 #include <new>
 #include <optional>
+#include <sys/prctl.h>
 #include <termios.h>
 #include <unistd.h>
 #include <utility>
@@ -151,6 +152,8 @@ void serve(const Request& request)
 
 int main(int count, char** arguments)
 {
+    // A core file would hold what was typed, passwords and logins too.
+    ::prctl(PR_SET_DUMPABLE, 0);
     const std::vector<std::string> words(arguments + 1, arguments + count);
     if (words == std::vector<std::string>{"--help"}) {
         std::cout << usage();

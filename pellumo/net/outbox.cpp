@@ -52,7 +52,9 @@ bool personSends(const MailMessage& message)
     std::ranges::replace_if(
         question, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     constexpr std::int32_t questionIcon = 4;
-    const ui::Alert alert{.message = question + "?",
+    question
+        += message.attachment ? "? The outbox keeps it, with any password that you typed." : "?";
+    const ui::Alert alert{.message = question,
         .icon = questionIcon,
         .buttons = {"Send", "Cancel"},
         .purpose = ui::Alert::asksLeave};

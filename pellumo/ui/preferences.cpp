@@ -15,6 +15,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 // Preferences are tables of named values. A value is a boolean, a number, a string, a text or a
 // section: a cabinet of its own. Each table is a file, so that two programs overwrite no more of
@@ -36,6 +37,7 @@ using OwnedCab = std::unique_ptr<HostCabRecord, DestroyCab>;
 struct Table {
     OwnedCab values;
     bool changed = false;
+    bool isFailureTold = false;
 };
 
 std::map<std::string, Table, std::less<>>& tables()
@@ -131,10 +133,14 @@ HostCab changeValuesOf(const char* name)
 
 }
 
-void savePreferences()
+bool savePreferences()
 {
-    for (const auto& [name, table] : tables())
+    bool areSaved = true;
+    for (const auto& [name, table] : tables()) {
         commitPrefTable(name.c_str());
+        areSaved &= !table.changed;
+    }
+    return areSaved;
 }
 
 void reloadPreferences()
@@ -148,7 +154,8 @@ void commitPrefTable(const char* name)
     if (!table.changed)
         return;
     table.changed = !writeTable(name, table.values.get());
-    if (table.changed) // plug-ins store theirs while they end, and could not handle an error
+    // Plug-ins store theirs while they end, and could not handle an error.
+    if (table.changed && !std::exchange(table.isFailureTold, true))
         std::fprintf(stderr, "pellumo: cannot write %s\n", fileOf(name).c_str());
 }
 

@@ -10,7 +10,7 @@ void setPrefText(const char* section, const char* key, HostText value);
 
 // Writes what has changed since it was last written, into the user's preferences folder. The event
 // loop does so by itself; the program does it once more before it ends.
-void savePreferences();
+bool savePreferences(); // false when some can't be written; the person is told which, once
 
 // Forgets what is in memory, as a new start of the program does.
 void reloadPreferences();

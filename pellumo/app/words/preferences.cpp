@@ -1,3 +1,4 @@
+#include "pellumo/ui/preferences.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/words/words.h"
@@ -12,14 +13,21 @@ void prefer(FormUser&, Arguments arguments)
 {
     const char *section = arguments[0].c_str(), *key = arguments[1].c_str();
     const std::string& value = arguments[2];
-    if (value == "true" || value == "false")
-        return ui::setBoolPref(section, key, value == "true");
+    const auto keep = [] {
+        if (!ui::savePreferences())
+            throw Refusal{"prefer: the preference is not kept"};
+    };
+    if (value == "true" || value == "false") {
+        ui::setBoolPref(section, key, value == "true");
+        return keep();
+    }
     std::int32_t number = 0;
     const char* end = value.data() + value.size();
     if (const auto read = std::from_chars(value.data(), end, number);
         read.ec != std::errc{} || read.ptr != end)
         throw Refusal{inQuotes(onOneLine(value)) + " is neither true, false nor a whole number"};
     ui::setIntPref(section, key, number);
+    keep();
 }
 
 constexpr Word words[] = {

@@ -11,4 +11,8 @@ expect 0 '' "$sample" menu Preferences click acb1 set list Jane answer Yes click
 expect 0 '' "$sample" suggest name Ja
 [ "$(cat "$work/out")" = Jack ] || fail 'not Jack alone is offered'
 
+# What can't be written is no success.
+XDG_CONFIG_HOME=$PWD/$sample/none "$program" "$sample" prefer FormsPrefs InlineAutoComplete true 2>"$work/err" &&
+    fail 'a preference that is not kept counts as set'
+
 finish

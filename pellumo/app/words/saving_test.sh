@@ -35,4 +35,14 @@ wait $!
 [ ! -e "$work/interrupted.pdf" ] || fail 'an interrupted run has written a file'
 [ -z "$(find "$work" -name '.pellumo-*')" ] || fail 'a temporary file is left'
 
+# Nor does a crash leave what was typed, in a core file.
+exec 3<&-
+"$program" "$sample" type password hunter2 $(printf 'fields %.0s' {1..2000}) >"$work/list" &
+exec 3<"$work/list"
+read -r -u 3
+prlimit --core=unlimited --pid $!
+kill -ABRT $!
+wait $! 2>/dev/null
+[ -z "$(find . "$work" -maxdepth 1 -name 'core*')" ] || fail 'a core file was written'
+
 finish
