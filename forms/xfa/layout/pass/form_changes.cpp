@@ -164,7 +164,8 @@ auto XFAZazoFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t eve
             return {.renderDamage = Node::FullRenderDamage};
         if (isWithin(changed, XFATag::border))
             return isMargin ? measuredAnew : drawnAnew;
-        if (isOneOf(changedTag, flowElements) || isOneOf(tag, flowAttributes))
+        if (isOneOf(changedTag, flowElements) || isOneOf(tag, flowAttributes)
+            || isWithin(changed, XFATag::caption))
             return fullPass;
         return tag == XFATag::locale ? Change{.layoutDamage = Node::ValueDamage} : nothing;
     }

@@ -90,6 +90,9 @@ bool XFAZazoFormLayout::usesLayoutProxy(XFANodeImpl& node)
     if ((!node.isKindOf(classField) && !node.isKindOf(classDraw)) || !container || !parent
         || IsXFARow(*parent) || container->isWidthGrowable() || container->isHeightGrowable())
         return false;
+    // A barcode makes room for its symbol, whatever its size says.
+    if (GetXFATag(PeekXFAChoice(&node, XFATag::ui)) == XFATag::barcode)
+        return false;
     return !canSplit(node)
         || (!canSplit(*parent) && isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout));
 }

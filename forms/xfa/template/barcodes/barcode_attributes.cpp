@@ -38,37 +38,29 @@ bool isOneOf(const xqString& text, std::initializer_list<std::string_view> texts
     return std::ranges::find(texts, text.view()) != texts.end();
 }
 
-// Nothing for what is no content.
-std::optional<PMPGenParamSet::Value> makeContentParameter(XFANodeImpl& node)
+PMPGenParamSet::Value readContent(XFAContentImpl& content)
 {
-    if (auto* flag = castObject<XFABooleanImpl>(&node))
+    if (auto* flag = castObject<XFABooleanImpl>(&content))
         return std::int32_t{flag->getBoolean()};
-    if (auto* number = castObject<XFAIntegerImpl>(&node))
+    if (auto* number = castObject<XFAIntegerImpl>(&content))
         return number->getInteger();
-    if (auto* number = castObject<XFAFloatImpl>(&node))
+    if (auto* number = castObject<XFAFloatImpl>(&content))
         return number->getNumber();
-    if (auto* number = castObject<XFADecimalImpl>(&node))
+    if (auto* number = castObject<XFADecimalImpl>(&content))
         return number->getNumber();
-    if (auto* text = castObject<XFAExDataImpl>(&node))
+    if (auto* text = castObject<XFAExDataImpl>(&content))
         return std::string(text->getValueText().view());
-    if (auto* text = castObject<XFAContentImpl>(&node))
-        return std::string(text->getValue().view());
-    return std::nullopt;
+    return std::string(content.getValue().view());
 }
 
 // Extras can't hold themselves: they come from an XML document.
 void collectExtras(XFANodeImpl& extras, PMPGenParamSet& parameters)
 {
     for (XFANodeImpl* node : extras.children()) {
-        if (node->getTag() == XFATag::extras) {
+        if (node->getTag() == XFATag::extras)
             collectExtras(*node, parameters);
-            continue;
-        }
-        try {
-            if (auto value = makeContentParameter(*node))
-                parameters.set(node->getName().c_str(), std::move(*value));
-        } catch (const xqExFull&) {
-        }
+        else if (auto value = MakeContentParameter(*node))
+            parameters.set(node->getName().c_str(), std::move(*value));
     }
 }
 
@@ -120,6 +112,16 @@ xqBarcodeRequest ReadXFABarcode(XFANodeImpl& barcode, const xqString& data)
         request.hasCheck = true;
     }
     return request;
+}
+
+std::optional<PMPGenParamSet::Value> MakeContentParameter(XFANodeImpl& node)
+{
+    try {
+        if (auto* content = castObject<XFAContentImpl>(&node))
+            return readContent(*content);
+    } catch (const xqExFull&) {
+    }
+    return std::nullopt;
 }
 
 PMPGenParamSet::Value MakeAttributeParameter(XFAAttributeImpl& value)

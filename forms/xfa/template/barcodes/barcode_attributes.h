@@ -13,6 +13,8 @@ double ParseWideNarrowRatio(const xqString& text);
 std::uint32_t GetXFABarcodeCount(XFANodeImpl& barcode, XFATag tag); // 0 for no whole number
 
 // For the encoder of a two-dimensional one: the attributes that it states, then what its `extras`
-// hold, each by its name. Lengths are in inches. Content that can't be read is passed over.
+// hold, each by its name. Lengths are in inches.
 PMPGenParamSet CollectXFABarcodeParameters(XFANodeImpl& barcode);
 PMPGenParamSet::Value MakeAttributeParameter(XFAAttributeImpl& value);
+// Nothing for what is no content, or can't be read.
+std::optional<PMPGenParamSet::Value> MakeContentParameter(XFANodeImpl& node);

@@ -234,3 +234,49 @@ TEST_F(WidgetBoxes, ATwoDimensionalSymbolIsAPicture)
     Boxes secret(field("QRCode", "data", "<encrypt><certificate>a2V5</certificate></encrypt>"));
     EXPECT_EQ(Boxes::print(make(secret)), "10x10 | 0,0 10x10");
 }
+
+TEST_F(WidgetBoxes, AFormWhoseWidgetsChangeLooksAsIfItWereLaidOutAfresh)
+{
+    const std::string grows = captionOf("placement='right'");
+    const std::string members
+        = "<field name='a' w='50pt' h='10pt'><ui><checkButton/></ui></field>"
+          "<field name='b' w='60pt' h='10pt' y='10pt'><ui><checkButton/></ui></field>";
+    const auto widget = [](const std::string& name, const std::string& attributes,
+                            const std::string& kind, const std::string& more) {
+        return "<field name='" + name + "' " + attributes + "><ui><" + kind + "/></ui>" + more
+            + "</field>";
+    };
+    const std::string digits = "<value><text>12345</text></value>";
+    LaidOutForm form(smallPages + widget("check", "", "checkButton", grows)
+            + widget("turned", "rotate='90'", "button", grows)
+            + widget("picture", "", "imageEdit", "<value><image/></value>" + grows)
+            + widget("bars", "w='10pt' h='5pt'", "barcode type='postUS5Zip'", digits)
+            + widget("symbol", "w='10pt' h='10pt'", "barcode type='QRCode'", digits)
+            + "<exclGroup name='flowing' layout='tb'>" + captionOf("placement='top'") + members
+            + "</exclGroup><exclGroup name='placed'>" + captionOf("placement='left'") + members
+            + "</exclGroup><subform name='T' layout='table' columnWidths='80pt 60pt'>"
+              "<subform name='row' layout='row'>"
+            + widget("cell", "", "checkButton", grows) + widget("other", "h='30pt'", "textEdit", "")
+            + "</subform></subform>",
+        {}, {.root = "layout='tb'"});
+    const xqRef<Resolver> resolver = makeRef<Resolver>();
+    form.layout->getLayoutEnv().barcodeResolver = resolver.get();
+    std::string before = form.printAfresh();
+    for (const std::string script : {std::string("check.caption.value.text = \"Another text\""),
+             std::string("turned.caption.value.text = \"Another text\""),
+             "picture.rawValue = \"" + pictureOf() + '"', std::string("bars.rawValue = \"1\""),
+             std::string("symbol.rawValue = Concat(\"https://example.com/\", check.name, T.name, "
+                         "\"/a-long-way-to-the-page-that-it-leads-to\")"),
+             std::string("flowing.b.w = \"90pt\""), std::string("placed.b.h = \"30pt\""),
+             std::string("flowing.caption.value.text = \"Several words of a caption\""),
+             std::string("placed.caption.reserve = \"20pt\""),
+             std::string("T.row.cell.caption.value.text = \"More words than fit in one line\""),
+             std::string("T.row.other.h = \"50pt\""), std::string("picture.rawValue = null")}) {
+        form.run(script);
+        form.layout->runLayout(false);
+        const std::string changed = form.print();
+        EXPECT_NE(changed, before) << script;
+        before = form.printAfresh();
+        EXPECT_EQ(changed, before) << script;
+    }
+}
