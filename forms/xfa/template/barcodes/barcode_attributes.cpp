@@ -73,9 +73,10 @@ double ParseWideNarrowRatio(const xqString& text)
     const double wide = ParseDouble(ratio.substr(0, colon));
     const double narrow
         = colon == std::string_view::npos ? 0 : ParseDouble(ratio.substr(colon + 1));
-    if (wide <= 0)
+    constexpr double widest = 100; // far beyond what can be read
+    if (!(wide > 0))
         return 3;
-    return narrow > 0 && wide > narrow ? wide / narrow : wide;
+    return std::min(narrow > 0 && wide > narrow ? wide / narrow : wide, widest);
 }
 
 std::uint32_t GetXFABarcodeCount(XFANodeImpl& barcode, XFATag tag)

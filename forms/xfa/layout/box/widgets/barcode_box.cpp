@@ -39,8 +39,11 @@ void XFABoxModelBarcodeImpl::makeSymbol()
     const xqMeasureRect room = getContentRect();
     xqBarcodeRequest request = ReadXFABarcode(*widget, data);
     request.availableWidth = room.getWidth();
-    request.moduleWidth = GetXFABoxLength(request.moduleWidth);
-    request.barHeight = GetXFABoxLength(request.barHeight);
+    constexpr xqMeasurement widestModule(
+        MeasureUnit::inch, 720'000); // so that their sum is in range
+    request.moduleWidth
+        = std::clamp(GetXFABoxLength(request.moduleWidth), xqMeasurement(), widestModule);
+    request.barHeight = std::max(xqMeasurement(), GetXFABoxLength(request.barHeight));
     if (request.barHeight == xqMeasurement())
         request.barHeight = room.getHeight();
     const std::unique_ptr<xqBarcode> barcode = CreateBarcode(request);

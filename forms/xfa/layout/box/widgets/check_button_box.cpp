@@ -63,37 +63,15 @@ xqMeasurement alignMark(Place place, const xqMeasurement& from, const xqMeasurem
 void XFABoxModelChkBttnImpl::prepare()
 {
     readCaption();
-
-    XFANodeImpl& formNode = *getFormNode();
-    XFANodeImpl* widget = PeekXFAWidget(formNode);
-    XFAMark mark = XFAMark::default_;
+    XFANodeImpl* widget = PeekXFAWidget(*getFormNode());
     markSize_ = {MeasureUnit::inch, 10'000};
-    if (widget && widget->getTag() == XFATag::checkButton) {
+    if (widget && widget->getTag() == XFATag::checkButton)
         markSize_
             = std::max(xqMeasurement(), GetXFABoxLength(widget->getMeasurement(XFATag::size)));
-        mark = widget->getEnum<XFAMark>(XFATag::mark);
-    }
-    if (XFANodeImpl* para = FindXFAStyle(formNode, XFATag::para)) {
+    if (XFANodeImpl* para = FindXFAStyle(*getFormNode(), XFATag::para)) {
         markVAlign_ = para->getEnum<XFAVAlign>(XFATag::vAlign);
         markHAlign_ = para->getEnum<XFAHAlign>(XFATag::hAlign);
     }
-
-    markDrop_ = 0;
-    mark_ = makeRef<XFAOMRADisplayImpl>(env_, xqString(letterOf(mark)));
-    xqTextAttr look = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), false);
-    look.setVerticalAlign(xqTextAttr::VerticalAlign::middle);
-    look.setHorizontalAlign(xqTextAttr::HorizontalAlign::center);
-    if (XFAFontService* fonts = env_.getFontService()) {
-        xqFontInstance font = fonts->getSymbolFontInstance(
-            ScaleMeasurement(markSize_, mark == XFAMark::check ? 0.7 : 0.8));
-        if (!font)
-            font = fonts->getDefaultFontInstance();
-        if (font)
-            look.setFontInstance(font, font.getTypeface());
-        if (font && font.getTypeface() == tpxPiFontName)
-            markDrop_ = mark == XFAMark::check ? 0.075 : 0.09;
-    }
-    mark_->getRange().setTextAttr(look);
 }
 
 auto XFABoxModelChkBttnImpl::measureLabel(const XFASizeRange& frameWidth) -> TextSize
@@ -163,7 +141,6 @@ void XFABoxModelChkBttnImpl::placeMark()
         = alignMark(!isStacked || hasReserve ? placeOf(markVAlign_) : Place::first, room.y0(),
             room.y1(), height, around.top, around.bottom);
     contentRect_ = {x, y, x + width, y + height};
-    SetXFATextLimits(mark_->getRegion(), width, width, height, height);
 }
 
 // The ranges stay: a new caption decides anew.
@@ -180,11 +157,33 @@ void XFABoxModelChkBttnImpl::relayoutGrowable(bool)
         place();
 }
 
+// A form has many marks and draws few, so none is kept.
 bool XFABoxModelChkBttnImpl::drawContent(const XFATextDrawing& drawing)
 {
-    if (!mark_)
-        return true;
+    XFANodeImpl& formNode = *getFormNode();
+    XFANodeImpl* widget = PeekXFAWidget(formNode);
+    const XFAMark kind = widget && widget->getTag() == XFATag::checkButton
+        ? widget->getEnum<XFAMark>(XFATag::mark)
+        : XFAMark::default_;
     XFATextDrawing moved = drawing;
-    moved.origin.y += ScaleMeasurement(contentRect_.getHeight(), markDrop_);
-    return env_.renderTextDisplay(moved, &mark_->getDisplay(), getRotation());
+    xqTextAttr look = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), false);
+    look.setVerticalAlign(xqTextAttr::VerticalAlign::middle);
+    look.setHorizontalAlign(xqTextAttr::HorizontalAlign::center);
+    if (XFAFontService* fonts = env_.getFontService()) {
+        const double part = kind == XFAMark::check ? 0.7 : 0.8;
+        xqFontInstance font = fonts->getSymbolFontInstance(ScaleMeasurement(markSize_, part));
+        if (!font)
+            font = fonts->getDefaultFontInstance();
+        if (font)
+            look.setFontInstance(font, font.getTypeface());
+        // Its marks stand higher than those of the other one.
+        if (font && font.getTypeface() == tpxPiFontName)
+            moved.origin.y += ScaleMeasurement(
+                contentRect_.getHeight(), kind == XFAMark::check ? 0.075 : 0.09);
+    }
+    const auto mark = makeRef<XFAOMRADisplayImpl>(env_, xqString(letterOf(kind)));
+    mark->getRange().setTextAttr(look);
+    mark->getRegion().setMinWidth(contentRect_.getWidth());
+    mark->getRegion().setMinHeight(contentRect_.getHeight());
+    return env_.renderTextDisplay(moved, &mark->getDisplay(), getRotation());
 }

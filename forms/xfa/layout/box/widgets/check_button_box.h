@@ -33,6 +33,4 @@ private:
     xqMeasurement markSize_;
     XFAVAlign markVAlign_ = XFAVAlign::middle;
     XFAHAlign markHAlign_ = XFAHAlign::center;
-    xqRef<XFAOMRADisplayImpl> mark_;
-    double markDrop_ = 0; // of its height: in one font it stands higher than in others
 };

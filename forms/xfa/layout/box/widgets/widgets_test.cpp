@@ -1,6 +1,7 @@
 #include "forms/engine/base/base64.h"
 #include "forms/xfa/layout/box/widgets/matrix_barcode_box.h"
 #include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/environment/layout_handler.h"
 #include "forms/xfa/layout/testing.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "pellumo/testing/plugin_test.h"
@@ -186,6 +187,63 @@ TEST_F(WidgetBoxes, APictureHasItsOwnSizeWhereNobodyStatesOne)
     }
 }
 
+// Gathers where bars end and letters stand. Letters come as if nothing were turned.
+struct Ink final : XFALayoutHandler {
+    Ink(XFAModelImpl& model, const xqMeasurePoint& origin, std::int32_t degrees)
+        : XFALayoutHandler(&model)
+        , origin(origin)
+        , degrees(degrees)
+    {
+    }
+
+    void drawText(const xqMeasurePoint& place, const xqString&, const xqFontInstance&,
+        const XFAFontAppearance&) override
+    {
+        places.push_back(RotatePoint(place, origin, degrees));
+    }
+    void drawChars(const xqMeasurePoint& place, std::span<const std::uint32_t>,
+        const xqFontInstance&, const XFAFontAppearance&) override
+    {
+        places.push_back(RotatePoint(place, origin, degrees));
+    }
+    void drawRectangle(const xqMeasureRect&, XFANodeImpl&) override { }
+    void drawLine(const xqMeasurePoint& from, const xqMeasurePoint& extent, XFANodeImpl&) override
+    {
+        places.push_back(from);
+        places.push_back(from + extent);
+    }
+    void setClipRect(const xqMeasureRect&) override { }
+
+    xqMeasurePoint origin;
+    xqAngle degrees;
+    std::vector<xqMeasurePoint> places;
+};
+
+TEST_F(WidgetBoxes, MarksAndBarsStandInTheirPartOfTheBox)
+{
+    for (const auto& [widget, value] : {std::pair{"<checkButton mark='star' size='12pt'/>", ""},
+             {"<barcode type='code3Of9'/>", "ABC"}, {"<barcode type='ean13'/>", "400638133393"}})
+        for (const char* turn : {"0", "90", "180", "270"}) {
+            Boxes form(fieldWith("w='90pt' h='30pt' rotate='" + std::string(turn) + "'", widget,
+                "<value><text>" + std::string(value) + "</text></value>"
+                    + captionOf("placement='left' reserve='20pt'")));
+            XFALayoutDriver driver;
+            driver.setLayoutEnv(&form.env);
+            form.env.swapDriver(&driver);
+            const XFABoxModel box = form.make("f");
+            const xqMeasureRect content = box->getContentExtent();
+            Ink ink(
+                form.model(), content.getTopLeft() - box->getContentOrigin(), box->getRotation());
+            box->drawContent({ink, ink.origin});
+            EXPECT_FALSE(ink.places.empty()) << widget << turn;
+            for (const xqMeasurePoint& place : ink.places)
+                EXPECT_TRUE(content.containsPoint(place))
+                    << widget << turn << ": " << form.print(content) << " lacks "
+                    << form.print({place, place});
+            form.env.swapDriver(nullptr);
+        }
+}
+
 TEST_F(WidgetBoxes, OnlyPostalCodesMakeRoomForThemselves)
 {
     const auto barcode = [](const char* type, const std::string& value, const char* more = "") {
@@ -233,6 +291,33 @@ TEST_F(WidgetBoxes, ATwoDimensionalSymbolIsAPicture)
     // Nobody but the one that it is for may read it.
     Boxes secret(field("QRCode", "data", "<encrypt><certificate>a2V5</certificate></encrypt>"));
     EXPECT_EQ(Boxes::print(make(secret)), "10x10 | 0,0 10x10");
+}
+
+TEST_F(WidgetBoxes, NoLengthOfAFormIsTooLong)
+{
+    const std::string digits(20'000, '7');
+    for (const std::string length : {"1e30in", "-1e30in", "9999999999999999mm", "0pt"}) {
+        const std::string margin = "<margin leftInset='" + length + "' topInset='" + length
+            + "' rightInset='" + length + "'/>";
+        const std::string more = margin + "<value><text>" + digits + "</text></value>"
+            + "<caption placement='left' reserve='" + length + "'>" + margin
+            + "<value><text>Yes</text></value></caption>";
+        for (const std::string widget :
+            {"<checkButton size='" + length + "'>" + margin + "</checkButton>",
+                std::string("<button/>"), std::string("<imageEdit/>"),
+                "<barcode type='code3Of9' wideNarrowRatio='1e300:1e-300' moduleWidth='" + length
+                    + "' moduleHeight='" + length + "'/>",
+                "<barcode type='postJapan' moduleWidth='" + length + "'/>",
+                "<barcode type='QRCode' moduleWidth='" + length + "'/>"})
+            for (const std::string size :
+                {"w='" + length + "' h='" + length + "'", "minW='" + length + "'"}) {
+                Boxes form(fieldWith(size + " rotate='90'", widget, more));
+                const XFABoxModel box = form.make("f");
+                box->setWidth(points(10));
+                box->setSize(box->getHeight(), box->getWidth());
+                EXPECT_GE(box->getInflatedExtent().getWidth(), xqMeasurement()) << widget << size;
+            }
+    }
 }
 
 TEST_F(WidgetBoxes, AFormWhoseWidgetsChangeLooksAsIfItWereLaidOutAfresh)
