@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/box/widgets/image_box.h"
 
+#include "forms/engine/base/exceptions.h"
 #include "forms/xfa/layout/environment/image_service.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/template/content/value.h"
@@ -11,10 +12,17 @@ void XFABoxModelImageImpl::prepare()
     if (!images)
         return;
     XFANodeImpl* widget = PeekXFAWidget(*getFormNode());
-    if (widget && widget->getTag() == XFATag::exObject)
-        images->prepareRichMediaPoster(getFormNode());
-    else
-        images->registerImage(getFormNode());
+    try {
+        if (widget && widget->getTag() == XFATag::exObject)
+            images->prepareRichMediaPoster(getFormNode());
+        else
+            images->registerImage(getFormNode());
+    } catch (const xqExFull& error) {
+        // The rest of the form can be read without it.
+        getFormNode()->logError(error);
+        if (images->isRegistered(getFormNode()))
+            images->removeImage(getFormNode());
+    }
 }
 
 // Beside its caption, a picture has its own size where that isn't fixed, and without a picture the

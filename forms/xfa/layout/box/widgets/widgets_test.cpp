@@ -187,6 +187,14 @@ TEST_F(WidgetBoxes, APictureHasItsOwnSizeWhereNobodyStatesOne)
     }
 }
 
+TEST_F(WidgetBoxes, AFormWithABadPictureIsLaidOut)
+{
+    Boxes form("<draw name='f' w='20pt' h='10pt'><value><image transferEncoding='none'>x</image>"
+               "</value></draw>");
+    EXPECT_EQ(form.print(form.make("f")), "20x10 | 0,0 20x10");
+    EXPECT_EQ(form.takeErrors(), std::vector<std::uint16_t>{29461});
+}
+
 // Gathers where bars end and letters stand. Letters come as if nothing were turned.
 struct Ink final : XFALayoutHandler {
     Ink(XFAModelImpl& model, const xqMeasurePoint& origin, std::int32_t degrees)
