@@ -4,8 +4,8 @@
 #include "bench/text_forms.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/form/testing.h"
-#include "forms/xfa/services/images/image_service.h"
-#include "forms/xfa/services/traversal/traversal_service.h"
+#include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
 #include "pellumo/api/core_tool.h"
 
 using namespace XFATesting;

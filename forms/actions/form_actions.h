@@ -21,6 +21,3 @@ void WF_FormDidOpen(ViewDoc view); // imports the data that waited for this form
 void TrackDocumentFileSize(PDDoc document, const SaveParams& params); // before a save
 void ForgetExpectedFormsOfViewDoc(ViewDoc view); // which closes
 void SetClosingDocument(PDDoc document); // nothing is imported into it any more
-
-// The path of its file as people see it, in UTF-8: in a browser, its address. Empty without a file.
-std::string GetDocFileDisplayString(PDDoc document);

@@ -5,21 +5,21 @@
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/text/text_measuring.h"
 #include "forms/autofill/engine/interface.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/text_attributes.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/host_tables.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/services/traversal/traversal_service.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
@@ -121,7 +121,7 @@ bool takesTyping(const XFANode& field)
 }
 
 void addXFAFieldsOfPage(
-    const CAutoFillDocState& state, PDDoc document, piDocumentContext& form, std::int32_t page)
+    const CAutoFillDocState& state, PDDoc document, XFAFormOfFields& form, std::int32_t page)
 {
     XFALayoutNodeList order;
     try {
@@ -247,7 +247,7 @@ void PrimeAutoFillForPageView(PageView pageView)
             AFOpenForm(state.form);
             AFSetHierarchicalNames(state.form, usesHierarchicalNames);
         }
-        piDocumentContext* form = FindDocumentContextForAVDoc(view);
+        XFAFormOfFields* form = FindXFAFormOfFields(PeluView.getPDFDocument(view));
         const std::int32_t last = PeluView.getLastShownPage(pageView);
         for (std::int32_t page = PeluView.getFirstShownPage(pageView); page <= last; ++page) {
             if (!state.primedPages.insert(page).second)

@@ -7,6 +7,7 @@
 #include <vector>
 
 class CPDField;
+enum class FormsPreference;
 
 // Entries that a person typed before are offered again. Nothing here raises a host error.
 
@@ -22,6 +23,10 @@ void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::T
 // Once its data has left, it is learnt even if it is never saved. The view may be null.
 void SetAutoFillKeepEntries(ViewDoc view, bool keep);
 void EndAutoFillForDocument(ViewDoc view);
+
+// The person's preference for one document, which can forbid the completion of what is typed into
+// it.
+bool GetFormsBoolPreference(FormsPreference id, PDDoc document);
 
 // Whether entries of the field may be kept: never those of passwords, or of hidden, read-only or
 // multi-line fields.

@@ -2,7 +2,7 @@
 
 #include "forms/autofill/engine/interface.h"
 #include "forms/fields/base/in_place_edit.h"
-#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/ui/textedit/testing.h"
 
 namespace {

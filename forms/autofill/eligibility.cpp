@@ -1,16 +1,43 @@
-// Which fields and values take part.
+// Which documents, fields and values take part.
 
 #include "forms/autofill/auto_fill.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/text/text_field.h"
-#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/util/files/file_names.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
 #include <unicode/uchar.h>
+
+namespace {
+
+// Secure pages in a browser and documents that say so keep what is typed to themselves.
+bool forbidsAutoComplete(PDDoc document)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (view && PeluView.isViewDocExternal(view)) {
+        const PDDoc source
+            = CoreTool.hasFileSourceDoc(document) ? CoreTool.getFileSourceDoc(document) : document;
+        if (GetDocFileDisplayString(source).starts_with("https"))
+            return true;
+    }
+    return IsDocPropertyTrue(document, "noautocomplete");
+}
+
+}
+
+bool GetFormsBoolPreference(FormsPreference id, PDDoc document)
+{
+    return !(id == FormsPreference::InlineAutoComplete && document && forbidsAutoComplete(document))
+        && GetFormsBoolPreference(id);
+}
 
 bool IsAutoFillTextField(CPDField* field)
 {

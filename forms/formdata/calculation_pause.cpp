@@ -1,7 +1,7 @@
 #include "forms/formdata/calculation_pause.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/scripts/objects/script_members.h"
 
 void WithoutCalculations(PDDoc document, const std::function<void()>& change)

@@ -1,5 +1,6 @@
 #include "forms/formdata/data_commands.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/files/data_file_dialogs.h"
@@ -13,8 +14,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"
-#include "forms/scripts/field_scripts.h"
-#include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"

@@ -1,9 +1,9 @@
 #include "forms/formdata/data_errors.h"
 
+#include "forms/fields/support/self_heal_offers.h"
 #include "forms/host/resources/ui_form_strings.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/self_heal_offers.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/host/values/text.h"
-#include "forms/ui/dialogs/alert_boxes.h"
+#include "forms/ui/kit/alert_boxes.h"
 
 #include <cstdint>
 

@@ -4,6 +4,7 @@
 #include "forms/formdata/files/data_files.h"
 #include "forms/formdata/tab_text.h"
 #include "forms/formdata/testing.h"
+#include "forms/util/files/file_writing.h"
 #include "pellumo/view/opening.h"
 
 #include <gmock/gmock.h>

@@ -1,10 +1,10 @@
 #include "forms/pageview/image_button.h"
 
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/documents/form_permissions.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/model/model.h"

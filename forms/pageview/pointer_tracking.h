@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/pageview/forms_state.h"
+#include "forms/fields/support/forms_state.h"
 
 #include <utility>
 

@@ -1,8 +1,8 @@
 #include "forms/pageview/testing.h"
 
+#include "forms/fields/access/widget_access.h"
 #include "forms/host/values/text.h"
 #include "forms/pageview/view_events.h"
-#include "forms/pageview/widget_access.h"
 #include "pellumo/script/console.h"
 #include "pellumo/script/script.h"
 #include "pellumo/ui/dialogs.h"

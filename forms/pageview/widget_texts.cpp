@@ -20,7 +20,6 @@
 namespace {
 
 constexpr std::int32_t focusEvent = 32773;
-constexpr std::int32_t valueEvent = 32774;
 
 bool isTooltipShown = false;
 
@@ -196,17 +195,4 @@ void ReportWidgetAccessibleChange(CPDField* field, PDAnnot annotation)
     if (description.mask)
         Access.setObjectProperties(object, &description);
     Access.raiseAccessibilityEvent(focusEvent, object);
-}
-
-void ReportFieldValueToAccessibility(CPDField* field, const FormString& value)
-{
-    const AccessibleObject object = field && value ? field->getAccessibleObject() : nullptr;
-    if (!object)
-        return;
-    const std::string bytes = FormStringToText(value).getBytesCopy(CAS::TextFormat::platform);
-    AccessibleObjectDesc description;
-    description.mask = AccessibleObjectDesc::valueField;
-    description.value = bytes.c_str();
-    Access.setObjectProperties(object, &description);
-    Access.raiseAccessibilityEvent(valueEvent, object);
 }

@@ -5,7 +5,6 @@
 
 class CPDField;
 class CWidget;
-class FormString;
 
 // What a widget has to say in words, to people at the screen and to those who can't see it.
 
@@ -24,4 +23,3 @@ void UpdateWidgetTooltip(PageView pageView, PDAnnot annotation, bool show);
 
 // For assistive technology; nothing happens on a host without it.
 void ReportWidgetAccessibleChange(CPDField* field, PDAnnot annotation); // it has got the focus
-void ReportFieldValueToAccessibility(CPDField* field, const FormString& value);

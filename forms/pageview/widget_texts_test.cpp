@@ -1,7 +1,7 @@
 #include "forms/pageview/testing.h"
 
+#include "forms/fields/support/self_heal_offers.h"
 #include "forms/host/values/text.h"
-#include "forms/pageview/self_heal_offers.h"
 #include "forms/pageview/widget_texts.h"
 #include "pellumo/ui/dialogs.h"
 

@@ -1,6 +1,7 @@
 #include "forms/plugin/exported_tables.h"
 
 #include "forms/appearance/exported_entries.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/exported_entries.h"
 #include "forms/formdata/exported_entries.h"
 #include "forms/formdata/xfdf/ex_data.h"
@@ -10,9 +11,8 @@
 #include "forms/pageview/documents/field_services.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
-#include "forms/ui/dialogs/properties/button/icon_dialogs.h"
+#include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/ui/textedit/exported_entries.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/services/wsdl/operation_list.h"

@@ -17,9 +17,6 @@ void RegisterFieldScriptListeners();
 void ReleaseFieldScriptObjects();
 void ExportScriptEntries();
 
-// Calculates every field of the document's calculation order. `changed` is what the calculations
-// are told as their cause. Nothing happens during such a pass or where scripts are off.
-void RunCalculations(PDDoc document, CPDField* changed);
 // Switches all calculations off, or on again, which calculates at once.
 void ToggleAppCalculation();
 
@@ -28,25 +25,12 @@ void ToggleAppCalculation();
 bool RunFieldCommitValidate(
     FormString value, const FieldScripts& scripts, Atom trigger, CPDField* field);
 
-// Runs the Keystroke or Validate script with the text as what is typed into an empty field. Its
-// verdict; the text is what it made of it.
-bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, Atom trigger,
-    CPDField* field, std::uint32_t selectionStart, std::uint32_t selectionEnd);
-
 // Run a PDF text in an event "Exec" of the type "Doc", "External" or "Internal". False when the
 // script refuses its event, or for the second when it fails. `out`, which may be null, gets the
 // event's value unless that is empty: in the host's encoding or in UTF-16, for
 // PeluSupport.freeMemory.
 bool ExecuteDocScript(PDDoc document, const char* script, char** out, bool asDocEvent);
 bool ExecuteInternalScript(PDDoc document, const char* script, char** out);
-
-bool HasJavaScript(PDAction action); // of that type, or a rendition with a script
-// The script of a JavaScript action; empty for other actions. The currency of a number format
-// comes with the yen sign that suits the user interface.
-CAS::Text GetJavaScriptText(PDAction action);
-void SetJavaScriptActionText(PDAction action, const CAS::Text& script);
-// The null action for an empty text.
-PDAction NewJavaScriptAction(CosDoc document, const CAS::Text& script);
 
 // The form gets the calculation order that is kept for the document, if any is.
 void SaveCalcOrderBeforeSave(PDDoc document);
@@ -59,8 +43,6 @@ void RunXFAPostSubmit(PDDoc document, bool inWorkflow);
 void CalcOrderCommand(void* clientData);
 bool CalcOrderEnabled(void* clientData);
 
-// Whether a script has set this property of the document's object to something true.
-bool IsDocPropertyTrue(PDDoc document, const char* name);
 // The status of the signature in a field, as scripts get it: 3 valid, 4 valid with changes since,
 // any other not valid or not known.
 int ValidateSignature(PDDoc document, CPDField* field);

@@ -1,8 +1,7 @@
 #include "forms/workflow/workflow_manager.h"
 
-#include "forms/pageview/documents/form_permissions.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/pageview/drawing/font_check.h"
-#include "forms/ui/authoring/editmode/field_name_popup.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -23,17 +22,10 @@ DocFormState::DocFormState(PDDoc document)
 
 DocFormState::~DocFormState() = default;
 
-FieldNamePopup& DocFormState::getFieldNamePopup()
-{
-    if (!fieldNamePopup_)
-        fieldNamePopup_ = std::make_unique<FieldNamePopup>();
-    return *fieldNamePopup_;
-}
-
 void DocFormState::onViewClosing()
 {
-    if (fieldNamePopup_)
-        fieldNamePopup_->close();
+    if (fieldNamePopup)
+        fieldNamePopup->close();
 }
 
 ViewDoc DocFormState::getViewDoc() const

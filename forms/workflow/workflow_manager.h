@@ -6,7 +6,6 @@
 #include <memory>
 
 class CPDField;
-class FieldNamePopup;
 struct HostImageRecord;
 struct MailFields;
 struct SubmitRequest;
@@ -15,6 +14,13 @@ namespace CAS {
 class Cab;
 class File;
 }
+
+// What lies over the window of a document, closes with it and goes with the document.
+class DocumentPopup {
+public:
+    virtual ~DocumentPopup() = default;
+    virtual void close() = 0;
+};
 
 // What the distribution of forms knows of one document: where it comes from and what may be done.
 class DocFormState {
@@ -63,14 +69,13 @@ public:
 
     // Editing the form
     bool isAuthoringBlocked() const;
-    FieldNamePopup& getFieldNamePopup();
+    std::unique_ptr<DocumentPopup> fieldNamePopup; // null until it is first shown
     CAS::Text radioGroupName; // which the next new radio button joins
 
     bool suppressesRequiredCheck = false; // an empty required field stops nothing
 
 private:
     PDDoc document_;
-    std::unique_ptr<FieldNamePopup> fieldNamePopup_;
 };
 
 // Distributed and received forms, over all documents.

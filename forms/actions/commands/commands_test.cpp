@@ -1,6 +1,6 @@
 #include "forms/actions/testing.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/values/cab.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "pellumo/ui/host_commands.h"
 
 namespace {

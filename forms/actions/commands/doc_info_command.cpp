@@ -1,8 +1,8 @@
 #include "forms/actions/commands/command_handlers.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/as_extra.h"
 

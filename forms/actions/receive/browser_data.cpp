@@ -11,6 +11,7 @@
 #include "forms/formdata/open/data_file_opening.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/documents.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/web/url.h"
 #include "forms/util/web/web_urls.h"

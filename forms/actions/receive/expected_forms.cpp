@@ -172,13 +172,3 @@ void ForgetExpectedFormsOfViewDoc(ViewDoc view)
     else
         form->document = nullptr;
 }
-
-std::string GetDocFileDisplayString(PDDoc document)
-{
-    const HostFile file = PDModel.getDocFile(document);
-    if (!file)
-        return {};
-    CAS::Path path;
-    path.fromFile(file);
-    return GetPathDisplayText(path).utf8();
-}

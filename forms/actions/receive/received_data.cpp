@@ -2,7 +2,7 @@
 
 #include "forms/formdata/import/fdf_import.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/ui/dialogs/alert_boxes.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "pellumo/api/xfa.h"
 
 SharedFDF OpenReceivedFDF(const CAS::Path& path, DataFormat format)

@@ -3,6 +3,7 @@
 #include "forms/actions/receive/conversion.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/files/file_writing.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <vector>

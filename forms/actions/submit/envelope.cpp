@@ -1,10 +1,10 @@
 #include "forms/actions/submit/envelope.h"
 
 #include "forms/actions/submit/md5.h"
-#include "forms/formdata/files/data_files.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/engine/brackets.h"
+#include "forms/util/files/file_writing.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/eshft.h"
 

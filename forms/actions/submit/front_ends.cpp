@@ -6,6 +6,7 @@
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/numbers.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "forms/formdata/files/data_files.h"
 #include "forms/util/strings/form_string.h"
 
 #include <optional>

@@ -12,6 +12,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/pageview/annot_focus.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/marked_string.h"

@@ -2,6 +2,8 @@
 
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_template.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -10,8 +12,6 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -128,7 +128,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
 
     XFATemplateModelImpl* design = GetXFATemplateModel(document);
     set(params, Flags::recentTemplate, design && design->getOriginalVersion() >= 28);
-    const piDocumentContext* context = FindDocumentContext(document);
+    const XFAFormOfFields* context = FindXFAFormOfFields(document);
     if (!context || !context->needsDynamicRender(false))
         return;
     set(params, Flags::dynamicForm);

@@ -3,14 +3,13 @@
 
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/picture.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_template.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/document_template.h"
-#include "forms/xfa/client/layout_boxes.h"
-#include "forms/xfa/client/node_lengths.h"
+#include "forms/xfa/dom/queries/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/errors.h"
 
@@ -276,9 +275,8 @@ FixedRect GetXFAMarginInsets(const XFANode& node)
 
 XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
 {
-    const piDocumentContext* form = FindDocumentContext(document);
-    return form && form->needsDynamicRender(false) ? FindLayoutBoxModel(*form, layoutId)
-                                                   : XFABoxModel{};
+    const XFAFormOfFields* form = FindXFAFormOfFields(document);
+    return form && form->needsDynamicRender(false) ? form->findLayoutBox(layoutId) : XFABoxModel{};
 }
 
 bool GetXFAWidgetInsets(

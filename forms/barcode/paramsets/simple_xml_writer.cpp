@@ -1,6 +1,6 @@
 #include "forms/barcode/paramsets/simple_xml_writer.h"
 
-#include "forms/formdata/files/data_files.h"
+#include "forms/util/files/file_writing.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <utility>

@@ -4,7 +4,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_form_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/pd_model.h"

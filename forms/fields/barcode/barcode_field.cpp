@@ -2,12 +2,12 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/engine/barcodes/encoders/data_preparation.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pelu_support.h"
 
 std::unique_ptr<CPDField> NewBarcodeField(

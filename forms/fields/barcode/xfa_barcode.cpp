@@ -3,12 +3,13 @@
 #include "forms/appearance/content/geometry.h"
 #include "forms/appearance/fonts/script_support.h"
 #include "forms/engine/base/base64.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/text/text_widget.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/node_lengths.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/xfa/dom/queries/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
@@ -72,11 +73,11 @@ std::uint8_t textLocationCode(xqBcTextFlags place)
 }
 
 // The symbol has room for a caption in two kinds of forms, which were made for that.
-xqString getCaption(const piDocumentContext& context, const XFANode& field)
+xqString getCaption(const XFAFormOfFields& context, const XFANode& field)
 {
     const XFANode value = PeekXFAPath(field, {XFATag::caption, XFATag::value});
     const bool showsCaption = value
-        && (GetDocumentCreatorTool(context) == "Zorvik Formwright 7.0"
+        && (context.getCreatorTool() == "Zorvik Formwright 7.0"
             || context.isInteractiveFormsProfile());
     return showsCaption ? PeekXFAText(value->peekOneOfChild()) : xqString{};
 }
@@ -87,7 +88,7 @@ bool GetXFABarcodeParams(
     CTextWidget& widget, const XFANode& field, const FormString& value, XFABarcode& result)
 {
     const XFANode barcode = findBarcode(field);
-    const piDocumentContext* context = FindDocumentContext(widget.getDocument());
+    const XFAFormOfFields* context = FindXFAFormOfFields(widget.getDocument());
     const XFABarcodeResolver* resolver = context ? context->getBarcodeResolver() : nullptr;
     if (!barcode || !resolver)
         return false;

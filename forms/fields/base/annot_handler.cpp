@@ -1,9 +1,9 @@
 #include "forms/fields/base/annot_handler.h"
 
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/documents/form_permissions.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"

@@ -1,13 +1,13 @@
 #include "forms/fields/base/field.h"
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/support/doc_flags_guard.h"
-#include "forms/scripts/doc_script_state.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 

@@ -2,9 +2,8 @@
 
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_name.h"
-#include "forms/scripts/doc_script_state.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/errors.h"
 

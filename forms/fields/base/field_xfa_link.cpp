@@ -1,6 +1,5 @@
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
-#include "forms/xfa/client/bound_fields.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
 // A field and the node of an XFA form that shows it know each other: the field holds the node, the
@@ -62,7 +61,7 @@ XFANode CPDField::getXFANode(bool create)
         return xfaNode_;
     xfaNode_ = {};
     if (create)
-        if (piDocumentContext* context = FindDocumentContext(getDocument()))
-            return FindXFANodeForField(context, this);
+        if (XFAFormOfFields* context = FindXFAFormOfFields(getDocument()))
+            return context->findNode(*this);
     return {};
 }

@@ -2,16 +2,13 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/self_heal_offers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/pageview/self_heal_offers.h"
-#include "forms/pageview/widget_access.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/screen/annot_views.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/cos.h"
 
 #include <unicode/ustring.h>
@@ -81,21 +78,6 @@ void SetTextCursor(PDAnnot annotation)
         ? GetRotationRelativeToPage(annotation, widget->getRotation(), widget->getPageIndex())
         : 0;
     PeluView.setCursor(GetCursorByIndex(rotation % 180 == 90 ? textUpwards : text));
-}
-
-FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot annotation)
-{
-    FieldHighlight highlight;
-    const DocFormState* form
-        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getPageViewDoc(pageView));
-    if (!form || !IsWidgetInteractive(field->getDocument(), field, annotation)
-        || (field->getFlags() & flagReadOnly))
-        return highlight;
-    if (form->isHighlightRequiredOn() && IsRequiredField(field))
-        highlight.border = GetFormsColorPreference(FormsColorPreference::RequiredFieldHLColor);
-    if (form->isHighlightFieldsOn())
-        highlight.fill = GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor);
-    return highlight;
 }
 
 bool OfferMissingLanguage(PageView pageView, std::int32_t error, std::int32_t messageId)

@@ -1,10 +1,7 @@
 #pragma once
 
 #include "forms/ui/textedit/control/edit_control.h"
-#include "forms/util/values/color_spec.h"
 #include "pellumo/api/pelu_view.h"
-
-#include <optional>
 
 class CPDField;
 
@@ -34,14 +31,6 @@ void ShowInPlaceEditMenu(PDAnnot annotation, PageView pageView, std::int32_t x, 
 
 // In the direction in which the widget's text runs on the screen.
 void SetTextCursor(PDAnnot annotation);
-
-// The colours in which the document wants the field to stand out from others; none for a field that
-// takes no input.
-struct FieldHighlight {
-    std::optional<ColorSpec> border; // of a required field
-    std::optional<ColorSpec> fill;
-};
-FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot annotation);
 
 // A host error that stands for a missing language is offered to be mended, once a document. False
 // for any other error.

@@ -1,9 +1,9 @@
 #include "forms/fields/base/script_record.h"
 
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 

@@ -1,12 +1,12 @@
 #include "forms/fields/base/widget.h"
 
 #include "forms/engine/locale/fallback_list.h"
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/values/text.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"

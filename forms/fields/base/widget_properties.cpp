@@ -2,11 +2,11 @@
 
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {

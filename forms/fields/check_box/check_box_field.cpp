@@ -7,7 +7,6 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pd_model.h"

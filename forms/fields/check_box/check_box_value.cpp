@@ -1,16 +1,16 @@
 #include "forms/fields/check_box/check_box_base.h"
 
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/check_box/state_names.h"
 #include "forms/fields/check_box/states_batch.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/host/values/text.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core.h"
@@ -198,7 +198,7 @@ bool CChkBxBasedField::resetToDefault(bool checkPermissions)
     if (checkPermissions
         && PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)
         raiseHostError(errNotPermitted);
-    if (FindDocumentContext(document))
+    if (FindXFAFormOfFields(document))
         return CPDField::resetToDefault(checkPermissions);
     const FieldGuard guard{*this};
     CPDField::setValue(newState(defaultState()), "V"_atom);
@@ -249,7 +249,7 @@ void CChkBxBasedField::setDVText(const FormString& text)
 
 void CChkBxBasedField::getProperties(CAgg& properties)
 {
-    if (!FindDocumentContext(getDocument()))
+    if (!FindXFAFormOfFields(getDocument()))
         return CPDField::getProperties(properties);
     properties.getEntry("T"_atom) = getFullName();
     properties.getEntry("FT"_atom) = getType();
@@ -260,11 +260,11 @@ void CChkBxBasedField::getProperties(CAgg& properties)
 CPDField* CChkBxBasedField::setProperties(const CAgg& properties, PDAnnot widget)
 {
     const FieldGuard guard{*this};
-    if (piDocumentContext* context = FindDocumentContext(getDocument())) {
+    if (XFAFormOfFields* context = FindXFAFormOfFields(getDocument())) {
         const XFANode node = getXFANode(true);
         const CAgg* entry = properties.find("ValueInCAgg"_atom);
         const FormString value = entry ? CAgg{*entry}.asFormString() : FormString{};
-        if (node && SetXFAFieldValueFromField(*context, *this, node, XQStringFromFormString(value)))
+        if (node && context->setFieldValue(*this, node, XQStringFromFormString(value)))
             setState(value, false);
         return guard ? this : nullptr;
     }

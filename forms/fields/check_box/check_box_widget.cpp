@@ -1,4 +1,5 @@
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/check_box/check_box_base.h"
 #include "forms/fields/check_box/state_names.h"
 #include "forms/host/tables/host_callback.h"
@@ -6,7 +7,6 @@
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 
 #include <string_view>

@@ -1,12 +1,12 @@
 #include "forms/fields/choice/choice_field.h"
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/choice/choice_widget.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 
 namespace {
 

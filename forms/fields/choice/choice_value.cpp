@@ -1,10 +1,10 @@
 #include "forms/fields/choice/choice_field.h"
 
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
@@ -157,7 +157,7 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
     Cos.putDictEntry(getDict(), "V"_atom,
         isSingle ? NewStringObject(objects, keys.front().bytes()) : newStrings(objects, keys));
 
-    const piDocumentContext* context = FindDocumentContext(document);
+    const XFAFormOfFields* context = FindXFAFormOfFields(document);
     if (context && !isSingle) {
         if (!context->getItemsChanging())
             setXFASelection(getXFANode(true), keys);

@@ -3,10 +3,10 @@
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/fonts/font_scratch_docs.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 
 void CChoiceBasedWidget::setAnnotFlags(std::uint32_t bits, std::uint32_t operation)

@@ -1,9 +1,9 @@
 #include "forms/appearance/text/field_text.h"
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/choice/choice_widget.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/cos.h"
 

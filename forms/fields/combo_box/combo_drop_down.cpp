@@ -3,9 +3,9 @@
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/combo_box/combo_edit_client.h"
+#include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/view_doc_state.h"
 
 #include <map>
 #include <utility>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/choice/list_popup.h"
-#include "forms/xfa/client/field_edits.h"
 
 #include <memory>
 

@@ -1,4 +1,7 @@
 #include "forms/appearance/text/field_text.h"
+#include "forms/fields/above/page_view.h"
+#include "forms/fields/above/xfa_field_edits.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -10,11 +13,8 @@
 #include "forms/host/resources/cursors.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/field_edits.h"
 #include "pellumo/api/keys.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "forms/appearance/content/geometry.h"
 #include "forms/appearance/fonts/font_scratch_docs.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/list_box/list_box_parts.h"
 #include "forms/host/resources/ui_language.h"
@@ -10,7 +11,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/values/geometry.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -38,16 +38,16 @@ public:
     XFAKeyHints(PDDoc document, std::uint16_t key)
         : document_(document)
     {
-        if (piDocumentContext* context = FindDocumentContext(document)) {
+        if (XFAFormOfFields* context = FindXFAFormOfFields(document)) {
             context->setKeyDownFlag(key >= leftKey && key <= downKey);
-            context->setCommitKey(key == enterKey || key == returnKey ? piDocumentContext::byReturn
-                    : key == tabKey                                   ? piDocumentContext::byTab
-                                    : piDocumentContext::notCommitted);
+            context->setCommitKey(key == enterKey || key == returnKey ? XFAFormOfFields::byReturn
+                    : key == tabKey                                   ? XFAFormOfFields::byTab
+                                    : XFAFormOfFields::notCommitted);
         }
     }
     ~XFAKeyHints()
     {
-        if (piDocumentContext* context = FindDocumentContext(document_))
+        if (XFAFormOfFields* context = FindXFAFormOfFields(document_))
             context->setKeyDownFlag(false);
     }
     XFAKeyHints(const XFAKeyHints&) = delete;

@@ -4,7 +4,6 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/list_box/list_box_parts.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"

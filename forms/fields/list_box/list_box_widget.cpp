@@ -8,7 +8,6 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
 #include <algorithm>

@@ -1,13 +1,13 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/push_button/button_field.h"
 #include "forms/fields/push_button/button_widget.h"
 #include "forms/fields/push_button/icon_image.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/services/images/image_service.h"
+#include "forms/xfa/layout/images/image_service.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -70,7 +70,7 @@ bool showsSameImage(CosObj present, const xqGfxImageData& image)
 void CButtonField::syncIconFromXFA()
 {
     const XFANode node = getXFANode(true);
-    piDocumentContext* context = FindDocumentContext(getDocument());
+    XFAFormOfFields* context = FindXFAFormOfFields(getDocument());
     XFAImageService* images = context ? context->getImageService() : nullptr;
     if (!node || !images)
         return;

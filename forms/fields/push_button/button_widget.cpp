@@ -1,12 +1,12 @@
 #include "forms/fields/push_button/button_widget.h"
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/push_button/button_field.h"
 #include "forms/fields/push_button/icon_fit.h"
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <array>

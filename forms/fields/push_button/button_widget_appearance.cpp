@@ -3,6 +3,7 @@
 #include "forms/appearance/text/field_text.h"
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/push_button/button_field.h"
 #include "forms/fields/push_button/button_widget.h"
 #include "forms/fields/push_button/button_widget_xfa.h"
@@ -10,7 +11,6 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/geometry.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
@@ -110,7 +110,7 @@ void CButtonWidget::buildAppearance(const FormString&, bool)
         return;
 
     PDDoc document = getDocument();
-    const piDocumentContext* context = FindDocumentContext(document);
+    const XFAFormOfFields* context = FindXFAFormOfFields(document);
     const bool isXFAButton = context && !context->usesZazoFormLayout() && field_.getXFANode(true);
     const bool hasXFACaption
         = isXFAButton && getCaptionPosition() != iconOnly && !HasXFACompatibilityFlag1(document);

@@ -1,11 +1,11 @@
 #include "forms/fields/radio_button/radio_field.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/check_box/state_names.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/errors.h"
@@ -36,11 +36,11 @@ bool CRadioField::resetToDefault(bool checkPermissions)
     if (checkPermissions
         && PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)
         raiseHostError(errNotPermitted);
-    piDocumentContext* context = FindDocumentContext(document, true);
+    XFAFormOfFields* context = FindXFAFormOfFields(document, true);
     if (!context)
         return CChkBxBasedField::resetToDefault(false);
     forEachWidget([&](CWidget& widget) {
-        if (const XFANode node = FindXFANodeForAnnot(context, widget.getAnnot()))
+        if (const XFANode node = context->findNode(widget.getAnnot()))
             XFAFormModelImpl::require(*node).resetFields(node.get());
     });
     return true;

@@ -1,8 +1,8 @@
 #include "forms/fields/radio_button/radio_field.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/check_box/state_names.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
 #include <optional>
@@ -77,8 +77,8 @@ void CRadioWidget::takeNewName()
 
 FormString CRadioWidget::getTooltip(FormString::Kind kind, bool withGroup)
 {
-    piDocumentContext* context = FindDocumentContext(getDocument());
-    const XFANode node = context ? FindXFANodeForAnnot(context, getAnnot()) : XFANode{};
+    XFAFormOfFields* context = FindXFAFormOfFields(getDocument());
+    const XFANode node = context ? context->findNode(getAnnot()) : XFANode{};
     if (!node)
         return CChkBxBasedWidget::getTooltip(kind, withGroup);
     return CloneFormStringAs(NewFormStringFromXQString(getSpokenText(node, withGroup)), kind);

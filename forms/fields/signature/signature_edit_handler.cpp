@@ -1,3 +1,4 @@
+#include "forms/fields/above/page_view.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/base/widget.h"
@@ -5,7 +6,6 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_form_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/drawing/widget_appearance.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"

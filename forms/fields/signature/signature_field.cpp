@@ -1,12 +1,12 @@
 #include "forms/fields/signature/signature_field.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"

@@ -6,11 +6,11 @@
 
 namespace {
 
-using Key = std::tuple<const void*, Atom, Atom>;
+using DataKey = std::tuple<const void*, Atom, Atom>;
 
-std::map<Key, std::string>& store()
+std::map<DataKey, std::string>& store()
 {
-    static std::map<Key, std::string> data;
+    static std::map<DataKey, std::string> data;
     return data;
 }
 
@@ -18,7 +18,7 @@ std::map<Key, std::string>& store()
 
 void SetObjectData(const void* owner, Atom first, Atom second, std::string_view data)
 {
-    store().insert_or_assign(Key{owner, first, second}, std::string{data});
+    store().insert_or_assign(DataKey{owner, first, second}, std::string{data});
 }
 
 bool RemoveObjectData(const void* owner, Atom first, Atom second)

@@ -4,6 +4,9 @@
 #include "forms/autofill/auto_fill.h"
 #include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/engine/locale/fallback_list.h"
+#include "forms/fields/above/page_view.h"
+#include "forms/fields/above/xfa_field_edits.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -11,14 +14,12 @@
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/text/text_widget.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/geometry.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
@@ -58,7 +59,7 @@ void setUpNumericFilter(CPDField* field, WTextEditClient& client)
 void placeCaretOnLaidOutText(PeluTextEditCtrl& edit)
 {
     CWidget* widget = GetWidgetFromAnnot(edit.getAnnot());
-    const piDocumentContext* form = widget ? FindDocumentContext(widget->getDocument()) : nullptr;
+    const XFAFormOfFields* form = widget ? FindXFAFormOfFields(widget->getDocument()) : nullptr;
     if (!form || !form->needsDynamicRender(false) || !widget->getField()->getXFANode(true))
         return;
     if (const XFABoxModel box = FindWidgetBoxModel(widget->getDocument(), widget->getLayoutId());

@@ -2,13 +2,13 @@
 
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/engine/base/xml_text.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/rich_values.h"
@@ -112,7 +112,7 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
     const XFANode node = field_.getXFANode(true);
     if (!node || field_.getXFABarcodeType())
         return;
-    const piDocumentContext* context = FindDocumentContext(getDocument());
+    const XFAFormOfFields* context = FindXFAFormOfFields(getDocument());
     if (context && context->needsDynamicRender(true)) {
         const XFABoxModel box = FindWidgetBoxModel(getDocument(), getLayoutId());
         if (box.hasText())

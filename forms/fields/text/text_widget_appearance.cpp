@@ -6,10 +6,10 @@
 #include "forms/appearance/text/field_text.h"
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/appearance/widget_appearance.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/barcode/xfa_barcode.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 

@@ -1,7 +1,7 @@
 #include "forms/fields/tree/calc_order_list.h"
 
 #include "forms/fields/testing.h"
-#include "forms/scripts/doc_script_state.h"
+#include "forms/fields/tree/doc_script_state.h"
 
 class CalcOrderListTest : public FieldsTest {
 protected:

@@ -1,7 +1,7 @@
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/scripts/doc_script_state.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"

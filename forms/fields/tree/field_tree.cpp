@@ -2,6 +2,7 @@
 
 #include "forms/appearance/content/default_appearance.h"
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_strings.h"
@@ -9,7 +10,6 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 

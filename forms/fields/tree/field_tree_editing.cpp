@@ -1,13 +1,13 @@
 #include "forms/fields/tree/field_tree.h"
 
-#include "forms/barcode/paperform/barcode_support.h"
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/scripts/doc_script_state.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>

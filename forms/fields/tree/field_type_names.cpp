@@ -2,9 +2,9 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/type_defaults.h"
 #include "forms/host/preferences/preferences.h"
 #include "forms/host/resources/ui_form_strings.h"
-#include "forms/ui/authoring/type_defaults.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/pelu_support.h"

@@ -1,4 +1,5 @@
 #include "forms/formdata/files/data_files.h"
+#include "forms/util/files/file_writing.h"
 
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
@@ -12,8 +13,6 @@
 #include <vector>
 
 namespace {
-
-constexpr std::int32_t errWriteFailed = errFile | 0x08;
 
 // Never destroyed: at exit the host may be gone.
 std::vector<DataFile>& deferredFiles()
@@ -77,26 +76,6 @@ void DeferTempFileDeletion(DataFile file)
 void DeleteDeferredTempFiles()
 {
     deferredFiles().clear();
-}
-
-void WriteAllBytes(CAS::File& file, std::string_view bytes)
-{
-    WriteAllBytes(file.handle(), bytes);
-}
-
-void WriteAllBytes(HostFile file, std::string_view bytes)
-{
-    if (!bytes.empty()
-        && PeluSupport.writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size()))
-            != bytes.size())
-        raiseHostError(errWriteFailed);
-}
-
-void WriteWholeFile(const CAS::Path& path, std::string_view bytes)
-{
-    CAS::File file;
-    file.open(path, fileOpenWrite | fileOpenCreate);
-    WriteAllBytes(file, bytes);
 }
 
 std::int32_t CopyFileWithAlert(const CAS::Path& source, const CAS::Path& target)

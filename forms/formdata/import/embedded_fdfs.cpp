@@ -6,6 +6,7 @@
 #include "forms/formdata/data_formats.h"
 #include "forms/formdata/files/data_files.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_writing.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {

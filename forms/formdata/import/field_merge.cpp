@@ -2,6 +2,7 @@
 
 #include "forms/appearance/content/page_forms.h"
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
@@ -16,7 +17,6 @@
 #include "forms/formdata/import/referenced_pdfs.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/scripts/builtin/date_formats.h"
-#include "forms/scripts/field_scripts.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 

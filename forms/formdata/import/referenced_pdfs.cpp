@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/web/web_urls.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"

@@ -13,6 +13,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/package/host/form_package.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/files/temp_files.h"
 #include "pellumo/api/core_tool.h"

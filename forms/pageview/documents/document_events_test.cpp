@@ -1,7 +1,7 @@
 #include "forms/fields/check_box/check_box_base.h"
 #include "forms/fields/testing.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/pageview/documents/testing.h"
-#include "forms/scripts/doc_script_state.h"
 
 #include <iterator>
 

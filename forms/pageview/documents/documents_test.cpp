@@ -1,7 +1,7 @@
 #include "forms/pageview/documents/documents.h"
 #include "forms/util/pdf/pdf_objects.h"
 
-#include "forms/scripts/field_scripts.h"
+#include "forms/fields/actions/javascript_actions.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/view/view.h"

@@ -1,4 +1,5 @@
 #include "forms/pageview/documents/field_services.h"
+#include "forms/fields/undo/field_edit_undo.h"
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -12,8 +13,6 @@
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
-
-int FieldDeletionMark::count_ = 0;
 
 namespace {
 

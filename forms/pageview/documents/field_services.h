@@ -12,18 +12,4 @@ class FormString;
 CPDField* CreateFieldWithWidget(PDDoc document, const FormString& name, const char* type,
     std::int32_t pageIndex, const FixedRect& rect);
 
-// While one lives a field is being deleted, and the widgets that go leave nothing to undo.
-class FieldDeletionMark {
-public:
-    FieldDeletionMark() { ++count_; }
-    ~FieldDeletionMark() { --count_; }
-    FieldDeletionMark(const FieldDeletionMark&) = delete;
-    FieldDeletionMark& operator=(const FieldDeletionMark&) = delete;
-
-    static bool isSet() { return count_ > 0; }
-
-private:
-    static int count_;
-};
-
 void ExportFieldServiceEntries();

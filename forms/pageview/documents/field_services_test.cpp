@@ -1,8 +1,8 @@
-#include "forms/pageview/documents/field_services.h"
+#include "forms/fields/undo/field_edit_undo.h"
 
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/testing.h"
 #include "forms/host/values/text.h"
-#include "forms/pageview/documents/form_permissions.h"
 #include "forms/pageview/documents/testing.h"
 #include "pellumo/api/forms_private.h"
 

@@ -1,10 +1,10 @@
 #include "forms/pageview/drawing/font_check.h"
 
 #include "forms/appearance/fonts/document/font_services.h"
+#include "forms/fields/support/view_doc_state.h"
 #include "forms/host/files/file_mode.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/documents.h"
-#include "forms/pageview/view_doc_state.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"

@@ -1,13 +1,14 @@
 #include "forms/pageview/drawing/widget_appearance.h"
 
+#include "forms/fields/above/page_view.h"
+#include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/widget_access.h"
-#include "forms/ui/menus/form_edit_mode.h"
-#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/pageview/form_edit_mode.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/page_drawing.h"
@@ -134,6 +135,21 @@ void DrawWidgetRuntimeHighlight(
         DrawAnnotFrame(pageView, annotation, color, width, false);
     else if (erase)
         InvalidateRectFrame(pageView, PeluView.getAnnotRect(pageView, annotation), width);
+}
+
+FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot annotation)
+{
+    FieldHighlight highlight;
+    const DocFormState* form
+        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getPageViewDoc(pageView));
+    if (!form || !IsWidgetInteractive(field->getDocument(), field, annotation)
+        || (field->getFlags() & flagReadOnly))
+        return highlight;
+    if (form->isHighlightRequiredOn() && IsRequiredField(field))
+        highlight.border = GetFormsColorPreference(FormsColorPreference::RequiredFieldHLColor);
+    if (form->isHighlightFieldsOn())
+        highlight.fill = GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor);
+    return highlight;
 }
 
 void DrawWidgetHighlight(PageView pageView, CWidget* widget)

@@ -1,15 +1,15 @@
+#include "forms/fields/above/page_view.h"
+#include "forms/fields/access/active_tools.h"
 #include "forms/fields/base/button_widget_base.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/active_tools.h"
 #include "forms/pageview/drawing/authoring_box.h"
 #include "forms/pageview/drawing/missing_appearances.h"
-#include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/pageview/handler_slots.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {

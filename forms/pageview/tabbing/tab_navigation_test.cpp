@@ -1,6 +1,6 @@
 #include "forms/pageview/testing.h"
 
-#include "forms/pageview/tabbing/tab_order.h"
+#include "forms/fields/pages/tab_order.h"
 
 #include <gmock/gmock.h>
 

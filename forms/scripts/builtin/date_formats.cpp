@@ -2,7 +2,7 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
-#include "forms/scripts/builtin/format_settings.h"
+#include "forms/fields/formats/format_settings.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/engine/script_values.h"

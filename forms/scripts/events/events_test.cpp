@@ -1,8 +1,10 @@
 #include "forms/scripts/testing.h"
 
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/host/values/cab.h"
-#include "forms/scripts/doc_script_state.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/events/calculations.h"
 #include "forms/scripts/field_scripts.h"

@@ -1,9 +1,9 @@
 #include "forms/scripts/events/field_guards.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/objects/field/field_object.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"

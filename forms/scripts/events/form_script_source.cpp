@@ -1,5 +1,6 @@
 #include "forms/scripts/events/form_script_source.h"
 
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
@@ -7,7 +8,6 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/widget_triggers.h"
-#include "forms/scripts/field_scripts.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 

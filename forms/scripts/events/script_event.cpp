@@ -1,10 +1,10 @@
 #include "forms/scripts/events/script_event.h"
 
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/event_object.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/scripts/objects/field/field_object.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/eshft.h"

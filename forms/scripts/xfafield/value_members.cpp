@@ -1,4 +1,4 @@
-#include "forms/pageview/active_tools.h"
+#include "forms/fields/access/active_tools.h"
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/xfafield/xfa_field.h"
 #include "forms/util/strings/engine_strings.h"

@@ -2,10 +2,10 @@
 
 #include "forms/actions/action_entries.h"
 #include "forms/actions/submit_request.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/button_widget_base.h"
 #include "forms/ui/authoring/editmode/testing.h"
-#include "forms/xfa/client/document_context.h"
 
 namespace {
 

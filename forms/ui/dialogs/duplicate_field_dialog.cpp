@@ -1,7 +1,7 @@
 #include "forms/ui/dialogs/duplicate_field_dialog.h"
 
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/ui/dialogs/alert_boxes.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "forms/ui/kit/dialog.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "pellumo/api/pd_model.h"

@@ -1,7 +1,7 @@
 #include "forms/ui/menus/field_tools.h"
 
-#include "forms/pageview/documents/form_permissions.h"
-#include "forms/ui/menus/form_edit_mode.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/pageview/form_edit_mode.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "forms/ui/menus/form_commands.h"
 
+#include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/annot_focus.h"
 #include "forms/pageview/documents/documents.h"
-#include "forms/pageview/documents/form_permissions.h"
 #include "forms/ui/dialogs/datasets/data_set_files.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/workflow/data_sets.h"

@@ -1,6 +1,6 @@
 #include "forms/ui/menus/forms_menus.h"
 
-#include "forms/ui/menus/form_edit_mode.h"
+#include "forms/pageview/form_edit_mode.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/ui/menus.h"
 #include "pellumo/view/input.h"

@@ -2,8 +2,8 @@
 
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/pageview/form_edit_mode.h"
 #include "forms/ui/menus/field_tools.h"
-#include "forms/ui/menus/form_edit_mode.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_view.h"
 

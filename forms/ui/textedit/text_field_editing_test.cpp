@@ -1,7 +1,7 @@
 #include "forms/ui/textedit/testing.h"
 
+#include "forms/fields/support/edit_keys.h"
 #include "forms/host/values/stream_data.h"
-#include "forms/pageview/edit_keys.h"
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "pellumo/graphics/pdf_content.h"

@@ -31,6 +31,16 @@ CAS::Text GetPathDisplayText(const CAS::Path& path, const CAS::Path& base)
     return text;
 }
 
+std::string GetDocFileDisplayString(PDDoc document)
+{
+    const HostFile file = PDModel.getDocFile(document);
+    if (!file)
+        return {};
+    CAS::Path path;
+    path.fromFile(file);
+    return GetPathDisplayText(path).utf8();
+}
+
 std::string GetPathSpecString(const CAS::Path& path, const CAS::Path& base)
 {
     const HostMemory<char> string(PeluSupport.getPathString(

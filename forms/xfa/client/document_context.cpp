@@ -1,7 +1,7 @@
 #include "forms/xfa/client/document_context.h"
 
+#include "forms/fields/above/xfa_template.h"
 #include "forms/security/pki/host_pki.h"
-#include "forms/xfa/client/document_template.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/locales/locale_set.h"
@@ -167,6 +167,31 @@ piDocumentContext* FindDocumentContextForModel(const XFAAppModelImpl& appModel)
         if (context->getAppModel() == &appModel)
             return context.get();
     return nullptr;
+}
+
+XFAFormOfFields* FindXFAFormOfFields(PDDoc document, bool requireLoaded)
+{
+    return FindDocumentContext(document, requireLoaded);
+}
+
+XFAFormOfFields* OpenXFAFormOfFields(PDDoc document)
+{
+    return GetOrCreateDocumentContext(document);
+}
+
+XFANode piDocumentContext::findNode(CPDField& field)
+{
+    return FindXFANodeForField(this, &field);
+}
+
+XFANode piDocumentContext::findNode(PDAnnot annotation)
+{
+    return FindXFANodeForAnnot(this, annotation);
+}
+
+bool piDocumentContext::setFieldValue(CPDField& field, const XFANode& node, const xqString& value)
+{
+    return SetXFAFieldValueFromField(*this, field, node, value);
 }
 
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/peers.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/dom/names/compatibility_flags.h"
 #include "forms/xfa/dom/names/enums.h"
@@ -11,17 +12,12 @@
 #include <memory>
 #include <vector>
 
-class CPDField;
 class CWidget;
 class FormString;
 class piEventPseudoModelImpl;
 class piXFAPellumoPKI;
-class XFAAppModelImpl;
-class XFABarcodeResolver;
 class XFAClientManager;
 class XFATemplateModelImpl;
-class XFAImageService;
-class XFALayout;
 class xqStreamFile;
 struct XDPExportOptions;
 struct XFAEventInfo;
@@ -32,7 +28,7 @@ class Text;
 }
 
 // The XFA form of one document: its packets, its models and how the host shows them.
-class piDocumentContext final : public xqPeerImpl {
+class piDocumentContext final : public xqPeerImpl, public XFAFormOfFields {
 public:
     explicit piDocumentContext(PDDoc document);
     ~piDocumentContext() override;
@@ -44,7 +40,7 @@ public:
     // One without packets, which has the viewer's pseudo models and runs both languages.
     void createAppModel();
     // Each is null until there is one.
-    XFAAppModelImpl* getAppModel() const { return appModel_.get(); }
+    XFAAppModelImpl* getAppModel() const override { return appModel_.get(); }
     XFATemplateModelImpl* getTemplateModel() const;
     XFANode getFormModel() const;
     bool hasTemplateFlag(XFACompatibilityFlag flag) const;
@@ -72,35 +68,34 @@ public:
     bool needsScriptLoggingGuard() const;
     void preSave(bool isForDocument);
 
-    bool needsDynamicRender(bool orCatalogSaysSo) const;
-    // The form is mirrored into fields of the document.
-    bool usesZazoFormLayout() const { return usesZazoFormLayout_; }
+    bool needsDynamicRender(bool orCatalogSaysSo) const override;
+    bool usesZazoFormLayout() const override { return usesZazoFormLayout_; }
     void setUsesZazoFormLayout(bool uses) { usesZazoFormLayout_ = uses; }
     bool isZazoFormLayoutDriverReady() const; // also when nothing mirrors it now
     bool isXFAForeground() const;
     void syncFormDirty(); // with the document's own flag
     bool isInteractiveForm() const;
-    bool isInteractiveFormsProfile() const; // of the template
-    const XFABarcodeResolver* getBarcodeResolver() const; // may be null
+    bool isInteractiveFormsProfile() const override;
+    const XFABarcodeResolver* getBarcodeResolver() const override;
     bool refreshRenderingHelper();
     bool rerenderWithHelper();
     void setRenderingHelperEnabled(bool enabled);
     void commitPendingEdit();
     void flushZazoFormLayout(); // and mirrors no more
-    bool getItemsChanging() const; // the plug-in itself is writing fields of the document
+    bool getItemsChanging() const override;
 
-    // What the form's scripts learn of the key that is being handled.
-    void setKeyDownFlag(bool isArrow); // in a list
-    enum CommitKey { notCommitted = 0, byMouse = 1, byReturn = 2, byTab = 3 };
-    void setCommitKey(CommitKey key);
+    void setKeyDownFlag(bool isArrow) override;
+    void setCommitKey(CommitKey key) override;
 
-    const XFALayout& getLayout() const; // without pages until the form is laid out
-    XFAImageService* getImageService() const; // may be null
-    // Whether no field of the document's form has a value yet, as far as the first one tells.
-    bool formHasNoValues() const;
-    bool comparesImages = false; // of buttons, before they are written anew
-    // Set where a field was left as it was in a form without values.
-    bool syncMark = false;
+    const XFALayout& getLayout() const override;
+    XFABoxModel findLayoutBox(std::uint32_t layoutId) const override;
+    XFAImageService* getImageService() const override;
+    bool formHasNoValues() const override;
+    xqString getCreatorTool() const override;
+
+    XFANode findNode(CPDField& field) override;
+    XFANode findNode(PDAnnot annotation) override;
+    bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) override;
 
     // Runs the scripts of an event, and what they made necessary. The event as they left it.
     XFAEventInfo fireEvent(XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
@@ -189,13 +184,6 @@ XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 // didn't take it.
 bool SetXFAFieldValueFromField(
     piDocumentContext& context, CPDField& field, const XFANode& node, const xqString& value);
-
-// The program that made the document, as its metadata say.
-xqString GetDocumentCreatorTool(const piDocumentContext& context);
-
-// Whether the document carries an XFA form at all.
-bool HasXFAForm(PDDoc document);
-bool HasXFACompatibilityFlag1(PDDoc document); // of its form model
 
 // When the document closes, in this order.
 void DetachDocumentContext(PDDoc document);

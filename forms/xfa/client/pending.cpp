@@ -1,17 +1,16 @@
+#include "forms/fields/above/xfa_field_edits.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/xfa/client/bound_fields.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/cos_document.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
-#include "forms/xfa/client/field_edits.h"
 #include "forms/xfa/client/form_listener.h"
 #include "forms/xfa/client/form_nodes.h"
-#include "forms/xfa/client/layout_boxes.h"
 #include "forms/xfa/client/xdp_forms.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/script/javascript/escript_handler.h"
 #include "forms/xfa/services/net/host_protocol.h"
@@ -78,11 +77,11 @@ bool CheckXFAResetPermission(piDocumentContext&, CosObj, bool)
     return true;
 }
 void ResetXFAForm(piDocumentContext&, const std::vector<FormString>&) { }
-xqString GetDocumentCreatorTool(const piDocumentContext&)
+xqString piDocumentContext::getCreatorTool() const
 {
     return {};
 }
-XFABoxModel FindLayoutBoxModel(const piDocumentContext&, std::uint32_t)
+XFABoxModel piDocumentContext::findLayoutBox(std::uint32_t) const
 {
     return {};
 }

@@ -1,5 +1,4 @@
 #include "forms/xfa/client/xfa_entries.h"
-
 #include "forms/xfa/client/document_context.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/form/testing.h"
+#include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
-#include "forms/xfa/services/images/image_service.h"
 
 #include <sstream>
 

@@ -2,11 +2,10 @@
 
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/appearance/fonts/font_scratch_docs.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/engine/start.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -38,7 +37,7 @@ std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
     const PDDoc source = FindDocOfScratch(cosDoc);
     const PDDoc consulted = source ? source : document;
     bool useFontWidths = HasXFACompatibilityFlag1(consulted);
-    if (const piDocumentContext* form = FindDocumentContext(consulted)) {
+    if (const XFAFormOfFields* form = FindXFAFormOfFields(consulted)) {
         useFontWidths = useFontWidths && !form->needsDynamicRender(false);
         XFAAppModelImpl* packets = form->getAppModel();
         if (const auto settings = packets ? ReadXFAFontSettings(*packets) : std::nullopt)

@@ -1,10 +1,10 @@
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/xfa_entries.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pdf_edit_private.h"
 #include "pellumo/api/pelu_view.h"

@@ -6,7 +6,7 @@
 #include "forms/scripts/objects/doc/data_arguments.h"
 #include "forms/scripts/objects/doc/doc_methods.h"
 #include "forms/scripts/objects/script_paths.h"
-#include "forms/ui/dialogs/dialogs.h"
+#include "forms/ui/kit/dialogs/dialogs.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"

@@ -1,7 +1,7 @@
+#include "forms/fields/access/active_tools.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/active_tools.h"
 #include "forms/pageview/annot_focus.h"
 #include "forms/scripts/objects/field/field_call.h"
 #include "pellumo/api/pd_model.h"

@@ -1,6 +1,6 @@
 #include "forms/scripts/objects/field/field_call.h"
 
-#include "forms/pageview/documents/form_permissions.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/scripts/events/field_guards.h"
 
 #include <algorithm>

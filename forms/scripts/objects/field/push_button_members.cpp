@@ -8,7 +8,7 @@
 #include "forms/scripts/events/field_guards.h"
 #include "forms/scripts/objects/field/field_call.h"
 #include "forms/scripts/objects/script_paths.h"
-#include "forms/ui/dialogs/properties/button/icon_dialogs.h"
+#include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"

@@ -1,9 +1,9 @@
+#include "forms/fields/pages/page_annots.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/preferences/preferences.h"
-#include "forms/pageview/page_annots.h"
-#include "forms/ui/authoring/editmode/tab_order_mode.h"
+#include "forms/pageview/tabbing/tab_order_mode.h"
 #include "forms/ui/authoring/editmode/testing.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/struct_lib.h"
 #include "pellumo/ui/document_windows.h"
@@ -11,8 +11,8 @@
 #define PELU_TABLE_TYPE StructLibTable
 #define PELU_ENTRIES "pellumo/api/entries/StructLib.def"
 #include "forms/fields/barcode/barcode_field.h"
-#include "forms/pageview/tabbing/tab_order.h"
-#include "forms/ui/authoring/fieldspanel/fields_panel.h"
+#include "forms/fields/pages/tab_order.h"
+#include "forms/pageview/fields_panel.h"
 #include "pellumo/core/table_builder.inc"
 #include "pellumo/ui/pages/fields_panel.h"
 

@@ -1,18 +1,18 @@
 #include "forms/ui/authoring/editmode/field_commands.h"
 
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/check_box/states_batch.h"
+#include "forms/fields/pages/page_annots.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/service_fields.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/page_annots.h"
-#include "forms/ui/authoring/edit_rights.h"
 #include "forms/ui/authoring/editmode/edit_selection.h"
 #include "forms/ui/authoring/editmode/field_name_popup.h"
 #include "forms/ui/authoring/editmode/new_field_defaults.h"
-#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/dialogs/duplicate_field_dialog.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/menu_items.h"
@@ -82,7 +82,7 @@ void RenameFieldCommand(void*)
     const PDAnnot widget = activeSelection().front();
     PeluView.scrollAnnotIntoView(pageView, widget);
     if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
-        state->getFieldNamePopup().show(pageView, widget);
+        FieldNamePopup::of(*state).show(pageView, widget);
 }
 
 // Defaults

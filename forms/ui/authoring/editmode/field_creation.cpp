@@ -1,27 +1,26 @@
 #include "forms/ui/authoring/editmode/widget_authoring_handler.h"
 
 #include "forms/appearance/content/geometry.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/pages/page_annots.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/service_fields.h"
+#include "forms/fields/undo/field_edit_undo.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/documents/field_services.h"
-#include "forms/pageview/page_annots.h"
-#include "forms/scripts/field_scripts.h"
+#include "forms/pageview/form_edit_mode.h"
 #include "forms/ui/authoring/editmode/field_name_popup.h"
 #include "forms/ui/authoring/editmode/new_field_defaults.h"
 #include "forms/ui/authoring/editmode/tab_order_correction.h"
-#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/dialogs/properties/service_names.h"
-#include "forms/ui/menus/form_edit_mode.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/workflow/workflow_manager.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/limits.h"
 #include "pellumo/api/pd_model.h"
@@ -193,7 +192,7 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
         makeRoomForSymbol(annotation, pageView);
     QueueTabOrderCorrection(pageView, annotation);
     if (!ShouldKeepToolSelected(view))
-        state->getFieldNamePopup().show(pageView, annotation);
+        FieldNamePopup::of(*state).show(pageView, annotation);
     return 1;
 }
 

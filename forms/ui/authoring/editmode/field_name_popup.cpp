@@ -1,16 +1,16 @@
 #include "forms/ui/authoring/editmode/field_name_popup.h"
 
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/radio_button/radio_field.h"
 #include "forms/fields/tree/field_name.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/service_fields.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/ui/authoring/edit_rights.h"
-#include "forms/ui/authoring/field_edit_undo.h"
-#include "forms/ui/dialogs/alert_boxes.h"
 #include "forms/ui/dialogs/properties/service_names.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "forms/ui/kit/views/container_views.h"
 #include "forms/ui/kit/views/input_views.h"
 #include "forms/ui/kit/views/static_views.h"
@@ -117,6 +117,13 @@ FieldNamePopup::FieldNamePopup() = default;
 FieldNamePopup::~FieldNamePopup()
 {
     tryHost([&] { close(); });
+}
+
+FieldNamePopup& FieldNamePopup::of(DocFormState& state)
+{
+    if (!state.fieldNamePopup)
+        state.fieldNamePopup = std::make_unique<FieldNamePopup>();
+    return static_cast<FieldNamePopup&>(*state.fieldNamePopup);
 }
 
 template <void (FieldNamePopup::*action)()> void FieldNamePopup::run(void* self)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/values/text.h"
+#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <memory>
@@ -10,14 +11,15 @@ struct FormsNotificationRecord;
 
 // Lies beside a widget on the page, to name its field at once. What is typed counts when the person
 // leaves it, and when the pop-up closes.
-class FieldNamePopup {
+class FieldNamePopup final : public DocumentPopup {
 public:
     FieldNamePopup();
-    ~FieldNamePopup();
+    ~FieldNamePopup() override;
+    static FieldNamePopup& of(DocFormState& state); // made when it is first asked for
 
     // Nothing opens for an annotation that has no field.
     void show(PageView pageView, PDAnnot widget);
-    void close();
+    void close() override;
 
 private:
     struct Views;

@@ -1,12 +1,12 @@
 #include "forms/ui/authoring/editmode/field_name_tip.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/access/active_tools.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/text.h"
-#include "forms/pageview/active_tools.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/values/geometry.h"

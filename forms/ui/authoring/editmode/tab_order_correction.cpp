@@ -1,9 +1,9 @@
 #include "forms/ui/authoring/editmode/tab_order_correction.h"
 
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/ui/authoring/fieldspanel/fields_panel.h"
-#include "forms/ui/preferences/forms_preferences.h"
+#include "forms/pageview/fields_panel.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/authoring.h"
 #include "pellumo/api/core_tool.h"

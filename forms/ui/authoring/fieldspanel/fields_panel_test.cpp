@@ -1,8 +1,8 @@
-#include "forms/ui/authoring/fieldspanel/fields_panel.h"
+#include "forms/pageview/fields_panel.h"
 
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/check_box/check_box_base.h"
-#include "forms/pageview/tabbing/tab_order.h"
-#include "forms/ui/authoring/edit_rights.h"
+#include "forms/fields/pages/tab_order.h"
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 #include "forms/ui/authoring/fieldspanel/testing.h"
 #include "forms/util/screen/annot_views.h"

@@ -1,10 +1,10 @@
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/pages/page_annots.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/pageview/page_annots.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/ui/authoring/editmode/edit_selection.h"
-#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/authoring/fieldspanel/panel_commands.h"
 #include "pellumo/api/as_extra.h"
 

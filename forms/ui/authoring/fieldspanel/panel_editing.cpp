@@ -1,16 +1,16 @@
 #include "forms/ui/authoring/fieldspanel/panel_commands.h"
 
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/pages/page_annots.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/page_annots.h"
 #include "forms/ui/authoring/editmode/edit_selection.h"
-#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/menu_items.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {

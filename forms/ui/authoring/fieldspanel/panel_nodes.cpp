@@ -2,11 +2,11 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/pages/page_annots.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/page_annots.h"
-#include "forms/ui/authoring/editmode/tab_order_mode.h"
+#include "forms/pageview/tabbing/tab_order_mode.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/pd_model.h"
 

@@ -1,8 +1,8 @@
 #include "forms/ui/authoring/fieldspanel/panel_commands.h"
 
+#include "forms/fields/pages/page_annots.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/page_annots.h"
 #include "forms/ui/authoring/editmode/edit_selection.h"
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
 #include "forms/util/pdf/held_page.h"

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "forms/fields/base/widget.h"
+#include "forms/fields/support/type_defaults.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/values/text.h"
-#include "forms/ui/authoring/type_defaults.h"
 
 #include <optional>
 #include <span>

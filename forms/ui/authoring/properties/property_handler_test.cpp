@@ -1,5 +1,5 @@
 #include "forms/appearance/content/geometry.h"
-#include "forms/ui/authoring/edit_rights.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/ui/authoring/fieldspanel/testing.h"
 #include "forms/ui/authoring/properties/appearance_values.h"
 #include "forms/ui/authoring/properties/general_values.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/ui/authoring/variations/variation_fonts.h"
+#include "forms/appearance/fonts/variations/variation_fonts.h"
 #include "forms/ui/kit/views/custom_draw_view.h"
 
 #include <functional>

@@ -1,4 +1,4 @@
-#include "forms/ui/authoring/variations/palette_commands.h"
+#include "forms/ui/textedit/commands/palette_commands.h"
 
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/notifications.h"

@@ -1,4 +1,4 @@
-#include "forms/ui/authoring/variations/palette_commands.h"
+#include "forms/ui/textedit/commands/palette_commands.h"
 
 #include "forms/ui/authoring/properties/appearance_values.h"
 #include "forms/ui/textedit/testing.h"

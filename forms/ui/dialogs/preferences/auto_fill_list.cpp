@@ -5,7 +5,7 @@
 #include "forms/host/resources/resource_context.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/ui/dialogs/alert_boxes.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "forms/ui/kit/dialog.h"
 #include "forms/ui/kit/item_helpers.h"
 

@@ -1,7 +1,7 @@
 #include "forms/autofill/auto_fill.h"
 #include "forms/autofill/engine/interface.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/scripts/objects/script_members.h"
-#include "forms/ui/preferences/forms_preferences.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/ui/testing.h"

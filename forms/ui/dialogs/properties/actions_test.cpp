@@ -1,8 +1,8 @@
 #include "forms/ui/dialogs/properties/testing.h"
 
+#include "forms/actions/submit/submit_dialog.h"
 #include "forms/host/preferences/preferences.h"
-#include "forms/ui/dialogs/properties/select_fields_dialog.h"
-#include "forms/ui/dialogs/properties/submit_dialog.h"
+#include "forms/ui/kit/dialogs/select_fields_dialog.h"
 
 using namespace pellumo::ui;
 using testing::HasSubstr;

@@ -3,8 +3,8 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/resources/resource_context.h"
-#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/kit/icon_items.h"
 #include "forms/ui/kit/item_helpers.h"
 

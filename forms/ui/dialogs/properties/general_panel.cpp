@@ -7,8 +7,8 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/ui/authoring/properties/general_values.h"
-#include "forms/ui/dialogs/alert_boxes.h"
 #include "forms/ui/dialogs/properties/service_names.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "forms/ui/kit/item_helpers.h"
 
 #include <algorithm>

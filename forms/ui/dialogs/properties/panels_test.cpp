@@ -1,7 +1,7 @@
 #include "forms/ui/dialogs/properties/testing.h"
 
-#include "forms/ui/dialogs/properties/digit_sets.h"
 #include "forms/ui/dialogs/properties/service_names.h"
+#include "forms/util/strings/digit_sets.h"
 
 using namespace pellumo::ui;
 using testing::ElementsAre;

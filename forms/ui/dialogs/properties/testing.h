@@ -1,7 +1,7 @@
 #pragma once
 
+#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/scripts/testing.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/pelu_view_user_interface.h"

@@ -1,5 +1,6 @@
 #include "forms/ui/dialogs/properties/testing.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/check_box/check_box_base.h"
 #include "pellumo/ui/controls/list.h"
 

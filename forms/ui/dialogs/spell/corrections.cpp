@@ -2,8 +2,8 @@
 
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/text/text_field.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/ui/authoring/field_edit_undo.h"
 #include "forms/ui/dialogs/spell/spell_check_data.h"
 #include "forms/ui/dialogs/spell/xfa_fields.h"
 #include "forms/ui/textedit/services/document_text_editor.h"

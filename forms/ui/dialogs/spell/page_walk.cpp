@@ -1,8 +1,8 @@
 #include "forms/ui/dialogs/spell/page_walk.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/pages/page_annots.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/page_annots.h"
 #include "forms/ui/dialogs/spell/spell_check_data.h"
 #include "forms/ui/dialogs/spell/xfa_fields.h"
 #include "forms/xfa/client/client_manager.h"

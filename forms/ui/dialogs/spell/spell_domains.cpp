@@ -1,9 +1,9 @@
 #include "forms/ui/dialogs/spell/spell_domains.h"
 
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_form_strings.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/pageview/documents/form_permissions.h"
 #include "forms/ui/dialogs/spell/corrections.h"
 #include "forms/ui/dialogs/spell/page_walk.h"
 #include "forms/ui/dialogs/spell/spell_check_data.h"

@@ -1,10 +1,10 @@
 #include "forms/ui/dialogs/wizard/form_creation.h"
 
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/pageview/documents/documents.h"
-#include "forms/pageview/documents/form_permissions.h"
 #include "forms/ui/menus/field_detection.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/workflow/workflow_manager.h"

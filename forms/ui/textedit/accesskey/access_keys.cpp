@@ -1,10 +1,10 @@
 #include "forms/ui/textedit/accesskey/access_keys.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -29,7 +29,7 @@ CWidget* FindFieldByAccessKey(PageView pageView, const CAS::Text& request)
 {
     const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
     CPDFieldTree* fields
-        = FindDocumentContext(document, true) ? GetAllFields(document, true) : nullptr;
+        = FindXFAFormOfFields(document, true) ? GetAllFields(document, true) : nullptr;
     CWidget* found = nullptr;
     if (fields)
         tryHost([&] {

@@ -1,14 +1,14 @@
 #include "forms/ui/textedit/commands/format_toolbar.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/xfa_template.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/ui/textedit/commands/list_type_dialog.h"
 #include "forms/ui/textedit/commands/property_handler.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/screen/menu_items.h"
-#include "forms/workflow/list_type_dialog.h"
-#include "forms/xfa/client/document_template.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "forms/ui/textedit/commands/property_handler.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/cab.h"
@@ -10,7 +11,6 @@
 #include "forms/ui/textedit/commands/pages/paragraph_page.h"
 #include "forms/ui/textedit/commands/pages/tabs_page.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/as_extra.h"
 
 namespace {

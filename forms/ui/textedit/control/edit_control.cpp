@@ -1,6 +1,7 @@
 #include "forms/ui/textedit/control/edit_control.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/preferences/common_prefs.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/commands/style_commands.h"
@@ -11,7 +12,6 @@
 #include "forms/ui/textedit/text/scrolling.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"

@@ -1,4 +1,5 @@
 #include "pellumo/api/keys.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/ui/textedit/control/caret_layer.h"
@@ -6,7 +7,6 @@
 #include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/text_handler.h"
-#include "forms/xfa/client/document_context.h"
 
 #include <algorithm>
 #include <unicode/utf16.h>
@@ -67,15 +67,15 @@ bool PeluTextEditCtrl::keyDown(std::u16string_view characters, std::int16_t modi
 
 void PeluTextEditCtrl::recordCommitKey(char16_t key) const
 {
-    piDocumentContext* form = FindDocumentContext(getDocument(), true);
+    XFAFormOfFields* form = FindXFAFormOfFields(getDocument(), true);
     if (!form)
         return;
     if (key == enterKey || key == returnKey)
-        form->setCommitKey(piDocumentContext::byReturn);
+        form->setCommitKey(XFAFormOfFields::byReturn);
     else if (key == tabKey && !has(TextEditParams::tabAllowed))
-        form->setCommitKey(piDocumentContext::byTab);
+        form->setCommitKey(XFAFormOfFields::byTab);
     else
-        form->setCommitKey(piDocumentContext::notCommitted);
+        form->setCommitKey(XFAFormOfFields::notCommitted);
 }
 
 bool PeluTextEditCtrl::takeKey(std::u16string_view characters, std::int16_t modifiers)
@@ -95,7 +95,7 @@ bool PeluTextEditCtrl::takeKey(std::u16string_view characters, std::int16_t modi
 bool PeluTextEditCtrl::takesTab(std::int16_t modifiers) const
 {
     return has(TextEditParams::tabAllowed)
-        || (modifiers & controlKey && isRich() && GetOrCreateDocumentContext(getDocument()));
+        || (modifiers & controlKey && isRich() && OpenXFAFormOfFields(getDocument()));
 }
 
 void PeluTextEditCtrl::offerLanguage(std::int32_t error) const

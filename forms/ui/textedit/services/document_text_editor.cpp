@@ -1,10 +1,10 @@
 #include "forms/ui/textedit/services/document_text_editor.h"
 
 #include "forms/appearance/fonts/document/font_services.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/document_context.h"
 
 DocumentTextEditor::DocumentTextEditor(PDDoc document)
     : handler_(std::make_unique<PeluTextHandler>(

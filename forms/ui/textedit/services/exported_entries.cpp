@@ -2,6 +2,7 @@
 
 #include "forms/appearance/fonts/document/font_services.h"
 #include "forms/engine/shaping/unicode/char_properties.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/values/cab.h"
 #include "forms/host/values/host_memory.h"
@@ -12,7 +13,6 @@
 #include "forms/ui/textedit/services/pasteboard.h"
 #include "forms/ui/textedit/text/spans.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/xfa/client/document_context.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 

@@ -1,6 +1,6 @@
 #include "forms/ui/textedit/services/pelu_interactive_context.h"
 
-#include "forms/scripts/text_update_script.h"
+#include "forms/fields/actions/text_update_script.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/gfx/env.h"

@@ -1,4 +1,4 @@
-#include "forms/xfa/client/engine/start.h"
+#include "forms/fields/above/xfa_form.h"
 
 // No document has an XFA form yet, and what else uses the engine needs nothing prepared.
 

@@ -2,12 +2,12 @@
 
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/formdata/xfdf/ex_data.h"
 #include "forms/formdata/xfdf/xfdf.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/engine/error_reports.h"
-#include "forms/xfa/client/engine/start.h"
 #include "forms/xfa/client/fdf/fdf_xml.h"
 #include "pellumo/api/pelu_support.h"
 

@@ -3,7 +3,7 @@
 #include "forms/engine/base/io/url.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/ui/dialogs/authenticate_dialog.h"
+#include "forms/ui/kit/dialogs/authenticate_dialog.h"
 #include "forms/util/strings/engine_strings.h"
 #include "system/keychain.h"
 

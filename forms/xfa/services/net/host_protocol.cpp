@@ -6,7 +6,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
-#include "forms/ui/dialogs/authenticate_dialog.h"
+#include "forms/ui/kit/dialogs/authenticate_dialog.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/services/net/http_message.h"

@@ -3,9 +3,9 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/engine/start.h"
 #include "forms/xfa/services/wsdl/wsdl_model.h"
 #include "pellumo/api/pelu_support.h"
 

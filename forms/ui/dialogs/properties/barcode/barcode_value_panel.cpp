@@ -1,8 +1,8 @@
 #include "forms/ui/dialogs/properties/panels.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/barcode/barcode_field.h"
 #include "forms/host/resources/ui_strings.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/ui/dialogs/properties/barcode/barcode_defaults.h"
 #include "forms/ui/dialogs/properties/barcode/value_script.h"
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"

@@ -1,7 +1,7 @@
 #include "forms/ui/dialogs/properties/button/button_defaults.h"
 
+#include "forms/fields/support/type_defaults.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/ui/authoring/type_defaults.h"
 #include "pellumo/api/core.h"
 
 void SaveButtonPropertyDefaults(Atom highlightMode, std::uint32_t layout)

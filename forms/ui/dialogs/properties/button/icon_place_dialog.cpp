@@ -1,4 +1,4 @@
-#include "forms/ui/dialogs/properties/button/icon_dialogs.h"
+#include "forms/ui/dialogs/properties/button/icon_place_dialog.h"
 
 #include "forms/fields/push_button/icon_fit.h"
 #include "forms/host/resources/ui_strings.h"

@@ -2,11 +2,11 @@
 
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/check_box/check_box_base.h"
+#include "forms/fields/support/type_defaults.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/service_fields.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/ui/authoring/type_defaults.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {

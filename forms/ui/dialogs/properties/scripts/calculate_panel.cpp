@@ -1,8 +1,8 @@
 #include "forms/ui/dialogs/properties/panels.h"
 
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/formats/format_settings.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/scripts/builtin/format_settings.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/ui/dialogs/properties/scripts/script_literals.h"
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"
 

@@ -1,13 +1,13 @@
 #include "forms/ui/dialogs/properties/panels.h"
 
 #include "forms/fields/choice/choice_field.h"
+#include "forms/fields/formats/format_settings.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/scripts/builtin/format_settings.h"
-#include "forms/ui/dialogs/alert_boxes.h"
 #include "forms/ui/dialogs/properties/scripts/format_types.h"
 #include "forms/ui/dialogs/properties/scripts/value_checks.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "pellumo/api/eshft.h"
 

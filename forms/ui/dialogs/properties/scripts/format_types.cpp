@@ -1,14 +1,14 @@
 #include "forms/ui/dialogs/properties/scripts/format_types.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/format_settings.h"
+#include "forms/fields/support/type_defaults.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/scripts/builtin/format_settings.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/engine/string_escapes.h"
 #include "forms/scripts/events/script_event.h"
-#include "forms/ui/authoring/type_defaults.h"
 #include "forms/ui/kit/item_helpers.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "forms/fields/base/script_record.h"
 #include "forms/ui/dialogs/properties/field_property_panel.h"
-#include "forms/ui/dialogs/properties/select_fields_dialog.h"
+#include "forms/ui/kit/dialogs/select_fields_dialog.h"
 #include "forms/util/strings/form_string.h"
 
 // A tab that edits scripts of the first widget's field. Such tabs share the ids of their items:

@@ -1,10 +1,10 @@
 #include "forms/ui/dialogs/properties/panels.h"
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/pageview/documents/form_permissions.h"
-#include "forms/ui/authoring/edit_rights.h"
 #include "forms/ui/dialogs/properties/scripts/script_literals.h"
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"
 #include "forms/util/pdf/pdf_objects.h"

@@ -1,9 +1,9 @@
 #include "forms/ui/dialogs/properties/panels.h"
 
+#include "forms/fields/formats/format_settings.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/scripts/builtin/format_settings.h"
-#include "forms/ui/dialogs/alert_boxes.h"
 #include "forms/ui/dialogs/properties/scripts/script_panel.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "forms/util/strings/numbers.h"
 
 #include <array>

@@ -1,13 +1,14 @@
 #include "forms/ui/dialogs/properties/scripts/value_checks.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/field_scripts.h"
-#include "forms/ui/dialogs/alert_boxes.h"
 #include "forms/ui/dialogs/properties/scripts/format_types.h"
+#include "forms/ui/kit/alert_boxes.h"
 #include "pellumo/api/eshft.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "forms/ui/dialogs/properties/digit_sets.h"
 #include "forms/ui/kit/font_name_widget.h"
 #include "forms/ui/textedit/commands/pages/page.h"
+#include "forms/util/strings/digit_sets.h"
 
 #include <memory>
 

@@ -4,9 +4,9 @@
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/render/base/content/layout_handlers.h"
 #include "forms/xfa/render/base/device_driver.h"
-#include "forms/xfa/services/images/image_service.h"
 
 #include <cmath>
 #include <numbers>

@@ -4,7 +4,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/services/images/image_service.h"
+#include "forms/xfa/layout/images/image_service.h"
 
 std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
 {

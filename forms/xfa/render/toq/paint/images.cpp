@@ -1,9 +1,9 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/images/image_placement.h"
+#include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/render/toq/toq_driver.h"
-#include "forms/xfa/services/images/image_placement.h"
-#include "forms/xfa/services/images/image_service.h"
 
 #include <utility>
 

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string_view>
+
+class CPDField;
+class FormString;
+struct FieldScripts;
+
+namespace CAS {
+class Text;
+}
+
+// What fields ask of the scripts of their document. forms/scripts/ answers.
+
+// Calculates every field of the document's calculation order. `changed` is what the calculations
+// are told as their cause. Nothing happens during such a pass or where scripts are off.
+void RunCalculations(PDDoc document, CPDField* changed);
+
+// Runs the Keystroke or Validate script with the text as what is typed into an empty field. Its
+// verdict; the text is what it made of it.
+bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, Atom trigger,
+    CPDField* field, std::uint32_t selectionStart, std::uint32_t selectionEnd);
+
+// Whether a script has set this property of the document's object to something true.
+bool IsDocPropertyTrue(PDDoc document, const char* name);
+
+// Stores and runs the document's scripts that ask for a viewer of at least that version, such as
+// "6.02"; a higher one that the document asks for stays. Scripts may delete any field. Their
+// failures pass through.
+void InstallPMDVersionScripts(
+    PDDoc document, const CAS::Text& fieldName, std::string_view requiredVersion);
+// Takes away the one script that is for this field alone, once no field has the name any more.
+void RemovePMDFieldScript(PDDoc document, const CAS::Text& fieldName);

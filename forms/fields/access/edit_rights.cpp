@@ -1,0 +1,36 @@
+#include "forms/fields/access/edit_rights.h"
+
+#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+bool CanAuthorFormsInView(ViewDoc view)
+{
+    return view && !PeluView.isViewDocExternal(view) && CanEditFormFields(nullptr, view);
+}
+
+bool IsFieldSigned(CPDField& field)
+{
+    if (field.getType() != "Sig"_atom)
+        return false;
+    return DigSigHFT ? DigSigHFT.isSigFieldSigned(field.getDocument(), field.getDict(), nullptr)
+                     : !IsNull(GetInheritedEntry(field.getDict(), "V"_atom));
+}
+
+bool IsWidgetLocked(PDAnnot widget)
+{
+    constexpr std::uint32_t locked = 0x80;
+    return PDModel.getAnnotFlags(widget) & locked;
+}
+
+bool CanChangeWidget(PDAnnot widget)
+{
+    CPDField* field = GetFieldFromAnnot(widget);
+    return field && !IsWidgetLocked(widget) && !IsFieldSigned(*field);
+}

@@ -1,0 +1,118 @@
+#include "forms/fields/access/widget_access.h"
+
+#include "forms/appearance/content/geometry.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/container.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+bool isRestricted(XFAAccess access)
+{
+    return access == XFAAccess::protected_ || access == XFAAccess::readOnly;
+}
+
+// Whether nothing lies over the widget that people can see.
+bool isUncovered(PDDoc document, CPDField* field, PDAnnot annotation)
+{
+    CWidget* widget = field->findWidgetIndex(annotation);
+    if (!widget)
+        return false;
+    constexpr std::uint32_t annotInvisible = 0x1;
+    constexpr std::uint32_t unseen = annotInvisible | annotHidden | annotNoView;
+    bool covered = false;
+    tryHost([&] {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, widget->getPageIndex()));
+        const FixedRect rect = PDModel.getAnnotRect(annotation);
+        const std::int32_t place = PDModel.getPageAnnotIndex(page.get(), annotation);
+        const std::int32_t count = place < 0 ? 0 : PDModel.getPageAnnotCount(page.get());
+        for (std::int32_t i = place + 1; i < count && !covered; ++i) {
+            const PDAnnot other = PDModel.getPageAnnot(page.get(), i);
+            FixedRect common;
+            covered = PDModel.getAnnotType(other) == "Widget"_atom
+                && !(PDModel.getAnnotFlags(other) & unseen)
+                && IntersectFixedRect(common, PDModel.getAnnotRect(other), rect);
+        }
+    });
+    return !covered;
+}
+
+// Of a read-only field.
+bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
+{
+    const Atom type = field->getType();
+    if (HasXFAForm(document) && (type == "Tx"_atom || type == "ComboBox"_atom)) {
+        const XFANode node = field->getXFANode(true);
+        return IsXFAKindOf(node, classContainer) && node->isPropertySpecified(XFATag::access)
+            && isRestricted(GetXFAEffectiveAccess(*node));
+    }
+    return type == "Tx"_atom && isUncovered(document, field, annotation);
+}
+
+// Of a field whose form node says who may use it.
+bool canNodeTakeFocus(const XFANode& node, PDDoc document)
+{
+    if (node->isPropertySpecified(XFATag::presence)
+        && node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+        return false;
+    if (!IsXFAKindOf(node, classContainer) || !node->isValidAttribute(XFATag::access))
+        return true;
+    const XFAAccess access = GetXFAEffectiveAccess(*node);
+    if (access != XFAAccess::open && access != XFAAccess::readOnly)
+        return false;
+    if (CanFillInForm(document, nullptr))
+        return true;
+    // Buttons and signatures are not filled in.
+    const XFATag ui = GetXFATag(PeekXFAChoice(node, XFATag::ui));
+    return IsXFAKindOf(node, classFormField) && (ui == XFATag::signature || ui == XFATag::button);
+}
+
+}
+
+bool IsWidgetInteractive(PDDoc document, CPDField* field, PDAnnot annotation, bool* selectable)
+{
+    if (selectable)
+        *selectable = false;
+    if (!field || (PDModel.getAnnotFlags(annotation) & (annotHidden | annotNoView)))
+        return false;
+    const Atom type = field->getType();
+    const bool isSigned = type == "Sig"_atom && DigSigHFT
+        && DigSigHFT.isSigFieldSigned(document, field->getDict(), nullptr);
+    const std::uint32_t flags = field->getFlags();
+    if (flags & flagFileSelect)
+        return false;
+    if (isSigned || !(flags & flagReadOnly))
+        return type == "Button"_atom || type == "Sig"_atom || CanFillInForm(document, nullptr);
+    if (selectable)
+        *selectable = isTextSelectable(document, field, annotation);
+    return false;
+}
+
+bool CanWidgetTakeFocus(PDAnnot annotation)
+{
+    if (PDModel.getAnnotType(annotation) != "Widget"_atom)
+        return false;
+    CPDField* field = GetFieldFromAnnot(annotation);
+    if (!field)
+        return true;
+    const XFANode node = field->getXFANode(true);
+    return node ? canNodeTakeFocus(node, field->getDocument())
+                : IsWidgetInteractive(field->getDocument(), field, annotation);
+}
+
+bool IsRequiredField(CPDField* field)
+{
+    if (const XFANode node = field->getXFANode(true); IsXFAKindOf(node, classField))
+        return node->peekElementOrDefault(XFATag::validate)->getEnum<XFATestLevel>(XFATag::nullTest)
+            == XFATestLevel::error;
+    return field->getFlags() & flagRequired;
+}

@@ -1,0 +1,32 @@
+#include "forms/fields/support/edit_keys.h"
+
+#include "forms/ui/textedit/text_edit.h"
+#include "pellumo/api/keys.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+std::uint16_t lastKey = 0;
+
+}
+
+void SetLastEditKey(std::uint16_t key)
+{
+    lastKey = key;
+}
+
+std::uint16_t GetLastEditKey()
+{
+    return lastKey;
+}
+
+void ForwardEditKeyToPageView(PageView pageView, PDAnnot, std::uint16_t key, std::int16_t modifiers)
+{
+    if (key != enterKey && key != returnKey && key != escapeKey) {
+        PeluView.handleKeyDown(pageView, key, modifiers, 0);
+        return;
+    }
+    const ViewDoc view = PeluView.getPageViewDoc(pageView);
+    if (FindActiveTextContext(view))
+        PeluView.clearSelection(view, true);
+}

@@ -1,0 +1,458 @@
+#include "forms/fields/undo/field_edit_undo.h"
+
+#include "forms/appearance/inherited_entries.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/active_tools.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/check_box/check_box_base.h"
+#include "forms/fields/check_box/states_batch.h"
+#include "forms/fields/pages/page_annots.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/doc_script_state.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/annot_views.h"
+#include "forms/util/values/cagg.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/undo.h"
+
+#include <optional>
+
+namespace {
+
+bool isUndoRunning = false;
+bool isRestoring = false; // not while the step's calculations run
+bool calculatedBefore = true; // the document's switch, while an undo runs
+std::optional<ButtonStatesBatch> copiesBatch; // over the creations in a step
+int openGroups = 0;
+std::optional<UIStringId> groupTitle; // that of the first record
+
+UIStringId titleOf(FieldEdit edit)
+{
+    constexpr UIStringId titles[]
+        = {IDS_UNDO_PROPERTY_CHANGE, IDS_UNDO_FIELD_RESIZE, IDS_UNDO_FIELD_MOVE,
+            IDS_UNDO_VALUE_CHANGE, IDS_UNDO_FIELD_DELETION, IDS_UNDO_FIELD_CREATION};
+    return titles[static_cast<int>(edit)];
+}
+
+// The subject comes last, for a field's name may hold a placeholder.
+CAS::Text makeTitle(UIStringId pattern, bool isUndo, const CAS::Text& subject)
+{
+    CAS::Text title = MakeUIStringText(pattern);
+    title.replaceCString("%1", MakeUIStringText(isUndo ? IDS_UNDO_MENU_ITEM : IDS_REDO_MENU_ITEM));
+    title.replaceCString("%2", subject);
+    return title;
+}
+
+CAS::Text GetUndoGroupTitle(bool isUndo)
+{
+    return groupTitle ? makeTitle(*groupTitle, isUndo, MakeUIStringText(IDS_UNDO_MULTIPLE))
+                      : CAS::Text{};
+}
+
+bool isBlank(CosObj value)
+{
+    const CosKind kind = Cos.getObjectType(value);
+    return kind == CosKind::name
+        ? Cos.getNameAtom(value) == "Off"_atom
+        : kind == CosKind::string && IsFormStringEmpty(NewFormStringFromCosObj(value));
+}
+
+bool isPlainText(CWidget& widget, CosObj value)
+{
+    return widget.getField()->getType() == "Tx"_atom && !HasXFAForm(widget.getDocument())
+        && Cos.getObjectType(value) == CosKind::string;
+}
+
+// The first of the field's buttons that its value or its default value turns on.
+std::optional<std::uint32_t> findButtonOf(CChkBxBasedField& field, Atom key)
+{
+    if (const CosObj value = Cos.getDictEntry(field.getDict(), key);
+        !IsNull(value) && !isBlank(value))
+        for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i)
+            if (CChkBxBasedWidget* button = field.getButton(i); button && button->hasStateOf(key))
+                return button->getWidgetId();
+    return std::nullopt;
+}
+
+CChkBxBasedWidget* findButtonById(std::optional<std::uint32_t> id)
+{
+    return id ? dynamic_cast<CChkBxBasedWidget*>(FindWidgetById(*id)) : nullptr;
+}
+
+// A widget's look as its file has it. The properties know no dash pattern and no border thinner
+// than a point, nor that a widget without `MK` keeps what its author drew, nor how a check box
+// shows that it is pressed. Nor do they know its layer, its descriptions, or what a signature must
+// keep to.
+class ExactLook {
+public:
+    explicit ExactLook(CWidget& widget)
+        : document_{Cos.getObjectDoc(widget.getAnnotDict())}
+        , defaultAppearance_{copyOf(widget.getDAEntry())}
+    {
+        for (const Atom key : {"BS"_atom, "Border"_atom, "MK"_atom, "H"_atom, "OC"_atom, "NM"_atom,
+                 "Contents"_atom, "SV"_atom})
+            entries_.emplace_back(key, copyOf(Cos.getDictEntry(widget.getAnnotDict(), key)));
+    }
+
+    void restore(CWidget& widget) const
+    {
+        const CosObj dictionary = widget.getAnnotDict();
+        for (const auto& [key, value] : entries_)
+            Cos.putDictEntry(dictionary, key, copyOf(value));
+        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_))
+            Cos.removeDictEntry(dictionary, "DA"_atom);
+        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_)) // nor is it inherited
+            Cos.putDictEntry(dictionary, "DA"_atom, copyOf(defaultAppearance_));
+    }
+
+private:
+    CosObj copyOf(CosObj value) const
+    {
+        return IsNull(value) ? value : CopyCosObject(document_, value, true, false);
+    }
+
+    CosDoc document_;
+    CosObj defaultAppearance_;
+    std::vector<std::pair<Atom, CosObj>> entries_;
+};
+
+// A widget and its field at one moment.
+struct Snapshot {
+    CAgg fieldProps;
+    CAgg widgetProps;
+    std::optional<ExactLook> look; // not in an XFA form, whose template has it
+    std::uint32_t index = 0; // among the field's widgets
+    // What buttons export may be the same, or be changed by the edit.
+    std::optional<std::uint32_t> checkedButton;
+    std::optional<std::uint32_t> defaultButton;
+    // A value that would not be set as the file has it: a text, whose line ends are tidied up, or
+    // what other programs write for no value, where ours is no entry. Null for anything else.
+    CosObj exactValue = nullptr;
+
+    // Nothing when a script has deleted the widget meanwhile.
+    static std::optional<Snapshot> take(CWidget& widget)
+    {
+        const WidgetGuard guard{widget};
+        const DocFlagsGuard copiesDoNotCount{widget.getDocument()};
+        Snapshot snapshot;
+        widget.getField()->getProperties(snapshot.fieldProps);
+        if (!guard)
+            return std::nullopt;
+        widget.getProperties(snapshot.widgetProps);
+        if (const CosObj value = Cos.getDictEntry(widget.getField()->getDict(), "V"_atom);
+            isBlank(value) || isPlainText(widget, value))
+            snapshot.exactValue
+                = CopyCosObject(Cos.getObjectDoc(widget.getAnnotDict()), value, true, false);
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget.getField())) {
+            snapshot.checkedButton = findButtonOf(*buttons, "V"_atom);
+            snapshot.defaultButton = findButtonOf(*buttons, "DV"_atom);
+        }
+        if (!HasXFAForm(widget.getDocument()))
+            snapshot.look.emplace(widget);
+        snapshot.index = widget.getIndex();
+        snapshot.fieldProps.makeSelfContained();
+        snapshot.widgetProps.makeSelfContained();
+        return snapshot;
+    }
+
+    FormString name() const { return CAgg{*fieldProps.find("T"_atom)}.asFormString(); }
+    CWidget* findWidget() const
+    {
+        return FindWidgetById(CAgg{*widgetProps.find("ID"_atom)}.asInt());
+    }
+
+    bool canHaveName(CPDFieldTree* tree, CPDField* renamed) const
+    {
+        const Atom type = CAgg{*fieldProps.find("FT"_atom)}.asAtom();
+        return CheckFieldName(tree, name(), type, renamed) == FieldNameCheck::usable;
+    }
+
+    // What the properties don't say, after they have been put back.
+    void restoreTheRest(bool hasJoined) const
+    {
+        CWidget* widget = findWidget();
+        if (!widget)
+            return;
+        if (look)
+            look->restore(*widget);
+        if (look && !fieldProps.hasKey("CO"_atom)) // a script outside the order doesn't run
+            RemoveFieldFromCalcOrder(widget->getField());
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField()))
+            buttons->moveButton(widget->getIndex(), index);
+        if (CChkBxBasedWidget* button = findButtonById(defaultButton);
+            button && !IsWidgetStateDefaultValue(*button))
+            button->setDefaultChecked(true);
+        restoreExactValue(hasJoined);
+    }
+
+    // A field that the widget has joined keeps the value that it has.
+    void restoreExactValue(bool hasJoined) const
+    {
+        if (const CWidget* widget = exactValue ? findWidget() : nullptr)
+            if (const CosObj field = widget->getField()->getDict();
+                isBlank(exactValue) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
+                Cos.putDictEntry(field, "V"_atom,
+                    CopyCosObject(Cos.getObjectDoc(field), exactValue, true, false));
+        CChkBxBasedWidget* button = findButtonById(checkedButton);
+        if (!button || IsWidgetStateCurrentValue(*button))
+            return;
+        auto& field = static_cast<CChkBxBasedField&>(*button->getField());
+        const FieldGuard guard{field};
+        if (field.CPDField::setValue(field.newState(button->getOnState()), "V"_atom) && guard)
+            field.refreshAppearanceStates();
+    }
+};
+
+}
+
+int FieldDeletionMark::count_ = 0;
+
+// Undo and redo both put the snapshot back, and keep the state that it replaces.
+class FieldEditUndo::Record {
+public:
+    Record(FieldEdit kind, Snapshot snapshot, const FormString& name, ViewDoc view)
+        : kind_{kind}
+        , snapshot_{std::move(snapshot)}
+        , name_{name ? name : snapshot_.name()}
+        , view_{view}
+    {
+    }
+
+    // Null when no record is to be kept.
+    static std::unique_ptr<Record> capture(
+        FieldEdit kind, CWidget* widget, const FormString& name, ViewDoc view)
+    {
+        if (FieldDeletionMark::isSet() || isUndoRunning || !widget)
+            return nullptr;
+        if (!view)
+            view = PeluView.findViewDoc(widget->getDocument());
+        const XFAFormOfFields* form = FindXFAFormOfFields(widget->getDocument());
+        if (!view || (form && form->needsDynamicRender(true)) || IsFieldSigned(*widget->getField()))
+            return nullptr;
+        std::optional<Snapshot> snapshot = Snapshot::take(*widget);
+        return snapshot ? std::make_unique<Record>(kind, std::move(*snapshot), name, view)
+                        : nullptr;
+    }
+
+    static void registerWithHost(std::unique_ptr<Record> record)
+    {
+        static const UndoHandler handler{
+            .type = "PeluFormsUndo",
+            .canUndo = hostCallback<performFor<true, true>>(),
+            .undo = hostCallback<performFor<true, false>>(),
+            .canRedo = hostCallback<performFor<false, true>>(),
+            .redo = hostCallback<performFor<false, false>>(),
+            .getUndoTitle = hostCallback<getTitle<true>>(),
+            .getRedoTitle = hostCallback<getTitle<false>>(),
+            .free = hostCallback<destroy>(),
+            .begin = hostCallback<begin>(),
+            .end = hostCallback<end>(),
+        };
+        if (!record)
+            return;
+        if (openGroups > 0 && !groupTitle)
+            groupTitle = titleOf(record->kind_);
+        const ViewDoc view = record->view_;
+        PeluView.addUndo(view, &handler, record.release());
+    }
+
+private:
+    static Record& of(UndoRecord undo) { return *static_cast<Record*>(PeluView.getUndoData(undo)); }
+    static void destroy(UndoRecord undo) { delete &of(undo); }
+
+    template <bool isUndo> static void getTitle(UndoRecord undo, HostText text)
+    {
+        const CAS::Text quote = CAS::Text::fromChar('\'');
+        CAS::Text subject = CAS::Text::concat(quote, FormStringToText(of(undo).name_));
+        subject.append(quote);
+        ASExtra.copyText(text, makeTitle(titleOf(of(undo).kind_), isUndo, subject).handle());
+    }
+
+    template <bool isUndo, bool checkOnly> static bool performFor(UndoRecord undo)
+    {
+        const AtEnd restored{[before = std::exchange(isRestoring, true)] { isRestoring = before; }};
+        bool done = false;
+        tryHost([&] { done = of(undo).perform(isUndo, checkOnly); });
+        return done;
+    }
+
+    // Calculations wait for the end of the step.
+    static void begin(ViewDoc view)
+    {
+        isUndoRunning = true;
+        if (IsSelectOrHandToolActive())
+            PeluView.clearFocusAnnot(PeluView.getPageView(view));
+        calculatedBefore = std::exchange(
+            GetDocScriptState(PeluView.getPDFDocument(view), true)->calculate, false);
+    }
+
+    static void end(ViewDoc view)
+    {
+        copiesBatch.reset();
+        const PDDoc document = PeluView.getPDFDocument(view);
+        tryHost([&] {
+            GetDocScriptState(document, true)->calculate = calculatedBefore;
+            RunCalculations(document, nullptr);
+        });
+        isUndoRunning = false;
+    }
+
+    bool perform(bool isUndo, bool checkOnly)
+    {
+        CPDFieldTree* tree = GetAllFields(PeluView.getPDFDocument(view_), true);
+        if (!tree)
+            return false;
+        if (kind_ != FieldEdit::creation)
+            copiesBatch.reset();
+        else if (!checkOnly && !copiesBatch)
+            copiesBatch.emplace();
+        if (kind_ == (isUndo ? FieldEdit::deletion : FieldEdit::creation))
+            return snapshot_.canHaveName(tree, nullptr) && (checkOnly || restore(*tree));
+
+        CWidget* widget = snapshot_.findWidget();
+        CPDField* field = widget ? widget->getField() : nullptr;
+        if (!field || IsFieldSigned(*field))
+            return false;
+        if (kind_ == FieldEdit::deletion || kind_ == FieldEdit::creation)
+            return checkOnly || remove(*widget);
+        if (CompareFormStringChars(snapshot_.name(), field->getFullName()) != 0
+            && !snapshot_.canHaveName(tree, field))
+            return false;
+        return checkOnly || swapWith(*widget);
+    }
+
+    // It comes back with what scripts and a reset have made of it, and at its place in the tab
+    // order.
+    bool remove(CWidget& widget)
+    {
+        std::optional<Snapshot> present = Snapshot::take(widget);
+        if (!present || !RemoveWidgetFromPage(widget))
+            return false;
+        snapshot_ = std::move(*present);
+        return true;
+    }
+
+    bool restore(CPDFieldTree& tree)
+    {
+        tree.pasteField(snapshot_.fieldProps, snapshot_.widgetProps);
+        const CWidget* widget = snapshot_.findWidget();
+        if (!widget)
+            return false;
+        const bool hasJoined = widget->getField()->getWidgetCount() > 1;
+        // Buttons that stayed behind may have lost their value with this one.
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField());
+            buttons && hasJoined)
+            buttons->setProperties(snapshot_.fieldProps, nullptr);
+        snapshot_.restoreTheRest(hasJoined);
+        return true;
+    }
+
+    // Each step may run scripts that delete the widget, and a name gives it another object.
+    bool swapWith(CWidget& present)
+    {
+        std::optional<Snapshot> replaced = Snapshot::take(present);
+        if (!replaced
+            || !present.getField()->setProperties(snapshot_.fieldProps, present.getAnnot()))
+            return false;
+        CWidget* widget = snapshot_.findWidget();
+        if (!widget)
+            return false;
+        const WidgetGuard guard{*widget};
+        widget->setProperties(snapshot_.widgetProps);
+        snapshot_.restoreTheRest(false);
+        // Other buttons have both their states drawn already, perhaps by the form's author.
+        if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize
+            && !dynamic_cast<CChkBxBasedWidget*>(widget))
+            widget->getField()->forEachWidget([&](CWidget& other) {
+                if (&other != widget)
+                    other.regenerateAppearance();
+            });
+        if (!guard)
+            return false;
+        InvalidateAnnotInAllViews(view_, widget->getAnnot());
+        snapshot_ = std::move(*replaced);
+        return true;
+    }
+
+    FieldEdit kind_;
+    Snapshot snapshot_;
+    FormString name_; // in the title
+    ViewDoc view_;
+};
+
+bool RecordFieldEdit(FieldEdit edit, CWidget* widget, const FormString& newName, ViewDoc view)
+{
+    auto record = FieldEditUndo::Record::capture(edit, widget, newName, view);
+    const bool isKept = record != nullptr;
+    FieldEditUndo::Record::registerWithHost(std::move(record));
+    return isKept;
+}
+
+FieldEditUndo::FieldEditUndo(FieldEdit edit, CWidget* widget, ViewDoc view)
+    : record_{Record::capture(edit, widget, {}, view)}
+{
+}
+
+FieldEditUndo::~FieldEditUndo() = default;
+
+void FieldEditUndo::registerWithHost()
+{
+    Record::registerWithHost(std::move(record_));
+}
+
+bool IsRestoringField()
+{
+    return isRestoring;
+}
+
+void SetUndoGrouping(ViewDoc view, bool on)
+{
+    if (on) {
+        if (openGroups++ == 0)
+            groupTitle.reset();
+        PeluView.beginUndoGroup(view);
+    } else {
+        --openGroups;
+        PeluView.endUndoGroup(
+            view, GetUndoGroupTitle(true).handle(), GetUndoGroupTitle(false).handle());
+    }
+}
+
+UndoGroup::UndoGroup(ViewDoc view)
+    : view_{view}
+{
+    if (view_)
+        SetUndoGrouping(view_, true);
+}
+
+UndoGroup::~UndoGroup()
+{
+    if (view_)
+        tryHost([&] { SetUndoGrouping(view_, false); });
+}
+
+void RunWidgetEdits(
+    ViewDoc view, std::span<const PDAnnot> widgets, const WidgetEdit& edit, bool withUndo)
+{
+    const UndoGroup group{withUndo && widgets.size() > 1 ? view : nullptr};
+    for (const PDAnnot annotation : widgets) {
+        CWidget* widget = GetWidgetFromAnnot(annotation, PeluView.getPDFDocument(view));
+        if (!widget)
+            continue;
+        const WidgetGuard guard{*widget};
+        FieldEditUndo undo{FieldEdit::propertyChange, withUndo ? widget : nullptr, view};
+        if (!guard)
+            continue;
+        edit(annotation, *widget->getField(), *widget);
+        undo.registerWithHost();
+    }
+}

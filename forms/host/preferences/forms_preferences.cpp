@@ -1,0 +1,113 @@
+#include "forms/host/preferences/forms_preferences.h"
+
+#include "forms/host/values/cab.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr const char* section = "FormsPrefs";
+
+constexpr struct {
+    FormsColorPreference id;
+    const char* key;
+    ColorSpec fallback;
+} colors[] = {
+    {FormsColorPreference::RuntimeBGIdleColor, "RuntimeBGIdleColor",
+        {ColorSpec::rgb, {0xCCCD, 0xD7D8, fixedOne}}},
+    {FormsColorPreference::RuntimeBGFocusColor, "RuntimeBGFocusColor",
+        {ColorSpec::gray, {fixedOne}}},
+    {FormsColorPreference::RuntimeBorderIdleColor, "RuntimeBorderIdleColor",
+        {ColorSpec::transparent}},
+    {FormsColorPreference::RuntimeBorderFocusColor, "RuntimeBorderFocusColor", {}},
+    {FormsColorPreference::RuntimeBorderRolloverColor, "RuntimeBorderRolloverColor", {}},
+    {FormsColorPreference::RequiredFieldHLColor, "RequiredFieldHLColor",
+        {ColorSpec::rgb, {fixedOne}}},
+};
+
+constexpr struct {
+    FormsPreference id;
+    const char* key;
+    bool fallback;
+} switches[] = {
+    {FormsPreference::InlineAutoComplete, "InlineAutoComplete", false},
+    {FormsPreference::RecordNewEntries, "RecordNewEntries", true},
+    {FormsPreference::ShowDropDown, "ShowDropDown", true},
+    {FormsPreference::StoreNumericEntries, "StoreNumericEntries", false},
+    {FormsPreference::AutoCompleteOnTab, "AutoCompleteOnTab", false},
+    {FormsPreference::UserAskedToEnableAutoComplete, "UserAskedToEnableAutoComplete", false},
+    {FormsPreference::RuntimeShowOverflow, "RuntimeShowOverflow", true},
+    {FormsPreference::FocusRect, "FocusRect", true},
+    {FormsPreference::RuntimeHighlight, "RuntimeHighlight", true},
+    {FormsPreference::ShowFieldAppearanceWhileAuthoring, "ShowFieldAppearanceWhileAuthoring", true},
+    {FormsPreference::ImportLastExportedDocs, "ImportLastExportedDocs", false},
+    {FormsPreference::HideDocumentMessageBar, "HideDocumentMessageBar", false},
+    {FormsPreference::EditInFormwright, "EditInFormwright", false},
+    {FormsPreference::DontShowCreateFormInfo, "DontShowCreateFormInfo", false},
+    {FormsPreference::KeepToolSelected, "KeepToolSelected", false},
+    {FormsPreference::ExpandTools, "ExpandTools", false},
+    {FormsPreference::AutoCorrectTabOrder, "AutoCorrectTabOrder", true},
+};
+
+std::string storedData(const char* key)
+{
+    const ASUtil::CMemBlob data
+        = CAS::Cab::own(PeluView.getPrefTable(section, key)).getBinary("Data");
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+}
+
+}
+
+ColorSpec GetFormsColorPreference(FormsColorPreference id)
+{
+    for (const auto& color : colors) {
+        if (color.id != id)
+            continue;
+        ColorSpec stored = color.fallback;
+        const std::string data = storedData(color.key);
+        std::memcpy(&stored, data.data(), std::min(data.size(), sizeof stored));
+        return stored;
+    }
+    return {};
+}
+
+void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color)
+{
+    CAS::Cab values;
+    values.putBinary("Data", &color, sizeof color);
+    for (const auto& item : colors)
+        if (item.id == id)
+            PeluViewUserInterface.setPrefTable(section, item.key, values.release());
+}
+
+std::string GetLastExportedDocs()
+{
+    return storedData("LastExportedDocs");
+}
+
+void SetLastExportedDocs(const std::string& documents)
+{
+    CAS::Cab values;
+    values.putBinary("Data", documents.data(), documents.size());
+    PeluViewUserInterface.setPrefTable(section, "LastExportedDocs", values.release());
+}
+
+bool GetFormsBoolPreference(FormsPreference id)
+{
+    if (id == FormsPreference::AutoFillIsLocked)
+        return !PeluView.getBoolPref("FeatureLockdown", "AutoFill", true);
+    for (const auto& item : switches)
+        if (item.id == id)
+            return PeluView.getBoolPref(section, item.key, item.fallback);
+    return false;
+}
+
+void SetFormsBoolPreference(FormsPreference id, bool on)
+{
+    for (const auto& item : switches)
+        if (item.id == id)
+            PeluViewUserInterface.setBoolPref(section, item.key, on);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "forms/util/values/color_spec.h"
+
+#include <string>
+
+// What the user has set for forms.
+
+enum class FormsColorPreference {
+    RuntimeBGIdleColor = 10,
+    RuntimeBGFocusColor = 11,
+    RuntimeBorderIdleColor = 12,
+    RuntimeBorderFocusColor = 13,
+    RuntimeBorderRolloverColor = 14,
+    RequiredFieldHLColor = 18,
+};
+ColorSpec GetFormsColorPreference(FormsColorPreference id);
+void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color);
+
+// The documents exported last, joined by "$$$"; empty when there are none.
+std::string GetLastExportedDocs();
+void SetLastExportedDocs(const std::string& documents);
+
+enum class FormsPreference {
+    InlineAutoComplete = 0,
+    RecordNewEntries = 1,
+    ShowDropDown = 2,
+    StoreNumericEntries = 3,
+    AutoCompleteOnTab = 4,
+    UserAskedToEnableAutoComplete = 5,
+    AutoFillIsLocked = 6, // by the administrator
+    RuntimeShowOverflow = 7,
+    FocusRect = 8,
+    RuntimeHighlight = 9,
+    ShowFieldAppearanceWhileAuthoring = 15,
+    ImportLastExportedDocs = 17,
+    HideDocumentMessageBar = 19,
+    EditInFormwright = 21,
+    DontShowCreateFormInfo = 22,
+    KeepToolSelected = 23,
+    ExpandTools = 24,
+    AutoCorrectTabOrder = 25,
+};
+bool GetFormsBoolPreference(FormsPreference id);
+void SetFormsBoolPreference(FormsPreference id, bool on);
