@@ -9,6 +9,7 @@
 namespace pellumo::graphics {
 
 struct DrawCall;
+struct Ink;
 struct PDFContent;
 using DrawList = std::vector<DrawCall>;
 
@@ -22,6 +23,7 @@ enum class DrawKind {
     line, // from left top to right bottom
     invert,
     text, // from the left top corner
+    ink, // something painted through the graphics manager; the rectangle is its area
 };
 
 // One thing drawn, in device units.
@@ -37,6 +39,7 @@ struct DrawCall {
 
     std::shared_ptr<const PDFContent> content; // of pages and forms
     std::int32_t rotation = 0; // of the page, clockwise
+    std::shared_ptr<const Ink> ink;
     std::shared_ptr<const DrawList> layer; // from the left top corner, on white
     Fixed opacity = fixedOne;
 

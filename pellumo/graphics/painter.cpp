@@ -1,57 +1,22 @@
 #include "pellumo/graphics/painter.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/graphics/ink_painter.h"
 #include "pellumo/graphics/pdf_content.h"
 #include "pellumo/graphics/surface.h"
 #include "pellumo/text/encodings.h"
 
-#include <dlfcn.h>
 #include <map>
-#include <poppler.h>
 
 namespace pellumo::graphics {
 namespace {
 
-// Most runs want no picture, and would only wait for these libraries to load.
-// clang-format off
-#define PAINTING_FUNCTIONS(F) \
-    F(cairo_clip) F(cairo_create) F(cairo_destroy) F(cairo_fill) F(cairo_image_surface_create) \
-    F(cairo_line_to) F(cairo_move_to) F(cairo_paint) F(cairo_paint_with_alpha) \
-    F(cairo_pop_group_to_source) F(cairo_push_group) F(cairo_rectangle) F(cairo_restore) \
-    F(cairo_save) F(cairo_scale) F(cairo_set_dash) F(cairo_set_font_size) F(cairo_set_line_width) \
-    F(cairo_set_operator) F(cairo_set_source_rgb) F(cairo_show_text) F(cairo_stroke) \
-    F(cairo_surface_destroy) F(cairo_surface_write_to_png_stream) F(cairo_translate) \
-    F(g_bytes_new) F(g_bytes_unref) F(g_object_unref) F(poppler_document_get_page) \
-    F(poppler_document_new_from_bytes) F(poppler_page_get_size) F(poppler_page_render)
-// clang-format on
-
-struct Library {
-#define FUNCTION(name) decltype(&::name) name;
-    PAINTING_FUNCTIONS(FUNCTION)
-#undef FUNCTION
-};
-
-Library load()
-{
-    void* library = dlopen("libpoppler-glib.so.8", RTLD_NOW | RTLD_LOCAL); // it brings Cairo along
-    if (!library)
-        raiseError(errMissingLibrary, dlerror());
-    Library functions{};
-#define FUNCTION(name)                                                                             \
-    functions.name = reinterpret_cast<decltype(functions.name)>(dlsym(library, #name));            \
-    if (!functions.name)                                                                           \
-        raiseError(errMissingLibrary, dlerror());
-    PAINTING_FUNCTIONS(FUNCTION)
-#undef FUNCTION
-    return functions;
-}
-
 constexpr HostColor white{0, {fixedOne}};
 
-class Painter : Library {
+class Painter : PaintingLibrary {
 public:
-    Painter(const Library& library, const DeviceRect& area)
-        : Library(library)
+    Painter(const PaintingLibrary& library, const DeviceRect& area)
+        : PaintingLibrary(library)
         , picture_(cairo_image_surface_create(
                        CAIRO_FORMAT_RGB24, area.right - area.left, area.bottom - area.top),
               cairo_surface_destroy)
@@ -116,6 +81,10 @@ private:
             return cover(white);
         case DrawKind::text:
             return paintText(call);
+        case DrawKind::ink:
+            cairo_translate(
+                to_, call.rect.left - call.ink->area.left, call.rect.top - call.ink->area.top);
+            return inks_.paint(to_, *call.ink);
         }
     }
 
@@ -226,6 +195,7 @@ private:
     std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> picture_;
     std::unique_ptr<cairo_t, void (*)(cairo_t*)> context_;
     cairo_t* to_;
+    InkPainter inks_{InkDevice::screen};
     std::map<const PDFContent*, Held<PopplerPage>> pages_;
 };
 
@@ -233,8 +203,7 @@ private:
 
 std::string paintPNG(const DrawList& calls, const DeviceRect& area)
 {
-    static const Library library = load();
-    Painter painter{library, area};
+    Painter painter{paintingLibrary(), area};
     painter.paint(calls);
     return painter.encode();
 }

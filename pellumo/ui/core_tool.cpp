@@ -1,5 +1,6 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/fonts/engine/interfaces.h"
+#include "pellumo/graphics/port/port.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/xml/xslt.h"
 
@@ -36,6 +37,8 @@ FrameworkLookup getFrameworkProc()
     return [](const char* name) -> void* {
         if (std::string_view(name) == xsltInterfaceName)
             return const_cast<XSLTProcessor*>(&xml::getXSLTProcessor());
+        if (void* const found = graphics::findGraphicsInterface(name))
+            return found;
         return fonts::findFontEngineInterface(name);
     };
 }

@@ -115,6 +115,15 @@ PageViewRecord* find(PageView pageView)
     return nullptr;
 }
 
+PageViewRecord* findOwner(HostImage port)
+{
+    for (const auto& document : documents)
+        for (const auto& pageView : document->pageViews)
+            if (locate(pageView->ports, port) != pageView->ports.end())
+                return pageView.get();
+    return nullptr;
+}
+
 void announceEnd(PageView pageView)
 {
     notify(hostNotifications(), pageViewWillGo, pageView);

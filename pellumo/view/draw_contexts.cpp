@@ -1,5 +1,7 @@
 #include "pellumo/core/errors.h"
+#include "pellumo/fonts/counted.h"
 #include "pellumo/graphics/pdf_content.h"
+#include "pellumo/graphics/port/port.h"
 #include "pellumo/graphics/rects.h"
 #include "pellumo/graphics/ui_font.h"
 #include "pellumo/model/model.h"
@@ -23,6 +25,7 @@ struct DrawContextRecord {
     HostColor color;
     std::int32_t lineStyle = 0;
     std::vector<DeviceRect> clips; // each inside the one before
+    pellumo::fonts::Counted<pellumo::graphics::PortRecord> port; // null until it is asked for
 };
 
 struct OffscreenRecord {
@@ -112,7 +115,9 @@ void releasePageViewContext(PageView, DrawContext context)
 
 DrawContext beginPageViewDrawing(PageView pageView, const DeviceRect& rect)
 {
-    return openContext({required(pageView), std::make_shared<Surface>(rect)});
+    auto surface = std::make_shared<Surface>(rect);
+    surface->copy(required(pageView)->surface, rect, rect, rect);
+    return openContext({pageView, std::move(surface)});
 }
 
 void copyContext(DrawContext source, const DeviceRect& rect, DrawContext target)
@@ -150,6 +155,8 @@ HostImage captureImage(PageView pageView, const DeviceRect& rect)
 
 void disposePort(PageView pageView, HostImage port)
 {
+    if (!pageView)
+        pageView = findOwner(port);
     if (find(pageView))
         std::erase_if(pageView->ports, [port](const auto& own) { return own.get() == port; });
 }
@@ -289,6 +296,24 @@ graphics::DrawList drawOffScreen(const std::function<void(DrawContext)>& draw)
     DrawContextRecord context{.surface = std::make_shared<Surface>()};
     draw(&context);
     return context.surface->calls();
+}
+
+TOQPort graphicsPortOf(DrawContext context)
+{
+    if (!context || (!context->surface && !find(context->pageView)))
+        return nullptr;
+    if (!context->port) {
+        // Those on a page view cover what it shows.
+        const DeviceRect area
+            = context->surface ? context->surface->bounds() : context->pageView->aperture;
+        const auto record = [context, area](graphics::Kept<graphics::Ink> ink) {
+            const DeviceRect place = graphics::moved(ink->area, area.left, area.top);
+            if (context->surface || find(context->pageView))
+                draw(context, {.kind = DrawKind::ink, .rect = place, .ink = std::move(ink)});
+        };
+        context->port.reset(new graphics::PortRecord{record});
+    }
+    return context->port.get();
 }
 
 void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/graphics_manager.h"
 #include "pellumo/graphics/surface.h"
 
 #include <functional>
@@ -18,6 +19,9 @@ void record(PageView pageView, graphics::DrawCall call);
 // What the page view would show there now, freshly drawn. While drawing is suppressed it has
 // nothing that hooks draw.
 graphics::Surface capture(PageView pageView, const DeviceRect& rect);
+
+// Lent as long as the context lives; null when there is nothing to draw on.
+TOQPort graphicsPortOf(DrawContext context);
 
 // What is drawn with a context that belongs to no page view.
 graphics::DrawList drawOffScreen(const std::function<void(DrawContext)>& draw);

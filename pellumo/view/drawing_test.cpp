@@ -1,11 +1,11 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/testing/picture.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/view_fixture.h"
 
 #include <cstring>
-#include <png.h>
 
 namespace pellumo::view {
 namespace {
@@ -33,22 +33,9 @@ struct DrawingTest : ViewTest {
         ui.fillRect(context, rect);
     }
 
-    // "f00" is red.
     std::string colorsAt(std::initializer_list<DevicePoint> points)
     {
-        const std::string file = pictureOf(pageView, {0, 0, 200, 100});
-        png_image picture{.version = PNG_IMAGE_VERSION};
-        png_image_begin_read_from_memory(&picture, file.data(), file.size());
-        picture.format = PNG_FORMAT_RGB;
-        std::vector<unsigned char> pixels(PNG_IMAGE_SIZE(picture));
-        png_image_finish_read(&picture, nullptr, pixels.data(), 0, nullptr);
-        std::string colors;
-        for (const auto [x, y] : points) {
-            for (int part = 0; part < 3; ++part)
-                colors += "0123456789abcdef"[(pixels.at((y * 200 + x) * 3 + part) + 8) / 17];
-            colors += ' ';
-        }
-        return colors;
+        return Picture{pictureOf(pageView, {0, 0, 200, 100})}.colorsAt(points);
     }
 };
 

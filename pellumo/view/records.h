@@ -61,6 +61,7 @@ namespace pellumo::view {
 // Null for a document or a page view that is no more.
 ViewDocRecord* find(ViewDoc document);
 PageViewRecord* find(PageView pageView);
+PageViewRecord* findOwner(HostImage port);
 
 // Where the pages lie. Zoom and changes of the document move them.
 const std::vector<PageFrame>& frames(PageViewRecord& pageView);

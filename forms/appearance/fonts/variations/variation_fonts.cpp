@@ -113,7 +113,7 @@ std::vector<std::u16string> ListVariationSequences(TpxFont font, char32_t base)
     });
 }
 
-std::optional<std::int32_t> MeasureVariation(const CVariation& variation, float size)
+std::optional<CVariationGlyph> GetVariationGlyph(const CVariation& variation, float size)
 {
     const TpxRef<TpxFont> font = FindVariationFont(variation.fontName);
     if (!font)
@@ -126,9 +126,12 @@ std::optional<std::int32_t> MeasureVariation(const CVariation& variation, float 
             Tpx().instance.NewFontInstance(font, &matrix, TpxDirection::horizontal, utf16));
         const std::string bytes = toBigEndian(variation.sequence);
         std::size_t consumed = 0;
-        const TpxGlyphID glyph = Tpx().instance.GetGlyphID(
-            sized, bytes.data(), bytes.size(), &consumed, tpxWithVariations);
-        return std::optional{CeilToInt(Tpx().instance.GetWidth(sized, glyph))};
+        const TpxRunGlyph glyph{Tpx().instance.GetGlyphID(
+            sized, bytes.data(), bytes.size(), &consumed, tpxWithVariations)};
+        const TpxTextContents contents{font, matrix, &glyph, 1, utf16};
+        return std::optional{CVariationGlyph{AdoptTpx(Tpx().newText.NewText(&contents)),
+            CeilToInt(Tpx().instance.GetWidth(sized, glyph.glyph)),
+            Tpx().instance.GetBBox(sized, glyph.glyph)}};
     });
 }
 

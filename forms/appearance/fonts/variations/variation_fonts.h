@@ -25,5 +25,10 @@ TpxRef<TpxFont> FindVariationFont(std::u16string_view name);
 bool FontHasVariationSequences(TpxFont font);
 std::vector<std::u16string> ListVariationSequences(TpxFont font, char32_t base);
 
-// Its advance in whole points; nothing when the font can't be had.
-std::optional<std::int32_t> MeasureVariation(const CVariation& variation, float size);
+// Its one glyph at a size; nothing when the font can't be had.
+struct CVariationGlyph {
+    TpxRef<TpxText> text;
+    std::int32_t advance = 0; // whole points
+    TpxBox box; // growing downwards
+};
+std::optional<CVariationGlyph> GetVariationGlyph(const CVariation& variation, float size);

@@ -37,7 +37,7 @@ TEST_F(VariationFontsTest, TheSequencesAreThoseThatFreeTypeFinds)
 
     EXPECT_TRUE(FontHasVariationSequences(FindVariationFont(u"Noto Sans CJK JP")));
     EXPECT_FALSE(FontHasVariationSequences(FindVariationFont(u"Liberation Sans")));
-    EXPECT_EQ(MeasureVariation({u"Noto Sans CJK JP", u"葛\U000E0100"}, 60), 60);
+    EXPECT_EQ(GetVariationGlyph({u"Noto Sans CJK JP", u"葛\U000E0100"}, 60)->advance, 60);
     std::vector<FormString> sequences;
     EXPECT_FALSE(GetVariationSequences(U'葛', CAS::Text::fromBytes("No Such Font"), sequences));
 }

@@ -3,6 +3,7 @@
 #include "forms/util/strings/form_string.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/util/strings/numbers.h"
+#include "forms/xfa/render/toq/paint/port.h"
 #include "pellumo/api/keys.h"
 
 namespace {
@@ -29,7 +30,8 @@ void useColor(DrawContext context, std::int32_t index)
 CVariationWidgetView::CVariationWidgetView(HostView parent, CVariation shown)
     : CAVCustomDrawView(parent, 0)
     , variation(std::move(shown))
-    , measuredWidth_(MeasureVariation(variation, glyphSize).value_or(glyphSize))
+    , glyph_(GetVariationGlyph(variation, glyphSize))
+    , measuredWidth_(glyph_ ? glyph_->advance : glyphSize)
 {
     setText(codePointsOf(variation.sequence).handle());
 }
@@ -51,8 +53,7 @@ bool CVariationWidgetView::draw(DrawContext context, const DeviceRect& rect)
     const auto& ui = PeluViewUserInterface;
     if (!offscreen_) {
         constexpr auto drawGlyph = [](DrawContext into, void* self) {
-            const auto& tile = *static_cast<CVariationWidgetView*>(self);
-            DrawVariationText(into, tile.variation, tile.measuredWidth_);
+            static_cast<CVariationWidgetView*>(self)->drawGlyph(into);
         };
         offscreen_ = ui.createOffscreen({0, 0, measuredWidth_, glyphSize});
         ui.setOffscreenDrawProc(offscreen_, hostCallback<drawGlyph>(), this);
@@ -73,6 +74,27 @@ bool CVariationWidgetView::draw(DrawContext context, const DeviceRect& rect)
     if (hasFocus())
         ui.drawFocusRing(context, bounds);
     return true;
+}
+
+// In black, in the middle of the tile.
+void CVariationWidgetView::drawGlyph(DrawContext context) const
+{
+    if (!glyph_ || !HasGraphicsManager())
+        return;
+    try {
+        const auto& [text, advance, box] = *glyph_;
+        const TOQPortInterface& toq = Toq().port;
+        const TOQPort port = toq.FromDrawContext(context);
+        const TOQGSaveGuard state(port);
+        toq.NewPath(port);
+        toq.Rect(port, 0, 0, static_cast<float>(measuredWidth_ + 1), glyphSize);
+        toq.Clip(port);
+        toq.Translate(port, (static_cast<float>(measuredWidth_) - box.x0 - box.x1) / 2,
+            (glyphSize - box.y0 - box.y1) / 2);
+        toq.Show(port, text);
+    } catch (const NEF_T_NMT::CNEFError&) {
+        // A damaged font leaves the tile empty.
+    }
 }
 
 void CVariationWidgetView::getPreferredSize(std::int32_t* width, std::int32_t* height)

@@ -33,10 +33,10 @@ public:
     std::function<void(DevicePoint onScreen)> contextClickHandler;
 
 private:
+    void drawGlyph(DrawContext context) const;
+
+    std::optional<CVariationGlyph> glyph_;
     std::int32_t measuredWidth_;
     bool selected_ = false;
     Offscreen offscreen_ = nullptr;
 };
-
-// Its glyph in black, in the middle of an area that is `glyphSize` high.
-void DrawVariationText(DrawContext context, const CVariation& variation, std::int32_t width);

@@ -1,0 +1,39 @@
+#include "forms/xfa/render/toq/testing.h"
+
+using namespace XFATesting;
+
+namespace {
+
+using XFAPainting = pellumo::PluginTest;
+
+std::string drawAt(const std::string& place, const std::string& rest)
+{
+    return "<draw w='60pt' h='40pt' " + place + "><value>" + rest + "</value></draw>";
+}
+
+}
+
+TEST_F(XFAPainting, TextsAndShapesStandWhereTheLayoutHasThem)
+{
+    PaintedForm form("<field name='f' w='100pt' h='20pt'><ui><textEdit/></ui>"
+                     "<value><text>Anna</text></value></field>"
+        + drawAt("y='40pt'",
+            "<rectangle><fill><color value='255,0,0'/><linear><color value='0,0,255'/></linear>"
+            "</fill></rectangle>")
+        + drawAt(
+            "y='90pt'", "<arc><edge presence='hidden'/><fill><color value='0,255,0'/></fill></arc>")
+        + drawAt("x='100pt' y='140pt' rotate='90'", "<text>Up</text>"));
+    const pellumo::Picture picture{form.paint(2)};
+    EXPECT_EQ(picture.colorsAt({{22, 120}, {138, 120}, {80, 240}, {24, 204}}), "f00 00f 0f0 fff ");
+
+    const auto inkIn = [&](int left, int top, int right, int bottom) {
+        int dark = 0;
+        for (int y = 2 * top; y < 2 * bottom; ++y)
+            for (int x = 2 * left; x < 2 * right; ++x)
+                dark += picture.colorsAt({{x, y}}) == "000 ";
+        return dark;
+    };
+    EXPECT_GT(inkIn(10, 10, 40, 25), 10);
+    EXPECT_EQ(inkIn(45, 10, 110, 30), 0);
+    EXPECT_GT(inkIn(110, 130, 125, 150), 10) << "it reads upwards";
+}
