@@ -117,8 +117,12 @@ protected:
 
         const bool isValueAlone = !node.hasLayoutDamage(Node::SizeDamage | Node::BoxModelDamage);
         const xqMeasureRect before = node.getNominalExtent();
+        auto* const container = castObject<XFAContainerImpl>(node.getFormNode().get());
         if (node.getBoxModel()->hasRenderedContent())
             node.resolveRenderProxy();
+        else if (node.hasLayoutProxyBoxModel() && container
+            && (container->isWidthGrowable() || container->isHeightGrowable()))
+            node.resolveLayoutProxy(); // which stands only for what has a fixed size
         else
             node.getBoxModel()->relayout();
         node.clearLayoutDamage(measured);

@@ -11,12 +11,12 @@ void XFABoxModelBarcodeImpl::resetLayout()
 {
     embed_ = nullptr;
     symbol_ = nullptr;
-    XFABoxModelWidgetImpl::resetLayout();
+    XFABoxModelSymbolImpl::resetLayout();
 }
 
 void XFABoxModelBarcodeImpl::place()
 {
-    placeInFrame();
+    placeBesideCaption();
     makeSymbol();
     if (embed_ && embed_->getBarcode().hasIntrinsicSize())
         growToSymbol({std::max(embed_->getWidth(), embed_->getBarcode().getTextWidth()),

@@ -1,31 +1,29 @@
 #pragma once
 
-#include "forms/xfa/layout/box/widgets/widget_box.h"
+#include "forms/xfa/layout/box/widgets/symbol_box.h"
 
 class xqBcEmbed;
 
 // A linear barcode, which the text engine draws. Only postal ones make their box grow.
-class XFABoxModelBarcodeImpl final : public XFABoxModelWidgetImpl {
+class XFABoxModelBarcodeImpl final : public XFABoxModelSymbolImpl {
 public:
     static constexpr xqClassId classId = 31500;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
+        return id == classId || XFABoxModelSymbolImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelBarcodeImpl(XFALayoutEnv& env)
-        : XFABoxModelWidgetImpl(env)
+        : XFABoxModelSymbolImpl(env)
     {
     }
 
-    bool hasTextContent() const override { return true; }
     xqString getContentText(const char* format) const override; // what stands beside the bars
     bool drawContent(const XFATextDrawing& drawing) override;
     void resetLayout() override;
 
 protected:
-    bool readsGrowability() const override { return false; }
     void place() override; // makes the symbol anew
 
 private:

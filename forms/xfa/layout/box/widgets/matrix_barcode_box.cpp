@@ -53,12 +53,12 @@ PMPGenParamSet parametersOf(XFANodeImpl& field, XFANodeImpl& barcode)
 void XFABoxModelPMDBarcodeImpl::resetLayout()
 {
     symbol_ = {};
-    XFABoxModelWidgetImpl::resetLayout();
+    XFABoxModelSymbolImpl::resetLayout();
 }
 
 void XFABoxModelPMDBarcodeImpl::prepare()
 {
-    readCaption();
+    XFABoxModelSymbolImpl::prepare();
     XFANodeImpl* widget = PeekXFAWidget(*getFormNode());
     if (!widget || widget->getTag() != XFATag::barcode)
         return;
@@ -104,6 +104,6 @@ xqBcPMD::Result XFABoxModelPMDBarcodeImpl::encode(XFANodeImpl& barcode)
 
 void XFABoxModelPMDBarcodeImpl::place()
 {
-    placeInFrame();
+    placeBesideCaption();
     growToSymbol(symbol_);
 }

@@ -1,30 +1,28 @@
 #pragma once
 
 #include "forms/engine/barcodes/encoders/bc_pmd.h"
-#include "forms/xfa/layout/box/widgets/widget_box.h"
+#include "forms/xfa/layout/box/widgets/symbol_box.h"
 
 // A two-dimensional barcode. The image service has its picture.
-class XFABoxModelPMDBarcodeImpl final : public XFABoxModelWidgetImpl {
+class XFABoxModelPMDBarcodeImpl final : public XFABoxModelSymbolImpl {
 public:
     static constexpr xqClassId classId = 31511;
     bool isKindOf(xqClassId id) const override
     {
-        return id == classId || XFABoxModelWidgetImpl::isKindOf(id);
+        return id == classId || XFABoxModelSymbolImpl::isKindOf(id);
     }
     xqClassId getClassId() const override { return classId; }
 
     explicit XFABoxModelPMDBarcodeImpl(XFALayoutEnv& env)
-        : XFABoxModelWidgetImpl(env)
+        : XFABoxModelSymbolImpl(env)
     {
     }
 
     bool hasEncodingError() const { return status_ != xqBcPMD::generated; }
 
-    bool hasTextContent() const override { return true; }
     void resetLayout() override;
 
 protected:
-    bool readsGrowability() const override { return false; }
     void prepare() override;
     void place() override;
 

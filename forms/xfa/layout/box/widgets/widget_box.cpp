@@ -76,15 +76,3 @@ void XFABoxModelWidgetImpl::limitCaptionToRect()
     region.setWidth(captionRect_.getWidth());
     region.setHeight(captionRect_.getHeight());
 }
-
-void XFABoxModelWidgetImpl::growToSymbol(const TextSize& symbol)
-{
-    const xqMeasureRect room = hasCaption_ ? contentRect_ : getFrame();
-    const xqMeasurement across = std::max(xqMeasurement(), symbol.width - room.getWidth());
-    const xqMeasurement down = std::max(xqMeasurement(), symbol.height - room.getHeight());
-    if (across == xqMeasurement() && down == xqMeasurement())
-        return;
-    width_ += across;
-    height_ += down;
-    placeInFrame();
-}

@@ -20,5 +20,4 @@ protected:
     void placeInFrame(const TextSize& caption);
     void placeInFrame(); // which has its size: what doesn't fit beside the content is cut off
     void limitCaptionToRect();
-    void growToSymbol(const TextSize& symbol);
 };

@@ -340,22 +340,25 @@ TEST_F(WidgetBoxes, AFormWhoseWidgetsChangeLooksAsIfItWereLaidOutAfresh)
             + "</field>";
     };
     const std::string digits = "<value><text>12345</text></value>";
-    LaidOutForm form(smallPages + widget("check", "", "checkButton", grows)
+    LaidOutForm form(smallPages + widget("fixed", "w='50pt' h='10pt'", "button", grows)
+            + widget("check", "", "checkButton", grows)
             + widget("turned", "rotate='90'", "button", grows)
             + widget("picture", "", "imageEdit", "<value><image/></value>" + grows)
             + widget("bars", "w='10pt' h='5pt'", "barcode type='postUS5Zip'", digits)
             + widget("symbol", "w='10pt' h='10pt'", "barcode type='QRCode'", digits)
             + "<exclGroup name='flowing' layout='tb'>" + captionOf("placement='top'") + members
             + "</exclGroup><exclGroup name='placed'>" + captionOf("placement='left'") + members
-            + "</exclGroup><subform name='T' layout='table' columnWidths='80pt 60pt'>"
+            + "</exclGroup><subform name='T' layout='table' columnWidths='80pt 60pt 40pt'>"
               "<subform name='row' layout='row'>"
             + widget("cell", "", "checkButton", grows) + widget("other", "h='30pt'", "textEdit", "")
+            + widget("code", "", "barcode type='postUS5Zip'", digits + grows)
             + "</subform></subform>",
         {}, {.root = "layout='tb'"});
     const xqRef<Resolver> resolver = makeRef<Resolver>();
     form.layout->getLayoutEnv().barcodeResolver = resolver.get();
     std::string before = form.printAfresh();
-    for (const std::string script : {std::string("check.caption.value.text = \"Another text\""),
+    for (const std::string script : {std::string("fixed.minH = \"40pt\""),
+             std::string("check.caption.value.text = \"Another text\""),
              std::string("turned.caption.value.text = \"Another text\""),
              "picture.rawValue = \"" + pictureOf() + '"', std::string("bars.rawValue = \"1\""),
              std::string("symbol.rawValue = Concat(\"https://example.com/\", check.name, T.name, "

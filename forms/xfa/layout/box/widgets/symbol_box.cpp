@@ -1,0 +1,40 @@
+#include "forms/xfa/layout/box/widgets/symbol_box.h"
+
+void XFABoxModelSymbolImpl::prepare()
+{
+    XFABoxModelWidgetImpl::prepare();
+    statedWidth_ = width_;
+}
+
+// At the left or right it is as wide as the stated width lets it be. If it became wider with the
+// box, it would take the symbol's room again, and the box would grow each time.
+auto XFABoxModelSymbolImpl::measureSteadyCaption() -> TextSize
+{
+    XFASizeRange frameWidth;
+    frameWidth.fix(isCaptionStacked() ? width_ : statedWidth_);
+    return measureSide(frameWidth);
+}
+
+void XFABoxModelSymbolImpl::placeBesideCaption()
+{
+    placeInFrame(measureSteadyCaption());
+    limitCaptionToRect();
+}
+
+void XFABoxModelSymbolImpl::growToSymbol(const TextSize& symbol)
+{
+    if (symbol.width == xqMeasurement())
+        return;
+    xqMeasurement width = symbol.width, height = symbol.height;
+    if (hasCaption_) {
+        width += settings().margin.getWidth();
+        height += settings().margin.getHeight();
+        if (!isCaptionStacked())
+            width += measureSteadyCaption().width;
+    }
+    width_ = std::max(width_, width);
+    if (isCaptionStacked()) // which may need fewer lines now
+        height += measureSteadyCaption().height;
+    height_ = std::max(height_, height);
+    placeBesideCaption();
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "forms/xfa/layout/box/widgets/widget_box.h"
+
+// A barcode. It has the size that the form states, or more when its symbol needs that.
+class XFABoxModelSymbolImpl : public XFABoxModelWidgetImpl {
+public:
+    bool hasTextContent() const override { return true; }
+
+protected:
+    using XFABoxModelWidgetImpl::XFABoxModelWidgetImpl;
+
+    bool readsGrowability() const override { return false; }
+    void prepare() override;
+
+    void placeBesideCaption();
+    void growToSymbol(const TextSize& symbol);
+
+private:
+    TextSize measureSteadyCaption();
+
+    xqMeasurement statedWidth_;
+};
