@@ -95,7 +95,7 @@ bool GetXFABarcodeParams(
 
     XFABarcodeParams& params = result.params;
     const xqString type = barcode->getText(XFATag::type);
-    params.type = ownedText(type);
+    params.type = ownedText(GetXFASymbology(*barcode));
     xqString data = resolver->encodeData(XQStringFromFormString(value), XFACharEncoding::UTF_8);
     if (data.isEmpty() && !IsEncoderSymbology(params.type.handle()))
         return false;

@@ -142,6 +142,12 @@ PMPGenParamSet::Value MakeAttributeParameter(XFAAttributeImpl& value)
     return std::string(value.toString().view());
 }
 
+xqString GetXFASymbology(XFANodeImpl& barcode)
+{
+    const xqString type = barcode.getText(XFATag::type);
+    return type == "codeQR" ? "QRCode"_xq : type;
+}
+
 PMPGenParamSet CollectXFABarcodeParameters(XFANodeImpl& barcode)
 {
     PMPGenParamSet parameters;
@@ -149,6 +155,7 @@ PMPGenParamSet CollectXFABarcodeParameters(XFANodeImpl& barcode)
         if (barcode.isPropertySpecified(attribute.tag))
             parameters.set(GetXFATagString(attribute.tag).c_str(),
                 MakeAttributeParameter(*barcode.getAttribute(attribute.tag)));
+    parameters.set("type", std::string(GetXFASymbology(barcode).view()));
     if (XFANodeImpl* extras = barcode.peekElement(XFATag::extras))
         collectExtras(*extras, parameters);
     return parameters;

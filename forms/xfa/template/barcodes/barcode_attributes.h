@@ -12,6 +12,8 @@ xqBarcodeRequest ReadXFABarcode(XFANodeImpl& barcode, const xqString& data);
 double ParseWideNarrowRatio(const xqString& text);
 std::uint32_t GetXFABarcodeCount(XFANodeImpl& barcode, XFATag tag); // 0 for no whole number
 
+// The type, as encoders call it.
+xqString GetXFASymbology(XFANodeImpl& barcode);
 // For the encoder of a two-dimensional one: the attributes that it states, then what its `extras`
 // hold, each by its name. Lengths are in inches.
 PMPGenParamSet CollectXFABarcodeParameters(XFANodeImpl& barcode);

@@ -51,7 +51,7 @@ TEST_F(XFABarcodeAttributes, TheTypeDecidesWhichOfThemCount)
 TEST_F(XFABarcodeAttributes, AnEncoderGetsThemWithTheirTypes)
 {
     const BarcodeDesign design(
-        "type='QRCode' moduleWidth='1mm' moduleHeight='0.5in' dataPrep='flateCompress' "
+        "type='codeQR' moduleWidth='1mm' moduleHeight='0.5in' dataPrep='flateCompress' "
         "truncate='1' errorCorrectionLevel='2'",
         "<extras><integer name='Rows'>5</integer><extras><float name='Gap'>0.25</float>"
         "<boolean name='Fast'>1</boolean></extras><text name='moduleWidth'>wide</text></extras>");
@@ -62,6 +62,6 @@ TEST_F(XFABarcodeAttributes, AnEncoderGetsThemWithTheirTypes)
         std::visit([&](const auto& typed) { text << typed << ' '; }, value);
     }
     EXPECT_EQ(text.str(),
-        "type:3=QRCode dataPrep:3=flateCompress errorCorrectionLevel:3=2 moduleHeight:2=0.5 "
-        "truncate:0=1 Rows:0=5 Gap:2=0.25 Fast:0=1 moduleWidth:3=wide ");
+        "dataPrep:3=flateCompress errorCorrectionLevel:3=2 moduleHeight:2=0.5 "
+        "truncate:0=1 type:3=QRCode Rows:0=5 Gap:2=0.25 Fast:0=1 moduleWidth:3=wide ");
 }

@@ -22,21 +22,13 @@ std::string normaliseLineEnds(std::string_view text)
     return normal;
 }
 
-// Some forms call it by another name than its encoder.
-std::string symbologyOf(XFANodeImpl& barcode)
-{
-    const xqString type = barcode.getText(XFATag::type);
-    return type == "codeQR" ? "QRCode" : std::string(type.view());
-}
-
 PMPGenParamSet parametersOf(XFANodeImpl& field, XFANodeImpl& barcode)
 {
     const auto inchesOf = [](XFANodeImpl& node, XFATag tag) {
         return node.getMeasurement(tag).toUnits(MeasureUnit::point) / 72;
     };
     PMPGenParamSet parameters = CollectXFABarcodeParameters(barcode);
-    parameters.set("type", symbologyOf(barcode));
-    parameters.set("Symbology", symbologyOf(barcode));
+    parameters.set("Symbology", std::string(GetXFASymbology(barcode).view()));
     parameters.set("Version", std::int32_t{1});
     parameters.set("Width", inchesOf(field, XFATag::w));
     parameters.set("Height", inchesOf(field, XFATag::h));
