@@ -18,12 +18,7 @@ namespace {
 
 using model::entryOf;
 
-// While a document's own actions run.
-struct Occasion {
-    PDDoc document = nullptr;
-    Atom name;
-};
-Occasion occasion;
+PDDoc openingDocument = nullptr;
 
 std::u16string scriptOf(CosObj action)
 {
@@ -51,17 +46,6 @@ void runInDocEvent(PDDoc document, Atom name, const Script& script)
     const HeldObject event = newEvent(context, "Doc"_atom, name);
     setContextEvent(event, context->global);
     runIn(context, event, script);
-}
-
-template <class Find> void performDocAction(ViewDoc view, Atom name, Find&& findIn)
-{
-    const PDDoc document = view::getPDFDocument(view);
-    const Occasion outer = std::exchange(occasion, {document, name});
-    catchError([&] {
-        const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
-        view::performAction(view, model::actionFromCosObj(findIn(catalog)));
-    });
-    occasion = outer;
 }
 
 }
@@ -103,14 +87,13 @@ void resetDocObjects(PDDoc document, void*)
 
 void performOpenAction(ViewDoc view)
 {
-    performDocAction(
-        view, "Open"_atom, [](CosObj catalog) { return entryOf(catalog, "OpenAction"_atom); });
-}
-
-void performWillSaveAction(ViewDoc view)
-{
-    performDocAction(view, "WillSave"_atom,
-        [](CosObj catalog) { return entryOf(entryOf(catalog, "AA"_atom), "WS"_atom); });
+    const PDDoc document = view::getPDFDocument(view);
+    const PDDoc outer = std::exchange(openingDocument, document);
+    catchError([&] {
+        const CosObj root = cos::getDocRoot(model::getCosDoc(document));
+        view::performAction(view, model::actionFromCosObj(entryOf(root, "OpenAction"_atom)));
+    });
+    openingDocument = outer;
 }
 
 void runActionScript(PDDoc document, PDAction action)
@@ -121,11 +104,10 @@ void runActionScript(PDDoc document, PDAction action)
     ScriptContext context = contextOf(document);
     if (ScriptObject event = preparedEvent(context))
         runIn(context, event, {.text = script, .recurs = true});
-    else if (document != occasion.document)
-        runInDocEvent(document, "Exec"_atom, {.text = script, .recurs = true});
+    else if (document == openingDocument)
+        runDocumentScript(document, script);
     else
-        runInDocEvent(
-            document, occasion.name, {.text = script, .recurs = occasion.name != "Open"_atom});
+        runInDocEvent(document, "Exec"_atom, {.text = script, .recurs = true});
 }
 
 void notifyActionsChanged(PDDoc document)

@@ -124,9 +124,8 @@ std::string zoneText(std::int16_t zone, const char* format)
 // One run of the same picture letter becomes at most one item.
 class PictureWriter {
 public:
-    PictureWriter(const HostTimeRec& record, bool showsHalf, FormString& out)
+    explicit PictureWriter(const HostTimeRec& record, FormString& out)
         : record_(record)
-        , showsHalf_(showsHalf)
         , out_(out)
     {
     }
@@ -164,12 +163,7 @@ public:
             clock("%2d", r.hour, length);
             break;
         case 'h':
-            // Without "am" a picture may show how long something took.
-            clock("%d",
-                r.hour == 0 && showsHalf_ ? 12
-                    : r.hour <= 12        ? r.hour
-                                          : r.hour - 12,
-                length);
+            clock("%d", r.hour <= 12 ? r.hour : r.hour - 12, length);
             break;
         case 'M':
             clock("%2d", r.minute, length);
@@ -234,22 +228,8 @@ private:
     }
 
     const HostTimeRec& record_;
-    const bool showsHalf_; // of the day: "am" or "pm"
     FormString& out_;
 };
-
-// Whether the picture says "am" or "pm".
-bool showsHalfOfDay(const FormString& picture)
-{
-    char32_t letter;
-    for (int cursor = 0; NextFormStringChar(picture, letter, cursor);) {
-        if (letter == 't')
-            return true;
-        if (letter == '\\')
-            NextFormStringChar(picture, letter, cursor);
-    }
-    return false;
-}
 
 }
 
@@ -316,7 +296,7 @@ bool ParsePDFDate(const char* text, HostTimeRec& record)
 FormString FormatDateByPicture(const HostTimeRec& record, const FormString& picture)
 {
     FormString out(nullptr, picture.kind());
-    PictureWriter writer(record, showsHalfOfDay(picture), out);
+    PictureWriter writer(record, out);
     int cursor = 0;
     char32_t letter;
     bool more = NextFormStringChar(picture, letter, cursor);

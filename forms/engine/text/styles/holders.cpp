@@ -79,7 +79,7 @@ void xqTextStrField::write(
     xqTextMarkupBase& sink, std::size_t, std::size_t, bool fieldsAsText) const
 {
     if (fieldsAsText)
-        getField()->writeMarkup(sink, nullptr, true);
+        getField()->writeMarkup(sink, nullptr, true, true);
     else
         sink.insertField(*getField());
 }

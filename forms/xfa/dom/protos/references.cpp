@@ -39,13 +39,10 @@ XFAProtoableNodeImpl::NestingLevel::~NestingLevel()
 void XFAProtoableNodeImpl::setAttribute(const XFAAttribute& value, XFATag tag)
 {
     const XFANode held(this);
-    const bool isReference = tag == XFATag::use || tag == XFATag::usehref;
-    const xqAttr before = isReference ? getXMLAttributeNode(getTagName(tag)) : nullptr;
-    const xqAtom referenceBefore = before ? before->getValueAtom() : xqAtom();
     XFANodeImpl::setAttribute(value, tag);
     if (tag == XFATag::name)
         forgetInheritedName();
-    if (!isReference)
+    if (tag != XFATag::use && tag != XFATag::usehref)
         return;
 
     XFAModelImpl& model = requireModel();
@@ -53,14 +50,12 @@ void XFAProtoableNodeImpl::setAttribute(const XFAAttribute& value, XFATag tag)
         if (tag == XFATag::use)
             model.addUseNode(*this);
     } else if (value) {
-        try {
-            followReferences();
-        } catch (...) {
-            XFANodeImpl::setAttribute(
-                before ? XFAStringImpl::fromText(referenceBefore) : XFAAttribute(), tag);
-            followReferences();
-            throw;
-        }
+        detachProto();
+        clearFragment();
+        model.addUseNode(*this);
+        if (getXMLAttributeNode("usehref"_xa))
+            model.addUseHrefNode(*this);
+        model.resolveProtos();
     } else if (tag == XFATag::usehref) {
         detachProto();
         clearFragment();
@@ -68,18 +63,6 @@ void XFAProtoableNodeImpl::setAttribute(const XFAAttribute& value, XFATag tag)
         resolveReference(Reference::use);
     } else if (proto_)
         detachProto();
-}
-
-void XFAProtoableNodeImpl::followReferences()
-{
-    XFAModelImpl& model = requireModel();
-    detachProto();
-    clearFragment();
-    if (getXMLAttributeNode("use"_xa))
-        model.addUseNode(*this);
-    if (getXMLAttributeNode("usehref"_xa))
-        model.addUseHrefNode(*this);
-    model.resolveProtos();
 }
 
 // A prototype is complete before anybody inherits from it. One whose reference has failed says so

@@ -22,6 +22,12 @@ template <class Wanted> Wanted require(const std::optional<Wanted>& value)
     return *value;
 }
 
+xqString withAddress(const char* label, const void* address)
+{
+    return xqString(label).append(
+        xqString().assignUnsignedLong(reinterpret_cast<std::uintptr_t>(address)));
+}
+
 xqString describe(const xqExFull& error, bool raises)
 {
     xqString text("Error:");
@@ -173,11 +179,11 @@ xqString XFAScriptValue::toString(bool raiseOnError) const
     case Kind::expression:
         return *findText();
     case Kind::object:
-        return getObject() ? "[object XFAObject]"_xq : xqString::getEmpty();
+        return withAddress("Object", getObject());
     case Kind::error:
         return describe(getError(), raiseOnError);
     case Kind::pointer:
-        return "[object Object]"_xq;
+        return withAddress("Pointer:", getPointer());
     default:
         return "Empty"_xq;
     }

@@ -90,7 +90,7 @@ void XFABoxModelContentImpl::resetLayout()
     positions_.reset();
     display_ = nullptr;
     piece_.reset();
-    hasResolvedReferences_ = hasPageBreak_ = false;
+    isTextKept_ = hasResolvedReferences_ = hasPageBreak_ = false;
     XFABoxModelCaptionableImpl::resetLayout();
 }
 
@@ -98,8 +98,14 @@ void XFABoxModelContentImpl::prepare()
 {
     if (!hasRenderedContent())
         readCaption();
-    if (!hasRenderedContent() || getFormNode()->getTag() == XFATag::field)
+    // What is wrong with a rich text, or breaks the page in it, is to be known at once.
+    if (hasText() && asRichText(PeekXFAValueContent(*getFormNode())))
         makeText();
+}
+
+bool XFABoxModelContentImpl::hasText() const
+{
+    return getFormNode() && (!hasRenderedContent() || getFormNode()->getTag() == XFATag::field);
 }
 
 void XFABoxModelContentImpl::makeText()
@@ -110,7 +116,8 @@ void XFABoxModelContentImpl::makeText()
     XFANodeImpl* widget = PeekXFAWidget(formNode);
     const bool hasLines = isMultiLine(formNode, widget);
     const xqString text = getShownText(formNode, content);
-    display_ = makeRef<XFAOMRADisplayImpl>(env_, text);
+    const auto display = makeRef<XFAOMRADisplayImpl>(env_, text); // held while others are made
+    display_ = display;
     xqTextRegion& region = display_->getRegion();
     region.setNoWrap(!hasLines);
     if (const std::int32_t cells = getCombCells(formNode, widget))
@@ -159,6 +166,10 @@ void XFABoxModelContentImpl::makeText()
         start.replaceWithStream(caption_->display->getRegion());
     }
     showAll();
+    const xqRef<xqObjImpl> other = env_.swapRecentBox(this);
+    if (auto* const box = static_cast<XFABoxModelContentImpl*>(other.get()); box && box != this)
+        if (!box->isTextKept_)
+            box->dropText();
 }
 
 void XFABoxModelContentImpl::showAll()
@@ -171,6 +182,10 @@ auto XFABoxModelContentImpl::measureContent(const TextLimits& limits) -> TextSiz
 {
     if (piece_)
         return {piece_->getWidth(), piece_->getHeight()};
+    if (!display_ && !widthRange_.isGrowable && !heightRange_.isGrowable)
+        return {}; // nobody needs it
+    if (!display_)
+        makeText();
     SetXFATextLimits(display_->getRegion(), limits.minWidth, limits.maxWidth, limits.minHeight,
         limits.maxHeight);
     const xqMeasureRect text = display_->getDisplay().getTextRect(false);
@@ -179,9 +194,11 @@ auto XFABoxModelContentImpl::measureContent(const TextLimits& limits) -> TextSiz
 
 void XFABoxModelContentImpl::place()
 {
-    if (!display_)
+    if (!hasText())
         return;
     if (hasRenderedContent()) {
+        if (!display_)
+            return;
         const xqMeasurement width = contentRect_.getWidth(), height = contentRect_.getHeight();
         SetXFATextLimits(display_->getRegion(), width, width, height, height);
         return;
@@ -284,9 +301,9 @@ void XFABoxModelContentImpl::place()
         captionRect_ = rect(x, y, caption);
         fitCaptionToRect();
     }
-    if (!piece_)
+    if (display_ && !piece_)
         display_->getRegion().setFixedSize(content.width, content.height);
-    hasPageBreak_ = display_->getDisplay().collectPageBreaks(nullptr);
+    hasPageBreak_ = display_ && display_->getDisplay().collectPageBreaks(nullptr);
 }
 
 void XFABoxModelContentImpl::relayoutGrowable(bool full)
@@ -295,10 +312,11 @@ void XFABoxModelContentImpl::relayoutGrowable(bool full)
         piece_.reset();
         if (caption_)
             caption_->piece.reset();
+        hasCaption_ = caption_ ? caption_->placement != XFAPlacement::inline_ : hasCaption_;
         restoreSettings();
         readSizeAttributes();
-        ensureText();
-        showAll();
+        if (display_)
+            showAll();
         if (caption_ && caption_->display) {
             const xqTextRange range = caption_->display->getRange();
             caption_->start = range.getStart();
@@ -306,65 +324,71 @@ void XFABoxModelContentImpl::relayoutGrowable(bool full)
         }
         place();
     } else if (!isRotated() && (widthRange_.isGrowable || heightRange_.isGrowable)) {
-        ensureText();
         place();
     }
 }
 
 void XFABoxModelContentImpl::ensureText()
 {
-    if (display_ || !getFormNode()
-        || (hasRenderedContent() && getFormNode()->getTag() != XFATag::field))
+    if (display_ || !hasText())
         return;
+    // The value may be another one by now. Others still count on the size.
+    const auto before = std::tuple(width_, height_, contentRect_, captionRect_);
     makeText();
     place();
+    std::tie(width_, height_, contentRect_, captionRect_) = before;
 }
 
 void XFABoxModelContentImpl::dropText()
 {
-    if (isSplitPiece() || !display_ || display_->getReferenceCount() > 1 || hasResolvedReferences_)
+    if (isSplitPiece() || !display_ || display_->getReferenceCount() > 1 || hasResolvedReferences_
+        || hasPageBreak_)
         return;
     positions_.reset();
     display_ = nullptr;
+    isTextKept_ = false;
 }
 
 xqTextRegion* XFABoxModelContentImpl::getTextRegion()
 {
     ensureText();
+    isTextKept_ = true;
     return display_ ? &display_->getRegion() : nullptr;
 }
 
 xqTextDisplay* XFABoxModelContentImpl::getTextDisplay()
 {
     ensureText();
+    isTextKept_ = true;
     return display_ ? &display_->getDisplay() : nullptr;
 }
 
 auto XFABoxModelContentImpl::getTextPositions() -> const Positions*
 {
     ensureText();
+    isTextKept_ = true;
     return positions_.get();
 }
 
 xqString XFABoxModelContentImpl::getContentText(const char* format) const
 {
-    const auto* positions = const_cast<XFABoxModelContentImpl*>(this)->getTextPositions();
-    return positions ? ExportTextRange(format, positions->start, positions->end) : xqString();
+    const_cast<XFABoxModelContentImpl*>(this)->ensureText();
+    return positions_ ? ExportTextRange(format, positions_->start, positions_->end) : xqString();
 }
 
 bool XFABoxModelContentImpl::drawContent(const XFATextDrawing& drawing)
 {
     ensureText();
-    return !display_
-        || DrawXFAText(env_, drawing, *display_, piece_, getContentRect(), getRotation());
+    const xqRef<XFAOMRADisplayImpl> held = display_;
+    return !held || DrawXFAText(env_, drawing, *held, piece_, getContentRect(), getRotation());
 }
 
 bool XFABoxModelContentImpl::isContentOverflowing() const
 {
-    auto* display = const_cast<XFABoxModelContentImpl*>(this)->getTextDisplay();
-    if (!display || piece_)
+    const_cast<XFABoxModelContentImpl*>(this)->ensureText();
+    if (!display_ || piece_)
         return false;
-    const xqMeasureRect text = display->getTextRect(false);
+    const xqMeasureRect text = display_->getDisplay().getTextRect(false);
     return isTextOverflowing(getContentRect(), {text.getWidth(), text.getHeight()});
 }
 
@@ -383,7 +407,9 @@ bool XFABoxModelContentImpl::hasPageBreak() const
 std::vector<xqMeasurement> XFABoxModelContentImpl::getPageBreaks()
 {
     std::vector<xqMeasurement> breaks;
-    if (xqTextDisplay* display = hasPageBreak_ ? getTextDisplay() : nullptr)
-        display->collectPageBreaks(&breaks);
+    if (hasPageBreak_) {
+        ensureText();
+        display_->getDisplay().collectPageBreaks(&breaks);
+    }
     return breaks;
 }

@@ -4,8 +4,9 @@
 
 #include <vector>
 
-// A field or draw whose content is text. It always knows its size, but may let go of its laid-out
-// text: whoever asks for that gets it made anew. That of a cut object is shared by its pieces.
+// A field or draw whose content is text. It always knows its size, but has its laid-out text only
+// while it is measured, cut or drawn, and a little longer. Whoever asks for it gets it made anew;
+// then it stays until dropText. That of a cut object stays, too: its pieces share it.
 class XFABoxModelContentImpl final : public XFABoxModelCaptionableImpl {
 public:
     static constexpr xqClassId classId = 31496;
@@ -26,10 +27,13 @@ public:
         xqTextPosn start, end;
     };
     const Positions* getTextPositions();
-    void dropText(); // unless it is a piece, or somebody edits it
+    void dropText(); // unless it is a piece, breaks the page, or shows other objects
 
     // The highest place at which it can be cut, at or above that height; 0 for none.
     xqMeasurement getSplitHeight(const xqMeasurement& height);
+    // In a table's row, a cell with less text than the others needn't have any below the cut.
+    bool isTextAbove(const xqMeasurement& height);
+    XFABoxModel splitBelowText(const xqMeasurement& height); // after that
     std::vector<xqMeasurement> getPageBreaks(); // from the top of the content
 
     void resetLayout() override;
@@ -44,20 +48,30 @@ public:
     bool hasPageBreak() const override;
     XFABoxModel split(const xqMeasurement& height, bool isForced = false) override;
 
+    struct Cut {
+        xqMeasurement y; // in the text's space
+        xqTextPosn position; // what comes below it
+        bool isAfterMark = false; // of a paragraph, which no piece shows
+    };
+
 protected:
     void prepare() override;
     void place() override;
 
 private:
+    bool hasText() const; // of its own, not what the template brings
     void makeText();
     void ensureText(); // as it was, after it has let go
     TextSize measureContent(const TextLimits& limits);
     void showAll();
+    xqMeasureRect getShownRect() const; // of the text
+    XFABoxModel splitAt(const Cut& cut);
     void splitCaption(XFABoxModelContentImpl& lower, const xqMeasurement& height);
 
-    xqRef<XFAOMRADisplayImpl> display_; // null while it has let go
+    xqRef<XFAOMRADisplayImpl> display_; // null while nobody needs it
     std::unique_ptr<Positions> positions_;
     std::optional<xqMeasureRect> piece_; // in the display's space, once the object is cut
+    bool isTextKept_ = false; // as somebody has asked for it
     bool hasResolvedReferences_ = false;
     bool hasPageBreak_ = false;
 };

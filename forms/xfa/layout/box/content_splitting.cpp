@@ -1,17 +1,15 @@
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/template/containers/container.h"
 
 // A text that goes on in another content area is cut between two lines. Its pieces share one
 // laid-out text, and each knows which part of it to show.
 namespace {
 
-struct Cut {
-    xqMeasurement y; // in the display's space
-    xqTextPosn position; // what comes below it
-    bool isAfterMark = false; // of a paragraph, which no piece shows
-};
+using Cut = XFABoxModelContentImpl::Cut;
 
+// At the top of the last line at the latest: something is to be left below.
 Cut findCut(const xqTextDisplay& display, const xqMeasurement& offset)
 {
     Cut cut;
@@ -26,6 +24,28 @@ xqMeasurement lineHeightAt(const xqTextDisplay& display, const xqTextPosnBase& p
     return display.getCaretRect(position, caret, true) ? caret.getHeight() : xqMeasurement();
 }
 
+bool endsAbove(const xqTextDisplay& display, const xqTextPosnBase& end, const xqMeasurement& offset)
+{
+    xqMeasureRect caret;
+    return display.getCaretRect(end, caret, true) && caret.y1() <= offset;
+}
+
+}
+
+xqMeasureRect XFABoxModelContentImpl::getShownRect() const
+{
+    const xqMeasureRect content = getContentRect();
+    return piece_.value_or(xqMeasureRect({}, {}, content.getWidth(), content.getHeight()));
+}
+
+bool XFABoxModelContentImpl::isTextAbove(const xqMeasurement& height)
+{
+    const xqMeasurement top = getContentRect().y0();
+    if (isRotated() || height <= top)
+        return false;
+    ensureText();
+    return display_
+        && endsAbove(display_->getDisplay(), positions_->end, height - top + getShownRect().y0());
 }
 
 xqMeasurement XFABoxModelContentImpl::getSplitHeight(const xqMeasurement& height)
@@ -35,11 +55,11 @@ xqMeasurement XFABoxModelContentImpl::getSplitHeight(const xqMeasurement& height
         return {};
     if (height > content.y1())
         return content.y1();
-    xqTextDisplay* display = getTextDisplay();
-    if (!display)
+    ensureText();
+    if (!display_)
         return {};
-    const xqMeasureRect shown
-        = piece_.value_or(xqMeasureRect({}, {}, content.getWidth(), content.getHeight()));
+    const xqTextDisplay* const display = &display_->getDisplay();
+    const xqMeasureRect shown = getShownRect();
     const xqMeasurement offset = height - content.y0() + shown.y0();
     xqMeasurement y = findCut(*display, offset).y;
     // The last line needs room below the cut, and the first one above it.
@@ -53,12 +73,14 @@ xqMeasurement XFABoxModelContentImpl::getSplitHeight(const xqMeasurement& height
 XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isForced)
 {
     const xqMeasureRect content = getContentRect();
-    xqTextDisplay* display = getTextDisplay();
-    if (isRotated() || !display || height <= xqMeasurement() || height >= height_
-        || height < content.y0() || height > content.y1())
+    if (isRotated() || height <= xqMeasurement() || height >= height_ || height < content.y0()
+        || height > content.y1())
         return {};
-    const xqMeasureRect shown
-        = piece_.value_or(xqMeasureRect({}, {}, content.getWidth(), content.getHeight()));
+    ensureText();
+    if (!display_)
+        return {};
+    const xqTextDisplay* const display = &display_->getDisplay();
+    const xqMeasureRect shown = getShownRect();
     const xqMeasurement offset = height - content.y0() + shown.y0();
     Cut cut = findCut(*display, offset);
     if (!isForced) {
@@ -70,7 +92,32 @@ XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isFo
     }
     if (cut.y < shown.y0() || cut.y > shown.y1())
         return {};
+    return splitAt(cut);
+}
 
+XFABoxModel XFABoxModelContentImpl::splitBelowText(const xqMeasurement& height)
+{
+    const xqMeasureRect shown = getShownRect();
+    const xqMeasurement offset = height - getContentRect().y0() + shown.y0();
+    return splitAt({std::min(offset, shown.y1()), positions_->end});
+}
+
+XFABoxModel XFABoxModelContentImpl::splitAt(const Cut& cut)
+{
+    const xqMeasurement contentTop = getContentRect().y0();
+    xqMeasureRect shown = getShownRect();
+    // A row has made it as high as its highest cell. What is left may be less.
+    const bool isStretched = !heightRange_.isGrowable
+        && castObject<XFAContainerImpl>(getFormNode())->isHeightGrowable();
+    if (isStretched) {
+        xqMeasureRect caret;
+        display_->getDisplay().getCaretRect(positions_->end, caret, true);
+        const xqMeasurement least = ReadXFASizeRange(*getFormNode(), false, true).minimum
+            - settings().margin.getHeight() - settings().widgetMargin.getHeight();
+        const xqMeasurement bottom = std::max({cut.y, caret.y1(), least});
+        shown.setHeight(std::min(shown.y1(), bottom) - shown.y0());
+    }
+    const bool wasGrowable = heightRange_.isGrowable || isStretched;
     auto lower = makeRef<XFABoxModelContentImpl>(env_);
     lower->adoptPiece(*this);
     lower->display_ = display_;
@@ -82,8 +129,7 @@ XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isFo
         positions_->end.prev();
 
     if (hasCaption_)
-        splitCaption(*lower, cut.y + content.y0() - shown.y0());
-    const bool wasGrowable = heightRange_.isGrowable;
+        splitCaption(*lower, cut.y + contentTop - shown.y0());
     const xqMeasurement whole = height_, width = width_;
     lower->clearMargins(true, false);
     clearMargins(false, true);
@@ -114,7 +160,10 @@ void XFABoxModelContentImpl::splitCaption(
     }
     const xqMeasureRect shown = caption_->piece.value_or(
         xqMeasureRect({}, {}, captionRect_.getWidth(), captionRect_.getHeight()));
-    Cut cut = findCut(caption_->display->getDisplay(), height - captionRect_.y0() + shown.y0());
+    const xqTextDisplay& display = caption_->display->getDisplay();
+    const xqMeasurement offset = height - captionRect_.y0() + shown.y0();
+    Cut cut = endsAbove(display, caption_->end, offset) ? Cut{offset, caption_->end}
+                                                        : findCut(display, offset);
     cut.y = std::clamp(cut.y, shown.y0(), shown.y1());
     lower.caption_->piece = xqMeasureRect(shown.x0(), cut.y, shown.x1(), shown.y1());
     lower.caption_->start = cut.position;

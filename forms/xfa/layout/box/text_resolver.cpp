@@ -109,7 +109,7 @@ void XFALayoutTextResolver::fill(xqTextField& field, XFANodeImpl& node)
         if (region && wantsLook)
             field.appendStream(*region);
         else if (region)
-            append(field, xqTextRange(region).getText());
+            append(field, xqTextRange(region).getText(true));
         else if (asField)
             append(field, asField->getRawValueText());
     } else if (auto* exData = castObject<XFAExDataImpl>(&node)) {

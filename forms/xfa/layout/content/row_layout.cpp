@@ -11,7 +11,9 @@
 
 std::int64_t GetXFAColumnSpan(XFANodeImpl& cell)
 {
-    return cell.isValidAttribute(XFATag::colSpan) ? cell.getInteger(XFATag::colSpan) : 1;
+    const std::int64_t span
+        = cell.isValidAttribute(XFATag::colSpan) ? cell.getInteger(XFATag::colSpan) : 1;
+    return span < -1 ? 1 : span;
 }
 
 bool XFARowLayout::takesPartInLayout(XFANodeImpl& node)
@@ -99,8 +101,11 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
         XFANodeImpl& formNode = *cell->getFormNode();
         if (isHidden(formNode))
             continue;
-        std::int64_t span = place < count ? GetXFAColumnSpan(formNode) : 1;
-        span = span == -1 ? count - cursor : span < -1 ? 1 : std::min(span, count);
+        std::int64_t span = 1;
+        if (place < count) {
+            span = GetXFAColumnSpan(formNode);
+            span = span == -1 ? count - cursor : std::min(span, count);
+        }
         const bool isFlowed = isFlowedCell(formNode);
         if (cursor + span <= count) {
             xqMeasurement width;

@@ -23,6 +23,12 @@ XFABoxModelContentImpl* contentOf(XFALayoutNodeImpl& node)
     return isLeaf ? node.getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
 }
 
+bool isTextAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height)
+{
+    XFABoxModelContentImpl* const content = contentOf(cell);
+    return content && content->isTextAbove(height);
+}
+
 void resize(XFALayoutNodeImpl& node, const xqMeasurement& width, const xqMeasurement& height)
 {
     if (node.getBoxModel())
@@ -93,9 +99,15 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
     const bool minds = !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout)
         && !flow_.isRestricted(XFABaseLayout::keepsSuspended);
     xqMeasurement line = height;
+    bool hasCut = !isJagged;
     for (XFALayoutNodeImpl* child = node.getFirstChild(); child && line > nothing;) {
         XFALayoutNodeImpl* const previous = child->getPreviousSibling();
         xqMeasurement y = child->getY();
+        if (isJagged && isTextAbove(*child, line - y)) {
+            child = child->getNextSibling();
+            continue;
+        }
+        hasCut = true;
         const xqMeasurement own = findSplitHeight(*child, line - y);
         if (own == nothing && minds && previous
             && flow_.isKeptTogether(previous->getFormNode().get(), *child->getFormNode()))
@@ -112,7 +124,7 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
             line = lowest;
         child = child->getNextSibling();
     }
-    return line;
+    return hasCut ? line : nothing; // a row without more text moves as it is
 }
 
 auto XFALayoutSplitter::split(XFALayoutNodeImpl& node, const xqMeasurement& height) -> Pieces
@@ -157,8 +169,11 @@ XFALayoutNode XFALayoutSplitter::splitLeaf(
 {
     XFANodeImpl& formNode = *node->getFormNode();
     if (formNode.isKindOf(classField) || formNode.isKindOf(classDraw)) {
-        XFABoxModel rest
-            = node->getBoxModel() ? node->getBoxModel()->split(height, isForced) : XFABoxModel();
+        XFABoxModel rest;
+        if (!isForced && !cutsRowsAsOne_ && node->isInTableRow() && isTextAbove(*node, height))
+            rest = contentOf(*node)->splitBelowText(height);
+        else if (node->getBoxModel())
+            rest = node->getBoxModel()->split(height, isForced);
         if (!rest)
             return takeWhole(node, nothing);
         const XFALayoutNode next = layout_.createLayoutNodeWithBoxModel(formNode, std::move(rest));

@@ -38,6 +38,12 @@ XFALayoutDriver* XFALayoutEnv::swapDriver(XFALayoutDriver* driver)
     return std::exchange(driver_, driver);
 }
 
+xqRef<xqObjImpl> XFALayoutEnv::swapRecentBox(xqRef<xqObjImpl> box)
+{
+    oldestBox_ = (oldestBox_ + 1) % recentBoxes_.size();
+    return std::exchange(recentBoxes_[oldestBox_], std::move(box));
+}
+
 bool XFALayoutEnv::renderTextDisplay(
     const XFATextDrawing& drawing, xqTextDisplay* display, std::int32_t degrees)
 {

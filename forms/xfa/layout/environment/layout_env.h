@@ -7,6 +7,8 @@
 #include "forms/xfa/layout/environment/layout_driver.h"
 #include "forms/xfa/layout/environment/text_drawing.h"
 
+#include <array>
+
 class XFABarcodeResolver;
 class XFAFontService;
 class XFAHrefService;
@@ -44,6 +46,8 @@ public:
     xqTextServicePair getTextServices(); // with the form's own locales
     void setFormModel(XFAModelImpl* model); // may be null
     XFALayoutDriver* swapDriver(XFALayoutDriver* driver); // gives the old one
+    // A box that has laid out its text takes the place of another, which is to let go of its own.
+    xqRef<xqObjImpl> swapRecentBox(xqRef<xqObjImpl> box);
 
     // These may be null, and are not owned.
     const XFABarcodeResolver* barcodeResolver = nullptr;
@@ -74,4 +78,6 @@ private:
     std::shared_ptr<xqGfxAttrPool> attrPool_;
     xqRef<xqTextContext> textContext_;
     xqRef<XFAModelImpl> formModel_;
+    std::array<xqRef<xqObjImpl>, 64> recentBoxes_;
+    std::size_t oldestBox_ = 0;
 };

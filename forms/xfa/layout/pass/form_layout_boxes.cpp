@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/nodes/form_layout_node.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/draw.h"
@@ -73,6 +74,8 @@ XFALayoutNode XFAFormLayout::createLayoutNode(XFANodeImpl& formNode)
         if (isShared && box) {
             if (boxes_.size() > maxSharedBoxes)
                 boxes_.clear();
+            if (auto* const content = box.as<XFABoxModelContentImpl>())
+                content->getTextRegion(); // stays as it is, whatever the first object shows later
             boxes_.try_emplace(GetXFATemplateNode(formNode), box);
         }
     }

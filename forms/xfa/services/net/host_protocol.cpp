@@ -98,9 +98,9 @@ xqString piProtocol::getLocalCopy(const xqString& url)
     return copy.getName();
 }
 
-ProtocolResponse piProtocol::fetch(const xqString& url)
+std::string piProtocol::readData(const xqString& url)
 {
-    return request(url, nullptr);
+    return request(url, nullptr).body;
 }
 
 void piProtocol::putFile(const xqString& localName, const xqString& url)

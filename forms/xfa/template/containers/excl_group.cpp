@@ -18,8 +18,7 @@ XFAScriptValue getScriptValue(XFAExclGroupImpl& group)
 
 void setScriptValue(XFAExclGroupImpl& group, const XFAScriptValue& value)
 {
-    group.setRawValue(
-        hasTextValues(group) ? XFAScript::textOf(value) : XFAScript::AnyText(value).text);
+    group.setRawValue(hasTextValues(group) ? value.getString() : GetXFAAssignedText(value));
 }
 
 XFATreeList listMembers(XFAExclGroupImpl& group)

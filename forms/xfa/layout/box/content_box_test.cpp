@@ -1,0 +1,111 @@
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/testing.h"
+#include "pellumo/testing/plugin_test.h"
+
+using namespace XFATesting;
+
+namespace {
+
+using ContentBoxes = pellumo::PluginTest;
+
+std::string insets(int left, int top, int right, int bottom)
+{
+    const auto inset = [](const char* side, int length) {
+        return std::string(side) + "Inset='" + std::to_string(length) + "pt' ";
+    };
+    return "<margin " + inset("left", left) + inset("top", top) + inset("right", right)
+        + inset("bottom", bottom) + "/>";
+}
+
+const std::string font = "<font typeface='Liberation Sans' size='10pt'/>";
+
+// With different margins on all sides, around each part.
+std::string textField(const std::string& attributes, const std::string& placement,
+    const std::string& text = "x", const std::string& reserve = "reserve='40pt'")
+{
+    return "<field name='f' " + attributes + "><ui><textEdit multiLine='1'>" + insets(9, 10, 11, 12)
+        + "</textEdit></ui>" + font + insets(1, 2, 3, 4) + "<caption placement='" + placement + "' "
+        + reserve + ">" + font + insets(5, 6, 7, 8)
+        + "<value><text>Cap</text></value></caption><value><text>" + text
+        + "</text></value></field>";
+}
+
+}
+
+TEST_F(ContentBoxes, ATextStandsBesideItsCaptionInsideAllMargins)
+{
+    for (const auto& [placement, turn, expected] : {
+             std::tuple{"left", "0", "150x80 | 50,12 86x52 | 6,8 28x60"},
+             {"right", "0", "150x80 | 10,12 86x52 | 112,8 28x60"},
+             {"top", "0", "150x80 | 10,52 126x12 | 6,8 134x26"},
+             {"bottom", "0", "150x80 | 10,12 126x12 | 6,42 134x26"},
+             {"left", "90", "80x150 | 12,14 52x86 | 8,116 60x28"},
+             {"left", "180", "150x80 | 14,16 86x52 | 116,12 28x60"},
+             {"left", "270", "80x150 | 16,50 52x86 | 12,6 60x28"},
+             {"left", "30", "150x80 | 50,12 86x52 | 6,8 28x60"},
+             {"top", "90", "80x150 | 52,14 12x126 | 8,10 26x134"},
+         }) {
+        Boxes form(textField(std::string("w='150pt' h='80pt' rotate='") + turn + "'", placement));
+        const XFABoxModel box = form.make("f");
+        EXPECT_EQ(form.print(box), expected) << placement << turn;
+
+        // It may change its size as often as it likes.
+        const xqMeasurement width = box->getWidth(), height = box->getHeight();
+        box->setWidth(points(300));
+        box->setSize(points(200), points(250));
+        EXPECT_EQ(box->getWidth(), points(200));
+        EXPECT_EQ(box->getHeight(), points(250));
+        box->setSize(width, height);
+        EXPECT_EQ(form.print(box), expected) << placement << turn;
+    }
+}
+
+TEST_F(ContentBoxes, ATextGrowsBetweenItsBounds)
+{
+    const std::string words = "One two three four five six seven eight nine ten.";
+    for (const auto& [attributes, placement, text, expected] : {
+             std::tuple{"", "left", words, "265.6x39.2 | 40.3,12 211.2x11.2 | 6,8 18.3x19.2"},
+             {"minW='20pt' minH='10pt'", "top", words,
+                 "235.2x64.3 | 10,37.2 211.2x11.2 | 6,8 219.2x11.2"},
+             {"maxW='100pt' maxH='60pt'", "left", words, "97.7x60 | 40.3,12 43.4x32 | 6,8 18.3x40"},
+             {"w='120pt'", "left", words, "120x78.7 | 40.3,12 65.7x50.7 | 6,8 18.3x58.7"},
+             {"minW='200pt' minH='100pt'", "left", std::string("ab"),
+                 "200x100 | 40.3,12 145.7x72 | 6,8 18.3x80"},
+         }) {
+        Boxes form(textField(attributes, placement, text, ""));
+        EXPECT_EQ(form.print(form.make("f")), expected) << attributes;
+    }
+}
+
+// The lines that a page has no more room for go on with the next piece.
+TEST_F(ContentBoxes, APieceShowsWhatTheOneBeforeLeaves)
+{
+    std::string text;
+    for (int i = 0; i < 100; ++i)
+        text += "w" + std::to_string(i) + " ";
+    for (const std::string placement : {"left", "right", "top", "bottom"}) {
+        Boxes form(textField("w='150pt'", placement, text));
+        XFABoxModel box = form.make("f");
+        const xqMeasurement whole = box->getHeight();
+        const XFABoxModel first = box;
+        std::string joined;
+        xqMeasurement sum;
+        int captions = 0, count = 0;
+        for (XFABoxModel rest = box; rest; ++count) {
+            box = rest;
+            rest = box->split(box.as<XFABoxModelContentImpl>()->getSplitHeight(points(95)));
+            EXPECT_LE(box->getHeight(), points(95));
+            joined += box.getFormattedText("plain").view();
+            sum += box->getHeight();
+            captions += box->hasCaption();
+        }
+        EXPECT_GT(count, 3) << placement;
+        EXPECT_EQ(joined, text) << placement;
+        EXPECT_EQ(sum, whole) << placement;
+        EXPECT_EQ(captions, placement == "top" || placement == "bottom" ? 1 : count) << placement;
+        EXPECT_TRUE(first->isSplitPiece());
+        first->relayoutGrowable(true);
+        EXPECT_EQ(form.print(first), form.print(form.make("f"))) << placement;
+        EXPECT_EQ(first.getFormattedText("plain").view(), text);
+    }
+}

@@ -1,0 +1,110 @@
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/testing.h"
+#include "pellumo/testing/plugin_test.h"
+
+using namespace XFATesting;
+
+namespace {
+
+using LaidOutContent = pellumo::PluginTest;
+
+// The fields and draws on each page, with their places and sizes in points.
+std::string leavesOf(const LaidOutForm& form)
+{
+    std::istringstream lines(form.print());
+    std::string leaves;
+    for (std::string line; std::getline(lines, line);) {
+        const std::size_t start = line.find_first_not_of(' ');
+        if (line.starts_with("page "))
+            leaves += leaves.empty() ? "" : "/ ";
+        for (const std::string_view kind : {"field ", "draw "})
+            if (line.compare(start, kind.size(), kind) == 0)
+                leaves += line.substr(start + kind.size()) + " ";
+    }
+    return leaves;
+}
+std::string leavesOf(const std::string& content)
+{
+    return leavesOf(LaidOutForm(smallPages + content, {}, {.root = "layout='tb'"}));
+}
+
+std::string cell(const std::string& name, const std::string& attributes)
+{
+    return "<field name='" + name + "' " + attributes + "/>";
+}
+std::string subform(
+    const std::string& layout, const std::string& content, const std::string& attributes = {})
+{
+    return "<subform layout='" + layout + "' " + attributes + ">" + content + "</subform>";
+}
+std::string row(const std::string& cells, const std::string& name = "r")
+{
+    return subform("row", cells, "name='" + name + "'");
+}
+
+}
+
+TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
+{
+    const std::string a = cell("a", "w='10pt' h='20pt'"), b = cell("b", "w='50pt' h='35pt'"),
+                      c = cell("c", "w='7pt' h='5pt'");
+    const auto wide = [](const char* span) {
+        return cell("s", std::string("w='60pt' h='9pt' colSpan='") + span + "'");
+    };
+    for (const auto& [widths, rows, expected] : {
+             std::tuple{"columnWidths='40pt 20pt 30pt'", row(a + b + c),
+                 "a 10,10 40x35 b 50,10 20x35 c 70,10 30x35 "},
+             {"columnWidths='40pt 20pt 30pt'", row(wide("2") + a) + row(a + wide("-1")),
+                 "s 10,10 60x20 a 70,10 30x20 a 10,30 40x20 s 50,30 50x20 "},
+             {"columnWidths='40pt 20pt'", row(wide("2000000000")) + row(wide("-3") + a + c),
+                 "s 10,10 67x9 s 10,19 40x20 a 50,19 20x20 c 70,19 7x20 "},
+             {"columnWidths='40pt 20pt'", subform("rl-row", a + c, "name='r'"),
+                 "a 30,10 40x20 c 10,10 20x20 "},
+             // Unknown ones are as wide as their widest cell.
+             {"columnWidths='40pt -1 30pt'", row(a + a + a) + row(a + b),
+                 "a 10,10 40x20 a 50,10 50x20 a 100,10 30x20 a 10,30 40x35 b 50,30 50x35 "},
+             {"", row(a + b) + row(wide("2") + c) + row(c),
+                 "a 10,10 30x35 b 40,10 50x35 s 10,45 80x9 c 90,45 7x9 c 10,54 30x5 "},
+         })
+        EXPECT_EQ(leavesOf(subform("table", rows, widths)), expected) << widths << rows;
+}
+
+TEST_F(LaidOutContent, WhatACellHoldsFlowsInsideIt)
+{
+    const std::string box = cell("x", "w='25pt' h='10pt'");
+    EXPECT_EQ(leavesOf(subform("table",
+                  row(subform("lr-tb", box + box + box, "w='200pt'") + cell("a", "h='5pt'"))
+                      + row(subform("table", row(box + box), "columnWidths='20pt 30pt'")
+                          + cell("b", "w='1pt' h='44pt'")),
+                  "columnWidths='60pt 40pt'")),
+        "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 a 70,10 40x20 "
+        "x 10,30 20x10 x 30,30 30x10 b 70,30 40x44 ");
+}
+
+TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
+{
+    const std::string header
+        = subform("row", "<occur min='1' max='-1'/>" + cell("h", "h='20pt'"), "name='H'");
+    EXPECT_EQ(leavesOf(subform("table",
+                  "<overflow leader='H'/>" + header + row(cell("a", "h='100pt'"))
+                      + row(cell("b", "h='100pt'")) + row(cell("c", "h='100pt'"))
+                      + row(cell("d", "h='170pt'")),
+                  "columnWidths='60pt'")),
+        "h 10,10 60x20 a 10,30 60x100 b 10,130 60x100 "
+        "/ h 10,10 60x20 c 10,30 60x100 "
+        "/ h 10,10 60x20 d 10,30 60x170 ");
+}
+
+// What is cut at the end of a page goes on with the next piece, and all pieces of a row are level.
+TEST_F(LaidOutContent, WhatMayBeCutGoesOnOnTheNextPage)
+{
+    const std::string whole = "<keep intact='contentArea'/>", cut = "<keep intact='none'/>";
+    const std::string filler = cell("f", "w='10pt' h='200pt'");
+    const std::string a = cell("a", "w='50pt' h='50pt'"),
+                      b = cell("b", "x='60pt' y='60pt' w='50pt' h='40pt'"),
+                      c = cell("c", "y='110pt' w='50pt' h='50pt'");
+    EXPECT_EQ(leavesOf(filler + subform("position", a + b + c)),
+        "f 10,10 10x200 / a 10,10 50x50 b 70,70 50x40 c 10,120 50x50 ");
+    EXPECT_EQ(leavesOf(filler + subform("position", cut + a + b + c)),
+        "f 10,10 10x200 a 10,210 50x50 / b 70,10 50x40 c 10,60 50x50 ");
+}
