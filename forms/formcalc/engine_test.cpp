@@ -75,7 +75,7 @@ TEST(FormCalcEngine, VariablesHoldTexts)
         {"var x = 1 / 3 x * 3", "0.99999999999"},
         {"var x = 2 / 3 x", "0.66666666667"},
         {"var x = 1e-12 x == 0", "1"},
-        {"var x = 123456.7890123456 x", "123456.7890123456"},
+        {"var x = 123456.7890123456 x", "123456.789012346"},
         {"var x = null x + null", "null"},
         {"var x = 1 do var x = 2 x = 3 end x", "1"},
         {"var x = 1 do x = 2 end x", "2"},

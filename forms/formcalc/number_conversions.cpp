@@ -43,7 +43,10 @@ xqString& NormalizeSign(xqString& text)
 
 xqString FormatFixedText(double number)
 {
-    xqString text = FormatFixed(number, 11);
+    int decimals = 11;
+    for (double limit = 1e4; decimals > 0 && std::fabs(number) >= limit; limit *= 10)
+        --decimals;
+    xqString text = FormatFixed(number, decimals);
     return TrimPoint(TrimZeros(text));
 }
 
@@ -51,6 +54,22 @@ xqString FormatNumber(double number)
 {
     xqString text = FormatFixedText(number);
     return NormalizeSign(text);
+}
+
+bool RoundLargeToText(double& number)
+{
+    const double size = std::fabs(number);
+    if (size >= 1e15)
+        return false;
+    double scale = 1e10;
+    for (double limit = 1e5; size >= limit; limit *= 10)
+        scale /= 10;
+    const double scaled = number * scale;
+    const double rounded = std::round(scaled);
+    if (std::fabs(scaled - rounded) > 0.4) // perhaps a half
+        return false;
+    number = rounded / scale;
+    return true;
 }
 
 double RoundToText(double number)

@@ -17,29 +17,31 @@ xqString FormatFixed(double number, int digits);
 xqString& TrimZeros(xqString& text);
 xqString& TrimPoint(xqString& text);
 xqString& NormalizeSign(xqString& text);
-// Up to 11 decimals; "-0" is possible here.
+// Up to 11 decimals, and in front of the point all digits, but no decimal beyond the 15 digits that
+// a number holds. "-0" is possible here.
 xqString FormatFixedText(double number);
 // The same, but 0 has no sign.
 xqString FormatNumber(double number);
 // What reading FormatNumber's text gives.
 double RoundToText(double number);
 
-// The same without writing the text. False, and no change, for the few numbers that need it, and
-// for infinite ones.
+// The same for a number from 10000 on that has a fraction. False where it goes by the text.
+bool RoundLargeToText(double& number);
+// The same for all, without writing the text. False, and no change, for the few numbers that need
+// it, and for infinite ones.
 inline bool RoundToTextAtOnce(double& number)
 {
-    // From 65536 on, two neighbours are further apart than two texts.
-    constexpr std::uint64_t firstLarge = 1023 + 16;
+    constexpr std::uint64_t firstWhole = 1023 + 52; // beyond it there are no fractions
     constexpr std::uint64_t infinite = 2047;
     const auto bits = std::bit_cast<std::uint64_t>(number);
     const std::uint64_t exponent = bits << 1 >> 53;
-    if (exponent - firstLarge < infinite - firstLarge) [[likely]]
-        return true;
-    if (exponent == infinite)
-        return false;
-    const auto integer = static_cast<std::int32_t>(number);
+    if (exponent >= firstWhole)
+        return exponent != infinite;
+    const auto integer = static_cast<std::int64_t>(number);
     if (static_cast<double>(integer) == number && integer != 0) // 0 may have a sign
         return true;
+    if (integer >= 10000 || integer <= -10000)
+        return RoundLargeToText(number);
 
     // In two halves, the number is multiplied without any loss. The result and the power of ten are
     // exact, so that dividing them rounds once, as reading the text does.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -19,6 +20,10 @@ TEST(CalcNumbers, AreWrittenWithElevenDecimals)
              {1e-12, "0"},
              {100, "100"},
              {1e21, "1000000000000000000000"},
+             {12345.67 * 12, "148148.04"},
+             {-99999.99999999999, "-100000"},
+             {1234.56789012345, "1234.56789012345"},
+             {1234567890123456.5, "1234567890123456"},
          })
         EXPECT_EQ(FormatNumber(number), text);
     EXPECT_EQ(FormatFixed(2.5, 0), "2.");
@@ -58,7 +63,9 @@ TEST(CalcNumbers, AreRoundedAsTheirTextIs)
         const double whole = static_cast<double>(random() >> (14 + random() % 50));
         const double number = sign * (whole + i % 3 * 0.5) / (i % 5 ? 1e11 : 7e4);
         char text[400];
-        std::snprintf(text, sizeof text, "%.11f", number);
+        const int digits
+            = std::fabs(number) < 1e4 ? 4 : static_cast<int>(std::log10(std::fabs(number))) + 1;
+        std::snprintf(text, sizeof text, "%.*f", std::max(15 - digits, 0), number);
         ASSERT_EQ(RoundToText(number), std::strtod(text, nullptr)) << text;
     }
     EXPECT_FALSE(std::signbit(RoundToText(-1e-12)));

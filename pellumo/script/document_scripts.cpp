@@ -18,7 +18,12 @@ namespace {
 
 using model::entryOf;
 
-PDDoc openingDocument = nullptr;
+// While a document's own actions run.
+struct Occasion {
+    PDDoc document = nullptr;
+    Atom name;
+};
+Occasion occasion;
 
 std::u16string scriptOf(CosObj action)
 {
@@ -46,6 +51,17 @@ void runInDocEvent(PDDoc document, Atom name, const Script& script)
     const HeldObject event = newEvent(context, "Doc"_atom, name);
     setContextEvent(event, context->global);
     runIn(context, event, script);
+}
+
+template <class Find> void performDocAction(ViewDoc view, Atom name, Find&& findIn)
+{
+    const PDDoc document = view::getPDFDocument(view);
+    const Occasion outer = std::exchange(occasion, {document, name});
+    catchError([&] {
+        const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
+        view::performAction(view, model::actionFromCosObj(findIn(catalog)));
+    });
+    occasion = outer;
 }
 
 }
@@ -87,13 +103,14 @@ void resetDocObjects(PDDoc document, void*)
 
 void performOpenAction(ViewDoc view)
 {
-    const PDDoc document = view::getPDFDocument(view);
-    const PDDoc outer = std::exchange(openingDocument, document);
-    catchError([&] {
-        const CosObj root = cos::getDocRoot(model::getCosDoc(document));
-        view::performAction(view, model::actionFromCosObj(entryOf(root, "OpenAction"_atom)));
-    });
-    openingDocument = outer;
+    performDocAction(
+        view, "Open"_atom, [](CosObj catalog) { return entryOf(catalog, "OpenAction"_atom); });
+}
+
+void performWillSaveAction(ViewDoc view)
+{
+    performDocAction(view, "WillSave"_atom,
+        [](CosObj catalog) { return entryOf(entryOf(catalog, "AA"_atom), "WS"_atom); });
 }
 
 void runActionScript(PDDoc document, PDAction action)
@@ -104,10 +121,11 @@ void runActionScript(PDDoc document, PDAction action)
     ScriptContext context = contextOf(document);
     if (ScriptObject event = preparedEvent(context))
         runIn(context, event, {.text = script, .recurs = true});
-    else if (document == openingDocument)
-        runDocumentScript(document, script);
-    else
+    else if (document != occasion.document)
         runInDocEvent(document, "Exec"_atom, {.text = script, .recurs = true});
+    else
+        runInDocEvent(
+            document, occasion.name, {.text = script, .recurs = occasion.name != "Open"_atom});
 }
 
 void notifyActionsChanged(PDDoc document)

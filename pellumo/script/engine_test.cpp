@@ -2,6 +2,7 @@
 #include "pellumo/script/limits.h"
 #include "pellumo/script/testing.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 
 #include <gmock/gmock.h>
@@ -122,6 +123,20 @@ TEST_F(EngineTest, OpeningRunsTheNamedScriptsInOrderAndThenTheOpenAction)
     ESHFT.resetDocObjects(opened, nullptr);
     EXPECT_EQ(runAt(opened, "log"), "DocOpen,true,action Open,DocOpen,true");
     view::closeDoc(shown);
+}
+
+TEST_F(EngineTest, SavingRunsTheDocumentsScriptForThatBeforeEachSave)
+{
+    const CosObj root = Cos.getDocRoot(PDModel.getCosDoc(document));
+    Cos.putDictEntry(root, "AA"_atom,
+        parse(document,
+            "<</WS <</S /JavaScript /JS "
+            "(let now = event.type + event.name; saved = [this.saved, now])>>>>"));
+    const ViewDoc shown = view::openDocWindow(document, nullptr);
+    for (const char* name : {"a.pdf", "b.pdf"})
+        EXPECT_EQ(view::saveTo(shown, nullptr, pathOf(newFile(name)).get(), SaveParams::copy), 0);
+    EXPECT_EQ(run("saved"), ",DocWillSave,DocWillSave");
+    EXPECT_THAT(console, ElementsAre());
 }
 
 TEST_F(EngineTest, EventsNestUpToALimit)

@@ -74,6 +74,8 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
         {"['ä-1x?', 'a1x?', 'a-1x', '1-1x?'].map(v => commit(v, "
          "'AFSpecial_KeystrokeEx(\"A-9OX\")'))",
             "ä-1x?,a-1x?,refused,refused"},
+        {"util.printx('9 (999) 999-9999', 'aaa14159697489zzz')", "1 (415) 969-7489"},
+        {"util.printx('>A?<X=*\\\\9', '1ab-CdE') + util.printx('99-99', '123')", "ABcdE912-3"},
         {"AFMergeChange({value: 'abcd', change: 'X', selStart: 1, selEnd: 3})", "aXd"},
     });
     ASSERT_FALSE(alerts.empty());
@@ -112,6 +114,9 @@ TEST_F(LibraryTest, AppAndDocAskThePerson)
         {"try { print() } catch (e) { e.number }", "10"},
         {"[numPages, typeof app.setTimeOut, color.equal(color.white, ['CMYK', 0, 0, 0, 0])]",
             "3,undefined,true"},
+        {"console.show(); console.hide(); console.clear(); [color.ltGray, highlight.p, style.ci, "
+         "position.overlay, font.HelvB]",
+            "G,0.75,push,circle,6,Helvetica-Bold"},
         {"addScript('s', 'added = event.name'); added", "Open"},
     });
     button = 1;

@@ -37,6 +37,7 @@ TYPES = {
     ".xdp": "application/vnd.zorvik.xdp+xml",
     ".pdf": "application/pdf",
     ".txt": "text/plain",
+    ".latin2": "text/plain; charset=ISO-8859-2",
     ".html": "text/html; charset=utf-8",
 }
 LOGIN = "Basic " + base64.b64encode("ann:sésame".encode()).decode()

@@ -1,5 +1,6 @@
 #include "pellumo/view/saving.h"
 #include "pellumo/model/model.h"
+#include "pellumo/script/script.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/authoring/edit_mode.h"
@@ -17,6 +18,9 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     CallScope scope;
     ui::finishPendingWork(document);
     clearSelection(document, true); // what is being edited counts
+    script::performWillSaveAction(document);
+    if (shown = getPDFDocument(document); !shown)
+        return errBadParameter;
     SaveParams params;
     params.flags = flags;
     params.path = path;

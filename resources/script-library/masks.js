@@ -35,6 +35,40 @@
         return { text: isWhole ? fitted + open.join("") : fitted, isWhole };
     }
 
+    const cases = {
+        __proto__: null,
+        ">": text => text.toUpperCase(),
+        "<": text => text.toLowerCase(),
+        "=": text => text,
+    };
+    const kinds = { __proto__: null, 9: /\d/, A: /\p{L}/u, X: /[\p{L}\d]/u, "?": /[^]/ };
+
+    // Each place takes the text's next character of its kind, "*" all that is left. The result ends
+    // where the text does.
+    scope.util.printx = (picture, text) => {
+        const left = [...textOf(text)];
+        const marks = [...textOf(picture)];
+        let result = "";
+        let inCase = cases["="];
+        while (marks.length) {
+            const mark = marks.shift();
+            if (cases[mark]) {
+                inCase = cases[mark];
+            } else if (mark === "*") {
+                result += inCase(left.splice(0).join(""));
+            } else if (kinds[mark]) {
+                while (left.length && !kinds[mark].test(left[0]))
+                    left.shift();
+                if (!left.length)
+                    break;
+                result += inCase(left.shift());
+            } else {
+                result += mark === "\\" ? marks.shift() ?? "" : mark;
+            }
+        }
+        return result;
+    };
+
     Object.assign(scope, {
         AFSpecial_Format(kind) {
             const text = textOf(event.value).trim();

@@ -15,7 +15,9 @@
         transparent: ["T"],
         black: ["G", 0],
         white: ["G", 1],
+        dkGray: ["G", 0.25],
         gray: ["G", 0.5],
+        ltGray: ["G", 0.75],
         red: ["RGB", 1, 0, 0],
         green: ["RGB", 0, 1, 0],
         blue: ["RGB", 0, 0, 1],
@@ -35,7 +37,30 @@
     library.isSameColor = scope.color.equal; // forms often have a variable named `color`
 
     scope.display = { visible: 0, hidden: 1, noPrint: 2, noView: 3 };
+    scope.highlight = { n: "none", i: "invert", p: "push", o: "outline" };
+    scope.position = { textOnly: 0, iconOnly: 1, iconTextV: 2, textIconV: 3, iconTextH: 4, textIconH: 5, overlay: 6 };
+    scope.style = { ch: "check", cr: "cross", di: "diamond", ci: "circle", st: "star", sq: "square" };
+    scope.font = {
+        Times: "Times-Roman",
+        TimesB: "Times-Bold",
+        TimesI: "Times-Italic",
+        TimesBI: "Times-BoldItalic",
+        Helv: "Helvetica",
+        HelvB: "Helvetica-Bold",
+        HelvI: "Helvetica-Oblique",
+        HelvBI: "Helvetica-BoldOblique",
+        Cour: "Courier",
+        CourB: "Courier-Bold",
+        CourI: "Courier-Oblique",
+        CourBI: "Courier-BoldOblique",
+        Symbol: "Symbol",
+        ZapfD: "ZapfDingbats",
+    };
     scope.border = { s: "solid", d: "dashed", b: "beveled", i: "inset", u: "underline" };
+
+    // The console is where its lines go, and has no window.
+    for (const name of ["show", "hide", "clear"])
+        scope.console[name] = () => {};
 
     // The tracker has nothing to set up in the scope.
     scope.InitializeFormsTrackerJS = () => {};

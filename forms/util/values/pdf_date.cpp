@@ -124,8 +124,9 @@ std::string zoneText(std::int16_t zone, const char* format)
 // One run of the same picture letter becomes at most one item.
 class PictureWriter {
 public:
-    explicit PictureWriter(const HostTimeRec& record, FormString& out)
+    PictureWriter(const HostTimeRec& record, bool showsHalf, FormString& out)
         : record_(record)
+        , showsHalf_(showsHalf)
         , out_(out)
     {
     }
@@ -163,7 +164,12 @@ public:
             clock("%2d", r.hour, length);
             break;
         case 'h':
-            clock("%d", r.hour <= 12 ? r.hour : r.hour - 12, length);
+            // Without "am" a picture may show how long something took.
+            clock("%d",
+                r.hour == 0 && showsHalf_ ? 12
+                    : r.hour <= 12        ? r.hour
+                                          : r.hour - 12,
+                length);
             break;
         case 'M':
             clock("%2d", r.minute, length);
@@ -228,8 +234,22 @@ private:
     }
 
     const HostTimeRec& record_;
+    const bool showsHalf_; // of the day: "am" or "pm"
     FormString& out_;
 };
+
+// Whether the picture says "am" or "pm".
+bool showsHalfOfDay(const FormString& picture)
+{
+    char32_t letter;
+    for (int cursor = 0; NextFormStringChar(picture, letter, cursor);) {
+        if (letter == 't')
+            return true;
+        if (letter == '\\')
+            NextFormStringChar(picture, letter, cursor);
+    }
+    return false;
+}
 
 }
 
@@ -296,7 +316,7 @@ bool ParsePDFDate(const char* text, HostTimeRec& record)
 FormString FormatDateByPicture(const HostTimeRec& record, const FormString& picture)
 {
     FormString out(nullptr, picture.kind());
-    PictureWriter writer(record, out);
+    PictureWriter writer(record, showsHalfOfDay(picture), out);
     int cursor = 0;
     char32_t letter;
     bool more = NextFormStringChar(picture, letter, cursor);

@@ -77,7 +77,8 @@ TEST_F(PdfDateTest, PicturesAreFilledInRunByRun)
         std::initializer_list<std::pair<const char*, const char*>>{
             {"d/m/yy yyyy-mm-dd yyy", "9/2/24 2024-02-09 "},
             {"ddd, d mmm; dddd mmmm", "Fri, 9 Feb; Friday February"},
-            {"h:MM tt|H|HH|s|ss|t|ttt", "0:05 am| 0|00| 7|07|a|"},
+            {"h:MM tt|H|HH|s|ss|t|ttt", "12:05 am| 0|00| 7|07|a|"},
+            {"h\\t MM\\m", "0t 05m"},
             {"Z z ZZ", "+05'30' +0530 +05'30'"},
             {"\\yyyy\\", "y"},
             {"HH:MM Z x", "00:05 +05'30' x"},

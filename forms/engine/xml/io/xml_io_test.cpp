@@ -226,6 +226,18 @@ TEST(XMLFiles, CommentsAndInstructionsEndWhereTheyShould)
     EXPECT_EQ(write(*document, compact), "<a><!--- -><b/>- - - --><?p ? ><b/>?></a>");
 }
 
+TEST(XMLFiles, WhatIsNoUTF8IsNotWritten)
+{
+    const xqDocument document = read("<a/>");
+    xqElementImpl* root = document->getDocumentElement();
+    root->setAttribute("b"_xa, InternAtom("Zo\xEB & \xC3\xAB"));
+    root->appendChild(document->createTextNode("caf\xE9"));
+    root->appendChild(document->createComment("\x80-"));
+    root->appendChild(document->createCDATASection("\xE2\x82"));
+    EXPECT_EQ(write(*document, compact),
+        "<a b=\"Zo\uFFFD &amp; \u00EB\">caf\uFFFD<!--\uFFFD- --><![CDATA[\uFFFD]]></a>");
+}
+
 TEST(XMLFiles, CDATASectionsAndMarks)
 {
     const xqDocument document = read("<a><b/><c/></a>");

@@ -4,8 +4,13 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 
+#include "forms/package/utf8_text.h"
+
+#include <unicode/utf8.h>
+
 #include <algorithm>
 #include <array>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -42,6 +47,26 @@ bool isPlain(std::string_view text, XMLTextContext context)
         ? plainBytes<XMLTextContext::quotedAttribute>
         : plainBytes<XMLTextContext::apostropheAttribute>;
     return std::ranges::all_of(text, [&](char c) { return plain[static_cast<unsigned char>(c)]; });
+}
+
+bool isSound(std::string_view text)
+{
+    return std::ranges::all_of(text, [](char c) { return (c & 0x80) == 0; }) || pkg::isUTF8(text);
+}
+
+// What keeps a text from being UTF-8 becomes U+FFFD: with it in the file no program would read any
+// of the rest.
+std::string repaired(std::string_view text)
+{
+    std::string result;
+    const auto length = static_cast<std::int32_t>(text.size());
+    for (std::int32_t i = 0; i < length;) {
+        const std::int32_t start = i;
+        UChar32 character = 0;
+        U8_NEXT(text.data(), i, length, character);
+        result += character < 0 ? "\uFFFD" : text.substr(start, i - start);
+    }
+    return result;
 }
 
 bool isSolidText(const xqNodeImpl* node)
@@ -411,6 +436,8 @@ void XMLWriter::writeText(const xqCharacterDataImpl& text)
 // Comments and instructions know no escapes. A space keeps apart what would end them too soon.
 void XMLWriter::writeApart(std::string_view data, char first, char second)
 {
+    if (!isSound(data))
+        return writeApart(repaired(data), first, second);
     const char end[] = {first, second};
     for (std::size_t found; (found = data.find({end, 2})) != std::string_view::npos;) {
         put(data.substr(0, found + 1)).append(" ");
@@ -421,6 +448,8 @@ void XMLWriter::writeApart(std::string_view data, char first, char second)
 
 void XMLWriter::writeCDATA(std::string_view data)
 {
+    if (!isSound(data))
+        return writeCDATA(repaired(data));
     put("<![CDATA[");
     const auto write = [&](std::string_view piece) {
         if (smallSet_)
@@ -439,6 +468,8 @@ void XMLWriter::writeCDATA(std::string_view data)
 
 void XMLWriter::escape(std::string_view text, XMLTextContext context)
 {
+    if (!isSound(text))
+        return escape(repaired(text), context);
     // Most texts need no escapes at all.
     if (escapesPlainly_ && !smallSet_ && isPlain(text, context)) {
         put(text);

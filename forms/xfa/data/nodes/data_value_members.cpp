@@ -13,7 +13,7 @@ XFAScriptValue getScriptValue(XFADataValueImpl& node)
 
 void setScriptValue(XFADataValueImpl& node, const XFAScriptValue& value)
 {
-    if (value.isNull())
+    if (value.isNull() || value.isEmpty())
         node.setNull(true);
     else
         node.setValue(value.toString(true));

@@ -103,6 +103,7 @@ private:
     void applyProtoChild(XFANodeImpl& child, XFANodeImpl* match, bool creates, XFAProtoMode mode,
         XFAProtoMarks marks);
 
+    void followReferences(); // anew
     void resolveOwnReference();
     void followLocalReference(XFATag attribute, const xqString& whole, const xqString& reference);
     void followExternalReference(const xqString& reference);

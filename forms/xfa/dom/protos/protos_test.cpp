@@ -82,13 +82,15 @@ TEST_F(Protos, RingsAreRefused)
     }
 }
 
-TEST_F(Protos, ANodeThatWasRefusedARingCanInheritLater)
+TEST_F(Protos, ARefusedRingLeavesEverythingAsItWas)
 {
     const Document document(form);
+    const std::string before = document.save();
     XFANodeImpl& field = document["s.a"];
     EXPECT_EQ(errorOf([&] { field.setText("$template.s.b", XFATag::use); }), 29490);
-    field.setText("#p", XFATag::use);
     EXPECT_EQ(document["s.b"].getText(XFATag::relevant).view(), "-print");
+    EXPECT_EQ(document.save(), before);
+    EXPECT_THAT(Document(document.save()).errors(), IsEmpty());
 }
 
 TEST_F(Protos, AChangedChildKeepsItsPlaceAmongInheritedOnes)

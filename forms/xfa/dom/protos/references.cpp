@@ -39,10 +39,13 @@ XFAProtoableNodeImpl::NestingLevel::~NestingLevel()
 void XFAProtoableNodeImpl::setAttribute(const XFAAttribute& value, XFATag tag)
 {
     const XFANode held(this);
+    const bool isReference = tag == XFATag::use || tag == XFATag::usehref;
+    const xqAttr before = isReference ? getXMLAttributeNode(getTagName(tag)) : nullptr;
+    const xqAtom referenceBefore = before ? before->getValueAtom() : xqAtom();
     XFANodeImpl::setAttribute(value, tag);
     if (tag == XFATag::name)
         forgetInheritedName();
-    if (tag != XFATag::use && tag != XFATag::usehref)
+    if (!isReference)
         return;
 
     XFAModelImpl& model = requireModel();
@@ -50,12 +53,14 @@ void XFAProtoableNodeImpl::setAttribute(const XFAAttribute& value, XFATag tag)
         if (tag == XFATag::use)
             model.addUseNode(*this);
     } else if (value) {
-        detachProto();
-        clearFragment();
-        model.addUseNode(*this);
-        if (getXMLAttributeNode("usehref"_xa))
-            model.addUseHrefNode(*this);
-        model.resolveProtos();
+        try {
+            followReferences();
+        } catch (...) {
+            XFANodeImpl::setAttribute(
+                before ? XFAStringImpl::fromText(referenceBefore) : XFAAttribute(), tag);
+            followReferences();
+            throw;
+        }
     } else if (tag == XFATag::usehref) {
         detachProto();
         clearFragment();
@@ -63,6 +68,18 @@ void XFAProtoableNodeImpl::setAttribute(const XFAAttribute& value, XFATag tag)
         resolveReference(Reference::use);
     } else if (proto_)
         detachProto();
+}
+
+void XFAProtoableNodeImpl::followReferences()
+{
+    XFAModelImpl& model = requireModel();
+    detachProto();
+    clearFragment();
+    if (getXMLAttributeNode("use"_xa))
+        model.addUseNode(*this);
+    if (getXMLAttributeNode("usehref"_xa))
+        model.addUseHrefNode(*this);
+    model.resolveProtos();
 }
 
 // A prototype is complete before anybody inherits from it. One whose reference has failed says so

@@ -77,7 +77,8 @@ bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& prope
     if (property.set) {
         if (!IsScriptAccessAllowed(object))
             ThrowXFAError(29503, {name});
-        if (property.set(object, atom, value))
+        const bool takesText = property.type == XFAScriptValue::Kind::string;
+        if (property.set(object, atom, takesText ? XFAScript::textOf(value) : value))
             return true;
     }
     const auto present = property.get ? property.get(object, atom) : std::nullopt;
@@ -92,7 +93,7 @@ void checkArguments(const XFAScriptMethodRecord& method, XFAScriptArguments argu
     if (arguments.size() < method.requiredCount)
         ThrowXFAError(29193, {method.name});
     for (std::size_t i = 0; i < std::min(arguments.size(), method.parameters.size()); ++i)
-        if (!arguments[i].canConvertTo(method.parameters[i]))
+        if (!XFAScript::canPass(arguments[i], method.parameters[i]))
             ThrowEngineError(29194);
     if (arguments.size() > method.parameters.size() && !method.takesMore)
         ThrowXFAError(29193, {method.name});
@@ -137,7 +138,7 @@ bool XFAObjectImpl::setScriptProperty(
         return false;
     if (!property->set)
         ThrowXFAError(29189, {object->getClassName().view(), name});
-    if (!value.canConvertTo(property->type))
+    if (!XFAScript::canPass(value, property->type))
         ThrowEngineError(29194);
     if (property->mayWrite && !property->mayWrite(*object))
         ThrowXFAError(29503, {name.isEmpty() ? object->getClassName().view() : name.view()});

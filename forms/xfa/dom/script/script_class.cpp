@@ -29,3 +29,21 @@ const XFAScriptMethodRecord* XFAScriptClass::findMethod(xqAtom name) const
     const auto found = methodsByName_.find(name);
     return found != methodsByName_.end() ? found->second : nullptr;
 }
+
+bool XFAScript::canPass(const XFAScriptValue& value, XFAScriptValue::Kind kind)
+{
+    using enum XFAScriptValue::Kind;
+    const bool isPlain = value.isNull() || value.getKind() == boolean || value.getKind() == integer
+        || value.getKind() == number;
+    return value.canConvertTo(kind) || (kind == string && isPlain);
+}
+
+xqString XFAScript::textOf(const XFAScriptValue& value)
+{
+    using enum XFAScriptValue::Kind;
+    if (value.getKind() == boolean)
+        return value.getBoolean() ? xqString::getOne() : xqString::getZero();
+    if (value.getKind() == integer || value.getKind() == number)
+        return value.toString();
+    return value.isNull() ? xqString::getEmpty() : value.getString();
+}

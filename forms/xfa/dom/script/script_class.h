@@ -24,7 +24,8 @@
 //
 //     bool, std::int32_t, double, xqString, xqAtom   that kind; a result may be of any integer type
 //     XFAScriptValue                                 any kind
-//     Class&                                         an object of that class, or 29194
+//     XFAScript::AnyText                             a text too, but of every kind as a person
+//     reads it Class&                                         an object of that class, or 29194
 //     Class*, xqRef<Class>                           likewise, but it may be the null object
 //     std::optional<...>                             an argument that may be left out
 //     std::span<const XFAScriptValue>                all further arguments
@@ -83,6 +84,20 @@ private:
 
 namespace XFAScript {
 
+// Whether the value can be given where that kind is asked for.
+bool canPass(const XFAScriptValue& value, XFAScriptValue::Kind kind);
+// Where a text is asked for, numbers and truths come as XFA writes them, and null as the empty
+// text. Raises 29194 for an object.
+xqString textOf(const XFAScriptValue& value);
+
+struct AnyText {
+    explicit AnyText(const XFAScriptValue& value)
+        : text(value.isNull() || value.isEmpty() ? xqString::getEmpty() : value.toString())
+    {
+    }
+    xqString text;
+};
+
 // The object that the value holds; null for the null object. Raises 29194 for any other value.
 template <class Class> Class* objectOf(const XFAScriptValue& value)
 {
@@ -117,7 +132,9 @@ template <class Type> constexpr Kind kindOf()
         return Kind::integer;
     else if constexpr (std::is_floating_point_v<Type>)
         return Kind::number;
-    else if constexpr (std::is_same_v<Type, xqString> || std::is_same_v<Type, xqAtom>)
+    else if constexpr (
+        std::is_same_v<Type,
+            xqString> || std::is_same_v<Type, xqAtom> || std::is_same_v<Type, AnyText>)
         return Kind::string;
     else
         return Kind::object;
@@ -145,9 +162,11 @@ decltype(auto) argument(
     } else if constexpr (kindOf<Type>() == Kind::number)
         return arguments[index].getNumber();
     else if constexpr (std::is_same_v<Type, xqAtom>)
-        return InternAtom(arguments[index].getString());
+        return InternAtom(textOf(arguments[index]));
     else if constexpr (std::is_same_v<Type, xqString>)
-        return arguments[index].getString();
+        return textOf(arguments[index]);
+    else if constexpr (std::is_same_v<Type, AnyText>)
+        return AnyText(arguments[index]);
     else if constexpr (std::is_base_of_v<xqObjImpl, Type>) {
         Type* object = objectOf<Type>(arguments[index]);
         if (!object)

@@ -22,12 +22,6 @@ template <class Wanted> Wanted require(const std::optional<Wanted>& value)
     return *value;
 }
 
-xqString withAddress(const char* label, const void* address)
-{
-    return xqString(label).append(
-        xqString().assignUnsignedLong(reinterpret_cast<std::uintptr_t>(address)));
-}
-
 xqString describe(const xqExFull& error, bool raises)
 {
     xqString text("Error:");
@@ -179,11 +173,11 @@ xqString XFAScriptValue::toString(bool raiseOnError) const
     case Kind::expression:
         return *findText();
     case Kind::object:
-        return withAddress("Object", getObject());
+        return getObject() ? "[object XFAObject]"_xq : xqString::getEmpty();
     case Kind::error:
         return describe(getError(), raiseOnError);
     case Kind::pointer:
-        return withAddress("Pointer:", getPointer());
+        return "[object Object]"_xq;
     default:
         return "Empty"_xq;
     }

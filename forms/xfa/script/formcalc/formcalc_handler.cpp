@@ -89,6 +89,8 @@ public:
     XFAScriptValue run(
         const xqString& script, const xqString& locale, XFAScriptMonitor::ScriptId id, Mode mode);
 
+    void nodeRemoved(XFANodeImpl& node);
+
     FormCalcEngine engine;
     FormCalcEngine* innermost = &engine; // a script that another one has started runs on a clone
 
@@ -107,6 +109,9 @@ private:
 
     XFAFormCalcScriptHandler& handler_;
     XFAAppModelImpl& appModel_;
+    // The node of each script that runs. When a script deletes its own, the rest of it runs where
+    // that node stood.
+    std::vector<XFANode> places_;
     std::optional<xqExFull> fatalError_; // ends the enclosing scripts too
 };
 
@@ -136,12 +141,21 @@ void XFAFormCalcParser::throwUnresolved(const xqString& name)
 
 std::vector<SOMResult> XFAFormCalcParser::resolve(const xqString& name, Objects objects)
 {
-    const XFANode context = appModel_.getContextNode();
+    XFANode context = appModel_.getContextNode();
+    if (!context->getModel())
+        context = places_.back();
     std::vector<SOMResult> results = SOMResolver({.tracker = appModel_.dependencyTracker}, objects)
                                          .resolveExpression(*context, name);
     if (results.empty())
         throwUnresolved(name);
     return results;
+}
+
+void XFAFormCalcParser::nodeRemoved(XFANodeImpl& node)
+{
+    for (XFANode& place : places_)
+        if (place == &node || node.isAncestorOf(*place))
+            place = node.getParent();
 }
 
 xqObjRef XFAFormCalcParser::resolveRefs(const xqString& name, Objects objects)
@@ -211,7 +225,9 @@ XFAScriptValue XFAFormCalcParser::run(
         nested = engine.cloneEngine();
     FormCalcEngine& calculator = nested ? *nested : engine;
     FormCalcEngine* outer = std::exchange(innermost, &calculator);
+    places_.emplace_back(appModel_.getContextNode());
     const AtEnd leave([&] {
+        places_.pop_back();
         innermost = outer;
         if (!nested)
             fatalError_.reset();
@@ -293,6 +309,12 @@ xqString XFAFormCalcScriptHandler::getOption(const xqString& name) const
     if (name != "DupsMode" || !parser_)
         return xqString::getEmpty();
     return parser_->engine.getDupsMode() ? xqString::getOne() : xqString::getZero();
+}
+
+void XFAFormCalcScriptHandler::nodeRemoved(XFANodeImpl& node)
+{
+    if (parser_)
+        parser_->nodeRemoved(node);
 }
 
 bool XFAFormCalcScriptHandler::debugCommand(std::uint32_t command)

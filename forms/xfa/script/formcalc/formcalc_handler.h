@@ -30,6 +30,7 @@ public:
     void setOption(const xqString& name, const xqString& value) override;
     xqString getOption(const xqString& name) const override;
     XFAVersion getVersion() const override { return 30; }
+    void nodeRemoved(XFANodeImpl& node) override;
 
     bool debugCommand(std::uint32_t command) override;
     bool setBreakpoint(XFAScriptMonitor::ScriptId id, std::uint32_t line, bool isOn) override;

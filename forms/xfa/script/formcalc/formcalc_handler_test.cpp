@@ -32,6 +32,16 @@ TEST_F(XFAFormCalc, ReachesTheFormAndItsHost)
     }
 }
 
+TEST_F(XFAFormCalc, AScriptGoesOnWhereTheNodeStoodThatItHasDeleted)
+{
+    const Form form(rowsOf(fieldOf("a", on("click", "_Row.removeInstance(0)"))) + fieldOf("Note"),
+        "<Row><a>1</a></Row><Row><a>2</a></Row><Row><a>3</a></Row>");
+    for (const char* script : {"_Row.removeInstance(0) Note = Concat(Note, Row.a, xfa.form.name)",
+             "a.execEvent(\"click\") Note = Concat(Note, _Row.count, $.name)"})
+        EXPECT_FALSE(form.at("Row[0].a").evaluateScript(script, {}).isError());
+    EXPECT_EQ(form.value("Note"), "2form1form");
+}
+
 TEST_F(XFAFormCalc, ACancelEndsTheEnclosingScriptsToo)
 {
     struct Cancelling : XFAFormCalcScriptHandler {

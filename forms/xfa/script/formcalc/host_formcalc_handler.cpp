@@ -92,8 +92,10 @@ bool piFormCalcScriptHandler::checkCancel()
 
 CalcValue piFormCalcScriptHandler::get(const xqString& url)
 {
-    return request(form_.getDocument(), url,
-        [&](piProtocol& protocol) { return DecodeReply(protocol.readData(url), {}); });
+    return request(form_.getDocument(), url, [&](piProtocol& protocol) {
+        const ProtocolResponse reply = protocol.fetch(url);
+        return DecodeReply(reply.body, reply.contentType);
+    });
 }
 
 CalcValue piFormCalcScriptHandler::put(

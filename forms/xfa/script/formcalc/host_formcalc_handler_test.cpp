@@ -48,6 +48,10 @@ TEST_F(HostFormCalc, ReachesTheWebWithLeaveAndNoFile)
     EXPECT_THAT(alerts, IsEmpty());
 
     EXPECT_EQ(formCalc("Get(" + url + ")"), "Zoë");
+    server.write("latin.txt", "Zo\xEB");
+    server.write("a.latin2", "\xAEofie");
+    EXPECT_EQ(formCalc("Get(" + quoted(server.url("/file/latin.txt")) + ")"), "Zoë");
+    EXPECT_EQ(formCalc("Get(" + quoted(server.url("/file/a.latin2")) + ")"), "Žofie");
     EXPECT_EQ(formCalc("Get(" + quoted(server.url("/status/404")) + ")"), "That is all.");
     formCalc("Put(" + url + ", \"é\", \"ISO-8859-1\")");
     EXPECT_THAT(server.lastRequest(), AllOf(StartsWith("PUT "), EndsWith("\n\n\xE9")));

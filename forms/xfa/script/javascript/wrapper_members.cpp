@@ -3,6 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
 #include "forms/xfa/script/javascript/script_objects.h"
 #include "forms/xfa/script/javascript/wrappers.h"
@@ -44,6 +45,30 @@ XFAScriptValue ConvertScriptObjectToXFA(ScriptObject object)
         || className == "Array" || className == "Object")
         return XFAScriptValue::ofPointer(object);
     return {};
+}
+
+// Where a text is wanted, an object gives what the language makes of it.
+XFAScriptValue convertFor(XFAScriptValue::Kind wanted, ScriptValue value)
+{
+    const bool isObject = ESHFT.getValueType(value) == ScriptType::object;
+    return isObject && wanted == XFAScriptValue::Kind::string
+        ? xqString(ESHFT.toCString(value, true))
+        : ConvertScriptValueToXFA(value);
+}
+
+// Where any value may stand, and where a child's name stands for the child's value, scripts mean
+// the text of everything that isn't a node.
+XFAScriptValue convertForProperty(XFAObjectImpl& target, const char* name, ScriptValue value)
+{
+    using enum XFAScriptValue::Kind;
+    const auto property = ESHFT.getValueType(value) == ScriptType::object
+        ? target.getScriptThis().lookupScriptProperty(xqString(name))
+        : std::nullopt;
+    if (!property)
+        return ConvertScriptValueToXFA(value);
+    const bool takesAny = property->type == any || property->isDynamic;
+    const bool isNode = GetWrappedObject(ESHFT.toObject(value, true));
+    return convertFor(takesAny && !isNode ? string : property->type, value);
 }
 
 // As the first step of an expression finds it, so also beside and above the object. Only a shortcut
@@ -112,8 +137,8 @@ bool SetXFAScriptProperty(ScriptObject wrapper, const char* name, ScriptValue va
     return RaisingEngineErrors(wrapper, name, [&] {
         const Target target(wrapper);
         return target.object
-            && target.object->setScriptProperty(
-                xqString(name), ConvertScriptValueToXFA(value), mode == Mode::legacy);
+            && target.object->setScriptProperty(xqString(name),
+                convertForProperty(*target.object, name, value), mode == Mode::legacy);
     });
 }
 
@@ -150,7 +175,8 @@ bool ResolveXFAPropertyLegacy(ScriptObject wrapper, const char* name, ScriptAcce
     });
 }
 
-std::vector<XFAScriptValue> convertArguments(ScriptObject arguments)
+std::vector<XFAScriptValue> convertArguments(
+    ScriptObject arguments, std::span<const XFAScriptValue::Kind> kinds)
 {
     const ScriptContext context = ESHFT.getObjectContext(arguments);
     const std::int32_t count = ESHFT.getArrayLength(arguments);
@@ -160,7 +186,9 @@ std::vector<XFAScriptValue> convertArguments(ScriptObject arguments)
     for (std::int32_t i = 0; i < count; ++i) {
         const ScriptValue value = ESHFT.newUndefinedValue(context, true);
         ESHFT.getProperty(arguments, ESHFT.newIntValue(context, true, i), value);
-        values.push_back(ConvertScriptValueToXFA(value));
+        const auto index = static_cast<std::size_t>(i);
+        values.push_back(
+            convertFor(index < kinds.size() ? kinds[index] : XFAScriptValue::Kind::any, value));
     }
     return values;
 }
@@ -194,9 +222,11 @@ bool CallXFAScriptMethod(
         return false;
 
     return RaisingEngineErrors(wrapper, name, [&] {
-        const auto value
-            = target.object->callScriptMethod(xqString(name), convertArguments(arguments),
-                {.tracker = target.appModel->dependencyTracker, .isQuiet = true});
+        const auto member = target.object->getScriptThis().lookupScriptMethod(xqString(name));
+        const auto value = target.object->callScriptMethod(xqString(name),
+            convertArguments(arguments,
+                member ? member->method->parameters : std::span<const XFAScriptValue::Kind>()),
+            {.tracker = target.appModel->dependencyTracker, .isQuiet = true});
         if (!value)
             return false;
         if (value->getKind() == XFAScriptValue::Kind::expression)

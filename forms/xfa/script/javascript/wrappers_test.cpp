@@ -64,6 +64,28 @@ TEST_F(Wrappers, NamesAreFoundFromTheScriptsNodeUnderBothScopings)
     }
 }
 
+TEST_F(Wrappers, MembersThatTakeATextTakeEveryValue)
+{
+    openOrder("3.6");
+    expectResults({
+        {"rawValue = 1; rawValue = undefined; this.isNull + ''", "true"},
+        {"rawValue = [1, 'b']; this.rawValue", "1,b"},
+        {"rawValue = {}; this.rawValue", ".object Object."},
+        {"rawValue = parent; this.rawValue", ".object XFAObject."},
+        {"rawValue = new Date(2024, 1, 29); this.rawValue", "Thu Feb 29 2024 .*"},
+        {"rawValue = true; this.rawValue", "True"},
+        {"formattedValue = 5; this.rawValue", "5"},
+        {"parent.parent.Note = [7, 8]; Note.rawValue", "7,8"},
+        {"var b = xfa.datasets.data.form.Row.Qty; b.value = 5; b.value = [b.value]; b.value", "5"},
+        {"parent.occur.max = 5; parent.occur.max", "5"},
+        {"this.ui.textEdit.multiLine = true; this.ui.textEdit.multiLine", "1"},
+        {"fontColor = null; addItem(undefined, ['x', 1]); this.getSaveItem(0)", "x,1"},
+        {"try { rawValue = {toString() { throw 'mine' }} } catch (e) { e }", "mine"},
+    });
+    js("xfa.host.messageBox(5); xfa.host.messageBox([1, 2])");
+    EXPECT_THAT(alerts, ElementsAre("5", "1,2"));
+}
+
 TEST_F(Wrappers, WhatAScriptStoresLastsOnlyUnderTheOlderScoping)
 {
     openOrder("2.6");

@@ -98,9 +98,9 @@ xqString piProtocol::getLocalCopy(const xqString& url)
     return copy.getName();
 }
 
-std::string piProtocol::readData(const xqString& url)
+ProtocolResponse piProtocol::fetch(const xqString& url)
 {
-    return request(url, nullptr).body;
+    return request(url, nullptr);
 }
 
 void piProtocol::putFile(const xqString& localName, const xqString& url)

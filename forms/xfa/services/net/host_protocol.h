@@ -27,7 +27,8 @@ public:
     // What can't be fetched raises 16649, and what can't be sent 16648. From 300 on a status counts
     // as that, but for readData, which gives the text of an error page.
     xqString getLocalCopy(const xqString& url) override;
-    std::string readData(const xqString& url) override;
+    std::string readData(const xqString& url) override { return fetch(url).body; }
+    ProtocolResponse fetch(const xqString& url);
     void putFile(const xqString& localName, const xqString& url) override; // as a POST
     void postData(std::string_view data, const xqString& url) override; // as a PUT
     // Such a status raises 29699, and 29698 behind it has the bytes of the answer.

@@ -3,6 +3,7 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/url.h"
+#include "forms/package/utf8_text.h"
 
 #include <algorithm>
 #include <charconv>
@@ -76,7 +77,11 @@ xqString DecodeReply(std::string_view bytes, std::string_view contentType)
         converter = GetCharConverterService().createConverter(
             trimmed(value.substr(0, value.find(';')), " \t\"'"));
     }
-    return xqString(bytes, converter ? converter.get() : &GetUTF8Converter());
+    if (converter && !converter->isUTF8())
+        return xqString(bytes, converter.get());
+    if (pkg::isUTF8(bytes))
+        return xqString(bytes, &GetUTF8Converter());
+    return xqString(bytes, GetCharConverterService().createConverter("ISO-8859-1").get());
 }
 
 xqString PercentDecode(std::string_view text)

@@ -18,7 +18,8 @@ XFAScriptValue getScriptValue(XFAExclGroupImpl& group)
 
 void setScriptValue(XFAExclGroupImpl& group, const XFAScriptValue& value)
 {
-    group.setRawValue(hasTextValues(group) ? value.getString() : GetXFAAssignedText(value));
+    group.setRawValue(
+        hasTextValues(group) ? XFAScript::textOf(value) : XFAScript::AnyText(value).text);
 }
 
 XFATreeList listMembers(XFAExclGroupImpl& group)

@@ -89,6 +89,3 @@ inline XFAFieldImpl* AsXFAField(const XFANode& node)
 {
     return castObject<XFAFieldImpl>(node.get());
 }
-
-// What a script's value is stored as: null as the empty text.
-xqString GetXFAAssignedText(const XFAScriptValue& value);

@@ -3,6 +3,8 @@
 
 namespace {
 
+using XFAScript::AnyText;
+
 XFAScriptValue getScriptValue(XFAFieldImpl& field)
 {
     return field.isNull() ? XFAScriptValue(nullptr) : field.getRawValue();
@@ -10,17 +12,17 @@ XFAScriptValue getScriptValue(XFAFieldImpl& field)
 
 template <auto setter> void assignText(XFAFieldImpl& field, const XFAScriptValue& value)
 {
-    (field.*setter)(GetXFAAssignedText(value));
+    (field.*setter)(AnyText(value).text);
 }
 
-void addItem(XFAFieldImpl& field, const XFAScriptValue& display, std::optional<XFAScriptValue> save)
+void addItem(XFAFieldImpl& field, const AnyText& display, std::optional<AnyText> save)
 {
-    field.addItem(display.toString(), save ? std::optional(save->toString()) : std::nullopt);
+    field.addItem(display.text, save ? std::optional(save->text) : std::nullopt);
 }
 
-bool setItems(XFAFieldImpl& field, const XFAScriptValue& list, std::optional<std::int32_t> columns)
+bool setItems(XFAFieldImpl& field, const AnyText& list, std::optional<std::int32_t> columns)
 {
-    return field.setItems(list.toString(), columns.value_or(1));
+    return field.setItems(list.text, columns.value_or(1));
 }
 
 bool isOpen(XFAFieldImpl& field)

@@ -155,11 +155,6 @@ bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
 
 }
 
-xqString GetXFAAssignedText(const XFAScriptValue& value)
-{
-    return value.isNull() ? xqString::getEmpty() : value.toString();
-}
-
 XFAScriptValue XFAFieldImpl::getRawValue()
 {
     XFANodeImpl* node = PeekXFAValueContent(*this);
