@@ -8,6 +8,35 @@ namespace {
 
 using LaidOutContent = pellumo::PluginTest;
 
+const std::string cut = "<keep intact='none'/>";
+
+// A line of 12 points has room for two words in a width of 70, and for one in 50.
+std::string textOf(int words)
+{
+    std::string text;
+    for (int i = 0; i < words; ++i)
+        text += (i ? " word" : "word") + std::to_string(i + 1);
+    return text;
+}
+std::string textField(const std::string& attributes, const std::string& text)
+{
+    return "<field " + attributes
+        + "><ui><textEdit multiLine='1'/></ui><font typeface='Liberation Sans' size='10pt'/>"
+          "<para lineHeight='12pt' orphans='2' widows='2'/><value><text>"
+        + text + "</text></value></field>";
+}
+// What the pieces of a field or draw show, each with its height.
+std::string piecesOf(const LaidOutForm& form, const std::string& name)
+{
+    std::ostringstream pieces;
+    for (XFALayoutNode node = form.layout->getFirstLayoutNode(form.at(name)); node;
+         node = node->getNextPiece()) {
+        const std::string text(node->getBoxModel().getFormattedText("plain").view());
+        pieces << node->getHeight().toUnits(MeasureUnit::point) << ": " << text << '|';
+    }
+    return pieces.str();
+}
+
 // The fields and draws on each page, with their places and sizes in points.
 std::string leavesOf(const LaidOutForm& form)
 {
@@ -98,7 +127,6 @@ TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
 // What is cut at the end of a page goes on with the next piece, and all pieces of a row are level.
 TEST_F(LaidOutContent, WhatMayBeCutGoesOnOnTheNextPage)
 {
-    const std::string whole = "<keep intact='contentArea'/>", cut = "<keep intact='none'/>";
     const std::string filler = cell("f", "w='10pt' h='200pt'");
     const std::string a = cell("a", "w='50pt' h='50pt'"),
                       b = cell("b", "x='60pt' y='60pt' w='50pt' h='40pt'"),
@@ -107,4 +135,68 @@ TEST_F(LaidOutContent, WhatMayBeCutGoesOnOnTheNextPage)
         "f 10,10 10x200 / a 10,10 50x50 b 70,70 50x40 c 10,120 50x50 ");
     EXPECT_EQ(leavesOf(filler + subform("position", cut + a + b + c)),
         "f 10,10 10x200 a 10,210 50x50 / b 70,10 50x40 c 10,60 50x50 ");
+}
+
+TEST_F(LaidOutContent, ATextGoesOnOnTheNextPage)
+{
+    const std::string filler = cell("a", "w='10pt' h='230pt'");
+    LaidOutForm form(smallPages + filler + textField("name='f' w='70pt'", textOf(9)), {},
+        {.root = "layout='tb'"});
+    // Two lines at least stay together, on either side.
+    EXPECT_EQ(
+        piecesOf(form, "f"), "36: word1 word2 word3 word4 word5 word6 |24: word7 word8 word9|");
+    // A new value fills the pieces anew.
+    form.run("f.rawValue = \"" + textOf(3) + "\"");
+    form.layout->runLayout(false);
+    EXPECT_EQ(piecesOf(form, "f"), "24: word1 word2 word3|");
+    form.run("f.rawValue = \"" + textOf(7) + "\"");
+    form.layout->runLayout(false);
+    EXPECT_EQ(piecesOf(form, "f"), "48: word1 word2 word3 word4 word5 word6 word7|");
+}
+
+// Each between its own lines; then they are level again, also beside one that has nothing more.
+TEST_F(LaidOutContent, TheCellsOfARowGoOnTogether)
+{
+    const std::string filler = cell("a", "w='10pt' h='230pt'");
+    const std::string cells = cut + textField("name='x'", textOf(6)) + textField("name='y'", "y")
+        + textField("name='z'", textOf(8));
+    LaidOutForm form(smallPages + filler
+            + subform(
+                "table", row(cells) + row(cell("b", "h='9pt'")), "columnWidths='50pt 50pt 50pt'"),
+        {}, {.root = "layout='tb'"});
+    EXPECT_EQ(leavesOf(form),
+        "a 10,10 10x230 x 10,240 50x50 y 60,240 50x50 z 110,240 50x50 "
+        "/ x 10,10 50x48 y 60,10 50x48 z 110,10 50x48 b 10,58 50x9 ");
+    EXPECT_EQ(piecesOf(form, "$..x"), "50: word1 word2 word3 word4 |48: word5 word6|");
+    EXPECT_EQ(piecesOf(form, "$..y"), "50: y|48: |");
+}
+
+TEST_F(LaidOutContent, ATextShowsOtherObjects)
+{
+    const auto rich = [](const std::string& name, const std::string& text) {
+        return "<draw name='" + name
+            + "' w='150pt'><value><exData contentType='text/html'><body "
+              "xmlns='http://www.w3.org/1999/xhtml'><p>"
+            + text + "</p></body></exData></value></draw>";
+    };
+    const auto show = [](const std::string& reference, const std::string& more = {}) {
+        return "<span embed='" + reference + "' embedMode='raw' " + more + "/>";
+    };
+    LaidOutForm form(smallPages + rich("a", "a" + show("f")) + rich("b", "b" + show("a"))
+            + rich("self", "s" + show("self")) + rich("one", "1" + show("two"))
+            + rich("two", "2" + show("one")) + rich("id", "i" + show("#F", "embedType='uri'"))
+            + "<field name='f' id='F' w='9pt' h='9pt'><value><text>x</text></value></field>",
+        {}, {.root = "layout='tb'"});
+    const auto textOf = [&](const char* name) {
+        const XFALayoutNode node = form.layout->getFirstLayoutNode(form.at(name));
+        return xqTextRange(node->getBoxModel().as<XFABoxModelContentImpl>()->getTextRegion())
+            .getText(true);
+    };
+    EXPECT_EQ(textOf("b"), "bax");
+    EXPECT_EQ(textOf("self"), "s");
+    EXPECT_EQ(textOf("one"), "12");
+    EXPECT_EQ(textOf("id"), "ix");
+    form.run("f.rawValue = \"y\"");
+    form.layout->runLayout(false);
+    EXPECT_EQ(textOf("b"), "bay");
 }
