@@ -4,6 +4,19 @@ void XFABoxModelSymbolImpl::prepare()
 {
     XFABoxModelWidgetImpl::prepare();
     statedWidth_ = width_;
+    statedHeight_ = height_;
+}
+
+// The other side begins as it was stated: what an earlier symbol or an earlier row of a table has
+// made of it doesn't count.
+void XFABoxModelSymbolImpl::resizeWidth(const xqMeasurement& width)
+{
+    resize(width, statedHeight_);
+}
+
+void XFABoxModelSymbolImpl::resizeHeight(const xqMeasurement& height)
+{
+    resize(statedWidth_, height);
 }
 
 // At the left or right it is as wide as the stated width lets it be. If it became wider with the

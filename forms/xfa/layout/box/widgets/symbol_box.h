@@ -12,6 +12,8 @@ protected:
 
     bool readsGrowability() const override { return false; }
     void prepare() override;
+    void resizeWidth(const xqMeasurement& width) override;
+    void resizeHeight(const xqMeasurement& height) override;
 
     void placeBesideCaption();
     void growToSymbol(const TextSize& symbol);
@@ -19,5 +21,5 @@ protected:
 private:
     TextSize measureSteadyCaption();
 
-    xqMeasurement statedWidth_;
+    xqMeasurement statedWidth_, statedHeight_;
 };
