@@ -154,6 +154,13 @@ void OMRAWRS::placeLine(xqTextDispLine& line)
     *line.getLayoutId() = engine.getEditLog();
 }
 
+void OMRAWRS::resolveLevels(xqTextDispLineBase& line) const
+{
+    std::vector<std::uint8_t>& levels = line.getContent().levels;
+    levels.assign(line.getCharCount(), line.flags.isRightToLeft);
+    ResolveLineLevels(line, levels);
+}
+
 void OMRAWRS::fillLevels(std::size_t count, bool rightToLeft, std::span<std::uint8_t> levels) const
 {
     std::ranges::fill(levels.first(count), rightToLeft);

@@ -251,6 +251,34 @@ TEST_F(RandomEdits, InABlock)
     }
 }
 
+// Such text isn't measured before it has its lines.
+TEST_F(RandomEdits, InLinesThatAreNeverWrapped)
+{
+    usesAllScripts = true;
+    for (const unsigned seed : seeds(6)) {
+        random.seed(3000 + seed);
+        attr.setEnum(xqTextAttr::ParagraphDirection, seed % 3);
+        attr.setHorizontalAlign(seed % 2 ? Align::left : Align::right);
+        xqTextBlock text;
+        text.setWidth(points(20'000));
+        write(text, "и ").setNoWrap(true);
+        text.createDisplay();
+        for (int step = 0; step < 20; ++step) {
+            const std::size_t start = below(text.getCharCount() + 1);
+            xqTextRange(&text, start, start + below(9)).deleteText();
+            xqTextPosn(&text, below(text.getCharCount() + 1))
+                .insertText(someText(1 + below(9)).replaceAll("\t", " "));
+            xqTextBlock wrapped;
+            wrapped.setWidth(points(20'000));
+            wrapped.setServices(text.getServices());
+            wrapped.assign(text);
+            wrapped.createDisplay();
+            const std::vector<std::string> is = describe(text), should = describe(wrapped);
+            ASSERT_EQ(is, should) << seed << ' ' << step;
+        }
+    }
+}
+
 TEST_F(RandomEdits, InARegionWithoutASmallestSize)
 {
     for (const unsigned seed : seeds(3)) {

@@ -383,13 +383,21 @@ xqFontInstance xqTextDispLineBuilder::findFont(char32_t character)
                                                        : findFallbackFont(character);
 }
 
-xqFontInstance xqTextDispLineBuilder::findFallbackFont(char32_t character) const
+xqFontInstance xqTextDispLineBuilder::findFallbackFont(char32_t character)
 {
     const xqTextAttr* attr = fallbackAttr_ ? fallbackAttr_.get() : run_.getAttr();
     if (!attr || !attr->getFontService() || !attr->getFontInstance())
         return nullptr;
-    return attr->getFontService()->fontInstanceForCharacter(
-        attr->getFontInstance(), character, attr->getLocale(), attr->getTypeface());
+    if (soughtForAttr_.get() != attr) {
+        soughtForAttr_ = attr;
+        foundFonts_.clear();
+    }
+    const auto [found, isNew] = foundFonts_.try_emplace(character);
+    if (isNew) {
+        found->second = attr->getFontService()->fontInstanceForCharacter(
+            attr->getFontInstance(), character, attr->getLocale(), attr->getTypeface());
+    }
+    return found->second;
 }
 
 void xqTextDispLineBuilder::substituteFont(const xqFontInstance& font)

@@ -2,6 +2,8 @@
 
 #include "forms/engine/text/display/line/spans.h"
 
+#include <unordered_map>
+
 class xqTextWrapState;
 
 // Fills a scratch line with what the items of a stream hand it: it finds a font for each letter and
@@ -50,7 +52,7 @@ private:
     std::size_t composeCluster(bool decompose, xqFontInstance& font);
     bool hasGlyph(const xqFontInstance& font, char32_t character) const;
     xqFontInstance findFont(char32_t character);
-    xqFontInstance findFallbackFont(char32_t character) const;
+    xqFontInstance findFallbackFont(char32_t character);
     void substituteFont(const xqFontInstance& font);
     void addObject(xqTextEmbed& object, char32_t character, xqCharProps classWord);
     void resolveAmbiguousClasses();
@@ -62,6 +64,8 @@ private:
     xqTextAttrRef fallbackAttr_; // to return to after a font that was substituted
     xqTextAttrRef substitutedAttr_; // the last time,
     xqTextAttrRef substituteAttr_; // and what was made of it
+    xqTextAttrRef soughtForAttr_; // the last time that a font was sought,
+    std::unordered_map<char32_t, xqFontInstance> foundFonts_; // and what was found
     xqTextAttrRef currentAttr_;
     std::u32string cluster_; // a letter and its marks, which wait for their font
     xqCharProps clusterWord_ = 0;

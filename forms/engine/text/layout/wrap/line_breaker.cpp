@@ -26,8 +26,7 @@ xqTextBreakState::xqTextBreakState(xqTextWrapLine& line, xqTextWrapPoint point, 
     , state_(line.getWrapState())
     , legacy_(line.getLegacy())
     , isInList_(isInList)
-    , isBounded_(
-          !state_.getFrame().getNoWrap() && state_.getFrame().getMaxLineSize().getValue() >= 0)
+    , isBounded_(line.isBounded())
     , point_(std::move(point))
     , blockAttr_(point_.blockAttr)
     , tabs_(line, isBounded_)

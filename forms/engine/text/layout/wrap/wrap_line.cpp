@@ -33,7 +33,10 @@ bool xqTextWrapLine::wrapNextBlock()
         return true;
     if (point.context.isComplex)
         setSimple(false);
-    measureAndShape();
+    if (needsWidths())
+        measureAndShape();
+    else
+        getContext().getWritingSystemResource().resolveLevels(*this);
     if (xqTextBreakState(*this, std::move(point), isInList).breakIntoLines())
         state_.convergeAfterBlock();
     return state_.hasMoreToWrap();
@@ -62,6 +65,18 @@ void xqTextWrapLine::fetchBlock()
     from.getStream()->addToDisplay(from, end, builder);
     builder.finish(builder.hasEndedParagraph() || endsText, endsText);
     end.climbTo(state_.position);
+}
+
+bool xqTextWrapLine::isBounded() const
+{
+    return !getFrame()->getNoWrap() && getFrame()->getMaxLineSize().getValue() >= 0;
+}
+
+// Simple text gives them to its line, which shapes other text itself.
+bool xqTextWrapLine::needsWidths() const
+{
+    return isSimple() || isBounded() || !getContent().objects.empty()
+        || getFrame()->getLineCharCount() > 0;
 }
 
 void xqTextWrapLine::measureAndShape()

@@ -19,10 +19,12 @@ public:
     xqTextWrapState& getWrapState() const { return state_; }
     bool wrapNextBlock(); // false when the pass is over
     void measureAndShape();
+    bool isBounded() const; // or else it is never wrapped
 
 private:
     bool needsTextBefore(const xqTextWrapPoint::Context&) const;
     void fetchBlock();
+    bool needsWidths() const;
 
     xqTextWrapState& state_;
 };
