@@ -3,13 +3,15 @@
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 
 #include <sstream>
 
 namespace XFATesting {
 
-// A line for each piece: its class, its name, its place on the page and its size, in points.
+// A line for each piece: its class, its name, its place on the page and its size, in points. What
+// is hidden has no place.
 //
 //     page 1
 //     pageArea P 0,0 200x300
@@ -23,9 +25,13 @@ inline std::string printLayout(const XFALayout& layout)
         const xqMeasurePoint place = node.getAbsolutePosition();
         const std::string_view name = node.getName().view();
         text << std::string(2 * depth, ' ') << node.getFormNode()->getClassName().view()
-             << (name.empty() ? "" : " ") << name << ' ' << points(place.x) << ','
-             << points(place.y) << ' ' << points(node.getWidth()) << 'x' << points(node.getHeight())
-             << '\n';
+             << (name.empty() ? "" : " ") << name;
+        if (!TakesUpXFARoom(*node.getFormNode())) {
+            text << " hidden\n";
+            return;
+        }
+        text << ' ' << points(place.x) << ',' << points(place.y) << ' ' << points(node.getWidth())
+             << 'x' << points(node.getHeight()) << '\n';
         for (XFALayoutNodeImpl* child : node.children())
             self(self, *child, depth + 1);
     };

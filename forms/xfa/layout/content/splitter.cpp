@@ -111,7 +111,7 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
         const xqMeasurement own = findSplitHeight(*child, line - y);
         if (own == nothing && minds && previous
             && flow_.isKeptTogether(previous->getFormNode().get(), *child->getFormNode()))
-            y = previous->getY();
+            y = std::min(y, previous->getY()); // positioned ones may stand in any order
         const xqMeasurement lowest = own + y;
         const bool isHigher = lowest < line;
         if (isHigher && (!isJagged || own <= nothing)) {

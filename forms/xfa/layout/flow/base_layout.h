@@ -92,6 +92,8 @@ public:
     virtual void setActive(bool begins, bool flag); // also: notifyOverflow
     // By how much the object is too high for where it would stand; nothing when it fits.
     virtual std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object);
+    // Of what stands before the child and would move to the next content area with it.
+    virtual xqMeasurement getHeightKeptWith(XFANodeImpl& /* child */) { return {}; }
     // One child with its breaks. also: layoutChildWithBreaks
     virtual void layoutChild(XFALayoutPageState& /* state */, XFANodeImpl& /* child */) { }
     // The instance to lay out; null when there is none. A peeked one is only to be asked and

@@ -65,6 +65,15 @@ bool XFAFlowLayout::isChained(XFANodeImpl& node)
         && isKeptTogether(previousForm_.get(), node);
 }
 
+// Before the first child stands what its container is kept with.
+xqMeasurement XFAFlowLayout::getHeightKeptWith(XFANodeImpl& child)
+{
+    if (isChained(child))
+        return keepChain_.getHeight();
+    return container_.getCount() == 0 && getParent() ? getParent()->getHeightKeptWith(*getNode())
+                                                     : xqMeasurement();
+}
+
 bool XFAFlowLayout::shouldLeaveArea(
     XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow)
 {
@@ -77,7 +86,7 @@ bool XFAFlowLayout::shouldLeaveArea(
         return true;
     XFANodeImpl& formNode = *node.getFormNode();
     if (!canSplit(formNode))
-        return overflow >= node.getHeight() && !isChained(formNode);
+        return overflow >= node.getHeight() && next.kept == xqMeasurement();
     XFALayoutSplitter splitter(*this, getLayout());
     if (splitter.findSplitHeight(node, node.getHeight() - overflow) > xqMeasurement())
         return true;
@@ -90,8 +99,7 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
     NextArea next;
     if (!state.getContentArea() || !getLayout().getPageIterator())
         return next;
-    if (isChained(*node.getFormNode()))
-        next.reserved = keepChain_.getHeight();
+    next.kept = next.reserved = getHeightKeptWith(*node.getFormNode());
     XFAContentAreaImpl* area = peekContentArea(state, getOverflowTarget());
     if (!area)
         return next;

@@ -117,15 +117,14 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
 
     if (!isInsertingLeader() && !isInsertingTrailer())
         beginChildOverflowScope(child);
-    // In a place of its own: what is positioned may not break pages.
+    // What is positioned stays whole: a page break in it would leave all before that behind.
     XFASlaveLayout apart(getLayout());
     XFAPositionLayout layout(apart, this);
-    layout.restrict(positioned);
+    layout.restrict(positioned | noBreaks);
     layout.layoutNode(state, child);
     const XFALayoutNode node = layout.getLastPiece();
-    if (!node || apart.getPageCount() != 0)
-        return nullptr;
-    state.appendToTop(*node);
+    if (node)
+        state.appendToTop(*node);
     return node;
 }
 
@@ -241,7 +240,8 @@ xqMeasurement XFAFlowLayout::getPieceHeight() const
 
 std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& object)
 {
-    if (isRestricted(positioned) || pieces_.empty() || object.height <= xqMeasurement())
+    if (isRestricted(positioned) || pieces_.empty() || object.height <= xqMeasurement()
+        || (object.node && isHidden(*object.node->getFormNode())))
         return std::nullopt;
     const XFALayoutNode piece = pieces_.back();
     const auto tryOn = [&](const XFALayoutObj& tried) {

@@ -18,6 +18,7 @@ public:
     void addChildPiece(const XFALayoutObj& object) override;
     void setActive(bool begins, bool flag) override;
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
+    xqMeasurement getHeightKeptWith(XFANodeImpl& child) override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
     void noteForcedOverflow(XFANodeImpl& node) override;
@@ -107,7 +108,7 @@ private:
         XFALayoutPageState& state, XFALayoutObj object, const xqMeasurement& overflow);
     struct NextArea {
         bool hasRoom = true; // or nobody knows
-        xqMeasurement height, reserved;
+        xqMeasurement height, kept, reserved; // the last includes the one before
     };
     NextArea lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node);
     bool isChained(XFANodeImpl& node); // to what stands before it

@@ -8,6 +8,7 @@
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/container.h"
 
+#include <algorithm>
 #include <utility>
 
 // Whatever changes its size tells its container, up to the root subform. Nothing moves to another
@@ -51,6 +52,8 @@ public:
             return false;
         if (parent_ && node.getNominalExtent(true) != before)
             parent_->hasChangedChild_ = true;
+        if (parent_ && node.getHeight() < heightBefore_)
+            parent_->hasLowerChild_ = true;
         return true;
     }
 
@@ -77,19 +80,16 @@ protected:
     // With the content area's end goes what stands on which page.
     bool fitsPage(Node& node) const
     {
-        if (!node.isRootSubform())
-            return true;
-        const xqMeasurement height = node.getHeight();
-        const XFALayoutNodeImpl* const area = node.getContentAreaNode();
-        return !area || height == heightBefore_
-            || (height < heightBefore_ ? !fillsArea() || height >= area->getHeight()
-                                       : height <= area->getHeight());
+        const XFALayoutNodeImpl* const area
+            = node.isRootSubform() ? node.getContentAreaNode() : nullptr;
+        return !area || node.getHeight() == heightBefore_
+            || std::max(node.getHeight(), heightBefore_) <= area->getHeight();
     }
-    virtual bool fillsArea() const { return false; } // and what is behind it moves up
 
     XFALayoutPass& layout_;
     IncrementalLayout* parent_;
     bool hasChangedChild_ = false;
+    bool hasLowerChild_ = false;
 
 private:
     xqMeasurement heightBefore_;
@@ -174,7 +174,8 @@ protected:
         if (!node.isDirty(false) && !hasChangedChild_)
             return true;
         auto* const container = castObject<XFAContainerImpl>(node.getFormNode().get());
-        if ((node.isSplit() && container && !container->isHeightGrowable()) || !move(node))
+        if ((node.isSplit() && container && !container->isHeightGrowable()) || leavesRoom(node)
+            || !move(node))
             return false;
         if (node.hasLayoutDamage(placed) || hasChangedChild_) {
             std::vector<std::pair<XFALayoutNodeImpl*, xqMeasurePoint>> before;
@@ -191,7 +192,19 @@ protected:
         }
         return fitsPage(node);
     }
-    bool fillsArea() const override { return true; }
+
+private:
+    // For what stands in another content area. Beside others, anything that changes may do so.
+    bool leavesRoom(Node& node) const
+    {
+        const XFALayoutNodeImpl* const root = node.findRootSubformNode();
+        const auto strategy = GetXFALayoutStrategy(*node.getFormNode());
+        const bool hasLines
+            = strategy == XFALayoutStrategy::lrTb || strategy == XFALayoutStrategy::rlTb;
+        return root && root->isSplit()
+            && (hasLowerChild_ || node.hasLayoutDamage(Node::ChildRemoveDamage)
+                || (hasLines && hasChangedChild_));
+    }
 };
 
 class TableLayout final : public FlowLayout {
@@ -218,6 +231,7 @@ protected:
         if (!row || !takeRow(*row))
             return false;
         XFALayoutNodeImpl& table = *child.getParent();
+        hasLowerChild_ |= row->getHeight() < child.getHeight();
         table.insertChild(*row, child);
         child.remove();
         asNode(table).addLayoutDamage(Node::ChildAddedDamage);

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/plain_boxes.h"
 #include "forms/xfa/layout/box/render_proxy_box.h"
+#include "forms/xfa/layout/content/table_layout.h"
 #include "forms/xfa/layout/incremental/object_peers.h"
 #include "forms/xfa/layout/incremental/relayout.h"
 #include "forms/xfa/template/containers/page_area.h"
@@ -287,6 +288,14 @@ void XFAZazoFormLayout::refreshDirtyNode(Node& node)
 
 // Nodes from before the pass
 
+static bool hasGivenColumns(XFALayoutNodeImpl& table)
+{
+    const XFAColumnWidths columns = XFAColumnWidths::of(*table.getFormNode());
+    return columns.unknownCount == 0
+        && std::ranges::all_of(table.children(),
+            [&](XFALayoutNodeImpl* row) { return row->getChildCount() <= columns.widths.size(); });
+}
+
 void XFAZazoFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
 {
     XFANodeImpl& formNode = *node.getFormNode();
@@ -299,8 +308,10 @@ void XFAZazoFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
         reusableNodes_.try_emplace(&formNode, held);
         return;
     }
+    // Cells that were stretched would keep a column wide that takes its width from them.
     if ((node.isRow() && formNode.getModel())
-        || Node::of(node).hasLayoutDamage(Node::PresenceDamage))
+        || Node::of(node).hasLayoutDamage(Node::PresenceDamage)
+        || (node.isTable() && !hasGivenColumns(node)))
         return;
     for (XFALayoutNodeImpl* child = node.getFirstChild(); child;) {
         XFALayoutNodeImpl* const next = child->getNextSibling();
