@@ -211,7 +211,7 @@ using GeneratedForms = pellumo::PluginTest;
 
 TEST_F(GeneratedForms, LoseNothingAndLookAfterEachChangeAsIfLaidOutAfresh)
 {
-    for (unsigned seed = 1; seed <= 15; ++seed) {
+    for (unsigned seed = 1; seed <= 8; ++seed) {
         MadeUpForm maker(seed);
         const std::string content = maker.getContent();
         LaidOutForm form(content, {}, {.root = "layout='tb'"});

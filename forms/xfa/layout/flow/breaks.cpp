@@ -41,7 +41,8 @@ bool applies(XFANodeImpl& container, XFANodeImpl& element)
     if (text.isEmpty())
         return true;
     const auto result = container.evaluateScript(text, script->getText(XFATag::contentType));
-    return result.getBoolean();
+    // One that has failed says nothing, and the form is to be seen all the same.
+    return result.canConvertTo(XFAScriptValue::Kind::boolean) && result.getBoolean();
 }
 
 std::vector<PageBreak> collectBreaks(XFANodeImpl& node, bool isBefore)

@@ -7,6 +7,7 @@
 #include "forms/xfa/layout/incremental/object_peers.h"
 #include "forms/xfa/layout/incremental/relayout.h"
 #include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/queries/display_state.h"
 
 #include <algorithm>
 #include <utility>
@@ -257,7 +258,10 @@ void XFAZazoFormLayout::layoutFinished()
     reusableNodes_.clear();
     hasReusedNodes_ = hasRemovedNodes_ = false;
     isReuseEnabled_ = true;
-    pendingInstances_.clear();
+    // A script may have added one behind the back of the pass: that is for the next.
+    std::erase_if(pendingInstances_, [this](const XFANode& instance) {
+        return !IsNodeInModel(instance) || FindZazoFormLayoutNode(*instance, *this);
+    });
     XFAFormLayout::layoutFinished();
 }
 

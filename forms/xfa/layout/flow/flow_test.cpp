@@ -1,0 +1,159 @@
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/testing.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <cmath>
+
+namespace {
+
+using namespace XFATesting;
+
+std::string box(const std::string& name, int height, const std::string& properties = {})
+{
+    return "<field name='" + name + "' w='50pt' h='" + std::to_string(height) + "pt'>" + properties
+        + "</field>";
+}
+
+std::string group(const std::string& properties, const std::string& content)
+{
+    return "<subform layout='tb'>" + properties + content + "</subform>";
+}
+
+// A subform that stands only where an overflow, a bookend or a break puts it.
+std::string lead(const std::string& name, int height, const std::string& max = "-1")
+{
+    return "<subform id='" + name + "' name='" + name
+        + "' layout='position'><occur min='0' initial='0' max='" + max + "'/>" + box(name, height)
+        + "</subform>";
+}
+
+// The fields with their distances from the top of the page: a "/" for each new content area, a "//"
+// for each new page.
+std::string flowOf(const XFALayout& layout)
+{
+    std::string text;
+    const auto print = [&](const auto& self, XFALayoutNodeImpl& node) -> void {
+        if (node.getFormNode()->isKindOf(classField))
+            text += nameOf(*node.getFormNode())
+                + std::to_string(
+                    std::lround(node.getAbsolutePosition().y.toUnits(MeasureUnit::point)))
+                + " ";
+        for (XFALayoutNodeImpl* child : node.children())
+            self(self, *child);
+    };
+    for (std::size_t i = 0; const XFALayoutNode page = layout.getPage(i); ++i) {
+        text += i == 0 ? "" : "//";
+        for (XFALayoutNodeImpl* area : page->children()) {
+            text += area->getPreviousSibling() ? "/ " : " ";
+            print(print, *area);
+        }
+    }
+    return text;
+}
+
+const std::string twoAreas
+    = "<pageSet><pageArea><contentArea x='10pt' y='10pt' w='80pt' h='280pt'/>"
+      "<contentArea name='second' id='second' x='100pt' y='20pt' w='80pt' h='100pt'/>"
+      "<medium stock='custom' short='200pt' long='300pt'/></pageArea></pageSet>";
+
+}
+
+using Flow = pellumo::PluginTest;
+
+TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
+{
+    const std::string leads = lead("H", 20) + lead("F", 30);
+    const std::string abc = box("a", 100) + box("b", 100) + box("c", 100);
+    for (const auto& [content, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {smallPages + abc, " a10 b110 // c10 "},
+            {smallPages + box("a", 100) + box("b", 100, "<keep next='contentArea'/>")
+                    + box("c", 100),
+                " a10 // b10 c110 "},
+            {smallPages + box("a", 100) + box("b", 100)
+                    + box("c", 100, "<keep previous='contentArea'/>"),
+                " a10 // b10 c110 "},
+            {smallPages + box("a", 100)
+                    + group("<keep intact='contentArea'/>", box("b", 100) + box("c", 100)),
+                " a10 // b10 c110 "},
+            {smallPages + box("a", 100) + group("", box("b", 100) + box("c", 100)),
+                " a10 b110 // c10 "},
+            // No content area is high enough: it may as well begin here.
+            {smallPages + box("a", 100) + box("b", 500) + box("c", 100), " a10 b110 // c10 "},
+            {smallPages + box("a", 100)
+                    + group("<breakBefore targetType='pageArea' startNew='1'/>", box("b", 10))
+                    + box("c", 10),
+                " a10 // b10 c20 "},
+            {smallPages + box("a", 100)
+                    + group("<breakAfter targetType='pageArea' startNew='1'/>", box("b", 10))
+                    + box("c", 10),
+                " a10 b110 // c10 "},
+            {smallPages + box("a", 100)
+                    + group("<breakBefore targetType='pageArea' "
+                            "startNew='1'><script>0</script></breakBefore>",
+                        box("b", 10)),
+                " a10 b110 "},
+            {smallPages + leads + box("a", 100)
+                    + group("<breakBefore targetType='pageArea' startNew='1' leader='#H' "
+                            "trailer='#F'/>",
+                        box("b", 10)),
+                " a10 F110 // H10 b30 "},
+            {twoAreas + abc, " a10 b110 / c20 "},
+            {twoAreas + box("a", 10)
+                    + group(
+                        "<breakBefore targetType='contentArea' target='#second'/>", box("b", 10))
+                    + group("<breakBefore targetType='contentArea' target='#second' startNew='1'/>",
+                        box("c", 10)),
+                " a10 / b20 // c20 / "},
+            {smallPages + leads
+                    + group("<overflow leader='#H' trailer='#F'/>",
+                        abc + box("d", 100) + box("e", 100)),
+                " a10 b110 F210 // H10 c30 d130 F230 // H10 e30 "},
+            {smallPages + lead("H", 20, "1") + lead("I", 10, "1")
+                    + group("<overflow leader='#H #I'/>",
+                        abc + box("d", 100) + box("e", 100) + box("f", 100) + box("g", 100)),
+                " a10 b110 // H10 c30 d130 // I10 e20 f120 // g10 "},
+            {smallPages + leads + group("<bookend leader='#H' trailer='#F'/>", box("a", 100)),
+                " H10 a30 F130 "},
+        })
+        EXPECT_EQ(flowOf(*LaidOutForm(content, {}, {.root = "layout='tb'"}).layout), expected)
+            << content;
+}
+
+TEST_F(Flow, EndsWhenThePageSetsAreUsedUp)
+{
+    const std::string onePage = "<pageSet><occur max='1'/><pageArea><occur max='1'/><contentArea "
+                                "w='200pt' h='150pt'/><medium stock='custom' short='200pt' "
+                                "long='300pt'/></pageArea></pageSet>";
+    const LaidOutForm form(
+        onePage + box("a", 100) + box("b", 100) + box("c", 100), {}, {.root = "layout='tb'"});
+    EXPECT_EQ(flowOf(*form.layout), " a0 ");
+    EXPECT_TRUE(form.layout->isTruncated);
+}
+
+// They run in the middle of the pass, which goes on with the rows that are left.
+TEST_F(Flow, MindsWhatBreakScriptsSayAndDo)
+{
+    const auto layOut = [](const std::string& script) {
+        return std::make_unique<LaidOutForm>(smallPages + box("t", 10)
+                + "<subform name='Row' layout='tb'><occur min='0' initial='3' max='-1'/>"
+                  "<breakBefore targetType='pageArea' startNew='1'><script>"
+                + script + "</script></breakBefore>" + box("a", 100) + "</subform>",
+            "", Form::Options{.root = "layout='tb'"});
+    };
+    for (const auto& [script, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {"1", " t10 // a10 // a10 // a10 "},
+            {"0", " t10 a20 a120 // a10 "},
+            {"1 +", " t10 a20 a120 // a10 "},
+            {"nothing.here()", " t10 a20 a120 // a10 "},
+            {"_Row.removeInstance(2)", " t10 a20 a120 "},
+            {"_Row.setInstances(0)", " t10 "},
+        })
+        EXPECT_EQ(flowOf(*layOut(script)->layout), expected) << script;
+
+    const auto form = layOut("if (_Row.count lt 4) then _Row.addInstance(1) endif 0");
+    EXPECT_TRUE(form->layout->hasDirtyNodes());
+    form->layout->runLayout(false);
+    EXPECT_EQ(flowOf(*form->layout), " t10 a20 a120 // a10 a110 ");
+}

@@ -1,0 +1,104 @@
+#include "forms/xfa/layout/testing.h"
+#include "pellumo/testing/plugin_test.h"
+
+#include <algorithm>
+
+namespace {
+
+using namespace XFATesting;
+using Node = XFAZazoFormLayoutNodeImpl;
+
+Node& nodeOf(const LaidOutForm& form, const std::string& expression)
+{
+    return Node::of(*form.layout->getFirstLayoutNode(form.at(expression)));
+}
+
+const std::string rows
+    = "<subform name='Row' layout='position'><occur min='0' initial='5' max='-1'/>"
+      "<field name='f' w='50pt' h='100pt'/></subform>"
+      "<field name='last' w='50pt' h='10pt' presence='hidden'/>";
+
+}
+
+using LayoutPass = pellumo::PluginTest;
+
+TEST_F(LayoutPass, KeepsTheNodesOfWhatHasntChangedAndTellsOfOthersOnce)
+{
+    const LaidOutForm form(smallPages + rows, {}, {.root = "layout='tb'"});
+    const auto idOf = [&](const std::string& name) { return nodeOf(form, name).getNodeId(); };
+    const std::uint32_t first = idOf("Row[0].f"), removed = idOf("Row[1].f"),
+                        third = idOf("Row[2].f");
+    form.layout->clearRemovedNodeIds();
+
+    form.run("_Row.removeInstance(1)");
+    EXPECT_TRUE(form.layout->hasDirtyNodes());
+    form.layout->runLayout(false);
+    EXPECT_FALSE(form.layout->hasDirtyNodes());
+    EXPECT_EQ(idOf("Row[0].f"), first);
+    EXPECT_EQ(idOf("Row[1].f"), third);
+    EXPECT_EQ(form.layout->findNodeById(third).get(), &nodeOf(form, "Row[1].f"));
+    EXPECT_FALSE(form.layout->findNodeById(removed));
+    const auto& ids = form.layout->getRemovedNodeIds();
+    EXPECT_EQ(std::ranges::count(ids, removed), 1);
+    EXPECT_EQ(std::ranges::count(ids, third), 0);
+
+    form.layout->runLayout(true);
+    EXPECT_EQ(std::ranges::count(ids, removed), 1);
+    EXPECT_EQ(std::ranges::count(ids, third), 1);
+}
+
+TEST_F(LayoutPass, SaysWhatIsToBeWrittenAgain)
+{
+    const LaidOutForm form(smallPages + rows, {}, {.root = "layout='tb'"});
+    form.layout->clearDirty();
+    EXPECT_FALSE(form.layout->isDirty());
+
+    const auto damageAfter = [&](const std::string& script) {
+        form.run(script);
+        form.layout->runLayout(false);
+        std::string damage;
+        for (std::size_t i = 0; i < form.layout->getPageCount(); ++i)
+            damage += form.layout->isPageDirty(i) ? "x" : "-";
+        for (const char* field : {"Row[0].f", "Row[3].f"})
+            damage += nodeOf(form, field).isRenderDamaged() ? " x" : " -";
+        form.layout->clearDirty();
+        return damage;
+    };
+    EXPECT_EQ(damageAfter("Row[3].f.rawValue = 1"), "-x- - x");
+    EXPECT_EQ(damageAfter("Row[0].f.x = \"5pt\""), "x-- x -");
+    EXPECT_EQ(damageAfter("Row[0].f.assist.toolTip = \"t\""), "--- - -");
+    EXPECT_EQ(damageAfter("last.presence = \"visible\""), "xxx - -"); // the rows stay as they are
+}
+
+TEST_F(LayoutPass, NumbersPagesAndSheetsOverBatches)
+{
+    XFAPageCounts counts;
+    const auto print = [&] {
+        const XFAPageCounts::Counts all = counts.getAll();
+        return std::to_string(all.pages) + " " + std::to_string(all.lastNumber) + " "
+            + std::to_string(all.sheets);
+    };
+    const auto layOut = [&](std::size_t pages) {
+        counts.clearPages();
+        for (std::size_t i = 0; i < pages; ++i)
+            counts.addPage(1, i % 2 == 0, 1);
+        return print();
+    };
+    EXPECT_EQ(layOut(3), "3 3 2");
+    EXPECT_EQ(layOut(1), "4 4 3");
+    EXPECT_EQ(counts.getPageNumber(0, true), 4U);
+    // The only page is folded into another.
+    counts.removeLastPage(true);
+    EXPECT_EQ(print(), "3 3 2");
+    counts.requestRelayout(false);
+    EXPECT_EQ(layOut(2), "5 5 3");
+    counts.requestRelayout(true);
+    EXPECT_EQ(layOut(2), "2 2 1");
+    // A page without a number between others.
+    counts.requestRelayout(true);
+    counts.clearPages();
+    for (const int numbered : {1, 0, 1})
+        counts.addPage(numbered, true, 7);
+    EXPECT_EQ(counts.getPageNumber(1, false), 0U);
+    EXPECT_EQ(counts.getPageNumber(2, false), 8U);
+}
