@@ -109,3 +109,32 @@ TEST_F(ContentBoxes, APieceShowsWhatTheOneBeforeLeaves)
         EXPECT_EQ(first.getFormattedText("plain").view(), text);
     }
 }
+
+// A draw whose template says how its author's program had laid it out isn't measured again.
+TEST_F(ContentBoxes, WhatTheTemplateBringsIsTaken)
+{
+    const auto draw = [](const char* attributes, const char* bounds) {
+        return "<draw name='d' w='100pt' h='20pt' " + std::string(attributes)
+            + "><?renderCache.bounds " + bounds
+            + "?><value><text>A text that is longer than that</text></value></draw>";
+    };
+    for (const auto& [content, expected, origin] : {
+             std::tuple{draw("", "96000 16000 0 0 2000 2000 0 0"), "100x20 | 2,2 96x16", 0},
+             {draw("rotate='90'", "96000 16000 0 0 2000 2000 0 0"), "20x100 | 2,2 16x96", -96},
+             {draw("", "-5 16000"), "100x20 | 0,0 0x16", 0},
+         }) {
+        Boxes form(content);
+        const XFABoxModel box = CreateXFABoxModel(form.at("d"), form.env, true);
+        EXPECT_EQ(form.print(box), expected) << content;
+        EXPECT_EQ(box->getContentOrigin().y, points(origin)) << content;
+        EXPECT_TRUE(box->hasRenderedContent());
+        EXPECT_FALSE(box.hasText());
+    }
+    Boxes form("<field name='f' w='5pt' h='5pt'><ui><textEdit/></ui><renderAs><svg "
+               "xmlns='http://www.w3.org/2000/svg' width='200pt' height='20pt'><g "
+               "transform='translate(3000 4000)' width='50000' height='10000'/></svg></renderAs>"
+               "<value><text>x</text></value></field>");
+    const XFABoxModel box = CreateXFABoxModel(form.at("f"), form.env, true);
+    EXPECT_EQ(form.print(box).substr(0, 6), "200x20");
+    EXPECT_EQ(box.getFormattedText("plain"), "x");
+}
