@@ -57,6 +57,13 @@ XFALayoutNode takeWhole(XFALayoutNode& node, const xqMeasurement& y)
     return whole;
 }
 
+// All that is left does so at every page: this is to take no longer than it must.
+void moveBelow(XFALayoutNodeImpl& child, XFALayoutNodeImpl& next, const xqMeasurement& distance)
+{
+    child.setY(nothing - distance);
+    next.appendChild(child);
+}
+
 // Children may leave meanwhile.
 template <class Visit> void forEachChild(XFALayoutNodeImpl& node, Visit visit)
 {
@@ -210,6 +217,10 @@ XFALayoutNode XFALayoutSplitter::splitTable(XFALayoutNodeImpl& table, const xqMe
     forEachChild(table, [&](XFALayoutNode row) {
         row->setY(row->getY() + moved);
         const xqMeasurement distance = height - row->getY();
+        if (distance <= nothing) {
+            moveBelow(*row, *next, distance);
+            return;
+        }
         const bool isRow = row->isRow();
         const XFALayoutNode rest = splitAt(row, distance, growth);
         if (rest)
@@ -218,7 +229,7 @@ XFALayoutNode XFALayoutSplitter::splitTable(XFALayoutNodeImpl& table, const xqMe
             return;
         if (row)
             moved += std::exchange(growth, {});
-        else if (distance >= nothing && !cutsAnything_)
+        else if (!cutsAnything_)
             moved += distance;
     });
     for (XFALayoutNodeImpl* piece : {&table, next.get()}) {
@@ -242,13 +253,16 @@ XFALayoutNode XFALayoutSplitter::splitContainer(
     forEachChild(node, [&](XFALayoutNode child) {
         if (!keepsDistances_)
             child->setY(child->getY() + earlierGrowth);
-        const xqMeasurement before = child->getHeight(), distance = height - child->getY();
+        const xqMeasurement distance = height - child->getY();
+        if (distance <= nothing) {
+            moveBelow(*child, *next, distance);
+            return;
+        }
+        const xqMeasurement before = child->getHeight();
         const XFALayoutNode rest = splitAt(child, distance, growth);
         if (!rest)
             return;
         next->appendChild(*rest);
-        if (distance <= nothing)
-            return;
         extension = std::max(extension, child ? distance + rest->getHeight() - before : distance);
         tallest = std::max(tallest, rest->getHeight());
         across.push_back(rest.get());
