@@ -200,3 +200,39 @@ TEST_F(LaidOutContent, ATextShowsOtherObjects)
     form.layout->runLayout(false);
     EXPECT_EQ(textOf("b"), "bay");
 }
+
+TEST_F(LaidOutContent, EachPageIsMadeFromThePageAreaThatIsMeantForIt)
+{
+    const auto area = [](const std::string& name, const std::string& attributes) {
+        return "<pageArea name='" + name + "' " + attributes
+            + "><contentArea w='180pt' h='100pt'/><medium stock='custom' short='200pt' "
+              "long='150pt'/></pageArea>";
+    };
+    const auto pagesOf
+        = [](const std::string& relation, const std::string& areas, const std::string& content) {
+              const LaidOutForm form(
+                  "<pageSet relation='" + relation + "Paginated'>" + areas + "</pageSet>" + content,
+                  {}, {.root = "layout='tb'"});
+              std::string names;
+              for (std::size_t i = 0; i < form.layout->getPageCount(); ++i)
+                  names += nameOf(*form.layout->getPage(i)->getFormNode()) + " ";
+              return names;
+          };
+    const std::string one = cell("a", "w='9pt' h='60pt'");
+    const std::string places = area("First", "pagePosition='first'")
+        + area("Rest", "pagePosition='rest'") + area("Last", "pagePosition='last'")
+        + area("Only", "pagePosition='only'");
+    EXPECT_EQ(pagesOf("simplex", places, one), "Only ");
+    EXPECT_EQ(pagesOf("simplex", places, one + one), "First Last ");
+    EXPECT_EQ(pagesOf("simplex", places, one + one + one + one), "First Rest Rest Last ");
+
+    // Chapters begin on the front of a sheet.
+    const std::string sides = area("Front", "oddOrEven='odd' blankOrNotBlank='notBlank'")
+        + area("Back", "oddOrEven='even' blankOrNotBlank='notBlank'")
+        + area("Blank", "blankOrNotBlank='blank'");
+    const auto chapter = [](const std::string& content) {
+        return subform("tb", "<breakBefore targetType='pageOdd'/>" + content);
+    };
+    EXPECT_EQ(pagesOf("duplex", sides, one + chapter(one + one) + chapter(one + one + one)),
+        "Front Blank Front Back Front Back Front ");
+}
