@@ -7,6 +7,7 @@
       <option name="supportsFontEmbedding">1</option>
       <option name="supportsFontSubsetting">1</option>
       <option name="supportsFontLinking">1</option>
+      <option name="strokeTypeMultiplier">1</option>
 
       <!-- Drivers divide by these sizes, and stop reading at a name that they don't know. -->
       <deviceUnits name="general" hSize="1pt" vSize="1pt" fracDigits="3"/>
