@@ -55,7 +55,7 @@ void remergingAnAnswer(benchmark::State& state)
         const PDDoc document = CoreTool.newScratchDoc();
         {
             const auto context = makeRef<piDocumentContext>(document);
-            context->createAppModel();
+            context->resetModels();
             Form form(packets, nullptr, context->getAppModel());
             form.open();
             state.ResumeTiming();

@@ -35,7 +35,7 @@ void measure(benchmark::State& state, const std::string& amount, Prepare prepare
         {
             const auto context = makeRef<piDocumentContext>(document);
             RegisterDocumentContext(document, context);
-            context->createAppModel();
+            context->resetModels();
             Form form(packets, nullptr, context->getAppModel());
             form.model().doMerge({.runsInitialize = false});
             prepare(form);

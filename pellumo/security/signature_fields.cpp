@@ -38,6 +38,11 @@ bool blocksDocumentActivity(PDDoc)
     return false;
 }
 
+bool checkXFADocument(PDDoc)
+{
+    return true;
+}
+
 bool getDocumentState(PDDoc, std::int32_t* state)
 {
     if (state)

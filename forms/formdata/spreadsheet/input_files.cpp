@@ -16,7 +16,7 @@
 #include "forms/pageview/documents/documents.h"
 #include "forms/ui/kit/dialog_base.h"
 #include "forms/workflow/envelopes.h"
-#include "forms/xfa/client/cos_document.h"
+#include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/fdf/fdf_xml.h"
 #include "forms/xfa/data/model/data_factory.h"

@@ -11,7 +11,7 @@ XFAEventInfo piDocumentContext::fireEvent(
     const xqRef<piEventPseudoModelImpl> event = event_;
     if (!event)
         return {};
-    const XFAFormModel form = GetXFAFormModel(appModel_.get());
+    const XFAFormModel form = GetXFAFormModel(getAppModel());
     if (!target || !form)
         return event->getEventInfo();
 
@@ -43,7 +43,7 @@ void piDocumentContext::recalculate()
         isRecalculationPending_ = true;
         return;
     }
-    const XFAFormModel form = GetXFAFormModel(appModel_.get());
+    const XFAFormModel form = GetXFAFormModel(getAppModel());
     if (!form)
         return;
     // A calculation may ask for another pass each time, and no script of it takes long.
@@ -67,7 +67,7 @@ void piDocumentContext::applyDataChanges(bool onlyIfChanged)
         return packet->getTag() != XFATag::form && packet->getTag() != XFATag::xdc
             && packet->isModified();
     };
-    if (onlyIfChanged && std::ranges::none_of(appModel_->children(), isChanged))
+    if (onlyIfChanged && std::ranges::none_of(getAppModel()->children(), isChanged))
         return;
     if (isSubmitting && (isSigning || isUnsigning))
         return;

@@ -7,7 +7,6 @@
 #include "forms/xfa/config/locales/locale_set.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/sources/source_set.h"
-#include "forms/xfa/data/model/data_factory.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/script/events/host_event.h"
 #include "forms/xfa/script/formcalc/host_formcalc_handler.h"
@@ -44,7 +43,8 @@ bool permitsEither(PDDoc document, FormOperation first, FormOperation second)
 }
 
 piDocumentContext::piDocumentContext(PDDoc document)
-    : document_(document)
+    : piCosDocument(PDModel.getCosDoc(document))
+    , document_(document)
     , pki_(std::make_unique<piXFAPellumoPKI>())
     , hasHotfix_(PeluView.getIntPref("Hotfix", "2714554", 0) != 0)
 {
@@ -54,24 +54,22 @@ piDocumentContext::piDocumentContext(PDDoc document)
 piDocumentContext::~piDocumentContext()
 {
     releaseFromDocument();
+    releaseModels(); // they use what is the context's own
 }
 
 void piDocumentContext::releaseFromDocument()
 {
-    if (appModel_)
-        ReleaseXFAScripting(*appModel_);
+    if (XFAAppModelImpl* appModel = getAppModel())
+        ReleaseXFAScripting(*appModel);
+    forgetDocument();
     document_ = nullptr;
     pki_->setDocument(nullptr);
 }
 
-void piDocumentContext::createAppModel()
+void piDocumentContext::resetModels()
 {
-    if (appModel_)
-        ReleaseXFAScripting(*appModel_);
-    appModel_ = makeRef<XFAAppModelImpl>();
-    XFAAppModelImpl& model = *appModel_;
-    model.addFactory(CreateXFATemplateModelFactory());
-    model.addFactory(makeRef<XFADataModelFactoryImpl>());
+    piCosDocument::resetModels();
+    XFAAppModelImpl& model = *getAppModel();
 
     model.addPseudoModel("$host"_xa, makeRef<piPseudoModel>(*this));
     model.settings.beforeSave = [this] { preSave(false); };
@@ -100,7 +98,7 @@ void piDocumentContext::createAppModel()
 
 void piDocumentContext::installWebServices()
 {
-    XFAFormModelImpl& form = *GetXFAFormModel(appModel_.get(), true);
+    XFAFormModelImpl& form = *GetXFAFormModel(getAppModel(), true);
     const piSubmit submit(*this);
     const piExecute execute(*this);
     const piServerExchange server(*this);
@@ -111,12 +109,12 @@ void piDocumentContext::installWebServices()
 
 XFATemplateModelImpl* piDocumentContext::getTemplateModel() const
 {
-    return GetXFATemplateModel(appModel_.get());
+    return GetXFATemplateModel(getAppModel());
 }
 
 XFANode piDocumentContext::getFormModel() const
 {
-    return GetXFAFormModel(appModel_.get());
+    return GetXFAFormModel(getAppModel());
 }
 
 bool piDocumentContext::hasTemplateFlag(XFACompatibilityFlag flag) const

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/peers.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/dom/names/compatibility_flags.h"
 #include "forms/xfa/dom/names/enums.h"
@@ -28,7 +29,7 @@ class Text;
 }
 
 // The XFA form of one document: its packets, its models and how the host shows them.
-class piDocumentContext final : public xqPeerImpl, public XFAFormOfFields {
+class piDocumentContext final : public xqPeerImpl, public piCosDocument, public XFAFormOfFields {
 public:
     explicit piDocumentContext(PDDoc document);
     ~piDocumentContext() override;
@@ -37,10 +38,10 @@ public:
     PDDoc getDocument() const { return document_; }
     void releaseFromDocument();
 
-    // One without packets, which has the viewer's pseudo models and runs both languages.
-    void createAppModel();
+    // With the viewer's pseudo models and both languages.
+    void resetModels() override;
     // Each is null until there is one.
-    XFAAppModelImpl* getAppModel() const override { return appModel_.get(); }
+    XFAAppModelImpl* getAppModel() const override { return piCosDocument::getAppModel(); }
     XFATemplateModelImpl* getTemplateModel() const;
     XFANode getFormModel() const;
     bool hasTemplateFlag(XFACompatibilityFlag flag) const;
@@ -91,7 +92,7 @@ public:
     XFABoxModel findLayoutBox(std::uint32_t layoutId) const override;
     XFAImageService* getImageService() const override;
     bool formHasNoValues() const override;
-    xqString getCreatorTool() const override;
+    xqString getCreatorTool() const override { return piCosDocument::getCreatorTool(); }
 
     XFANode findNode(CPDField& field) override;
     XFANode findNode(PDAnnot annotation) override;
@@ -152,7 +153,6 @@ private:
 
     PDDoc document_;
     std::unique_ptr<piXFAPellumoPKI> pki_; // outlives the pseudo models
-    xqRef<XFAAppModelImpl> appModel_;
     xqRef<piEventPseudoModelImpl> event_;
     bool hasHotfix_;
     bool usesZazoFormLayout_ = false;

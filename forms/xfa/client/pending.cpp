@@ -1,7 +1,6 @@
 #include "forms/fields/above/xfa_field_edits.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/client_manager.h"
-#include "forms/xfa/client/cos_document.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/form_listener.h"
@@ -17,9 +16,6 @@
 #include "pellumo/api/errors.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
-
-piCosDocument::piCosDocument(CosDoc) { }
-void piCosDocument::loadPackets() { }
 
 XFAFieldCreator::XFAFieldCreator(piDocumentContext&) { }
 bool XFAFieldCreator::createField(
@@ -77,10 +73,6 @@ bool CheckXFAResetPermission(piDocumentContext&, CosObj, bool)
     return true;
 }
 void ResetXFAForm(piDocumentContext&, const std::vector<FormString>&) { }
-xqString piDocumentContext::getCreatorTool() const
-{
-    return {};
-}
 XFABoxModel piDocumentContext::findLayoutBox(std::uint32_t) const
 {
     return {};

@@ -91,7 +91,7 @@ std::vector<XFANode> piDocumentContext::collectXDPPackets(const XDPExportOptions
     const auto selects
         = [&](xqAtom name) { return IsXDPPacketSelected(options.packetNames, name, false); };
     std::vector<XFANode> packets, last;
-    for (XFANodeImpl* child : appModel_->children()) {
+    for (XFANodeImpl* child : getAppModel()->children()) {
         const xqAtom name = child->getName();
         const bool isPacket = child->getTag() == XFATag::packet;
         if (isPacket && (name == "pdf"_xa || name == "xmpmeta"_xa || name == "xfdf"_xa)) {
@@ -113,7 +113,7 @@ std::vector<XFANode> piDocumentContext::collectXDPPackets(const XDPExportOptions
     if (execEventPacket && !execEventPacket->getParent() && selects("execEvent"_xa))
         packets.push_back(execEventPacket);
     if (!options.href.isEmpty())
-        packets.push_back(makePDFReference(*appModel_, options.href));
+        packets.push_back(makePDFReference(*getAppModel(), options.href));
     else if (selects("pdf"_xa))
         packets.push_back(makeEmbeddedPDFPacket());
     packets.insert(packets.end(), last.begin(), last.end());
@@ -125,7 +125,7 @@ bool piDocumentContext::writeXDPPackets(xqStreamFile& stream, const std::vector<
 {
     return ReportingEngineErrors([&] {
         setEncoding(stream, encoding);
-        if (!usesStylesheet || !writeTransformed(*appModel_, stream, [&](xqStreamFile& plain) {
+        if (!usesStylesheet || !writeTransformed(*getAppModel(), stream, [&](xqStreamFile& plain) {
                 XFAXMLStorage().saveXDP({}, plain, packets);
             }))
             XFAXMLStorage().saveXDP({}, stream, packets,
@@ -135,7 +135,7 @@ bool piDocumentContext::writeXDPPackets(xqStreamFile& stream, const std::vector<
 
 XFANode piDocumentContext::getExportedDataNode() const
 {
-    XFADataModelImpl* data = GetXFADataModel(*appModel_);
+    XFADataModelImpl* data = GetXFADataModel(*getAppModel());
     XFANodeImpl* root = data ? data->getAliasNode() : nullptr;
     if (!root)
         return nullptr;
@@ -162,7 +162,7 @@ bool piDocumentContext::exportDataXML(const CAS::Path& path, const xqString& enc
         const xqXMLSaveOptions withoutMarked;
         data->saveXML(output, &withoutMarked);
     };
-    if (!writeTransformed(*appModel_, stream, write))
+    if (!writeTransformed(*getAppModel(), stream, write))
         write(stream);
     stream.close();
     return true;

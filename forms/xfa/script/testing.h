@@ -34,7 +34,7 @@ protected:
         showForm({});
         context = makeRef<piDocumentContext>(document);
         RegisterDocumentContext(document, context);
-        context->createAppModel();
+        context->resetModels();
         form = std::make_unique<XFATesting::Form>(packets, nullptr, context->getAppModel());
         context->installWebServices();
         form->open();

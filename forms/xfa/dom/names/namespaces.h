@@ -22,6 +22,7 @@ inline constexpr char legacyData[] = "http://www.xfa.com/schema/xfa-data";
 inline constexpr auto& dataDescription = dataDescriptionNamespace;
 inline constexpr char packageBase[] = "http://www.xfa.org/schema/xfa-package/";
 inline constexpr char xmlPackage[] = "urn:pellumo:xml-package:1.0";
+inline constexpr char serverContext[] = "urn:pellumo:server-context:1.0";
 inline constexpr char xfdfTransition[] = "http://ns.adobe.com/xfdf-transition/";
 inline constexpr char xdp[] = "http://ns.adobe.com/xdp/";
 inline constexpr char xdpPDF[] = "http://ns.adobe.com/xdp/pdf/";
