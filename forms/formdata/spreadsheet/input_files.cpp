@@ -16,12 +16,11 @@
 #include "forms/pageview/documents/documents.h"
 #include "forms/ui/kit/dialog_base.h"
 #include "forms/workflow/envelopes.h"
-#include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/fdf/fdf_xml.h"
-#include "forms/xfa/data/model/data_factory.h"
-#include "forms/xfa/data/nodes/data_xml.h"
-#include "forms/xfa/dom/storage/xml_storage.h"
+#include "forms/xfa/client/fdf/xdp_data.h"
+#include "forms/xfa/client/packets/cos_document.h"
+#include "forms/xfa/client/packets/stored_form.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -106,33 +105,18 @@ xqDocument xfdfOfFields(PDDoc document)
             .encoding = "PDFDocEncoding"_atom}));
 }
 
-// The data model would fetch what "href" names, and take options from instructions at the top.
-void dropReferences(xqDocumentImpl& document)
-{
-    for (xqNode next = document.getFirstChild(); next;)
-        if (const xqNode top = std::exchange(next, next->getNextSibling()); !top->isElement())
-            document.removeChild(top.get());
-    xqNodeImpl* root = document.getDocumentElement();
-    for (xqNodeImpl* xml = root; xml; xml = xml->getNextInTree(root))
-        while (xqAttrImpl* href = FindDataAttribute(xml, "href"_xa))
-            asElement(xml)->removeAttributeNode(href);
-}
-
 void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTextSet& columns,
     ExportRowTable& rows, ColumnNames names)
 {
-    dropReferences(*data);
-    const auto appModel = makeRef<XFAAppModelImpl>();
-    const auto factory = makeRef<XFADataModelFactoryImpl>();
-    factory->setDefaultAttributes(true);
-    appModel->addFactory(factory);
-    if (XFAXMLStorage{}.loadDocument(*appModel, *data, nullptr, false))
+    if (const XFAAppModel appModel = LoadForeignData(*data))
         CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
 }
 
 void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     piCosDocument packets{PDModel.getCosDoc(document)};
+    if ((packets.storedXDP = ParseStoredXDP(PDModel.getCosDoc(document))))
+        DropReferences(*packets.storedXDP);
     packets.loadPackets();
     XFAAppModelImpl* appModel = packets.getAppModel();
     CollectXFAFieldOrder(document, collected.fieldOrder);

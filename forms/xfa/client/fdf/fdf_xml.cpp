@@ -11,6 +11,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/fdf/xdp_data.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -110,17 +111,19 @@ CosDoc ConvertXFADataToFDF(xqElementImpl* element, bool annotsOnly)
         return nullptr;
     xqString text;
     ReportingEngineErrors([&] {
-        xqDocument objects;
-        if (element->getNamespaceURI() == GetXFDFNamespace()) {
-            if (element->getLocalName() != "xfdf"_xa)
-                ThrowEngineText(
-                    "The file holds only a piece of XFDF, without its \"xfdf\" element.");
-            piExDataXFDFProcs exData;
-            objects = xqDocumentImpl::create();
-            ConvertXFDFToFDF(*element, *objects, annotsOnly, &exData);
-        } else {
-            objects = ConvertXDPToCosXML(*element, annotsOnly);
+        xqDocument converted;
+        xqElementImpl* xfdf = element;
+        if (element->getNamespaceURI() != GetXFDFNamespace()) {
+            converted = ConvertXDPToXFDF(*element->getOwnerDocument(), annotsOnly);
+            if (!converted)
+                return;
+            xfdf = converted->getDocumentElement();
+        } else if (element->getLocalName() != "xfdf"_xa) {
+            ThrowEngineText("The file holds only a piece of XFDF, without its \"xfdf\" element.");
         }
+        piExDataXFDFProcs exData;
+        const xqDocument objects = xqDocumentImpl::create();
+        ConvertXFDFToFDF(*xfdf, *objects, annotsOnly, &exData);
         text = SerializeXFDFNode(objects.get());
     });
     return text.isEmpty() ? nullptr : parseCosXML(text).release();

@@ -14,6 +14,3 @@ bool ConvertFDFToXML(xqDocument& document, CosDoc fdf);
 CosDoc ConvertXFADataToFDF(xqElementImpl* element, bool annotsOnly);
 // Null for a missing file as well. No other file is read, whatever this one refers to.
 CosDoc ConvertXMLFileToFDF(FileSystem fileSystem, Path path, bool annotsOnly);
-
-// The XML form of the FDF for what is no XFDF; null when there is nothing to import.
-xqDocument ConvertXDPToCosXML(xqElementImpl& element, bool annotsOnly);

@@ -5,6 +5,7 @@
 #include "forms/host/values/stream_data.h"
 #include "forms/plugin/plugin.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
+#include "forms/xfa/dom/names/namespaces.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/testing.h"
@@ -157,6 +158,29 @@ TEST_F(XFDFFiles, FieldsAreRead)
     const CAS::Path file = path("data.xfdf");
     data.reset(ConvertXMLFileToPDFTreeForSubmit(file.fileSystem(), file.handle()));
     EXPECT_EQ(text(at(RequireFDFDict(data.get()), "Fields")), "null");
+}
+
+TEST_F(XFDFFiles, DataOfXFAFormsFillFieldsToo)
+{
+    const std::string data = "<form1><a>x&lt;y</a><g><b/></g><n xmlns:t='"
+        + std::string(XFANamespace::xfdfTransition)
+        + "' t:original='first name'>Ж</n><r><body xmlns='http://www.w3.org/1999/xhtml'><p>z</p>"
+          "</body></r></form1>";
+    const std::string fields = "/Fields [<</T (a)/V (x<y)>> <</T (g)/Kids [<</T (b)/V ()>>]>> "
+                               "<</T (first name)/V (\xFE\xFF\x04\x16)>> <</T (r)/RV (<body "
+                               "xmlns=\"http://www.w3.org/1999/xhtml\"><p>z</p></body>)>>]";
+    bench.write("data.xfdf", data);
+    EXPECT_EQ(text(readBack()), "<<" + fields + ">>");
+    bench.write("data.xfdf",
+        "<xdp:xdp xmlns:xdp='" + std::string(XFANamespace::xdp) + "'><xfa:datasets xmlns:xfa='"
+            + XFANamespace::data + "'><xfa:data>" + data + "</xfa:data></xfa:datasets><xfdf xmlns='"
+            + GetXFDFNamespace().c_str() + "'><annots><text/></annots></xfdf><pdf xmlns='"
+            + XFANamespace::xdpPDF + "' href='a.pdf'/></xdp:xdp>");
+    EXPECT_EQ(text(at(readBack(), "F")) + "/Fields " + text(at(readBack(), "Fields")),
+        "(a.pdf)" + fields);
+    const CAS::Path file = path("data.xfdf");
+    this->data.reset(ConvertXMLFileToPDFTreeForSubmit(file.fileSystem(), file.handle()));
+    EXPECT_EQ(text(at(RequireFDFDict(this->data.get()), "Annots/0/Subtype")), "/Text");
 }
 
 TEST_F(XFDFFiles, AnnotationsComeBackWithAllTheirEntries)
@@ -378,7 +402,7 @@ TEST_F(XFDFFiles, WhatCannotBeReadGivesOneAlertAndNoData)
         "<</Fields []>>");
     bench.write("data.xfdf", "<xfdf/>");
     EXPECT_EQ(text(readBack()), "null");
-    EXPECT_THAT(alerts.back(), HasSubstr("not supported"));
+    EXPECT_THAT(alerts.back(), HasSubstr("holds no data"));
     for (const std::string root : {"data", "fields"}) {
         bench.write("data.xfdf", "<" + root + " xmlns='" + GetXFDFNamespace().c_str() + "'/>");
         alerts.clear();
