@@ -41,6 +41,7 @@ void piCosDocument::resetModels()
     adjustsData = true;
     configLocale = {};
     submitUrls.clear();
+    storedPackets_.clear();
     appModel_ = makeRef<XFAAppModelImpl>();
     appModel_->addFactory(CreateXFATemplateModelFactory());
     appModel_->addFactory(dataFactory_ = makeRef<XFADataModelFactoryImpl>());
@@ -55,6 +56,7 @@ bool piCosDocument::loadPackets()
     XFAXMLStorage().loadDocument(
         *appModel_, *xdp, [&](const XFAPacket& packet) { takePacket(*packet); }, true);
     appModel_->clearErrorList();
+    storedPackets_ = serialisePackets();
     return true;
 }
 

@@ -25,6 +25,9 @@ public:
     // The models of the stored packets, in place of those that were there. False when the document
     // has no form; a form that can't be read whole raises an error.
     bool loadPackets();
+    // Stores those packets that have changed since, and the others as the objects that they are.
+    // An XFA entry that is one stream stays one where that is wanted.
+    void embedXDPStream(bool keepsStream);
     // What ReadCatalogXFA has parsed already. Loading uses it up.
     xqDocument storedXDP;
 
@@ -49,6 +52,16 @@ private:
     };
     const Makers& getMakers() const; // also: readMetadataInfo
 
+    // Without a name, what stands before the packets.
+    struct StoredPacket {
+        std::string name;
+        std::string xml;
+        bool operator==(const StoredPacket&) const = default;
+    };
+    std::vector<StoredPacket> serialisePackets();
+    // The streams of the array, when it has one for each of the packets; else none.
+    std::vector<CosObj> findStoredStreams(CosObj entry) const;
+
     void takePacket(const XFAPacketImpl& packet); // also: onPacketLoaded
     void readConfig(const xqElementImpl& config);
     void readConfigDataOptions(const xqElementImpl& data);
@@ -57,4 +70,6 @@ private:
     XFAAppModel appModel_;
     xqRef<XFADataModelFactoryImpl> dataFactory_;
     mutable std::optional<Makers> makers_;
+    std::vector<StoredPacket>
+        storedPackets_; // as they were last loaded or stored; also: packetCache
 };

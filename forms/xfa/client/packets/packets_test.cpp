@@ -1,3 +1,4 @@
+#include "forms/engine/xml/child_elements.h"
 #include "forms/scripts/testing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/packets/cos_document.h"
@@ -19,8 +20,8 @@ std::string datasets(const std::string& content)
 
 class StoredPackets : public FormScriptTest {
 protected:
-    // In one stream, or in an array of named pieces.
-    CosDoc store(const std::vector<std::string>& pieces, bool named = false)
+    // In one stream, or in an array of pieces.
+    CosDoc store(const std::vector<std::string>& pieces)
     {
         showForm({});
         const CosDoc file = PDModel.getCosDoc(document);
@@ -28,13 +29,18 @@ protected:
             = [&](const std::string& text) { return MakeCosStringOrStream(file, text, 0); };
         const CosObj all = Cos.newArray(file, false, 0);
         for (const std::string& piece : pieces) {
-            if (named)
-                append(all, NewStringObject(file, "name"));
             append(all, stream(piece));
         }
         Cos.putDictEntry(
             GetFormDict(file), "XFA"_atom, pieces.size() == 1 ? stream(pieces[0]) : all);
         return file;
+    }
+    static void name(CosDoc file, const std::vector<std::string>& names)
+    {
+        const CosObj array = GetCatalogXFAEntry(file);
+        for (std::size_t i = 0; i < names.size(); ++i)
+            Cos.insertArrayItem(
+                array, static_cast<std::int32_t>(2 * i), NewStringObject(file, names[i]));
     }
     static void append(CosObj array, CosObj item)
     {
@@ -46,10 +52,9 @@ TEST_F(StoredPackets, AreReadHoweverTheyAreCut)
 {
     const std::string xdp
         = opening + formTemplate + datasets("<PeluformData><a>1</a></PeluformData>") + closing;
-    for (const auto& [pieces, named] : {std::pair{std::vector{xdp}, false},
-             {{xdp.substr(0, 70), "", xdp.substr(70, 1), xdp.substr(71)}, false},
-             {{opening, formTemplate, xdp.substr(opening.size() + formTemplate.size())}, true}}) {
-        const StoredForm form = ReadCatalogXFA(store(pieces, named), true);
+    for (const auto& pieces :
+        {std::vector{xdp}, {xdp.substr(0, 70), "", xdp.substr(70, 1), xdp.substr(71)}}) {
+        const StoredForm form = ReadCatalogXFA(store(pieces), true);
         EXPECT_TRUE(form.isUsable);
         EXPECT_TRUE(form.hadOldData);
         const xqNodeImpl* data = form.xdp->getDocumentElement()->getLastChild()->getFirstChild();
@@ -139,6 +144,60 @@ TEST_F(StoredPackets, MetadataNameTheMakers)
     const piCosDocument form(file);
     EXPECT_EQ(form.getProducer(), "Library");
     EXPECT_EQ(form.getCreatorTool(), "Designer");
+}
+
+// One changed value changes one packet; whatever else the form has stays as it is.
+TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
+{
+    const std::string root = "<?a b?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/' "
+                             "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/' uuid='&amp;'>";
+    const std::string data = "<xfa:datasets><xfa:data><form1><a>1</a></form1></xfa:data>"
+                             "</xfa:datasets>";
+    const std::string foreign = "<odd xmlns='urn:odd'><b c='d'/></odd>";
+    const auto streamAt = [](CosDoc file, int pair) {
+        return Cos.getArrayItem(GetCatalogXFAEntry(file), 2 * pair + 1);
+    };
+    const auto change = [](piCosDocument& form) {
+        XFANodeImpl* record = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();
+        castObject<XFADataValueImpl>(record->getFirstChild())->setValue("2 <\xC3\xA9"_xq);
+    };
+
+    for (const bool isOneStream : {false, true})
+        for (const bool isNamed : {true, false}) {
+            CosDoc file = isOneStream ? store({root + formTemplate + data + foreign + closing})
+                                      : store({root, formTemplate, data, foreign, closing});
+            if (isNamed && !isOneStream)
+                name(file, {"preamble", "template", "datasets", "odd", "postamble"});
+            const CosObj entry = GetCatalogXFAEntry(file);
+            piCosDocument form(file);
+            ASSERT_TRUE(form.loadPackets());
+            form.embedXDPStream(true);
+            EXPECT_EQ(GetCatalogXFAEntry(file), entry);
+
+            const CosObj templateBefore = isNamed && !isOneStream ? streamAt(file, 1) : nullptr;
+            change(form);
+            form.embedXDPStream(true);
+            EXPECT_EQ(Cos.getObjectType(GetCatalogXFAEntry(file)),
+                isOneStream ? CosKind::stream : CosKind::array);
+            if (templateBefore) {
+                EXPECT_EQ(streamAt(file, 1), templateBefore);
+            }
+
+            const StoredForm stored = ReadCatalogXFA(file, true);
+            ASSERT_TRUE(stored.isUsable);
+            const xqElementImpl* xdp = stored.xdp->getDocumentElement();
+            EXPECT_EQ(xdp->getAttribute("uuid"_xa), "&"_xa);
+            const std::vector<xqElement> packets = GetChildElements(xdp);
+            ASSERT_EQ(packets.size(), 3U);
+            EXPECT_EQ(packets.back()->getNamespaceURI(), "urn:odd"_xa);
+            piCosDocument again(file);
+            ASSERT_TRUE(again.loadPackets());
+            XFANodeImpl* record
+                = GetXFADataModel(*again.getAppModel())->getAliasNode()->getFirstChild();
+            EXPECT_EQ(
+                castObject<XFADataValueImpl>(record->getFirstChild())->getValue(), "2 <\xC3\xA9");
+        }
+    EXPECT_TRUE(alerts.empty());
 }
 
 }

@@ -1,16 +1,20 @@
 #include "forms/xfa/client/packets/stored_form.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/engine/start.h"
 #include "forms/xfa/dom/storage/packet.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 
 #include <unordered_set>
 
@@ -75,9 +79,14 @@ xqDocument ParseStoredXDP(CosDoc document)
         return nullptr;
     std::string xdp;
     const auto append = [&](CosObj piece) {
+        if (Cos.getObjectType(piece) != CosKind::stream)
+            return;
+        const ByteStream stream = Cos.openStreamData(piece, CosData::decoded);
+        if (!stream)
+            raiseHostError(errUnreadableDoc);
+        const AtEnd close([&] { PeluSupport.closeStream(stream); });
         // One limit for all: the same stream may be there any number of times.
-        if (Cos.getObjectType(piece) == CosKind::stream)
-            xdp += ReadStreamData(piece, maxStreamData - xdp.size());
+        xdp += ReadWholeStream(stream, maxStreamData - xdp.size());
     };
     if (IsArray(entry))
         for (std::int32_t i = 0; i < Cos.getArrayLength(entry); ++i)

@@ -1,0 +1,154 @@
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/packets/cos_document.h"
+#include "forms/xfa/client/packets/stored_form.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+constexpr char opening[] = "xdp:xdp";
+constexpr char closing[] = "</xdp:xdp>";
+
+// The others are only put back where they were: what scripts make of them lasts no longer than the
+// form is open.
+bool isAddedToFile(std::string_view name)
+{
+    for (const std::string_view known :
+        {"template", "config", "sourceSet", "connectionSet", "stylesheet", "datasets", "form"})
+        if (name == known)
+            return true;
+    return false;
+}
+
+CosObj newPacketStream(CosDoc document, std::string_view xml)
+{
+    const CosObj filters = Cos.newArray(document, false, 1);
+    Cos.putArrayItem(filters, 0, Cos.newName(document, false, "FlateDecode"_atom));
+    const CosObj attributes = Cos.newDictionary(document, false, 2);
+    Cos.putDictEntry(attributes, "Type"_atom, Cos.newName(document, false, "EmbeddedFile"_atom));
+    Cos.putDictEntry(attributes, "Filter"_atom, filters);
+    const ByteStream source = PeluSupport.openMemoryReadStream(xml.data(), xml.size());
+    const AtEnd close([&] { PeluSupport.closeStream(source); });
+    return Cos.newStream(document, true, source, 0, true, attributes, Cos.getNullObject(),
+        static_cast<std::int64_t>(xml.size()));
+}
+
+std::string nameIn(CosObj string)
+{
+    std::int32_t length = 0;
+    const char* bytes = Cos.getStringBytes(string, &length);
+    const FormString name(std::string(bytes, static_cast<std::size_t>(length)), FormString::detect);
+    return std::string(XQStringFromFormString(name).view());
+}
+
+}
+
+std::vector<piCosDocument::StoredPacket> piCosDocument::serialisePackets()
+{
+    std::vector<StoredPacket> packets;
+    xqXMLSaveOptions options;
+    options.hasDeclaration = false;
+    const auto add = [&](std::string name, const auto& write) {
+        xqMemoryStreamFile stream;
+        write(stream);
+        packets.push_back({std::move(name), std::string(stream.getData())});
+    };
+
+    appModel_->prepareSave(false);
+    const AtEnd putBack([&] { appModel_->postSave(); });
+    xqDocumentImpl& document = *appModel_->getXMLDocument();
+    xqElementImpl& root = *document.getDocumentElement();
+    add("", [&](xqStreamFile& stream) {
+        WriteXMLDeclaration(stream, {});
+        for (xqNodeImpl* top = document.getFirstChild(); top != &root; top = top->getNextSibling())
+            SaveXML(document, stream, top, options);
+        // Packets may use the prefixes that it declares.
+        xqXMLSaveOptions asTag = options;
+        asTag.format = xqXMLSaveOptions::Format::compact;
+        asTag.closesEmptyElements = true;
+        xqMemoryStreamFile tag;
+        SaveXML(document, tag, root.cloneNode(false).get(), asTag);
+        const std::string_view text = tag.getData();
+        stream.writeText(xqString(text.substr(0, text.rfind("</"))));
+    });
+    for (XFANodeImpl* packet : appModel_->children())
+        if (const xqElementImpl* xml = packet->getXMLElement())
+            add(std::string(xml->getLocalName().view()),
+                [&](xqStreamFile& stream) { packet->writeXML(stream, options); });
+    return packets;
+}
+
+std::vector<CosObj> piCosDocument::findStoredStreams(CosObj entry) const
+{
+    std::vector<CosObj> streams;
+    const std::size_t pairs = IsArray(entry) ? Cos.getArrayLength(entry) / 2U : 0;
+    if (pairs != storedPackets_.size() + 1)
+        return {};
+    for (std::size_t i = 0; i < pairs; ++i) {
+        const auto place = static_cast<std::int32_t>(2 * i);
+        const CosObj name = Cos.getArrayItem(entry, place);
+        streams.push_back(Cos.getArrayItem(entry, place + 1));
+        const bool isPacket = i > 0 && i + 1 < pairs;
+        if (Cos.getObjectType(name) != CosKind::string
+            || Cos.getObjectType(streams.back()) != CosKind::stream
+            || (isPacket && nameIn(name) != storedPackets_[i].name))
+            return {};
+    }
+    return streams;
+}
+
+void piCosDocument::embedXDPStream(bool keepsStream)
+{
+    const CosObj form = GetFormDict(cosDoc_);
+    if (!appModel_ || !IsDict(form))
+        return;
+    const CosObj entry = GetCatalogXFAEntry(cosDoc_);
+    std::vector<StoredPacket> packets = serialisePackets();
+    const auto isStored = [&](const StoredPacket& packet) {
+        return std::ranges::count(storedPackets_, packet.name, &StoredPacket::name) > 0;
+    };
+    std::erase_if(packets, [&](const StoredPacket& packet) {
+        return !isStored(packet) && !packet.name.empty() && !isAddedToFile(packet.name);
+    });
+    if (packets == storedPackets_ && !IsNull(entry))
+        return;
+
+    const DocFlagsGuard flags(PDModel.docFromCosDoc(cosDoc_));
+    const std::string end
+        = "</" + std::string(appModel_->getXMLElement()->getNodeName().view()) + ">\n";
+    // Everything new is made before the document changes: half a form would be none.
+    CosObj changed = nullptr;
+    if (keepsStream && Cos.getObjectType(entry) == CosKind::stream) {
+        std::string xdp;
+        for (const StoredPacket& packet : packets)
+            xdp += packet.xml + "\n";
+        changed = newPacketStream(cosDoc_, xdp + end);
+    } else {
+        const std::vector<CosObj> before = findStoredStreams(entry);
+        changed = Cos.newArray(cosDoc_, false, 10);
+        const auto add = [&](std::string_view name, CosObj stream) {
+            const std::int32_t length = Cos.getArrayLength(changed);
+            Cos.putArrayItem(changed, length, NewStringObject(cosDoc_, name));
+            Cos.putArrayItem(changed, length + 1, stream);
+        };
+        // Packets of the same name keep their order.
+        std::size_t next = 0;
+        for (const StoredPacket& packet : packets) {
+            const auto same = std::find(storedPackets_.begin() + static_cast<std::ptrdiff_t>(next),
+                storedPackets_.end(), packet);
+            const bool isUnchanged = !before.empty() && same != storedPackets_.end();
+            if (isUnchanged)
+                next = static_cast<std::size_t>(same - storedPackets_.begin()) + 1;
+            add(packet.name.empty() ? opening : packet.name,
+                isUnchanged ? before[next - 1] : newPacketStream(cosDoc_, packet.xml + "\n"));
+        }
+        add(closing, before.empty() ? newPacketStream(cosDoc_, end) : before.back());
+    }
+    Cos.putDictEntry(form, "XFA"_atom, changed);
+    storedPackets_ = std::move(packets);
+}
