@@ -112,7 +112,7 @@ void ImportFormDataCommand(void*)
     const PDDoc document = view ? PeluView.getPDFDocument(view) : nullptr;
     std::uint32_t format = formatFDF;
     if (document)
-        format = (XFA.isXFADocument(document) ? xfaExports : plainExports) | formatXFD;
+        format = (XFA.isXFADocument(document) ? xfaExports : plainExports) | formatXDP | formatXFD;
     const CAS::Path path = OpenFormDataDialog(view, format);
     if (path.hasPath())
         ReportImportError(view, tryHost([&] { ImportFormDataFile(view, document, path, format); }));
