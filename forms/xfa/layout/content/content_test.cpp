@@ -236,3 +236,19 @@ TEST_F(LaidOutContent, EachPageIsMadeFromThePageAreaThatIsMeantForIt)
     EXPECT_EQ(pagesOf("duplex", sides, one + chapter(one + one) + chapter(one + one + one)),
         "Front Blank Front Back Front Back Front ");
 }
+
+// A mark or a label beside a long text may not be cut, but needn't be.
+TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
+{
+    const std::string cells = cut + "<field name='c'><ui><checkButton size='9pt'/></ui></field>"
+        + "<draw name='l'><value><text>Label</text></value></draw>"
+        + subform("position", cell("p", "x='3pt' w='9pt' h='9pt'"))
+        + textField("name='t'", textOf(8));
+    LaidOutForm form(smallPages + cell("a", "w='10pt' h='230pt'")
+            + subform("table", row(cells), "columnWidths='20pt 40pt 20pt 50pt'"),
+        {}, {.root = "layout='tb'"});
+    EXPECT_EQ(leavesOf(form),
+        "a 10,10 10x230 c 10,240 20x50 l 30,240 40x50 p 73,240 9x9 t 90,240 50x50 "
+        "/ l 30,10 40x48 t 90,10 50x48 ");
+    EXPECT_EQ(piecesOf(form, "$..l"), "50: Label|48: |");
+}

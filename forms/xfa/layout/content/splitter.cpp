@@ -23,16 +23,31 @@ XFABoxModelContentImpl* contentOf(XFALayoutNodeImpl& node)
     return isLeaf ? node.getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
 }
 
-bool isTextAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height)
-{
-    XFABoxModelContentImpl* const content = contentOf(cell);
-    return content && content->isTextAbove(height);
-}
-
 void resize(XFALayoutNodeImpl& node, const xqMeasurement& width, const xqMeasurement& height)
 {
     if (node.getBoxModel())
         node.getBoxModel()->setSize(width, height);
+}
+
+// Whether all that a cell holds stands above that height. It may be higher only as its row is.
+bool endsAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height)
+{
+    if (height <= nothing || !cell.getBoxModel())
+        return false;
+    if (XFABoxModelContentImpl* const content = contentOf(cell))
+        return content->isTextAbove(height);
+    if (cell.getFirstChild()) {
+        const xqMeasurement room = height - cell.getContentExtent().y0();
+        return std::ranges::all_of(cell.children(),
+            [&](XFALayoutNodeImpl* child) { return child->getY() + child->getHeight() <= room; });
+    }
+    XFABoxModelLayoutImpl& box = *cell.getBoxModel();
+    const xqMeasurement width = box.getWidth(), stretched = box.getHeight();
+    box.relayout();
+    box.setWidth(width);
+    const bool isAbove = box.getHeight() <= height;
+    box.setSize(width, stretched);
+    return isAbove;
 }
 
 // The height that all of them have then, and the row too.
@@ -110,7 +125,7 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
     for (XFALayoutNodeImpl* child = node.getFirstChild(); child && line > nothing;) {
         XFALayoutNodeImpl* const previous = child->getPreviousSibling();
         xqMeasurement y = child->getY();
-        if (isJagged && isTextAbove(*child, line - y)) {
+        if (isJagged && staysAbove(*child, line - y)) {
             child = child->getNextSibling();
             continue;
         }
@@ -132,6 +147,13 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
         child = child->getNextSibling();
     }
     return hasCut ? line : nothing; // a row without more text moves as it is
+}
+
+// Such a cell needn't be cut, and so doesn't hinder the others.
+bool XFALayoutSplitter::staysAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height)
+{
+    return (!cell.getFirstChild() || !flow_.canSplit(*cell.getFormNode()))
+        && endsAbove(cell, height);
 }
 
 auto XFALayoutSplitter::split(XFALayoutNodeImpl& node, const xqMeasurement& height) -> Pieces
@@ -176,11 +198,8 @@ XFALayoutNode XFALayoutSplitter::splitLeaf(
 {
     XFANodeImpl& formNode = *node->getFormNode();
     if (formNode.isKindOf(classField) || formNode.isKindOf(classDraw)) {
-        XFABoxModel rest;
-        if (!isForced && !cutsRowsAsOne_ && node->isInTableRow() && isTextAbove(*node, height))
-            rest = contentOf(*node)->splitBelowText(height);
-        else if (node->getBoxModel())
-            rest = node->getBoxModel()->split(height, isForced);
+        XFABoxModel rest
+            = node->getBoxModel() ? node->getBoxModel()->split(height, isForced) : XFABoxModel();
         if (!rest)
             return takeWhole(node, nothing);
         const XFALayoutNode next = layout_.createLayoutNodeWithBoxModel(formNode, std::move(rest));
@@ -201,7 +220,19 @@ XFALayoutNode XFALayoutSplitter::splitRow(
     const xqMeasurement width = row.getWidth(), before = row.getHeight();
     const XFALayoutNode next = continuePiece(row, width, before - height);
     forEachChild(row, [&](XFALayoutNode cell) {
-        if (const XFALayoutNode rest = splitAt(cell, height - cell->getY(), growth))
+        const xqMeasurement distance = height - cell->getY();
+        XFALayoutNode rest;
+        if (distance >= cell->getHeight() || !staysAbove(*cell, distance)) {
+            rest = splitAt(cell, distance, growth);
+        } else if (XFABoxModelContentImpl* const content = contentOf(*cell)) {
+            rest = layout_.createLayoutNodeWithBoxModel(
+                *cell->getFormNode(), content->splitBelowText(distance));
+            rest->setX(cell->getX());
+            cell->linkNextPiece(*rest);
+        } else {
+            resize(*cell, cell->getWidth(), distance);
+        }
+        if (rest)
             next->appendChild(*rest);
     });
     levelCells(row, width);

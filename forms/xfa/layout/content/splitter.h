@@ -22,6 +22,7 @@ public:
     std::vector<XFALayoutNode> splitAtPageBreaks(XFALayoutNodeImpl& node);
 
 private:
+    bool staysAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height);
     // These three give what comes below the line. A node that moves there as a whole is null then.
     // What is cut may grow, as its parts are level again: what stands below it makes room.
     XFALayoutNode splitAt(XFALayoutNode& node, const xqMeasurement& height, xqMeasurement& growth);
