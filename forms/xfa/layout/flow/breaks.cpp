@@ -95,10 +95,11 @@ void XFABaseLayout::applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& nod
 
 void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore)
 {
+    const bool isDone = isBefore && state.startedFor == &node;
     for (const PageBreak& each : collectBreaks(node, isBefore)) {
-        if (each.hasLeaders)
+        if (each.hasLeaders && !isDone)
             insertBreakLeader(state, *each.element, XFALeaderKind::trailer);
-        if (!isRestricted(noBreaks)) {
+        if (!isDone && !isRestricted(noBreaks)) {
             if (each.kind == BreakTo::contentArea)
                 breakToContentArea(state, each.target, each.startsNew);
             else if (each.kind != BreakTo::nothing)

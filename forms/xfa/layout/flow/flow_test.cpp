@@ -120,6 +120,16 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
             << content;
 }
 
+TEST_F(Flow, BeginsWithoutAnEmptyPage)
+{
+    const std::string start
+        = "<breakBefore targetType='pageArea' startNew='1' leader='#H' trailer='#F'/>";
+    const LaidOutForm form(smallPages + lead("H", 20) + lead("F", 30) + group(start, box("a", 10))
+            + group(start, box("b", 10)),
+        {}, {.root = "layout='tb'"});
+    EXPECT_EQ(flowOf(*form.layout), " H10 a30 F40 // H10 b30 ");
+}
+
 TEST_F(Flow, EndsWhenThePageSetsAreUsedUp)
 {
     const std::string onePage = "<pageSet><occur max='1'/><pageArea><occur max='1'/><contentArea "

@@ -33,6 +33,9 @@ public:
     void appendToTop(XFALayoutNodeImpl& node); // nothing while nothing is open
 
     bool hasPlaced = false; // something in this content area; also: the placed flag
+    // Whose breaks have led to this page before it was laid out itself: they are not to do so
+    // again.
+    XFANode startedFor;
 
 private:
     std::vector<XFALayoutNode> nodes_;

@@ -168,8 +168,11 @@ void XFAFormLayout::beginRootLayout(XFANodeImpl& root, XFALayoutPageState& state
     if (state.getPage())
         return;
     // A subform that begins with a break would else leave an empty page before it.
-    if (XFANodeImpl* const first = findFirstLaidOutSubform(root))
+    if (XFANodeImpl* const first = findFirstLaidOutSubform(root)) {
         layout->applyBreaksBefore(state, *first, false);
+        if (state.getPage())
+            state.startedFor = first;
+    }
     if (!state.getPage())
         layout->startFirstPage(state);
 }
