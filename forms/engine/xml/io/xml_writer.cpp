@@ -51,7 +51,10 @@ bool isPlain(std::string_view text, XMLTextContext context)
 
 bool isSound(std::string_view text)
 {
-    return std::ranges::all_of(text, [](char c) { return (c & 0x80) == 0; }) || pkg::isUTF8(text);
+    unsigned char bits = 0; // of all bytes at once, as the machine can
+    for (const char c : text)
+        bits |= static_cast<unsigned char>(c);
+    return bits < 0x80 || pkg::isUTF8(text);
 }
 
 // What keeps a text from being UTF-8 becomes U+FFFD: with it in the file no program would read any
