@@ -46,5 +46,23 @@ enum ConversionStatus : std::int32_t {
     = 3, // some character has no code in that encoding, whether the text fits or not
 };
 
+struct TOQPortRecord; // see graphics_manager.h
+
+// Whoever draws the pages of a document. What he draws takes the place of what the file has for
+// them; annotations come on top.
+struct PageContentProvider {
+    enum Flags : std::uint16_t { onScreen = 0, onPaper = 0x80 };
+    using FontProc = bool (*)(PDFont font, std::int32_t, void* clientData, PDFont same);
+
+    PDDoc document;
+    // Only the part of the page, in page space, is wanted. The port's matrix leads from there to
+    // the device.
+    void (*draw)(PDPage page, TOQPortRecord* port, const FixedRect* part, std::uint16_t flags,
+        void* clientData);
+    // Calls back for each font, until the answer is false.
+    void (*listFonts)(PDPage page, FontProc callback, void* callbackData, void* clientData);
+    void* clientData;
+};
+
 #define PELU_TABLE CoreTool
 #include "pellumo/api/declare_table.h"

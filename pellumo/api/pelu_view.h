@@ -243,6 +243,14 @@ static_assert(offsetof(FileDialogRecord, title) == 24);
 static_assert(offsetof(FileDialogRecord, initialFileSystem) == 48);
 static_assert(offsetof(FileDialogRecord, filters) == 72);
 
+// What is printed, and where to: there is no paper, but a PDF file.
+struct PrintParams {
+    const char* file = nullptr; // in place of the one that the person is asked for
+    std::int32_t firstPage = 0;
+    std::int32_t lastPage = -1; // the last there is
+    bool isPrinted = false; // the answer: nobody has cancelled it
+};
+
 // The extensions that count as such when a file name is split; others belong to the name.
 struct KnownExtensions {
     std::int32_t count = 0;

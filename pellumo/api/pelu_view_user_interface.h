@@ -34,6 +34,9 @@ using WindowObserver = void (*)(std::int32_t kind, Window window, void* clientDa
 PELU_HANDLE(Offscreen);
 using OffscreenDrawProc = void (*)(DrawContext context, void* clientData);
 
+struct TOQPortRecord; // see graphics_manager.h
+using GraphicsPortProc = void (*)(TOQPortRecord* port, void* clientData);
+
 using ImageProvider = HostImage (*)(const char* name); // null when it has none
 
 // Which bundle's resources the dialogs and strings come from; the host keeps the pointer.

@@ -5,9 +5,11 @@
 
 #include <cmath>
 #include <span>
+#include <unordered_map>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include <unicode/utf8.h>
 
 namespace pellumo::graphics {
 
@@ -20,6 +22,15 @@ struct InkPainter::Font {
 
     cairo_font_face_t* face = nullptr; // null when the font can't be read
     FT_Face program = nullptr;
+    std::unordered_map<TpxGlyphID, bool> readable; // one that isn't would end all painting
+
+    bool canRead(TpxGlyphID glyph)
+    {
+        const auto [known, isNew] = readable.try_emplace(glyph);
+        if (isNew)
+            known->second = FT_Load_Glyph(program, glyph, FT_LOAD_NO_SCALE) == 0;
+        return known->second;
+    }
 };
 
 InkPainter::InkPainter(InkDevice device)
@@ -59,8 +70,7 @@ void InkPainter::paintOpaque(const Ink& ink)
 {
     if (ink.what == Ink::picture)
         return paintPicture(ink);
-    if (!setPaint(ink.style))
-        return;
+    setPaint(ink.style);
     if (ink.what == Ink::stroke)
         return stroke(ink);
     if (ink.what == Ink::text)
@@ -98,18 +108,15 @@ void InkPainter::transform(const TOQMatrix& m)
     cairo_transform(to_, &matrix);
 }
 
-bool InkPainter::setPaint(const InkStyle& style)
+void InkPainter::setPaint(const InkStyle& style)
 {
     static const PaintRecord black;
     const PaintRecord& paint = style.paint ? *style.paint : black;
     const auto& [from, to, x0, y0, radius0, x1, y1, radius1] = paint.shading;
     if (paint.kind == PaintRecord::constant) {
         cairo_set_source_rgb(to_, from.red, from.green, from.blue);
-        return true;
+        return;
     }
-    const TOQMatrix& m = style.paintMatrix;
-    if (!(std::abs(double{m.a} * m.d - double{m.b} * m.c) > 1e-12))
-        return false;
     cairo_pattern_t* pattern = nullptr;
     if (paint.kind == PaintRecord::cell) {
         const cairo_rectangle_t extents{0, 0, paint.width, paint.height};
@@ -131,8 +138,7 @@ bool InkPainter::setPaint(const InkStyle& style)
         cairo_pattern_add_color_stop_rgb(pattern, 1, to.red, to.green, to.blue);
         cairo_pattern_set_extend(pattern, isAxial ? CAIRO_EXTEND_PAD : CAIRO_EXTEND_NONE);
     }
-    setSource(pattern, m);
-    return true;
+    setSource(pattern, style.paintMatrix);
 }
 
 void InkPainter::setSource(cairo_pattern_t* pattern, const TOQMatrix& matrix)
@@ -168,19 +174,24 @@ void InkPainter::paintPicture(const Ink& ink)
 {
     const PictureRecord& picture = *ink.image;
     transform(ink.style.matrix);
-    // Cairo only reads the pixels, but paper is written at the end: its picture has its own.
+    // Cairo only reads the pixels.
     cairo_surface_t* const surface = cairo_image_surface_create_for_data(
         reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(picture.pixels.data())),
         CAIRO_FORMAT_ARGB32, picture.width, picture.height, picture.width * 4);
     cairo_pattern_t* const pattern = cairo_pattern_create_for_surface(surface);
     cairo_surface_destroy(surface);
-    cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD); // no edge fades out
+    if (device_ == InkDevice::screen)
+        cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD); // no edge fades out
+    // Much enlarged pixels stay square.
+    const TOQMatrix& m = ink.style.matrix;
+    if (std::hypot(m.a, m.b) >= 4 || std::hypot(m.c, m.d) >= 4)
+        cairo_pattern_set_filter(pattern, CAIRO_FILTER_NEAREST);
     setSource(pattern, {});
     cairo_rectangle(to_, 0, 0, picture.width, picture.height);
     cairo_fill(to_);
 }
 
-auto InkPainter::fontOf(TpxFont font) -> const Font&
+auto InkPainter::fontOf(TpxFont font) -> Font&
 {
     const auto [known, isNew] = fonts_.try_emplace(font);
     if (!isNew)
@@ -198,7 +209,9 @@ auto InkPainter::fontOf(TpxFont font) -> const Font&
         != CAIRO_STATUS_SUCCESS)
         return known->second;
     program.release();
-    return known->second = {opened, face};
+    known->second.face = opened;
+    known->second.program = face;
+    return known->second;
 }
 
 void InkPainter::paintText(const Ink& ink)
@@ -207,12 +220,12 @@ void InkPainter::paintText(const Ink& ink)
         fonts::findFontEngineInterface(TpxNewTextInterface::name));
     const TpxTextContents& text
         = *texts->GetContents(const_cast<TpxTextRecord*>(ink.letters.get()));
-    const Font& font = fontOf(text.font);
+    Font& font = fontOf(text.font);
     if (!font.face)
         return;
     std::vector<cairo_glyph_t> glyphs;
     for (const TpxRunGlyph& glyph : std::span{text.glyphs, text.count})
-        if (FT_Load_Glyph(font.program, glyph.glyph, FT_LOAD_NO_SCALE) == 0)
+        if (font.canRead(glyph.glyph))
             glyphs.push_back({glyph.glyph, glyph.x + text.matrix.tx, glyph.y + text.matrix.ty});
     transform(ink.style.matrix);
     const cairo_matrix_t letter{text.matrix.a, text.matrix.b, text.matrix.c, text.matrix.d, 0, 0};
@@ -223,7 +236,26 @@ void InkPainter::paintText(const Ink& ink)
     cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
     cairo_set_font_options(to_, options);
     cairo_font_options_destroy(options);
-    cairo_show_glyphs(to_, glyphs.data(), static_cast<int>(glyphs.size()));
+    if (device_ != InkDevice::paper)
+        return cairo_show_glyphs(to_, glyphs.data(), static_cast<int>(glyphs.size()));
+
+    // With their characters, by which they are found in the file.
+    std::string characters;
+    std::vector<cairo_text_cluster_t> clusters;
+    for (const cairo_glyph_t& glyph : glyphs) {
+        const std::size_t start = characters.size();
+        for (const char32_t character :
+            fonts::EngineFont::of(text.font).charactersOf(static_cast<TpxGlyphID>(glyph.index))) {
+            char bytes[U8_MAX_LENGTH];
+            std::size_t size = 0;
+            U8_APPEND_UNSAFE(bytes, size, character);
+            characters.append(bytes, size);
+        }
+        clusters.push_back({static_cast<int>(characters.size() - start), 1});
+    }
+    cairo_show_text_glyphs(to_, characters.data(), static_cast<int>(characters.size()),
+        glyphs.data(), static_cast<int>(glyphs.size()), clusters.data(),
+        static_cast<int>(clusters.size()), cairo_text_cluster_flags_t{});
 }
 
 }

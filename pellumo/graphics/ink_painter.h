@@ -25,12 +25,12 @@ private:
     void paintOpaque(const Ink& ink);
     void addPath(const Path& path, bool isThinLine = false);
     void transform(const TOQMatrix& matrix);
-    bool setPaint(const InkStyle& style);
+    void setPaint(const InkStyle& style);
     void setSource(cairo_pattern_t* pattern, const TOQMatrix& matrix);
     void stroke(const Ink& ink);
     void paintPicture(const Ink& ink);
     void paintText(const Ink& ink);
-    const Font& fontOf(TpxFont font);
+    Font& fontOf(TpxFont font);
 
     cairo_t* to_ = nullptr;
     const InkDevice device_;

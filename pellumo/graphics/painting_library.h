@@ -16,13 +16,14 @@ namespace pellumo::graphics {
     F(cairo_image_surface_create_for_data) F(cairo_line_to) F(cairo_move_to) F(cairo_paint) \
     F(cairo_paint_with_alpha) F(cairo_pattern_add_color_stop_rgb) F(cairo_pattern_create_for_surface) \
     F(cairo_pattern_create_linear) F(cairo_pattern_create_radial) F(cairo_pattern_destroy) \
-    F(cairo_pattern_set_extend) F(cairo_pdf_surface_create_for_stream) \
+    F(cairo_pattern_set_extend) F(cairo_pattern_set_filter) F(cairo_pdf_surface_create_for_stream) \
     F(cairo_pdf_surface_set_size) F(cairo_pop_group_to_source) F(cairo_push_group) \
     F(cairo_recording_surface_create) F(cairo_rectangle) F(cairo_restore) F(cairo_save) \
     F(cairo_scale) F(cairo_set_dash) F(cairo_set_font_face) F(cairo_set_font_matrix) \
     F(cairo_set_font_options) F(cairo_set_font_size) F(cairo_set_line_cap) \
     F(cairo_set_line_width) F(cairo_set_matrix) F(cairo_set_operator) F(cairo_set_source) \
     F(cairo_set_source_rgb) F(cairo_show_glyphs) F(cairo_show_page) F(cairo_show_text) \
+    F(cairo_show_text_glyphs) \
     F(cairo_stroke) F(cairo_surface_destroy) F(cairo_surface_finish) F(cairo_surface_status) F(cairo_surface_write_to_png_stream) F(cairo_transform) \
     F(cairo_translate) \
     F(g_bytes_new) F(g_bytes_unref) F(g_object_unref) F(poppler_document_get_page) \

@@ -4,6 +4,7 @@
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/model/model.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
@@ -19,6 +20,7 @@ struct PDFContent {
     std::uint32_t form = 0; // its object number
     FixedRect box; // that is shown
     std::map<std::uint32_t, cos::Stream> keptForms; // but for those that are still in their file
+    std::set<std::uint32_t> blankPages; // object numbers
 };
 
 namespace {
@@ -146,11 +148,11 @@ private:
             + " obj\n" + body + "\nendobj\n";
     }
 
-    std::string entriesOf(const cos::Dictionary& dictionary)
+    std::string entriesOf(const cos::Dictionary& dictionary, Atom leftOut = internAtom("Length"))
     {
         std::string entries;
         for (std::size_t i = 0; i < dictionary.keys.size(); ++i)
-            if (dictionary.keys[i] != internAtom("Length"))
+            if (dictionary.keys[i] != leftOut)
                 entries += text(Value::name(document_.serial, dictionary.keys[i])) + " "
                     + text(dictionary.values[i]);
         return entries;
@@ -167,6 +169,9 @@ private:
         if (const std::string program = value.node() ? programEntry(value.node()) : "";
             !program.empty())
             return "<<" + entriesOf(*cos::dictionaryOf(value.node())) + program + ">>";
+        if (content_.blankPages.contains(reference.referredNumber()))
+            return "<<" + entriesOf(*cos::dictionaryOf(value.node()), internAtom("Contents"))
+                + ">>";
         return text(value);
     }
 
@@ -253,6 +258,22 @@ std::string writeAsFile(const PDFContent& content, std::int32_t rotation)
     const CosObj layers = entryOf(cos::getDocRoot(document), internAtom("OCProperties"));
     return file.finish(
         file.add("<</Type /Catalog /Pages " + pages + file.entry("OCProperties", layers) + ">>"));
+}
+
+std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blankPages)
+{
+    PDFContent content{.document = document->serial};
+    for (const std::int32_t index : blankPages) {
+        const PDPage page = model::acquirePage(model::docFromCosDoc(document), index);
+        content.blankPages.insert(model::getPageCosObj(page)->number);
+        model::releasePage(page);
+    }
+    FileWriter file{*document, content};
+    const CosObj root = cos::getDocRoot(document);
+    std::string entries;
+    for (const char* key : {"Pages", "OCProperties"})
+        entries += file.entry(key, entryOf(root, internAtom(key)));
+    return file.finish(file.add("<</Type /Catalog" + entries + ">>"));
 }
 
 }

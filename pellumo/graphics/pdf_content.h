@@ -2,6 +2,8 @@
 
 #include "pellumo/graphics/draw_list.h"
 
+#include <set>
+
 // Pages and form XObjects, kept from when they are drawn until a picture is asked for.
 
 namespace pellumo::graphics {
@@ -14,5 +16,9 @@ std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop);
 // A PDF file whose one page shows it and no more: no annotations. Empty when there is nothing to
 // show, or its document has been closed.
 std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
+
+// The document as it is now, with all its annotations and without a form; those pages, by their
+// places in it, without their contents.
+std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blankPages);
 
 }

@@ -140,6 +140,27 @@ bool addScript(ScriptObject object, const char* name, ScriptObject arguments, Sc
     return true;
 }
 
+// The person is asked for the file in any case, so a script can't write one unseen.
+bool print(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue)
+{
+    constexpr std::int32_t all = -1;
+    std::int32_t first = all, last = all;
+    bool ignored = false;
+    if (!takeArguments(object, name, arguments,
+            {{"bUI", ParameterType::boolean, false, true, &ignored},
+                {"nStart", ParameterType::number, true, true, &first},
+                {"nEnd", ParameterType::number, true, true, &last}}))
+        return false;
+    ViewDoc document = view::findViewDoc(documentOf(object, name));
+    if (!document)
+        return raiseError(object, name, arguments, ScriptError::notPossibleNow, {});
+    PrintParams params{.firstPage = std::max(first, 0), .lastPage = last == all ? first : last};
+    const std::int32_t error = catchError([&] { view::requestPrint(document, params); });
+    if (error == errNotPermitted)
+        return raiseError(object, name, arguments, ScriptError::notAllowed, {});
+    return error == 0 || raiseError(object, name, arguments, ScriptError::hostError, error);
+}
+
 }
 
 void defineDocMembers(ScriptObject doc)
@@ -151,10 +172,7 @@ void defineDocMembers(ScriptObject doc)
     defineGetter(doc, "documentFileName", getFileName);
     defineMethod(doc, "getURL", launchAddress);
     defineMethod(doc, "addScript", addScript);
-    defineMethod(
-        doc, "print", [](ScriptObject object, const char* name, ScriptObject list, ScriptValue) {
-            return raiseError(object, name, list, ScriptError::notSupported, {});
-        });
+    defineMethod(doc, "print", print);
 }
 
 }

@@ -111,7 +111,7 @@ TEST_F(LibraryTest, AppAndDocAskThePerson)
     expectResults({
         {"[0, 1, 2, 3].map(nType => app.alert({cMsg: 'm', nType}))", "1,2,3,3"},
         {"try { app.launchURL('https://a.example') } catch (e) { e.number }", "11"},
-        {"try { print() } catch (e) { e.number }", "10"},
+        {"try { print() } catch (e) { e.number }", "9"}, // no window shows it
         {"[numPages, typeof app.setTimeOut, color.equal(color.white, ['CMYK', 0, 0, 0, 0])]",
             "3,undefined,true"},
         {"console.show(); console.hide(); console.clear(); [color.ltGray, highlight.p, style.ci, "

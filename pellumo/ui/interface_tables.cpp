@@ -23,6 +23,7 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/views.h"
+#include "pellumo/view/page_content.h"
 #include "pellumo/view/view.h"
 #include "system/user_cancel.h"
 
@@ -167,6 +168,9 @@ void installCoreToolTable()
     SET(CoreTool, spansToPlainText);
     SET(CoreTool, spansToRichText);
     SET(CoreTool, getFrameworkProc);
+    table.set(CoreTool.getSmoothingFlags, [] { return std::uint16_t{0}; });
+    table.set(CoreTool.registerPageContentProvider, view::registerPageContentProvider);
+    table.set(CoreTool.unregisterPageContentProvider, view::unregisterPageContentProvider);
     table.set(CoreTool.registerNotification,
         [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
             coreToolNotifications().add(number, extension, proc, clientData);

@@ -125,10 +125,12 @@ void copyContext(DrawContext source, const DeviceRect& rect, DrawContext target)
     surfaceOf(target).copy(surfaceOf(source), rect, rect, clipOf(target));
 }
 
-void copyContextToPageView(PageView pageView, const DeviceRect& rect, DrawContext source)
+bool copyContextToPageView(PageView pageView, const DeviceRect& rect, DrawContext source)
 {
-    if (find(pageView))
-        pageView->surface.copy(surfaceOf(source), rect, rect, pageView->clip);
+    if (!find(pageView))
+        return false;
+    pageView->surface.copy(surfaceOf(source), rect, rect, pageView->clip);
+    return true;
 }
 
 void endPageViewDrawing(PageView pageView, DrawContext context)
@@ -276,6 +278,14 @@ void drawPage(DrawContext context, PDPage page, const DeviceRect& rect, const Fi
             .object = model::getPageCosObj(page)});
 }
 
+void drawWithGraphicsPort(DrawContext context, GraphicsPortProc routine, void* clientData)
+{
+    TOQPort port = graphicsPortOf(context);
+    if (!port)
+        raiseError(errBadParameter);
+    routine(port, clientData);
+}
+
 void copyOffscreen(Offscreen offscreen, DrawContext context, DevicePoint corner)
 {
     const DeviceRect bounds = offscreen->bounds;
@@ -373,6 +383,7 @@ void addDrawingEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         *offscreen = {offscreen->bounds, proc, data};
     });
     table.set(ui.copyOffscreen, copyOffscreen);
+    table.set(ui.drawWithGraphicsPort, drawWithGraphicsPort);
     table.set(ui.disposeOffscreen, [](Offscreen offscreen) { delete offscreen; });
 }
 

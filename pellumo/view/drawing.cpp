@@ -8,6 +8,7 @@
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/hooks.h"
+#include "pellumo/view/page_content.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
 
@@ -60,6 +61,25 @@ void drawAnnotations(PageView pageView, const DeviceRect& update)
             drawAnnotation(pageView, annotation, update);
 }
 
+void drawPaper(PageViewRecord& pageView, const PageFrame& frame, const DeviceRect& update)
+{
+    PDPage page = getPageViewPage(&pageView);
+    const PageContentProvider* provider = findPageContentProvider(model::getPageDoc(page));
+    record(&pageView,
+        {.kind = DrawKind::page,
+            .rect = frame.rect,
+            .content
+            = provider ? nullptr : graphics::keepPage(model::getPageCosObj(page), frame.crop),
+            .rotation = frame.rotation});
+    if (provider)
+        drawPageContent(*provider, page, deviceRectToPage(&pageView, update),
+            pageToPort(frame, pageView.zoom), PageContentProvider::onScreen,
+            [&](graphics::Kept<graphics::Ink> ink) {
+                const DeviceRect area = graphics::moved(ink->area, frame.rect.left, frame.rect.top);
+                record(&pageView, {.kind = DrawKind::ink, .rect = area, .ink = std::move(ink)});
+            });
+}
+
 void drawPages(PageViewRecord& pageView, const DeviceRect& update)
 {
     for (std::int32_t page = getFirstShownPage(&pageView); page <= getLastShownPage(&pageView);
@@ -69,12 +89,7 @@ void drawPages(PageViewRecord& pageView, const DeviceRect& update)
         if (graphics::isEmpty(paper))
             continue;
         CurrentPage current{&pageView, page};
-        record(&pageView,
-            {.kind = DrawKind::page,
-                .rect = frame.rect,
-                .content
-                = graphics::keepPage(model::getPageCosObj(getPageViewPage(&pageView)), frame.crop),
-                .rotation = frame.rotation});
+        drawPaper(pageView, frame, paper);
         drawAnnotations(&pageView, paper);
         if (!pageView.suppressed)
             drawHooks.visitUntil([&](const auto& hook) {

@@ -3,6 +3,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/testing/picture.h"
 #include "pellumo/view/drawing.h"
+#include "pellumo/view/records.h"
 #include "pellumo/view/view_fixture.h"
 
 #include <cstring>
@@ -51,7 +52,8 @@ TEST_F(DrawingTest, CopiesTakeTheSourceAsItIsThen)
     ui.popClip(onPage);
     ui.copyPortWithOpacity(onPage, port, fixedOne / 5, {0, 0, 20, 20}, {100, 0, 120, 20});
     fill(inPort, blue, {0, 0, 20, 20});
-    ui.disposePort(pageView, port);
+    ui.disposePort(nullptr, port);
+    EXPECT_TRUE(pageView->ports.empty());
     EXPECT_EQ(colorsAt({{55, 5}, {65, 5}, {55, 15}, {105, 5}, {115, 5}}), "f00 fff 00f 30c 33f ");
     ui.releaseDrawContext(inPort);
     ui.releasePageViewContext(pageView, onPage);

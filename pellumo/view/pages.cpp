@@ -31,9 +31,8 @@ struct Matrix {
     double a, b, c, d, h, v;
 };
 
-Matrix pageToDevice(const PageViewRecord& pageView, const PageFrame& frame)
+Matrix pageToDevice(double zoom, const PageFrame& frame)
 {
-    const double zoom = pageView.zoom;
     const double left = toNumber(frame.crop.left) * zoom;
     const double right = toNumber(frame.crop.right) * zoom;
     const double top = toNumber(frame.crop.top) * zoom;
@@ -59,7 +58,7 @@ Matrix currentMatrix(PageViewRecord& pageView)
         return {1, 0, 0, -1, 0, 0};
     const auto page = std::clamp<std::size_t>(
         static_cast<std::size_t>(std::max(pageView.page, 0)), 0, pages.size() - 1);
-    return pageToDevice(pageView, pages[page]);
+    return pageToDevice(pageView.zoom, pages[page]);
 }
 
 std::int32_t height(const DeviceRect& rect)
@@ -202,6 +201,13 @@ void setZoom(PageView pageView, double zoom)
     pageView->frames.clear();
     moveAperture(*pageView, toUnits(pageView->aperture.left * factor),
         toUnits(pageView->aperture.top * factor), zoomed);
+}
+
+TOQMatrix pageToPort(const PageFrame& frame, double zoom)
+{
+    const auto [a, b, c, d, h, v] = pageToDevice(zoom, {{}, frame.crop, frame.rotation});
+    const auto narrow = [](double value) { return static_cast<float>(value); };
+    return {narrow(a), narrow(b), narrow(c), narrow(d), narrow(h), narrow(v)};
 }
 
 FixedMatrix getPageViewMatrix(PageView pageView)

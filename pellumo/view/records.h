@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/graphics_manager.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/graphics/surface.h"
 #include "pellumo/ui/image.h"
@@ -65,6 +66,9 @@ PageViewRecord* findOwner(HostImage port);
 
 // Where the pages lie. Zoom and changes of the document move them.
 const std::vector<PageFrame>& frames(PageViewRecord& pageView);
+
+// From page space to the device, whose 0,0 is the left top corner of the page.
+TOQMatrix pageToPort(const PageFrame& frame, double zoom);
 
 // Lays the pages out anew when they are next asked for, and gives back the lent one.
 void forgetPages(PageViewRecord& pageView);

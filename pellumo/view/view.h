@@ -130,6 +130,11 @@ void addPageViewDestroyCallback(
 void removePageViewDestroyCallback(
     PageView pageView, std::int32_t kind, PageViewDestroyProc callback, void* clientData);
 
+void printViewDoc(ViewDoc document);
+void printViewDocWithParams(ViewDoc document, PrintParams* params);
+// The same for the host's own callers: whoever stands in for the entry takes part.
+void requestPrint(ViewDoc document, PrintParams& params);
+
 // Tells a plug-in that was loaded later of the documents that are on screen already.
 void announceOpenDocs(ExtensionID extension);
 

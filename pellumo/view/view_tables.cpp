@@ -87,6 +87,8 @@ void installPeluViewTable()
     SET(PeluView, openDocWindow);
     SET(PeluView, pageRectToDevice);
     SET(PeluView, performAction);
+    SET(PeluView, printViewDoc);
+    SET(PeluView, printViewDocWithParams);
     SET(PeluView, registerActionHandler);
     SET(PeluView, registerAnnotHandler);
     SET(PeluView, getAnnotHandlerByType);

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 
 namespace pellumo::fonts {
 namespace {
@@ -41,6 +42,23 @@ constexpr CharacterSet alphabets[] = {
 std::int32_t codePageOfCJKScript(std::int32_t script)
 {
     return script == 1 ? -9999 : script == 2 ? -9996 : script == 3 ? -9997 : -9998;
+}
+
+// Nobody types, or looks for, the characters that Unicode has for ligatures and joined letters.
+std::u32string lettersOf(char32_t character)
+{
+    std::u32string letters{character};
+    const bool isPresentationForm = (character >= 0xFB00 && character <= 0xFDFF)
+        || (character >= 0xFE70 && character <= 0xFEFC);
+    if (!isPresentationForm)
+        return letters;
+    UErrorCode error = U_ZERO_ERROR;
+    char16_t units[32];
+    const std::int32_t length = unorm2_getDecomposition(unorm2_getNFKDInstance(&error),
+        static_cast<UChar32>(character), units, std::size(units), &error);
+    if (U_FAILURE(error) || length <= 0)
+        return letters;
+    return {units, units + length}; // all of the basic plane
 }
 
 }
@@ -259,6 +277,33 @@ TpxGlyphID EngineFont::mapCharacter(char32_t character)
 TpxGlyphID EngineFont::glyphOfVariation(char32_t character, char32_t selector)
 {
     return FT_Face_GetCharVariantIndex(face(), character, selector);
+}
+
+std::u32string EngineFont::charactersOf(TpxGlyphID glyph)
+{
+    if (characters_.empty()) {
+        FT_UInt found = 0;
+        for (FT_ULong character = FT_Get_First_Char(face(), &found); found;
+             character = FT_Get_Next_Char(face(), character, &found))
+            characters_.try_emplace(found, static_cast<char32_t>(character));
+        characters_.try_emplace(0, U'\0');
+    }
+    std::u32string text;
+    // Ligatures may be made of others, and malformed ones of themselves.
+    constexpr std::size_t mostParts = 64;
+    std::vector<TpxGlyphID> waiting{glyph};
+    for (std::size_t count = 0; !waiting.empty() && count < mostParts; ++count) {
+        const TpxGlyphID next = waiting.back();
+        waiting.pop_back();
+        if (const auto known = characters_.find(next); known != characters_.end()) {
+            if (known->second)
+                text += lettersOf(known->second);
+        } else {
+            const auto& parts = layout().originsOf(next);
+            waiting.insert(waiting.end(), parts.rbegin(), parts.rend());
+        }
+    }
+    return text;
 }
 
 std::vector<char32_t> EngineFont::variationSelectors(char32_t character)

@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace pellumo::fonts {
@@ -49,6 +50,8 @@ public:
     TpxGlyphID glyphOfCharacter(char32_t character);
     TpxGlyphID glyphOfVariation(char32_t character, char32_t selector);
     std::vector<char32_t> variationSelectors(char32_t character);
+    // What a glyph stands for, be it a ligature; empty when nobody knows.
+    std::u32string charactersOf(TpxGlyphID glyph);
     TpxGlyphID glyphOfOwnCode(std::uint8_t code);
     TpxGlyphID glyphOfSubtableCode(int platform, int encoding, std::uint8_t code);
 
@@ -69,6 +72,7 @@ private:
     const StandardFont* standard_;
     Face face_;
     std::optional<OpenTypeLayout> layout_;
+    std::unordered_map<TpxGlyphID, char32_t> characters_; // empty until they are asked for
     std::map<std::uint16_t, std::string> nameRecords_;
     std::optional<std::vector<TpxCodePage>> codePages_;
     Counted<ContentFontRecord> contentFont_;

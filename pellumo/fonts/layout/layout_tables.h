@@ -48,6 +48,7 @@ public:
     const LanguageSystem* select(OpenTypeTag script, OpenTypeTag language) const;
     // For an index from a feature or a context. A lookup is read when it is first asked for.
     const Lookup& lookup(std::size_t index);
+    std::size_t lookupCount() const { return lookupTables_.size(); }
 
 private:
     void readFeatures(TableReader list);

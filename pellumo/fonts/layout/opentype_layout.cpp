@@ -3,6 +3,7 @@
 #include "pellumo/fonts/layout/lookup_runner.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace pellumo::fonts {
 
@@ -74,6 +75,42 @@ public:
     std::optional<Glyph> result;
 };
 
+using Origins = std::unordered_map<Glyph, std::vector<Glyph>>;
+
+Origins findOrigins(LayoutTable& table)
+{
+    Origins origins;
+    const auto add = [&](Glyph made, std::vector<Glyph> parts) {
+        if (made != parts.front())
+            origins.try_emplace(made, std::move(parts));
+    };
+    const auto visit = [&](const Subtable& subtable, Glyph glyph, std::size_t place) {
+        const auto& rules = subtable.rules;
+        if (const auto* delta = std::get_if<DeltaSubstitution>(&rules))
+            add((glyph + delta->delta) & 0xFFFF, {glyph});
+        else if (const auto* single = std::get_if<SingleSubstitution>(&rules))
+            add(single->glyphs[place], {glyph});
+        else if (const auto* reverse = std::get_if<ReverseSubstitution>(&rules))
+            add(reverse->glyphs[place], {glyph});
+        else if (const auto* several = std::get_if<AlternateSubstitution>(&rules))
+            for (const Glyph made : several->alternates[place])
+                add(made, {glyph});
+        else if (const auto* ligatures = std::get_if<LigatureSubstitution>(&rules))
+            for (const auto& [made, later] : ligatures->sets[place]) {
+                std::vector<Glyph> parts{glyph};
+                parts.insert(parts.end(), later.begin(), later.end());
+                add(made, std::move(parts));
+            }
+    };
+    for (std::size_t index = 0; index < table.lookupCount(); ++index)
+        for (const Subtable& subtable : table.lookup(index).subtables)
+            if (subtable.coverage)
+                for (const auto& [first, last, place] : subtable.coverage->ranges())
+                    for (Glyph glyph = first; glyph <= last; ++glyph)
+                        visit(subtable, glyph, std::size_t{place} + glyph - first);
+    return origins;
+}
+
 }
 
 struct OpenTypeLayout::State {
@@ -84,6 +121,7 @@ struct OpenTypeLayout::State {
     LayoutTable substitution{bytes.gsub, TpxLayoutStage::substitution};
     LayoutTable positioning{bytes.gpos, TpxLayoutStage::positioning};
     Plan sparePlan;
+    std::optional<Origins> origins;
 
     // Stops at the first feature for which `visit` is true, and says whether there was one.
     template <class Visit> bool anyOfFeatures(OpenTypeTag script, OpenTypeTag language, Visit visit)
@@ -162,6 +200,15 @@ std::uint32_t OpenTypeLayout::substituteGlyph(
     LoneGlyph run(glyph);
     layOut({TpxLayoutStage::substitution, script, language, {&feature, 1}, 1}, run);
     return run.result.value_or(glyph);
+}
+
+const std::vector<std::uint32_t>& OpenTypeLayout::originsOf(std::uint32_t glyph)
+{
+    static const std::vector<std::uint32_t> none;
+    if (!state_->origins)
+        state_->origins = findOrigins(state_->substitution);
+    const auto found = state_->origins->find(glyph);
+    return found == state_->origins->end() ? none : found->second;
 }
 
 }

@@ -37,6 +37,10 @@ public:
     std::uint32_t substituteGlyph(
         std::uint32_t glyph, OpenTypeTag feature, OpenTypeTag script, OpenTypeTag language);
 
+    // The glyphs in whose place it can stand, as the parts of a ligature; empty when there are
+    // none.
+    const std::vector<std::uint32_t>& originsOf(std::uint32_t glyph);
+
 private:
     struct State;
     std::unique_ptr<State> state_;

@@ -18,6 +18,7 @@ namespace {
 // Cairo has 23 bits before the point. Pictures are limited, too.
 constexpr float farthest = 1 << 22;
 constexpr std::int32_t largestPicture = 32767;
+constexpr float largestLetter = 16384;
 constexpr std::size_t deepest = 1000; // states that are saved at one time
 constexpr float mostDashes = 100'000; // along one path; more of them are a plain line
 
@@ -75,11 +76,13 @@ bool isWithinReach(std::initializer_list<float> numbers)
     return true;
 }
 
-// Something is left of what it is applied to.
+// Something is left of what it is applied to, also after rounding.
 bool isUsable(const TOQMatrix& m)
 {
-    const double area = double{m.a} * m.d - double{m.b} * m.c;
-    return isWithinReach({m.a, m.b, m.c, m.d, m.tx, m.ty}) && std::abs(area) > 1e-12;
+    constexpr double smallest = 1e-6;
+    const double across = std::hypot(m.a, m.b), down = std::hypot(m.c, m.d);
+    return isWithinReach({m.a, m.b, m.c, m.d, m.tx, m.ty}) && across > smallest && down > smallest
+        && std::abs(double{m.a} * m.d - double{m.b} * m.c) > smallest * across * down;
 }
 
 float largestScale(const TOQMatrix& matrix)
@@ -145,6 +148,9 @@ void addStep(TOQPort handle, PathStep::What what, std::initializer_list<InkPoint
 
 void addInk(PortRecord& port, Ink ink, const DeviceRect& area)
 {
+    const PaintRecord* const paint = ink.style.paint.get();
+    if (paint && paint->kind != PaintRecord::constant && !isUsable(ink.style.paintMatrix))
+        return;
     ink.area = area;
     for (const Kept<Path>& clip : ink.style.clips)
         ink.area = intersection(ink.area, extentOf(*clip).grownBy(0));
@@ -220,13 +226,14 @@ void show(TOQPort handle, TpxText text)
         return;
     const TpxTextContents& contents = contentsOf(text);
     const TpxMatrix& own = contents.matrix;
-    const TOQMatrix letter
-        = multiply({own.a, own.b, own.c, own.d, own.tx, own.ty}, port.style.matrix);
-    if (contents.count == 0 || !isUsable(port.style.matrix) || !isUsable(letter))
+    const TOQMatrix em{own.a, own.b, own.c, own.d, own.tx, own.ty};
+    const TOQMatrix letter = multiply(em, port.style.matrix);
+    if (contents.count == 0 || !isUsable(em) || !isUsable(port.style.matrix) || !isUsable(letter)
+        || largestScale(letter) > largestLetter)
         return;
     // Thousandths of the em, growing upwards; some fonts say too little.
     const TpxBox box = fonts::EngineFont::of(contents.font).fontBox();
-    const TpxBox em{std::min(box.x0 / 1000, -0.5F), -std::max(box.y1 / 1000, 1.0F),
+    const TpxBox reach{std::min(box.x0 / 1000, -0.5F), -std::max(box.y1 / 1000, 1.0F),
         std::max(box.x1 / 1000, 1.5F), -std::min(box.y0 / 1000, -0.5F)};
     Extent extent;
     for (const TpxRunGlyph& glyph : std::span{contents.glyphs, contents.count}) {
@@ -236,7 +243,7 @@ void show(TOQPort handle, TpxText text)
         const InkPoint place = apply(port.style.matrix, glyph.x, glyph.y);
         placed.tx += place.x - port.style.matrix.tx;
         placed.ty += place.y - port.style.matrix.ty;
-        extent.add(placed, em);
+        extent.add(placed, reach);
     }
     Ink ink{Ink::text, port.style};
     ink.letters = keep<TpxTextRecord>(text);

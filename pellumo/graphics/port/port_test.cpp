@@ -170,6 +170,13 @@ TEST_F(GraphicsPortTest, PortsBeginAtTheCornerOfTheirContextAndLeaveWithWhatCove
     PeluViewUserInterface.releaseDrawContext(buffer);
     EXPECT_EQ(colorsAt({{105, 55}, {115, 55}, {95, 45}}), "f00 fff fff ");
     EXPECT_LT(most, 10U);
+
+    // Another one begins with what is there, and takes nothing away.
+    const DrawContext next
+        = PeluViewUserInterface.beginPageViewDrawing(pageView, {100, 50, 150, 100});
+    EXPECT_TRUE(PeluViewUserInterface.copyContextToPageView(pageView, {100, 50, 150, 100}, next));
+    PeluViewUserInterface.releaseDrawContext(next);
+    EXPECT_EQ(colorsAt({{105, 55}}), "f00 ");
 }
 
 }

@@ -1,6 +1,12 @@
 #include "forms/xfa/render/toq/testing.h"
 
+#include "pellumo/testing/workbench.h"
+
+#include <gmock/gmock.h>
+
 using namespace XFATesting;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -36,4 +42,24 @@ TEST_F(XFAPainting, TextsAndShapesStandWhereTheLayoutHasThem)
     EXPECT_GT(inkIn(10, 10, 40, 25), 10);
     EXPECT_EQ(inkIn(45, 10, 110, 30), 0);
     EXPECT_GT(inkIn(110, 130, 125, 150), 10) << "it reads upwards";
+}
+
+TEST_F(XFAPainting, PaperHasWordsThatCanBeFound)
+{
+    const pellumo::Workbench bench;
+    PaintedForm form("<draw w='180pt' h='20pt'><font typeface='DejaVu Sans' size='10pt'/>"
+                     "<value><text>office efficient</text></value></draw>"
+                     "<draw y='30pt' w='180pt' h='20pt'><font typeface='Noto Naskh Arabic'/>"
+                     "<value><text>\u0633\u0644\u0627\u0645</text></value></draw>"
+                     "<draw y='60pt' w='180pt' h='20pt' relevant='-print'><value>"
+                     "<text>screen</text></value></draw>");
+    form.print(bench.folder / "paper.pdf");
+    const std::string words = bench.run("pdftotext -bbox paper.pdf -").output;
+    EXPECT_THAT(words, HasSubstr("xMin=\"10.0")) << words;
+    for (const char* word : {">office<", ">efficient<"})
+        EXPECT_THAT(words, HasSubstr(word));
+    EXPECT_THAT(
+        bench.run("pdftotext paper.pdf -").output, HasSubstr("\u0633\u0644\u0627\u0645"));
+    EXPECT_THAT(words, Not(HasSubstr("screen")));
+    EXPECT_THAT(bench.run("pdffonts paper.pdf").output, Not(HasSubstr(" no "))) << "embedded";
 }

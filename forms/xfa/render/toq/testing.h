@@ -2,6 +2,7 @@
 
 #include "forms/xfa/layout/testing.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/testing/picture.h"
 #include "pellumo/testing/plugin_test.h"
@@ -40,6 +41,30 @@ struct PaintedForm : LaidOutForm {
         std::string picture = pellumo::view::pictureOf(pageView, {0, 0, 200 * scale, 300 * scale});
         pellumo::view::closeDoc(shown);
         return picture;
+    }
+
+    // What a printer gets of the first page.
+    void print(const std::string& file)
+    {
+        PDDoc document = pellumo::model::newScratchDoc();
+        pellumo::model::releasePage(
+            pellumo::model::createPage(document, -1, {0, fixedFromInt(300), fixedFromInt(200), 0}));
+        ViewDoc shown = pellumo::view::openDocWindow(document, nullptr);
+        constexpr auto draw
+            = [](PDPage, TOQPort port, const FixedRect*, std::uint16_t, void* self) {
+                  const auto [a, b, c, d, tx, ty] = Toq().port.GetMatrix(port);
+                  Toq().port.SetMatrix(port, {a, b, -c, -d, 300 * c + tx, 300 * d + ty});
+                  auto& form = *static_cast<PaintedForm*>(self);
+                  const TOQDriver::PortScope scope(form.driver, port);
+                  form.driver.renderPage(*form.layout, 0);
+              };
+        const PageContentProvider provider{document, draw, nullptr, this};
+        CoreTool.registerPageContentProvider(&provider);
+        driver.target = TOQTarget::print;
+        PrintParams params{.file = file.c_str()};
+        PeluView.printViewDocWithParams(shown, &params);
+        CoreTool.unregisterPageContentProvider(&provider);
+        pellumo::view::closeDoc(shown);
     }
 
 private:

@@ -1,0 +1,20 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+# Paper shows what was typed, with fonts that any reader has.
+expect 0 '' "$sample" type name 'Ann Lee' print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'the text is not on paper'
+pdffonts "$work/paper.pdf" | awk 'NR > 2 && $(NF - 4) != "yes"' | grep . && fail 'a font is missing'
+
+# What is only for the screen isn't there.
+qpdf --qdf --object-streams=disable "$sample" "$work/plain.pdf"
+sed 's|/F 4$|/F 0|' "$work/plain.pdf" >"$work/screen.pdf"
+expect 0 '' "$work/screen.pdf" type name 'Ann Lee' print "$work/empty.pdf"
+pdftotext "$work/empty.pdf" - | grep -q 'Ann Lee' && fail 'a field for the screen is on paper'
+
+# Nor does it print what its author keeps off paper.
+qpdf --encrypt '' secret 256 --print=none -- "$sample" "$work/kept.pdf"
+expect 1 'security of the document' "$work/kept.pdf" print "$work/never.pdf"
+[ ! -e "$work/never.pdf" ] || fail 'it was printed all the same'
+
+finish

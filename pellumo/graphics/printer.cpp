@@ -1,0 +1,78 @@
+#include "pellumo/graphics/printer.h"
+
+#include "pellumo/core/errors.h"
+#include "pellumo/graphics/ink_painter.h"
+#include "pellumo/graphics/pdf_content.h"
+
+namespace pellumo::graphics {
+namespace {
+
+class Printer : PaintingLibrary {
+public:
+    Printer()
+        : PaintingLibrary(paintingLibrary())
+    {
+    }
+
+    std::string print(const std::string& file, std::span<const PrintedPage> pages)
+    {
+        const auto append = [](void* data, const unsigned char* part, unsigned length) noexcept {
+            try {
+                static_cast<std::string*>(data)->append(part, part + length);
+                return CAIRO_STATUS_SUCCESS;
+            } catch (const std::bad_alloc&) {
+                return CAIRO_STATUS_NO_MEMORY;
+            }
+        };
+        std::string printed;
+        GBytes* const bytes = g_bytes_new(file.data(), file.size());
+        const std::unique_ptr<PopplerDocument, void (*)(void*)> document{
+            poppler_document_new_from_bytes(bytes, nullptr, nullptr), g_object_unref};
+        g_bytes_unref(bytes);
+        if (!document)
+            raiseError(errUnreadableDoc);
+        const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper{
+            cairo_pdf_surface_create_for_stream(append, &printed, 1, 1), cairo_surface_destroy};
+        for (const PrintedPage& page : pages) {
+            const std::unique_ptr<PopplerPage, void (*)(void*)> own{
+                poppler_document_get_page(document.get(), page.index), g_object_unref};
+            if (own)
+                print(page, *own, paper.get());
+        }
+        cairo_surface_finish(paper.get());
+        if (cairo_surface_status(paper.get()) != CAIRO_STATUS_SUCCESS)
+            raiseError(errGeneral, "the pages can't be printed");
+        return printed;
+    }
+
+private:
+    void print(const PrintedPage& page, PopplerPage& own, cairo_surface_t* paper)
+    {
+        double width = 0, height = 0;
+        poppler_page_get_size(&own, &width, &height);
+        cairo_pdf_surface_set_size(paper, width, height);
+        // One for each page, so that what spoils it ends with the page.
+        cairo_t* const context = cairo_create(paper);
+        if (page.content)
+            for (const Kept<Ink>& ink : *page.content)
+                inks_.paint(context, *ink);
+        poppler_page_render_for_printing(&own, context);
+        cairo_show_page(context);
+        cairo_destroy(context);
+    }
+
+    InkPainter inks_{InkDevice::paper};
+};
+
+}
+
+std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages)
+{
+    std::set<std::int32_t> blank;
+    for (const PrintedPage& page : pages)
+        if (page.content)
+            blank.insert(page.index);
+    return Printer{}.print(writeForPainting(document, blank), pages);
+}
+
+}

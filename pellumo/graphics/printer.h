@@ -1,0 +1,23 @@
+#pragma once
+
+#include "pellumo/graphics/port/ink.h"
+
+#include "pellumo/api/types.h"
+
+#include <optional>
+#include <span>
+#include <string>
+
+namespace pellumo::graphics {
+
+struct PrintedPage {
+    std::int32_t index = 0;
+    // In place of what the file has for the page, in points from its left top corner.
+    std::optional<std::vector<Kept<Ink>>> content;
+};
+
+// The bytes of a PDF file with what these pages show on paper. Annotations are on top of them, as
+// far as they are to be printed. Raises errMissingLibrary without Cairo and poppler.
+std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages);
+
+}

@@ -1,0 +1,41 @@
+#include "pellumo/view/page_content.h"
+
+#include "pellumo/fonts/counted.h"
+#include "pellumo/view/call_out.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace pellumo::view {
+namespace {
+
+std::vector<const PageContentProvider*> providers;
+
+}
+
+void registerPageContentProvider(const PageContentProvider* provider)
+{
+    providers.push_back(provider);
+}
+
+void unregisterPageContentProvider(const PageContentProvider* provider)
+{
+    std::erase(providers, provider);
+}
+
+const PageContentProvider* findPageContentProvider(PDDoc document)
+{
+    const auto found = std::ranges::find(providers, document, &PageContentProvider::document);
+    return found == providers.end() ? nullptr : *found;
+}
+
+void drawPageContent(const PageContentProvider& provider, PDPage page, const FixedRect& part,
+    const TOQMatrix& matrix, PageContentProvider::Flags flags, graphics::InkSink sink)
+{
+    const fonts::Counted<graphics::PortRecord> port{
+        new graphics::PortRecord{std::move(sink), matrix}};
+    callOut([&] { provider.draw(page, port.get(), &part, flags, provider.clientData); });
+}
+
+}

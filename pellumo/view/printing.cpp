@@ -1,0 +1,103 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/core/tables.h"
+#include "pellumo/graphics/printer.h"
+#include "pellumo/model/model.h"
+#include "pellumo/support/file_errors.h"
+#include "pellumo/support/support.h"
+#include "pellumo/ui/authoring/edit_mode.h"
+#include "pellumo/ui/ui.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/page_content.h"
+#include "pellumo/view/records.h"
+#include "pellumo/view/view.h"
+#include "system/replacement.h"
+
+#include <algorithm>
+#include <cerrno>
+
+// What would go to a printer becomes a PDF file.
+
+namespace pellumo::view {
+namespace {
+
+graphics::PrintedPage preparePage(PDDoc document, std::int32_t index)
+{
+    graphics::PrintedPage printed{.index = index, .content = {}};
+    const PageContentProvider* const provider = findPageContentProvider(document);
+    if (!provider)
+        return printed;
+    printed.content.emplace();
+    PDPage page = model::acquirePage(document, index);
+    const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
+    drawPageContent(*provider, page, frame.crop, pageToPort(frame, 1), PageContentProvider::onPaper,
+        [&](graphics::Kept<graphics::Ink> ink) { printed.content->push_back(std::move(ink)); });
+    model::releasePage(page);
+    return printed;
+}
+
+// Empty when the person cancels.
+std::string askForFile()
+{
+    FileDialogRecord dialog;
+    dialog.flags = FileDialogRecord::showFilters;
+    FileSystem fileSystem = nullptr;
+    Path path = nullptr;
+    if (!ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
+        return {};
+    char* const name = support::getPathString(fileSystem, path, nullptr);
+    const std::string file = name ? name : "";
+    support::freeMemory(name);
+    support::releasePath(fileSystem, path);
+    return file;
+}
+
+void writeFile(const std::string& name, const std::string& bytes)
+{
+    const auto file = os::Replacement::begin(name);
+    if (!file || !file->append(bytes) || !file->commit())
+        raiseError(fileErrorFrom(errno, errFileWrite));
+}
+
+}
+
+void printViewDocWithParams(ViewDoc document, PrintParams* params)
+{
+    constexpr std::int32_t print = 11;
+    constexpr int didPrint = 58;
+    PDDoc shown = getPDFDocument(document);
+    if (!shown)
+        raiseError(errBadParameter);
+    if (model::checkDocPermission(shown, permissionDocument, print, nullptr) != 0)
+        raiseError(errNotPermitted);
+    CallScope scope;
+    ui::finishPendingWork(document);
+    clearSelection(document, true); // what is being edited counts
+    const std::string file = params->file ? params->file : askForFile();
+    if (file.empty())
+        return;
+    const std::int32_t end = model::getPageCount(shown) - 1;
+    const std::int32_t last = params->lastPage < 0 ? end : std::min(params->lastPage, end);
+    std::vector<graphics::PrintedPage> pages;
+    for (std::int32_t page = std::max(params->firstPage, 0); page <= last; ++page)
+        pages.push_back(preparePage(shown, page));
+    if (pages.empty())
+        raiseError(errBadParameter, "there are no such pages");
+    writeFile(file, graphics::paintPDF(model::getCosDoc(shown), pages));
+    params->isPrinted = true;
+    notify(hostNotifications(), didPrint, document);
+}
+
+void printViewDoc(ViewDoc document)
+{
+    PrintParams params;
+    printViewDocWithParams(document, &params);
+}
+
+void requestPrint(ViewDoc document, PrintParams& params)
+{
+    using Entry = decltype(PeluView.printViewDocWithParams);
+    const HostTable table = findTable(PeluViewTable::name, 0);
+    reinterpret_cast<Entry::Routine>(table[Entry::number])(document, &params);
+}
+
+}
