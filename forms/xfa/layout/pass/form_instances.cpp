@@ -38,7 +38,9 @@ void XFAZazoFormLayout::didAddInstance(XFANodeImpl* instance)
     if (!instance)
         return;
     noteInstanceChange(*instance, Node::ChildAddedDamage);
-    if (instance->getTag() == XFATag::subform)
+    if (isHidden(*instance))
+        noteHiddenNode(*instance);
+    else if (instance->getTag() == XFATag::subform)
         pendingInstances_.emplace_back(instance);
 }
 

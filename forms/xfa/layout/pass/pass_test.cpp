@@ -47,6 +47,23 @@ TEST_F(LayoutPass, KeepsTheNodesOfWhatHasntChangedAndTellsOfOthersOnce)
     EXPECT_EQ(std::ranges::count(ids, third), 1);
 }
 
+TEST_F(LayoutPass, LeavesOutNewRowsAsLongAsTheyAreHidden)
+{
+    const LaidOutForm form(smallPages
+            + "<subform name='Row' layout='position' presence='hidden'><occur min='0' initial='1' "
+              "max='-1'/>"
+              "<field name='f' w='50pt' h='100pt'/></subform>",
+        {}, {.root = "layout='tb'"});
+    for (const char* script : {"_Row.addInstance(1)", "Row[1].presence = \"visible\""}) {
+        form.run(script);
+        form.layout->runLayout(false);
+        EXPECT_FALSE(form.layout->hasDirtyNodes()) << script;
+        const std::string repaired = form.print();
+        EXPECT_EQ(repaired, form.printAfresh()) << script;
+    }
+    EXPECT_TRUE(form.layout->getFirstLayoutNode(form.at("Row[1].f")));
+}
+
 TEST_F(LayoutPass, SaysWhatIsToBeWrittenAgain)
 {
     const LaidOutForm form(smallPages + rows, {}, {.root = "layout='tb'"});
