@@ -71,6 +71,23 @@ void ParseDefaultAppearance(CosObj string, TextAttributes& attributes)
         raiseHostError(errNoDAFont);
 }
 
+CosObj CompleteDefaultAppearance(CosDoc document, CosObj string)
+{
+    std::string text = "0 g";
+    if (Cos.getObjectType(string) == CosKind::string) {
+        std::int32_t length = 0;
+        const char* bytes = Cos.getStringBytes(string, &length);
+        text.assign(bytes, static_cast<std::size_t>(length));
+        for (ContentScanner scanner{text}; scanner.next();)
+            if (scanner.token() == "Tf")
+                return string;
+    }
+    text += ' ';
+    AppendPDFName(text, MapFontNameAlias("Helvetica"_atom));
+    text += " 0 Tf";
+    return Cos.newString(document, false, text.data(), static_cast<std::int32_t>(text.size()));
+}
+
 void NormalizeDAColors(TextAttributes& attributes)
 {
     const ColorSpec black{};

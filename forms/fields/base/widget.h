@@ -95,7 +95,7 @@ public:
     FormString getAnnotName(FormString::Kind kind);
 
     // Appearance entries. Atom::none stands for no key and no state.
-    CosObj getDAEntry();
+    CosObj getDAEntry(); // always a string that names a font
     void ensureFontResource(Atom fontResource = Atom::none);
     CosObj getMK(); // the null object when there is none
     CosObj getOrCreateMK();

@@ -36,7 +36,9 @@ void applyMask(TextAttributes& attributes, const TextAttributes& changes, std::u
 
 CosObj CWidget::getDAEntry()
 {
-    return GetInheritedEntry(getAnnotDict(), "DA"_atom, true);
+    const CosObj dictionary = getAnnotDict();
+    return CompleteDefaultAppearance(
+        Cos.getObjectDoc(dictionary), GetInheritedEntry(dictionary, "DA"_atom, true));
 }
 
 void CWidget::getTextAttributes(TextAttributes& attributes)

@@ -64,6 +64,20 @@ TEST_F(TextWidgetTest, WhatIsTypedIntoFormsOfOtherProgramsShowsThere)
     }
 }
 
+TEST_F(TextWidgetTest, HelveticaStandsInWhereNoFontIsNamed)
+{
+    for (const auto& [appearance, expected] :
+        {std::pair{"(0 0 1 rg)", "0 0 1 rg /Helv 0 Tf"}, {"/Helv", "0 g /Helv 0 Tf"}}) {
+        newForm({"<< /T (a) /FT /Tx /Subtype /Widget /Rect [10 10 90 30] /MK << >> /DA "
+            + std::string{appearance} + " >>"});
+        CPDField* field = find("a");
+        EXPECT_EQ(bytesOf(NewFormStringFromCosObj(field->getWidget(0)->getDAEntry())), expected);
+        field->setValueText(plain("Typed"));
+        field->regenerateAppearances({}, false);
+        EXPECT_LT(PagePicture{save()}.inkIn({10, 10, 90, 30}).left, 15);
+    }
+}
+
 TEST_F(TextWidgetTest, TooLongATextIsMarkedOnScreenAlone)
 {
     using State = CTextWidget::OverflowState;

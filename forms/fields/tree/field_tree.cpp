@@ -207,7 +207,9 @@ bool CPDFieldTree::forEachField(
 void CPDFieldTree::getDefaultTextState(TextAttributes& attributes)
 {
     CosObj form = getFormDict();
-    ParseDefaultAppearance(Cos.getDictEntry(form, "DA"_atom), attributes);
+    ParseDefaultAppearance(CompleteDefaultAppearance(PDModel.getCosDoc(document_),
+                               Cos.getDictEntry(form, "DA"_atom)),
+        attributes);
     attributes.font = MapFontAliasToBaseName(attributes.fontResource);
     if (CosObj quadding = Cos.getDictEntry(form, "Q"_atom);
         Cos.getObjectType(quadding) == CosKind::integer)
