@@ -4,6 +4,7 @@
 #include "forms/fields/base/field.h"
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 class CChkBxBasedWidget;
@@ -23,6 +24,7 @@ class CChkBxBasedField : public CPDField {
 public:
     using CPDField::CPDField;
 
+    void fieldRegistered() override { takeValueFromPage(); }
     void widgetAdded() override { normalizeStates(); }
     CPDField* rename(const FormString& newName, PDAnnot widget, bool undoable) override;
     void getProperties(CAgg& properties) override;
@@ -100,6 +102,8 @@ private:
     bool needsOpt();
     bool rewriteExportValues(CosObj formerOpt);
 
+    void takeValueFromPage();
+    std::optional<Atom> findShownState();
     Atom stateForText(const FormString& text);
     CosObj resolveValue(CosObj value);
     CosObj orXFAOffValue(CosObj value);
@@ -179,6 +183,9 @@ protected:
     Atom onState_ = Atom::none; // when the name needs more than one byte a character
 };
 
+// The first state other than "Off" that a widget's dictionary has an appearance for; Atom::none for
+// none.
+Atom GetDrawnOnState(CosObj widget);
 // Whether the widget is on, and whether it is after a reset.
 bool IsWidgetStateCurrentValue(CChkBxBasedWidget& widget);
 bool IsWidgetStateDefaultValue(CChkBxBasedWidget& widget);

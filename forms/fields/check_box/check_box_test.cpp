@@ -21,8 +21,7 @@ protected:
         CosObj field = Cos.getArrayItem(Cos.getDictEntry(form.getFormDict(), "Fields"_atom), 0);
         for (const std::string state : states) {
             const std::string names = "<< /Off 0 /" + state + " 1 >>";
-            addKid(field,
-                "<< /Subtype /Widget /AS /Off /AP << /N " + names + " /D " + names + " >> >>");
+            addKid(field, "<< /Subtype /Widget /AP << /N " + names + " /D " + names + " >> >>");
         }
         return static_cast<CChkBxBasedField&>(*find("a"));
     }
@@ -52,6 +51,42 @@ protected:
     }
 };
 
+}
+
+TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
+{
+    struct Case {
+        const char* value;
+        std::vector<std::string> shown; // by widgets whose states are /a, /b and so on
+        const char* expected;
+    };
+    for (const Case& test : std::initializer_list<Case>{
+             {"/a", {"/Off"}, "Off"},
+             {"/Off", {"/a"}, "a"},
+             {"/a", {"/Off", "/b"}, "b"},
+             {"null", {"/Off", "/b"}, "b"},
+             {"/a", {"/b", "/b"}, "a"}, // the page contradicts itself
+             {"/a", {"null"}, "a"},
+         })
+        for (const bool needsAppearances : {false, true}) {
+            newForm({});
+            const CosObj form = tree->getFormDict();
+            if (needsAppearances)
+                Cos.putDictEntry(form, "NeedAppearances"_atom, parse("true"));
+            const CosObj field
+                = parse("<< /T (a) /FT /Btn /V " + std::string{test.value} + " /Kids [] >>");
+            Cos.insertArrayItem(Cos.getDictEntry(form, "Fields"_atom), 0, field);
+            for (char state = 'a'; const std::string& shown : test.shown)
+                addKid(field,
+                    "<< /Subtype /Widget /AP << /N << /" + std::string{state++} + " 1 >> >> /AS "
+                        + shown + " >>");
+            const std::string value = test.value;
+            EXPECT_EQ(valueOf(find("a")),
+                !needsAppearances     ? test.expected
+                    : value == "null" ? "Off"
+                                      : value.substr(1))
+                << test.value << test.shown.front();
+        }
 }
 
 TEST_F(CheckBoxTest, StatesAreNamedByWhatTheyExportUnlessThatIsNoName)

@@ -5,6 +5,8 @@
 #include "forms/fields/check_box/state_names.h"
 #include "forms/fields/check_box/states_batch.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/host/values/text.h"
@@ -16,6 +18,8 @@
 #include "pellumo/api/core.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+
+#include <algorithm>
 
 // Value and default value of check boxes and radio buttons.
 
@@ -115,6 +119,54 @@ CosObj CChkBxBasedField::getEntry(Atom)
 FormString CChkBxBasedField::getValueKey(FormString::Kind kind)
 {
     return MakeValueString(getEntry("V"_atom), kind);
+}
+
+// The page
+
+// The one state that all widgets show; nothing when they don't agree, or one of them shows none.
+std::optional<Atom> CChkBxBasedField::findShownState()
+{
+    struct Shown {
+        Atom onState, state;
+    };
+    std::vector<Shown> widgets;
+    Atom chosen = "Off"_atom;
+    const CosObj kids = readEntry("Kids"_atom);
+    for (const CosObj widget : IsArray(kids) ? GetArrayItems(kids) : std::vector{getDict()}) {
+        const Atom onState = IsDict(widget) ? GetDrawnOnState(widget) : Atom::none;
+        const auto state = onState == Atom::none
+            ? std::nullopt
+            : GetDictValueOfType(widget, "AS"_atom, CosKind::name);
+        if (!state)
+            return std::nullopt;
+        widgets.push_back({onState, Cos.getNameAtom(*state)});
+        if (widgets.back().state != "Off"_atom)
+            chosen = widgets.back().state;
+    }
+    const bool agree = std::ranges::all_of(widgets,
+        [&](const Shown& each) { return (each.state == chosen) == (each.onState == chosen); });
+    return chosen == "Off"_atom || agree ? std::optional{chosen} : std::nullopt;
+}
+
+// Some programs write a value and forget the page, or the other way round. What the person sees
+// counts then. But scripts that tick boxes by the value alone leave the rest to the viewer, and say
+// so in the form.
+void CChkBxBasedField::takeValueFromPage()
+{
+    if (move_ || !hasWidgets() || FormNeedsAppearances(Cos.getObjectDoc(getDict()))
+        || HasXFAForm(getDocument()))
+        return;
+    const std::optional<Atom> shown = findShownState();
+    if (!shown)
+        return;
+    const Atom value = stateOf(readEntry("V"_atom));
+    if (*shown == (value == Atom::none ? "Off"_atom : value))
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    if (*shown == "Off"_atom)
+        Cos.removeDictEntry(getDict(), "V"_atom);
+    else
+        Cos.putDictEntry(getDict(), "V"_atom, newState(*shown));
 }
 
 // Changing

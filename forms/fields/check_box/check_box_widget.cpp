@@ -34,6 +34,12 @@ Atom firstOnState(CosObj states)
 
 }
 
+Atom GetDrawnOnState(CosObj widget)
+{
+    const CosObj appearances = Cos.getDictEntry(widget, "AP"_atom);
+    return IsDict(appearances) ? firstOnState(Cos.getDictEntry(appearances, "N"_atom)) : Atom::none;
+}
+
 bool IsWidgetStateCurrentValue(CChkBxBasedWidget& widget)
 {
     return widget.hasStateOf("V"_atom);
