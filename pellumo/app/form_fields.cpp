@@ -141,9 +141,10 @@ std::vector<PDAnnot> widgetsOf(CPDField* field)
             widgets.push_back(model::annotFromCosObj(dictionary));
     };
     const CosObj dictionary = Forms.getFieldCosObj(field);
-    addWidget(dictionary);
     const CosObj kids = entryOf(dictionary, "Kids"_atom);
-    if (isKind(kids, CosKind::array))
+    if (!isKind(kids, CosKind::array) || cos::getArrayLength(kids) == 0)
+        addWidget(dictionary);
+    else // whatever the field calls itself
         for (std::int32_t i = 0; i < cos::getArrayLength(kids); ++i)
             if (const CosObj kid = cos::getArrayItem(kids, i);
                 isKind(entryOf(kid, "T"_atom), CosKind::null)) // else it is a field of its own

@@ -66,6 +66,17 @@ sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
 expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
 expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
 
+# A field that calls itself a widget, and has one.
+cat >"$work/both.pdf" <<END
+$(head -n 3 "$work/closed.pdf")
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [5 0 R]>> endobj
+4 0 obj <</Subtype /Widget /FT /Tx /T (both) /Kids [5 0 R]>> endobj
+5 0 obj <</Subtype /Widget /Parent 4 0 R /Rect [0 50 99 70]>> endobj
+trailer <</Root 1 0 R>>
+END
+sed -i 's/4 0 R 5 0 R/4 0 R/' "$work/both.pdf"
+expect 0 '^both	text	Jane$' "$work/both.pdf" type both Jane fields
+
 # Buttons whose states are numbers, with their names in Opt.
 button() { echo "<</Subtype /Widget /Parent 6 0 R /Rect [0 $2 20 $3] /AP <</N <</$1 7 0 R>> >> >> endobj"; }
 cat >"$work/numbered.pdf" <<END
