@@ -32,6 +32,13 @@ FixedRect without(const FixedRect& box, const FixedRect& insets)
 
 }
 
+FixedRect GetLineClip(const FixedRect& box, Fixed horizontalInset, Fixed inset, Fixed fontSize)
+{
+    const Fixed capitals = PeluSupport.fixedMultiply(fontSize, capitalHeight);
+    const Fixed verticalInset = heightOf(box) - 2 * inset < capitals ? 0 : inset;
+    return without(box, {horizontalInset, verticalInset, horizontalInset, verticalInset});
+}
+
 WidgetAppearanceContext::WidgetAppearanceContext(
     const FixedRect* annotRect, int rotation, CosDoc document, bool xfaDocument)
     : xfaDocument_(xfaDocument)

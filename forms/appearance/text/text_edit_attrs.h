@@ -123,6 +123,10 @@ static_assert(sizeof(TextEditAttrs) == 192 && offsetof(TextEditAttrs, fontSize) 
     && offsetof(TextEditAttrs, charSpacing) == 132 && offsetof(TextEditAttrs, hyphenation) == 152
     && offsetof(TextEditAttrs, templateVersion) == 180);
 
+// How high capitals are at size 1, in nearly every font. Where a field is too low for a whole line,
+// they are what must show.
+inline constexpr Fixed capitalHeight = fixedOne * 72 / 100;
+
 // What in-place editing of a field starts from. The text services take the record as it stands.
 struct TextEditParams {
     enum Flags : std::uint32_t {

@@ -79,10 +79,7 @@ void CComboWidget::drawContent(
     appearance.beginVariableText();
     const bool isFramed = appearance.hasCharacteristics() || node;
     if (isFramed) {
-        appearance.clipToRect({.left = margins.left,
-            .top = box.top - margins.top,
-            .right = box.right - margins.right,
-            .bottom = margins.bottom});
+        appearance.clipToRect(GetLineClip(box, margins.left, inset, attrs.fontSize));
         (isRightToLeft() ? margins.left : margins.right) += look.reservedWidth;
     } else if (attrs.fontSize) {
         appearance.writeDefaultAppearance(getDAEntry());

@@ -91,8 +91,8 @@ private:
             appearance_.clipToRect(box);
             return box;
         }
-        FixedRect box = PDModel.getAnnotRect(widget_.getAnnot());
-        appearance_.clipToBox(box, inset_);
+        FixedRect box{inset_, height_ - inset_, width_ - inset_, inset_};
+        appearance_.clipToRect(GetLineClip(appearance_.getBox(), inset_, inset_, attrs_.fontSize));
         if (isComb())
             return appearance_.getBox();
         box.left = margins_.left;

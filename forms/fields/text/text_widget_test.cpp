@@ -78,6 +78,23 @@ TEST_F(TextWidgetTest, HelveticaStandsInWhereNoFontIsNamed)
     }
 }
 
+TEST_F(TextWidgetTest, LowFieldsShowWholeCapitals)
+{
+    for (const auto& [height, entries] : std::initializer_list<std::pair<int, const char*>>{
+             {11, "/MK << /BC [1] >>"}, // the border is white
+             {11, "/MK << /BC [1] >> /BS << /S /B /W 1 >>"},
+             {10, ""},
+             {10, "/Ff 4096"},
+         }) {
+        newForm({"<< /T (a) /FT /Tx /Subtype /Widget /DA (/Helv 12 Tf 0 g) /Rect [10 10 90 "
+            + std::to_string(10 + height) + "] " + entries + " >>"});
+        find("a")->setValueText(plain("H"));
+        find("a")->regenerateAppearances({}, false);
+        const PagePicture::Box ink = PagePicture{save()}.inkIn({12, 5, 90, 30});
+        EXPECT_NEAR(ink.top - ink.bottom, 0.72 * 12, 0.5) << entries;
+    }
+}
+
 TEST_F(TextWidgetTest, TooLongATextIsMarkedOnScreenAlone)
 {
     using State = CTextWidget::OverflowState;

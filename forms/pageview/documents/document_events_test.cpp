@@ -100,6 +100,16 @@ TEST_F(DocumentEventsTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
     EXPECT_EQ(annotationCount(), 7);
 }
 
+TEST_F(DocumentEventsTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
+{
+    openForm("/NeedAppearances true /Fields [4 0 R]",
+        {"$ /FT /Btn /T (a) /V /Yes /AS /Off /AP <</N <</Yes 5 0 R>> >>", "/Length 0"});
+    save();
+    openFile();
+    EXPECT_TRUE(IsNull(formEntry("NeedAppearances"_atom)));
+    EXPECT_EQ(valueOf("a"), "Yes");
+}
+
 TEST_F(DocumentEventsTest, OtherFormsAreLeftAsTheyAre)
 {
     openForm("/NeedAppearances false /Fields [4 0 R]", {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (b)"});

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/check_box/check_box_base.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calc_order_list.h"
 #include "forms/fields/tree/field_type_names.h"
@@ -156,6 +157,8 @@ bool drawAllFields(CPDFieldTree& tree)
                 if (CWidget* widget = field->getWidget(i))
                     widget->ensureFontResource();
             field->regenerateAppearances({}, true);
+            if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
+                buttons->refreshAppearanceStates();
         });
         return true;
     });

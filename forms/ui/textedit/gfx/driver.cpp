@@ -99,19 +99,27 @@ xqMeasurement PeluGfxDriver::computeVerticalOffset(const xqFontInstance& font, b
     const double height = number(adjust_->boxHeight), inset = number(adjust_->inset);
     const double line = size * number(adjust_->fontHeight);
     const double descent = size * number(adjust_->fontDescent); // negative below the baseline
+    const double capitals = size * number(capitalHeight);
     // The engine's line is the size and the gap high, with the gap above the ascent.
     const double gap = points(font.getLineGap());
     const double engineDepth = gap + points(font.getFontAscent());
 
+    // The baseline above the box's lower edge, with the descenders above the margin as far as the
+    // capitals leave room for them.
+    const auto lifted = [&](double margin) {
+        return std::min(
+            margin - descent, std::max(height - margin - capitals, (height - capitals) / 2));
+    };
+
     // Both depths are those of the baseline below the top of the engine's line.
     double wantedDepth = line + descent;
     if (adjust_->mode == VerticalAdjust::singleLine) {
-        const double baseline = std::max((height - line) / 2 - descent, inset - descent);
+        const double baseline = std::max((height - line) / 2 - descent, lifted(inset));
         const double spare = std::max(height - 2 * inset - (size + gap), 0.0);
         wantedDepth = height - inset - spare / 2 - baseline;
     } else if (adjust_->mode == VerticalAdjust::multiline) {
         const bool isTooLow = height - 4 * inset < line;
-        wantedDepth = isTooLow ? height - 4 * inset + descent : line;
+        wantedDepth = isTooLow ? height - 2 * inset - lifted(2 * inset) : line;
     }
     const xqMeasurement offset = xqMeasurement::of(engineDepth - wantedDepth, MeasureUnit::point);
     if (store)
