@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -33,6 +34,9 @@ using Array = std::vector<Value>;
 struct Stream {
     Dictionary dictionary;
     std::string bytes; // the data as its filters left them, unless isInFile
+    // Not empty until somebody asks for the data, which are then made; the filters are applied to
+    // them.
+    std::function<std::string()> make;
     bool isInFile = false;
     Encryption::Method fileEncryption = Encryption::Method::none;
     std::size_t fileOffset = 0;

@@ -89,9 +89,9 @@ void FileWriter::writeObject(CosObj node)
         out_ += "\nendobj\n";
         return;
     }
+    std::string data = storedBytes(node); // making it may change the dictionary
     std::string dictionary;
     writeValue(dictionary, Value{node}, encryptString);
-    std::string data = storedBytes(node);
     if (encryption)
         data = encryption->encrypt(
             document_.file->encryptionOf(node), std::move(data), number, generation);

@@ -72,8 +72,28 @@ ByteStream openBytes(std::string bytes)
 
 std::string storedBytes(CosObj stream)
 {
-    const Stream& content = requiredStream(stream);
+    Stream& content = requiredStream(stream);
+    if (content.make) {
+        std::string data = content.make();
+        const Atom length = internAtom("Length1");
+        if (!content.dictionary.find(length).isNull())
+            content.dictionary.put(length,
+                Value::integer(stream->document->serial, static_cast<std::int32_t>(data.size())));
+        if (!encodeStreamData(stream, data))
+            raiseError(errNotSupported, "the data can't be encoded by this filter");
+        content.bytes = std::move(data);
+        content.make = nullptr;
+    }
     return content.isInFile ? stream->document->file->streamBytes(stream) : content.bytes;
+}
+
+void makeDataLater(CosObj stream, std::function<std::string()> make)
+{
+    Stream& content = requiredStream(stream);
+    content.make = std::move(make);
+    content.isInFile = false;
+    stream->revision = stream->document->revision;
+    stream->document->isDirty = true;
 }
 
 CosObj newStream(CosDoc document, bool indirect, ByteStream source, std::int64_t start, bool encode,
@@ -114,7 +134,7 @@ std::int64_t getStreamLength(CosObj stream)
     if (content.isInFile && content.fileEncryption == Encryption::Method::none)
         return static_cast<std::int64_t>(content.fileLength);
     return static_cast<std::int64_t>(
-        content.isInFile ? storedBytes(stream).size() : content.bytes.size());
+        content.isInFile || content.make ? storedBytes(stream).size() : content.bytes.size());
 }
 
 ByteStream openStreamData(CosObj stream, CosData data)

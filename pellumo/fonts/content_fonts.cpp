@@ -31,19 +31,51 @@ void prefixName(CosObj dictionary, Atom key, std::string tag)
         dictionary, key, cos::newName(cos::getObjectDoc(dictionary), false, internAtom(tag)));
 }
 
-void embedProgram(CosObj font, const InstalledFont& installed, const KeptGlyphs& kept)
+// `distinction` is something that no other subset of the font has.
+void nameAsSubset(CosObj font, std::string_view distinction)
 {
-    const std::string program = fontProgram(installed, kept);
-    if (program.empty())
-        raiseError(errGeneral, ("can't embed " + installed.path).c_str());
-    putProgram(font, program, installed.attributes().program == FontProgram::trueType);
-    if (kept.characters.empty() && kept.glyphs.empty())
-        return;
-    const std::string tag = subsetTag(program);
+    const std::string tag = subsetTag(distinction);
     prefixName(font, "BaseFont"_atom, tag);
     prefixName(fontDescriptor(font), "FontName"_atom, tag);
     if (const CosObj descendant = descendantFont(font); !isNull(descendant))
         prefixName(descendant, "BaseFont"_atom, tag);
+}
+
+std::string requireProgram(const InstalledFont& installed, const KeptGlyphs& kept)
+{
+    std::string program = fontProgram(installed, kept);
+    if (program.empty())
+        raiseError(errGeneral, ("can't embed " + installed.path).c_str());
+    return program;
+}
+
+bool isTrueType(const InstalledFont& installed)
+{
+    return installed.attributes().program == FontProgram::trueType;
+}
+
+// One font may serve all fields of a form, of which each adds some glyphs. So the program isn't
+// made before somebody reads it, as who saves the document does.
+void finishGlyphFont(PdfFont& font)
+{
+    const std::size_t count = font.shownGlyphs.size();
+    if (font.finishedGlyphs == count)
+        return;
+    const bool wasSubset = font.finishedGlyphs.value_or(0) > 0;
+    font.finishedGlyphs = count;
+    const InstalledFont& installed = *font.toFinish;
+    describeGlyphs(
+        font.dictionary, installed, count == 0 ? textsOfGlyphs(installed) : font.shownGlyphs);
+    if (!font.isEmbedded)
+        return;
+    if (count > 0 && !wasSubset)
+        nameAsSubset(font.dictionary, std::to_string(cos::getObjectNumber(font.dictionary)));
+    KeptGlyphs kept;
+    for (const auto& [glyph, text] : font.shownGlyphs)
+        kept.glyphs.insert(glyph);
+    const std::shared_ptr<InstalledFont> source = hold(font.toFinish.get());
+    putProgram(
+        font.dictionary, [=] { return requireProgram(*source, kept); }, isTrueType(installed));
 }
 
 std::set<char32_t> charactersOf(const SimpleEncoding& encoding)
@@ -136,17 +168,17 @@ void finishFont(ContentFont font)
     auto& made = *static_cast<PdfFont*>(font);
     if (!made.toFinish)
         return;
-    const Counted<InstalledFont> source = std::move(made.toFinish);
-    const InstalledFont& installed = *source;
-    KeptGlyphs kept{made.characters, {}};
-    if (made.hasGlyphCodes) {
-        for (const auto& [glyph, text] : made.shownGlyphs)
-            kept.glyphs.insert(glyph);
-        describeGlyphs(made.dictionary, installed,
-            made.shownGlyphs.empty() ? textsOfGlyphs(installed) : made.shownGlyphs);
-    }
-    if (made.isEmbedded)
-        embedProgram(made.dictionary, installed, kept);
+    if (made.hasGlyphCodes)
+        return finishGlyphFont(made);
+    const Counted<InstalledFont> installed = std::move(made.toFinish);
+    if (!made.isEmbedded)
+        return;
+    std::string program = requireProgram(*installed, {made.characters, {}});
+    if (!made.characters.empty())
+        nameAsSubset(made.dictionary, program);
+    putProgram(
+        made.dictionary, [program = std::move(program)] { return program; },
+        isTrueType(*installed));
 }
 
 CosObj getFontCosObj(ContentFont font)

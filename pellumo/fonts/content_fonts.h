@@ -5,6 +5,7 @@
 #include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/installed_fonts.h"
 
+#include <optional>
 #include <set>
 
 namespace pellumo::fonts {
@@ -22,6 +23,7 @@ struct PdfFont final : ContentFontRecord {
     std::set<char32_t> characters; // of a subset; empty for the whole font
     bool hasGlyphCodes = false;
     GlyphTexts shownGlyphs;
+    std::optional<std::size_t> finishedGlyphs; // how many of them, once it was finished
 };
 
 struct FontEncoding final : ContentEncodingRecord {
@@ -39,6 +41,7 @@ ContentFont newFontFromSysFont(
 ActualTextSpans* getActualTextSpans(
     ContentFont font, const ShownGlyph* glyphs, std::int32_t count, const char32_t* codePoints);
 void releaseActualTextSpans(ActualTextSpans* spans);
+// A font of glyphs may show more of them afterwards, and be finished again.
 void finishFont(ContentFont font);
 CosObj getFontCosObj(ContentFont font);
 bool isFontEmbedded(ContentFont font);

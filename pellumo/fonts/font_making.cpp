@@ -1,6 +1,7 @@
 #include "pellumo/fonts/font_making.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
@@ -230,14 +231,19 @@ CosObj newCompositeFont(CosDoc document, const InstalledFont& font, const FaceMe
         .get();
 }
 
-CosObj newCompressedStream(CosDoc document, std::string_view data, DictionaryWriter&& attributes)
+// The stream that the dictionary has under the key, or a new one, gets these data.
+void putCompressedStream(CosObj dictionary, Atom key, DictionaryWriter&& attributes,
+    std::function<std::string()> makeData)
 {
-    const ByteStream bytes
-        = support::openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size()));
-    const CosObj stream = cos::newStream(document, true, bytes, 0, true,
-        attributes.name("Filter", "FlateDecode").get(), nullptr, -1);
-    support::closeStream(bytes);
-    return stream;
+    CosObj stream = entryOf(dictionary, key);
+    if (!isKind(stream, CosKind::stream)) {
+        const ByteStream nothing = support::openMemoryReadStream("", 0);
+        stream = cos::newStream(cos::getObjectDoc(dictionary), true, nothing, 0, true,
+            attributes.name("Filter", "FlateDecode").get(), nullptr, -1);
+        support::closeStream(nothing);
+        cos::putDictEntry(dictionary, key, stream);
+    }
+    cos::makeDataLater(stream, std::move(makeData));
 }
 
 std::string hexOfText(std::u32string_view text)
@@ -361,22 +367,22 @@ void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const Glyp
     for (const auto& [glyph, text] : texts)
         widths.add(glyph, metrics.widthOfGlyph(glyph));
     cos::putDictEntry(descendantFont(fontDictionary), "W"_atom, widths.get());
-    cos::putDictEntry(fontDictionary, "ToUnicode"_atom,
-        newCompressedStream(document, toUnicodeCMap(texts), DictionaryWriter{document, false}));
+    putCompressedStream(fontDictionary, "ToUnicode"_atom, DictionaryWriter{document, false},
+        [texts] { return toUnicodeCMap(texts); });
 }
 
-void putProgram(CosObj fontDictionary, std::string_view program, bool isTrueType)
+void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType)
 {
     const CosDoc document = cos::getObjectDoc(fontDictionary);
     DictionaryWriter attributes{document, false};
     if (isTrueType)
-        attributes.number("Length1", static_cast<std::int32_t>(program.size()));
+        attributes.number("Length1", 0); // known when it is made
     else
         attributes.name(
             "Subtype", isNull(descendantFont(fontDictionary)) ? "Type1C" : "CIDFontType0C");
-    cos::putDictEntry(fontDescriptor(fontDictionary),
-        isTrueType ? "FontFile2"_atom : "FontFile3"_atom,
-        newCompressedStream(document, program, std::move(attributes)));
+    putCompressedStream(fontDescriptor(fontDictionary),
+        isTrueType ? "FontFile2"_atom : "FontFile3"_atom, std::move(attributes),
+        std::move(makeProgram));
 }
 
 }

@@ -4,6 +4,7 @@
 #include "pellumo/fonts/installed_fonts.h"
 
 #include <array>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -36,7 +37,7 @@ GlyphTexts textsOfGlyphs(const InstalledFont& font);
 // Gives a glyph font the widths of these glyphs, and their text for programs that look for it.
 void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const GlyphTexts& texts);
 
-// Puts the program where the descriptor of the font has it.
-void putProgram(CosObj fontDictionary, std::string_view program, bool isTrueType);
+// Puts the program where the descriptor of the font has it. It is made when somebody reads it.
+void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType);
 
 }

@@ -164,8 +164,10 @@ private:
         if (kept != content_.keptForms.end())
             return streamText(entriesOf(kept->second.dictionary), kept->second.bytes);
         const Value value = document_.resolve(reference);
-        if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr)
-            return streamText(entriesOf(stream->dictionary), cos::storedBytes(value.node()));
+        if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {
+            const std::string data = cos::storedBytes(value.node()); // it may change the dictionary
+            return streamText(entriesOf(stream->dictionary), data);
+        }
         if (const std::string program = value.node() ? programEntry(value.node()) : "";
             !program.empty())
             return "<<" + entriesOf(*cos::dictionaryOf(value.node())) + program + ">>";

@@ -220,22 +220,26 @@ IdentityFontResource PeluFontService::getIdentityFontResource(
         return {{ofForm->key, forScratch ? ofForm->scratchFont : ofForm->documentFont},
             ofForm->contentFont.get(), true};
 
-    const bool isCallers = embed && !forScratch;
+    const bool isSubset = embed && !forScratch;
+    if (const ResourceCacheItem* subset
+        = isSubset ? findResourceFor(subsets_, *item, true) : nullptr)
+        return {{Atom::none, subset->documentFont}, subset->contentFont.get(), true, true};
     HeldContent<ContentFont> made = NewContentFontFromSysFont(sysFontOf(item->getFont()).get(),
-        true, isCallers, forScratch ? nullptr : cosDoc_, !fontCreationFlag);
+        true, isSubset, forScratch ? nullptr : cosDoc_, !fontCreationFlag);
     if (!made)
         return {{Atom::none, none}};
     CosObj dictionary = PDFEditRead.getFontCosObj(made.get());
-    if (!isCallers)
+    if (!isSubset)
         dictionary = Cos.copyObject(dictionary, forScratch ? getScratchCosDoc() : cosDoc_, true);
-    if (isCallers || madeBefore)
+    if (madeBefore && !isSubset)
         return {{Atom::none, dictionary}, made.release(), false};
     const ContentFont font = made.get();
-    fontResources_.emplace(getResourceKey(*item, true),
-        ResourceCacheItem{Atom::none, HeldObject(forScratch ? none : dictionary),
-            HeldObject(forScratch ? dictionary : none), FontEncodingId::identity,
-            embeddedProgramOf(*item), std::move(made)});
-    return {{Atom::none, dictionary}, font, true};
+    (isSubset ? subsets_ : fontResources_)
+        .emplace(getResourceKey(*item, true),
+            ResourceCacheItem{Atom::none, HeldObject(forScratch ? none : dictionary),
+                HeldObject(forScratch ? dictionary : none), FontEncodingId::identity,
+                embeddedProgramOf(*item), std::move(made)});
+    return {{Atom::none, dictionary}, font, true, isSubset};
 }
 
 PeluFontService::KeyFont PeluFontService::makeFontResource(const xqFontInfo& description, Atom key)

@@ -15,6 +15,7 @@ struct IdentityFontResource : FontResource {
     ContentFont font
         = nullptr; // null when none can be made, as for a font that may not be embedded
     bool found = false; // the service keeps the font; else the caller releases it
+    bool isSubset = false; // of the glyphs that are shown
 };
 
 // The font service of one document. It knows the fonts of the form's default resources, and makes
@@ -55,7 +56,8 @@ public:
 
     // For text in the item's encoding.
     FontResource getFontResource(const xqFontInstance& instance, bool forScratch);
-    // One that is embedded in the document is the caller's to finish, once he has shown its glyphs.
+    // One that is embedded in the document serves all its texts. The caller finishes it whenever he
+    // has shown more glyphs.
     IdentityFontResource getIdentityFontResource(
         const xqFontInstance& instance, bool forScratch, bool embed);
     // For a character that the font has but can't be written with: an installed font that is like
@@ -171,7 +173,7 @@ private:
     std::unordered_map<Atom, Atom> systemFontNames_; // to the names of the font engine
     std::unordered_map<Atom, Atom> fontKeyAliases_; // from keys with a prefix to those without
     std::unordered_map<Atom, xqFontInfo> keyFonts_;
-    Resources fontResources_, identityFontResources_;
+    Resources fontResources_, identityFontResources_, subsets_;
 };
 
 // Writes the typeface into the descriptor of the font, if it has one.

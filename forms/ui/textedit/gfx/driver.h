@@ -102,6 +102,7 @@ private:
     struct GlyphFont {
         FontResource resource;
         HeldContent<ContentFont> owned; // null when the font service keeps it
+        ContentFont told = nullptr; // which glyphs it shows; null for a font that has them all
     };
 
     FixedPoint mapPoint(const xqMeasurePoint& point) const;

@@ -153,7 +153,8 @@ bool PeluGfxDriver::selectGlyphFont(const xqFontInstance& font)
     if (known == glyphFonts_.end()) {
         const IdentityFontResource made
             = fontService_.getIdentityFontResource(font, isDisplay(), collectsGlyphRuns_);
-        GlyphFont record{made, HeldContent<ContentFont>{made.found ? nullptr : made.font}};
+        GlyphFont record{made, HeldContent<ContentFont>{made.found ? nullptr : made.font},
+            made.isSubset || !made.found ? made.font : nullptr};
         if (made.key == Atom::none && made.font)
             record.resource.key = makeGlyphFontName();
         known = glyphFonts_.emplace(item, std::move(record)).first;
@@ -178,8 +179,8 @@ Atom PeluGfxDriver::makeGlyphFontName()
 void PeluGfxDriver::finishFonts()
 {
     for (const auto& [item, font] : std::exchange(glyphFonts_, {}))
-        if (font.owned)
-            tryHost([&] { PDFEditWrite.finishFont(font.owned.get()); });
+        if (font.told)
+            tryHost([&] { PDFEditWrite.finishFont(font.told); });
 }
 
 // The text matrix only ever scales.
@@ -318,8 +319,7 @@ void PeluGfxDriver::flushGlyphRuns()
         for (auto first = runs.begin(); first != runs.end();) {
             const auto end = std::find_if(first + 1, runs.end(),
                 [&](const GlyphRun& run) { return run.textIndex != first->textIndex; });
-            writeCluster(
-                {first, end}, font == glyphFonts_.end() ? nullptr : font->second.owned.get());
+            writeCluster({first, end}, font == glyphFonts_.end() ? nullptr : font->second.told);
             first = end;
         }
     });
