@@ -57,15 +57,29 @@ void WidgetAppearanceContext::reset(const FixedRect* annotRect, int rotation, Co
     }
     if (document)
         document_ = document;
+    defaultFont_ = Atom::none;
     writer_.reset();
 }
 
 CosObj WidgetAppearanceContext::finish()
 {
     writer_.setBBox(box_);
+    if (defaultFont_ != Atom::none)
+        tryHost([&] { addDefaultFont(); });
     const CosObj form = writer_.makeFormXObject(document_, rotation_);
     tryHost([&] { addFontsToDefaultResources(); });
     return form;
+}
+
+// The default appearance sets it, even when the text has no letter in it.
+void WidgetAppearanceContext::addDefaultFont()
+{
+    writer_.takeResources(); // those that the text brings come first
+    const CosObj resources = GetZazoFormDefaultResources(document_);
+    CosObj font = GetOrAddDRFont(resources, defaultFont_);
+    if (!IsDict(font))
+        font = GetOrAddDRFont(resources, MapFontNameAlias("Helvetica"_atom));
+    writer_.addFont(Atom::none, defaultFont_, font);
 }
 
 void WidgetAppearanceContext::addFontsToDefaultResources()
@@ -144,6 +158,7 @@ void WidgetAppearanceContext::writeDAText(CosObj string, std::optional<Fixed> si
     std::string text{bytes, static_cast<std::size_t>(length)};
     if (size)
         text = SetDAFontSize(text, *size > 0 ? *size : GetDefaultTextSizeForUILanguage());
+    defaultFont_ = FindDAFont(text);
     writer_.beginText();
     writer_.appendForeign(text += '\n');
 }

@@ -144,12 +144,14 @@ private:
         std::uint32_t place, CosObj icon, const TextAttributes& attributes,
         const FormString& caption);
     void writeDAText(CosObj string, std::optional<Fixed> size);
+    void addDefaultFont();
     void addFontsToDefaultResources();
 
     ContentWriter writer_;
     FixedRect box_;
     int rotation_ = 0;
     CosDoc document_ = nullptr;
+    Atom defaultFont_ = Atom::none; // that a default appearance has set
     bool hasCharacteristics_ = true;
     bool xfaDocument_ = false;
     std::optional<Rows> rows_;

@@ -132,6 +132,16 @@ bool WriteDefaultAppearance(TextAttributes& attributes, std::string& text)
     return true;
 }
 
+Atom FindDAFont(std::string_view text)
+{
+    Atom font = Atom::none;
+    replaceInFontOperators(text, {}, [&](std::string_view name, std::string_view) {
+        font = ReadPDFName(name);
+        return std::string_view{};
+    });
+    return font;
+}
+
 std::string SetDAFontSize(std::string_view text, Fixed size)
 {
     char digits[31];

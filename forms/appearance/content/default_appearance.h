@@ -26,6 +26,8 @@ bool WriteDefaultAppearance(TextAttributes& attributes, std::string& text);
 // Forgets the colour that the rendering mode doesn't use and writes black as gray.
 void NormalizeDAColors(TextAttributes& attributes);
 
+// The resource of the font that the string sets last; Atom::none for none.
+Atom FindDAFont(std::string_view text);
 // The string with this size in the place of an automatic one.
 std::string SetDAFontSize(std::string_view text, Fixed size);
 // The string with another font where it names the old one.

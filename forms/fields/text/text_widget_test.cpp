@@ -1,3 +1,4 @@
+#include "forms/appearance/fonts/default_resources.h"
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/testing.h"
 #include "forms/fields/text/text_field.h"
@@ -75,6 +76,22 @@ TEST_F(TextWidgetTest, HelveticaStandsInWhereNoFontIsNamed)
         field->setValueText(plain("Typed"));
         field->regenerateAppearances({}, false);
         EXPECT_LT(PagePicture{save()}.inkIn({10, 10, 90, 30}).left, 15);
+    }
+}
+
+TEST_F(TextWidgetTest, AnAppearanceHasTheFontThatItNames)
+{
+    for (const auto& [written, name] :
+        {std::pair{"/Helv", "Helv"_atom}, {"/Unheard#20of", "Unheard of"_atom}}) {
+        newForm({"<< /T (a) /FT /Tx /Subtype /Widget /Rect [10 10 90 30] /DA ("
+            + std::string{written} + " 10 Tf 0 g) >>"});
+        find("a")->setValueText(
+            FormString(std::string_view{"\xFE\xFF\x04\x16"}, FormString::pdfText));
+        find("a")->regenerateAppearances({}, false);
+        const CosObj appearance = find("a")->getWidget(0)->getAppearanceEntry("N"_atom, Atom::none);
+        EXPECT_NE(contentOf(appearance).find(written), std::string::npos);
+        EXPECT_TRUE(IsDict(LookupDRFont(Cos.getDictEntry(appearance, "Resources"_atom), name)))
+            << written;
     }
 }
 
