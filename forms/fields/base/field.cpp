@@ -298,6 +298,18 @@ CosObj CPDField::getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index)
     return Cos.getNullObject();
 }
 
+// A form without default resources has its fonts in the appearances alone. They are taken from
+// there before anything is measured, or drawn in the place of those.
+void CPDField::makeWidget(CosObj dictionary, std::uint32_t index)
+{
+    const FieldGuard guard{*this};
+    createWidget(PDModel.annotFromCosObj(dictionary), index);
+    if (!guard || index >= widgets_.size() || !widgets_[index])
+        return;
+    const DocFlagsGuard lookingIsNoChange{getDocument()};
+    tryHost([&] { widgets_[index]->ensureFontResource(); });
+}
+
 CWidget* CPDField::getWidget(std::uint32_t index, bool create)
 {
     if (index >= widgets_.size())
@@ -308,7 +320,7 @@ CWidget* CPDField::getWidget(std::uint32_t index, bool create)
         if (const auto last = static_cast<std::int32_t>(widgets_.size()) - 1; index > 0
             && widgets_[index - 1] && std::cmp_equal(index, last) && IsArray(kids)
             && Cos.getArrayLength(kids) == last + 1) {
-            createWidget(PDModel.annotFromCosObj(Cos.getArrayItem(kids, last)), index);
+            makeWidget(Cos.getArrayItem(kids, last), index);
             return widgets_[index].get();
         }
         const std::vector<CosObj> dictionaries = IsArray(kids) && Cos.getArrayLength(kids) > 0
@@ -316,7 +328,7 @@ CWidget* CPDField::getWidget(std::uint32_t index, bool create)
             : std::vector{dictionary_};
         for (std::uint32_t i = 0; i < dictionaries.size(); ++i)
             if (!widgets_[i])
-                createWidget(PDModel.annotFromCosObj(dictionaries[i]), i);
+                makeWidget(dictionaries[i], i);
     }
     return widgets_[index].get();
 }

@@ -189,6 +189,7 @@ private:
     CPDField* moveWidgets(const FormString& newName, const std::vector<PDAnnot>& annotations,
         const CPDField* target, bool undoable);
     void unlinkXFANode();
+    void makeWidget(CosObj dictionary, std::uint32_t index);
 
     CPDFieldTree& tree_;
     CosObj dictionary_;

@@ -96,6 +96,8 @@ public:
 
     // Appearance entries. Atom::none stands for no key and no state.
     CosObj getDAEntry(); // always a string that names a font
+    // Brings a font into the form's default resources from where else the widget has it. By default
+    // that of the default appearance.
     void ensureFontResource(Atom fontResource = Atom::none);
     CosObj getMK(); // the null object when there is none
     CosObj getOrCreateMK();

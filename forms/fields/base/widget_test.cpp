@@ -35,6 +35,31 @@ protected:
     bool isModified() const { return PDModel.getDocFlags(document) & docModified; }
 };
 
+}
+
+TEST_F(WidgetTest, FontsThatOnlyAppearancesHaveComeIntoTheForm)
+{
+    newForm({"<< /T (a) /FT /Tx /Subtype /Widget /DA (/Own 9 Tf) >>",
+        "<< /T (b) /FT /Tx /Subtype /Widget /DA (/Helvetica 9 Tf) >>"});
+    const CosObj appearance = newAppearance();
+    Cos.putDictEntry(appearance, "Resources"_atom,
+        parse("<< /Font << /Own << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> >>"));
+    Cos.putDictEntry(GetOrCreateDictEntry(find("a")->getDict(), "AP"_atom), "N"_atom, appearance);
+    PDModel.clearDocFlags(document, docModified);
+    find("a")->getWidget(0);
+    find("b")->getWidget(0);
+    const auto fontOfForm = [&](Atom name) {
+        return LookupDRFont(Cos.getDictEntry(tree->getFormDict(), "DR"_atom), name);
+    };
+    ASSERT_TRUE(IsDict(fontOfForm("Own"_atom)));
+    EXPECT_EQ(
+        Cos.getNameAtom(Cos.getDictEntry(fontOfForm("Own"_atom), "BaseFont"_atom)), "Courier"_atom);
+    EXPECT_EQ(fontOfForm("Helvetica"_atom), fontOfForm("Helv"_atom));
+    EXPECT_FALSE(isModified());
+}
+
+namespace {
+
 std::string describe(const BorderStyle& border)
 {
     return std::to_string(border.style) + " " + std::to_string(border.width);

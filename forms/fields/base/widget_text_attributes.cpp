@@ -127,6 +127,8 @@ void CWidget::ensureFontResource(Atom fontResource)
     if (IsNull(font))
         if (CosObj resources = GetInheritedEntry(dictionary, "DR"_atom); IsDict(resources))
             font = LookupDRFont(resources, fontResource);
+    if (const Atom alias = MapFontNameAlias(fontResource); IsNull(font) && alias != fontResource)
+        font = GetOrAddDRFont(formResources, alias); // "Helvetica" is "Helv"
     if (IsDict(font))
         Cos.putDictEntry(GetOrCreateDictEntry(formResources, "Font"_atom), fontResource,
             CopyCosObject(document, font, true, false));
