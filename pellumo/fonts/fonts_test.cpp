@@ -1,4 +1,5 @@
 #include "pellumo/cos/testing.h"
+#include "pellumo/fonts/font_dictionary.h"
 
 #include <gmock/gmock.h>
 
@@ -195,6 +196,18 @@ TEST_F(FontsTest, FontsOfGlyphCodesAreEmbeddedWithWhatTheyShow)
     EXPECT_EQ(widthOf(PDModel.fontFromCosObj(dictionary), {"\0\x24\0\x25", 4}), 684 + 686);
     EXPECT_TRUE(Cos.dictHasKey(dictionary, Core.atomFromString("ToUnicode")));
     EXPECT_TRUE(PDFEditRead.isFontEmbedded(made));
+
+    // Later texts bring more glyphs.
+    const auto programSize = [&] {
+        return Cos.getStreamLength(
+            Cos.getDictEntry(fonts::fontDescriptor(dictionary), Core.atomFromString("FontFile2")));
+    };
+    const std::int64_t before = programSize();
+    const ShownGlyph another{38, 0, 1};
+    PDFEditWrite.getActualTextSpans(made, &another, 1, U"C");
+    PDFEditWrite.finishFont(made);
+    EXPECT_GT(programSize(), before);
+    EXPECT_EQ(widthOf(PDModel.fontFromCosObj(dictionary), {"\0\x26", 2}), 698);
     PDFEditRead.releaseObject(made);
     PDFEditRead.releaseObject(identity);
 }

@@ -1,10 +1,13 @@
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/engine/fonts/testing.h"
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/testing.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/text/text_widget.h"
 #include "forms/host/values/stream_data.h"
 #include "pellumo/core/notifications.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -93,6 +96,24 @@ TEST_F(TextWidgetTest, AnAppearanceHasTheFontThatItNames)
         EXPECT_TRUE(IsDict(LookupDRFont(Cos.getDictEntry(appearance, "Resources"_atom), name)))
             << written;
     }
+}
+
+TEST_F(TextWidgetTest, AFormHasOneSubsetOfAFontForAllItsFields)
+{
+    const auto field = [](const std::string& value) {
+        return "<< /T <" + value
+            + "> /FT /Tx /Subtype /Widget /Rect [10 10 90 30] "
+              "/DA (/Helv 10 Tf 0 g) /MK << >> /V <FEFF"
+            + value + "> >>";
+    };
+    newForm({field("0416"), field("04170416"), field("65E5")}); // two Cyrillic, one Japanese
+    tree->forEachField(true, [](CPDField* field) {
+        field->regenerateAppearances({}, false);
+        return true;
+    });
+    const std::string fonts = outputOf("pdffonts " + save() + " | grep Identity-H");
+    EXPECT_EQ(std::ranges::count(fonts, '\n'), 2) << fonts;
+    EXPECT_EQ(fonts.find(" no "), std::string::npos) << fonts;
 }
 
 TEST_F(TextWidgetTest, LowFieldsShowWholeCapitals)

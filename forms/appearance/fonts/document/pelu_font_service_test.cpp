@@ -309,11 +309,12 @@ TEST_F(DocumentFontsTest, TheServiceOwnsTheGlyphFontsThatItKeeps)
     EXPECT_EQ(again.font, first.font);
     EXPECT_NE(Cos.getObjectDoc(first.dictionary), cosDocument);
     EXPECT_EQ(Cos.getObjectDoc(again.dictionary), cosDocument);
-    for (const bool forScratch : {false, true}) {
-        const IdentityFontResource mine = service().getIdentityFontResource(thai, forScratch, true);
-        EXPECT_FALSE(mine.found);
-        PDFEditRead.releaseObject(mine.font);
-    }
+    const IdentityFontResource subset = service().getIdentityFontResource(thai, false, true);
+    EXPECT_TRUE(subset.found && subset.isSubset);
+    EXPECT_EQ(service().getIdentityFontResource(thai, false, true).font, subset.font);
+    const IdentityFontResource mine = service().getIdentityFontResource(thai, true, true);
+    EXPECT_FALSE(mine.found);
+    PDFEditRead.releaseObject(mine.font);
     EXPECT_FALSE(service().getIdentityFontResource(instanceOf("Nimbus Sans"), false, true).font);
 }
 

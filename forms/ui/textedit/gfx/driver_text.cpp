@@ -207,8 +207,12 @@ void PeluGfxDriver::absDrawText(const xqString& text)
     const PDFont pdfFont
         = resource.key == Atom::none ? nullptr : PDModel.fontFromCosObj(resource.dictionary);
     const bool isSymbolic = item->getEncodingId() == FontEncodingId::fontSpecific;
+    // A Japanese font can only be named, and where none is installed the text would be blank.
+    const bool isOnlyNamed
+        = item->isCJK() && item->getEmbedMode() != EmbedMode::referenced && item->canEmbed(true);
     const auto hasCode = [&](char32_t character) {
-        return pdfFont && item->getGlyphID(character) && !isSpecialInCMaps(*item, character)
+        return pdfFont && !isOnlyNamed && item->getGlyphID(character)
+            && !isSpecialInCMaps(*item, character)
             && (isSymbolic || item->isCJK()
                 || (character <= 0xFFFF
                     && MeasuredFont::get(pdfFont).hasCodeFor(static_cast<char16_t>(character))));

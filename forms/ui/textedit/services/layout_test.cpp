@@ -116,7 +116,7 @@ TEST_F(TextLayoutTest, EveryRunHasItsOwnLook)
                "f\xF0\x9F\x98\x80g</span></p>",
             style);
     for (const char* run : {"0 g\n/TiBo 12 Tf\n", "1 0 0 rg\n/TiRo 24 Tf\n", "/TiBI 12 Tf\n",
-             "/CoBo 12 Tf\n", "/TiBo 7.92 Tf\n", "/LiberationMono-Bold 12 Tf\n", "<65E5> Tj"})
+             "/CoBo 12 Tf\n", "/TiBo 7.92 Tf\n", "/LiberationMono-Bold 12 Tf\n", "/F1 12 Tf\n"})
         EXPECT_THAT(content, HasSubstr(run));
 }
 
