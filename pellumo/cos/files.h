@@ -42,6 +42,7 @@ void saveCosDoc(CosDoc document, HostFile file, std::uint32_t flags, const char*
 // renamed, so that whatever stood there stays whole until the new file is. Objects that nothing
 // refers to are left out. Handles and object numbers keep their meaning. The document counts as
 // unmodified afterwards. Raises errFile, with the old file untouched, when it can't be written.
+// A signed document is saved incrementally, here and by saveCopy.
 void saveWhole(CosDoc document, const std::string& path);
 
 // The same, but the document stays as it is, modified or not, and so does what a later incremental

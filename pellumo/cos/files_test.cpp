@@ -297,6 +297,25 @@ TEST_F(PdfFiles, LoseWhatWasDestroyedOrIsNotReferredTo)
     }
 }
 
+TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
+{
+    std::string signedFile = hybridFile();
+    const std::string_view nothing = "/Nothing(refers here)";
+    signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
+    const std::string source = write("signed.pdf", signedFile), saved = path("saved.pdf");
+    const CosDoc document = openFile(source);
+    saveCopy(document, saved);
+    EXPECT_EQ(readWholeFile(saved), signedFile);
+    for (const Save save : {saveCopy, saveCopy, saveWhole, saveCopy}) {
+        const std::string value = std::to_string(readWholeFile(saved)->size());
+        putDictEntry(field(document, 0), key("V"), string(document, value));
+        save(document, saved);
+        EXPECT_TRUE(isSound(saved));
+        EXPECT_TRUE(readWholeFile(saved)->starts_with(signedFile));
+        EXPECT_EQ(bytes(getDictEntry(field(openFile(saved), 0), key("V"))), value);
+    }
+}
+
 TEST_F(PdfFiles, TellWhyTheyDontOpen)
 {
     const std::string locked = convert("reportlab.pdf", "--encrypt us er 256 --");

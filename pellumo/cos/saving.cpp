@@ -173,6 +173,34 @@ void put(const std::string& path, std::initializer_list<std::string_view> conten
         raiseError(fileErrorFrom(errno, errFileWrite));
 }
 
+// The document's file as it was last written; the bytes of what was opened come first.
+std::string_view originalBytes(const CosDocRecord& document)
+{
+    return document.saved.startsWithOriginal ? document.file->bytes() : std::string_view{};
+}
+
+bool canBeAppendedTo(const CosDocRecord& document)
+{
+    return document.saved.crossReference != 0 && !(document.file && document.file->isRepaired());
+}
+
+// A signature holds for the bytes that it was made of, so such a document is only ever appended to.
+// The range of those bytes stands plain in every file: no object stream or encryption can hide it.
+bool isSigned(const CosDocRecord& document)
+{
+    constexpr std::string_view range = "/ByteRange";
+    return canBeAppendedTo(document)
+        && (originalBytes(document).find(range) != std::string_view::npos
+            || document.saved.bytes.find(range) != std::string::npos);
+}
+
+FileWriter updateWriter(CosDocRecord& document)
+{
+    const std::size_t header
+        = document.saved.startsWithOriginal ? document.file->headerOffset() : 0;
+    return {document, originalBytes(document).size() + document.saved.bytes.size() - header};
+}
+
 // The document is what the file now holds.
 void finishSave(CosDocRecord& document, const FileWriter& writer)
 {
@@ -193,8 +221,17 @@ void saveCopy(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     mendDocumentId(document);
-    FileWriter writer{*document, 0};
-    put(path, {wholeFile(*document, writer, usesStreams(*document))});
+    if (!isSigned(*document)) {
+        FileWriter writer{*document, 0};
+        return put(path, {wholeFile(*document, writer, usesStreams(*document))});
+    }
+    const SavedFile& saved = document->saved;
+    FileWriter writer = updateWriter(*document);
+    writer.startUpdate();
+    const bool isChanged = writeChanges(*document, writer);
+    if (isChanged)
+        writer.writeCrossReference(saved.isStream, &saved);
+    put(path, {originalBytes(*document), saved.bytes, isChanged ? writer.takeBytes() : ""});
 }
 
 void saveCosDoc(CosDoc document, HostFile file, std::uint32_t, const char* header)
@@ -214,6 +251,8 @@ void saveWhole(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
+    if (isSigned(*document))
+        return saveIncrementally(document, path);
     renewDocumentId(document);
     const bool useStreams = usesStreams(*document);
     FileWriter writer{*document, 0};
@@ -231,14 +270,12 @@ void saveIncrementally(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
-    SavedFile& saved = document->saved;
-    if (saved.crossReference == 0 || (document->file && document->file->isRepaired()))
+    if (!canBeAppendedTo(*document))
         return saveWhole(document, path);
 
-    const std::string_view original
-        = saved.startsWithOriginal ? document->file->bytes() : std::string_view{};
-    const std::size_t header = saved.startsWithOriginal ? document->file->headerOffset() : 0;
-    FileWriter writer{*document, original.size() + saved.bytes.size() - header};
+    SavedFile& saved = document->saved;
+    const std::string_view original = originalBytes(*document);
+    FileWriter writer = updateWriter(*document);
     writer.startUpdate();
     if (!writeChanges(*document, writer)) {
         put(path, {original, saved.bytes});
