@@ -95,8 +95,8 @@ void orderFields(benchmark::State& state)
 {
     XFALayout layout;
     const auto layOut = [&](Form& form) {
-        layout = {};
-        layout.appendPage(makeRef<XFALayoutNodeImpl>(form.model()));
+        layout.clearPages();
+        layout.addPage(makeRef<XFALayoutNodeImpl>(form.model()));
         place(form.at("$"), *layout.getPage(0));
     };
     measure(state, {}, layOut, [&](Form&) {
