@@ -238,7 +238,7 @@ class Submitting(unittest.TestCase):
                 "junk.fdf": b"junk",
                 "empty.fdf": b"%FDF-1.2\n1 0 obj <<>> endobj trailer <</Root 1 0 R>>",
                 "cut.xfdf": b'<?xml version="1.0"?><xfdf xmlns="x"><fields><fie',
-                "other.xfdf": b'<?xml version="1.0"?><a><xfdf /></a>', "data.xdp": b'<?xml version="1.0"?><xdp:xdp/>',
+                "other.xfdf": b'<?xml version="1.0"?><a />', "data.xdp": b'<?xml version="1.0"?><xdp:xdp/>',
                 "pages.fdf": fdf(f"/Pages [<</Templates [<</TRef <</Name (t) /F ({self.folder}/form.pdf)>> >>]>>]"),
                 "local.fdf": fdf(f"/F (file://{self.folder}/form.pdf)"), "lost.fdf": fdf("/F (lost.pdf)"),
                 "itself.fdf": fdf("/F (itself.fdf)")}.items():
@@ -251,7 +251,7 @@ class Submitting(unittest.TestCase):
                 ("/redirect/302/%23again", "problem with the network"),
                 ("/file/junk.fdf", "cannot be submitted"),
                 ("/file/empty.fdf", "damaged"), ("/file/cut.xfdf", "could not be read"), ("/file/local.fdf", "not valid"),
-                ("/file/other.xfdf", ""), ("/file/pages.fdf", ""),
+                ("/file/other.xfdf", "cannot be submitted"), ("/file/pages.fdf", ""),
                 ("/file/lost.fdf", "cannot be found"), ("/file/itself.fdf", "damaged")]:
             with self.subTest(path):
                 self.send(path, status=1, says=says)
