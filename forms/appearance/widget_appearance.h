@@ -27,8 +27,8 @@ Fixed BorderLineWidth(const BorderStyle& border);
 // How far a border reaches into its widget, from each side.
 Fixed BorderInset(const BorderStyle& border);
 
-// What is left for a line of text: the box less the insets, but up to the upper and lower edge where
-// capitals of that size have no room between borders.
+// What is left for a line of text: the box less the insets, but up to the upper and lower edge
+// where capitals of that size have no room between borders.
 FixedRect GetLineClip(const FixedRect& box, Fixed horizontalInset, Fixed inset, Fixed fontSize);
 
 // Draws one appearance of a widget.
