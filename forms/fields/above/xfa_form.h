@@ -31,7 +31,8 @@ public:
 
     virtual XFAAppModelImpl* getAppModel() const = 0; // null until there is one
     virtual const XFALayout& getLayout() const = 0; // without pages until the form is laid out
-    // The box of a widget in that layout. Empty when it has no such widget. also: FindLayoutBoxModel
+    // The box of a widget in that layout. Empty when it has no such widget. also:
+    // FindLayoutBoxModel
     virtual XFABoxModel findLayoutBox(std::uint32_t layoutId) const = 0;
     virtual XFAImageService* getImageService() const = 0; // may be null
     virtual const XFABarcodeResolver* getBarcodeResolver() const = 0; // may be null

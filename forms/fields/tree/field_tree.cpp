@@ -207,8 +207,8 @@ bool CPDFieldTree::forEachField(
 void CPDFieldTree::getDefaultTextState(TextAttributes& attributes)
 {
     CosObj form = getFormDict();
-    ParseDefaultAppearance(CompleteDefaultAppearance(PDModel.getCosDoc(document_),
-                               Cos.getDictEntry(form, "DA"_atom)),
+    ParseDefaultAppearance(
+        CompleteDefaultAppearance(PDModel.getCosDoc(document_), Cos.getDictEntry(form, "DA"_atom)),
         attributes);
     attributes.font = MapFontAliasToBaseName(attributes.fontResource);
     if (CosObj quadding = Cos.getDictEntry(form, "Q"_atom);

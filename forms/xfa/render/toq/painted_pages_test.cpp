@@ -58,8 +58,7 @@ TEST_F(XFAPainting, PaperHasWordsThatCanBeFound)
     EXPECT_THAT(words, HasSubstr("xMin=\"10.0")) << words;
     for (const char* word : {">office<", ">efficient<"})
         EXPECT_THAT(words, HasSubstr(word));
-    EXPECT_THAT(
-        bench.run("pdftotext paper.pdf -").output, HasSubstr("\u0633\u0644\u0627\u0645"));
+    EXPECT_THAT(bench.run("pdftotext paper.pdf -").output, HasSubstr("\u0633\u0644\u0627\u0645"));
     EXPECT_THAT(words, Not(HasSubstr("screen")));
     EXPECT_THAT(bench.run("pdffonts paper.pdf").output, Not(HasSubstr(" no "))) << "embedded";
 }

@@ -15,7 +15,6 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
-
 namespace {
 
 xqGfxColour colourOf(const ColorSpec& colour)
