@@ -15,9 +15,16 @@ struct ContentElementRecord : ContentObjectRecord { };
 struct ContentFontRecord : ContentObjectRecord { };
 struct ContentEncodingRecord : ContentObjectRecord { };
 struct ContentColorSpaceRecord : ContentObjectRecord { };
+struct ContentExtGStateRecord : ContentObjectRecord { };
 struct SysFontRecord : ContentObjectRecord { };
 
-enum class ElementKind : std::int32_t { other = 0, form = 4, container = 12 };
+enum class ElementKind : std::int32_t {
+    other = 0,
+    form = 4,
+    container = 12,
+    pattern = 14,
+    shading = 16
+};
 
 #define PELU_TABLE PDFEditRead
 #include "pellumo/api/declare_table.h"

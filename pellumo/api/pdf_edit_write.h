@@ -32,7 +32,7 @@ struct GraphicsState {
     std::int32_t lineCap = 0;
     std::int32_t lineJoin = 0;
     void* reserved = nullptr;
-    void* extGState = nullptr;
+    ContentExtGState extGState = nullptr; // opacity
     std::byte reservedToo[24] = {};
 };
 static_assert(offsetof(GraphicsState, fill) == 8 && offsetof(GraphicsState, stroke) == 64);

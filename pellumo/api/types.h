@@ -131,14 +131,15 @@ PELU_HANDLE(PDBookmark);
 PELU_HANDLE(PDAnnotCopy);
 PELU_HANDLE(PDOCContext);
 
-// Page content (PDFEditRead, PDFEditWrite) and the fonts installed here (PDSysFont). All of them are
-// counted; pellumo/api/pdf_edit_read.h makes each a ContentObject.
+// Page content (PDFEditRead, PDFEditWrite) and the fonts installed here (PDSysFont). All of them
+// are counted; pellumo/api/pdf_edit_read.h makes each a ContentObject.
 PELU_HANDLE(ContentObject);
 PELU_HANDLE(PageContent);
 PELU_HANDLE(ContentElement);
 PELU_HANDLE(ContentFont);
 PELU_HANDLE(ContentEncoding);
 PELU_HANDLE(ContentColorSpace);
+PELU_HANDLE(ContentExtGState);
 PELU_HANDLE(SysFont);
 
 // Files, paths and byte streams (PeluSupport). A path means something only to its file system.

@@ -5,6 +5,9 @@
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 
+#include <map>
+#include <memory>
+
 namespace pellumo::content {
 
 using namespace model;
@@ -29,11 +32,33 @@ std::string Container::remainder() const
     return isPair ? content.remainder() : opening + content.remainder() + closing;
 }
 
+namespace {
+
+std::map<PDPage, std::pair<std::unique_ptr<Content>, int>>& acquiredContents()
+{
+    static std::map<PDPage, std::pair<std::unique_ptr<Content>, int>> contents;
+    return contents;
+}
+
+}
+
 PageContent acquirePageContent(PDPage page)
 {
-    const CosObj dictionary = getPageCosObj(page);
-    return new Content{entryOf(dictionary, "Contents"_atom),
-        inheritedEntry(dictionary, "Resources"_atom), MarkedContent::asContainers};
+    auto& [content, users] = acquiredContents()[page];
+    if (!content) {
+        const CosObj dictionary = getPageCosObj(page);
+        content = std::make_unique<Content>(entryOf(dictionary, "Contents"_atom),
+            inheritedEntry(dictionary, "Resources"_atom), MarkedContent::asContainers);
+    }
+    ++users;
+    return content.get();
+}
+
+void releasePageContent(PDPage page)
+{
+    const auto found = acquiredContents().find(page);
+    if (found != acquiredContents().end() && --found->second.second == 0)
+        acquiredContents().erase(found);
 }
 
 PageContent getFormContent(ContentElement form)

@@ -25,6 +25,7 @@ struct Container final : Element {
 
 // The routines behind the entries of the same names.
 PageContent acquirePageContent(PDPage page);
+void releasePageContent(PDPage page);
 PageContent getFormContent(ContentElement form);
 Container& containerOf(ContentElement element); // raises for any other element
 

@@ -90,8 +90,7 @@ void installContentTables()
 
     TableBuilder<PagePDEContentTable> pages{0x60000};
     pages.set(PagePDEContent.acquirePageContent, acquirePageContent);
-    pages.set(
-        PagePDEContent.releasePageContent, [](PageContent content) { releaseObject(content); });
+    pages.set(PagePDEContent.releasePageContent, releasePageContent);
 }
 
 }

@@ -30,7 +30,7 @@ protected:
     std::string written(PageContent content)
     {
         CosObj resources = nullptr;
-        const CosObj stream = PDFEditWrite.contentToCosStream(content, document, &resources);
+        const CosObj stream = PDFEditWrite.contentToCosStream(content, document, true, &resources);
         return content::readContents(stream) + cos::text(resources);
     }
 

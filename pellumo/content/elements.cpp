@@ -30,10 +30,12 @@ std::string inverse(const Matrix& m)
 
 }
 
-CosObj newStreamOf(CosDoc document, std::string_view bytes)
+CosObj newStreamOf(CosDoc document, std::string_view bytes, bool isCompressed)
 {
     CosObj attributes = cos::newDictionary(document, false, 2);
-    cos::putDictEntry(attributes, "Filter"_atom, cos::newName(document, false, "FlateDecode"_atom));
+    if (isCompressed)
+        cos::putDictEntry(
+            attributes, "Filter"_atom, cos::newName(document, false, "FlateDecode"_atom));
     const ByteStream source
         = support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
     const CosObj stream = cos::newStream(document, true, source, 0, true, attributes, nullptr, -1);
@@ -187,12 +189,12 @@ std::string Content::remainder() const
     return operators + tail_;
 }
 
-CosObj Content::write(CosDoc document, CosObj* resources) const
+CosObj Content::write(CosDoc document, bool isCompressed, CosObj* resources) const
 {
     Resources needed{document, resources_};
     const std::string operators = draw(needed);
     *resources = needed.dictionary();
-    return newStreamOf(document, operators);
+    return newStreamOf(document, operators, isCompressed);
 }
 
 std::string readContents(CosObj contents)
@@ -243,9 +245,10 @@ void removeContentElement(PageContent content, std::int32_t index)
     static_cast<Content*>(content)->remove(index);
 }
 
-CosObj contentToCosStream(PageContent content, CosDoc document, CosObj* resources)
+CosObj contentToCosStream(
+    PageContent content, CosDoc document, bool isCompressed, CosObj* resources)
 {
-    return static_cast<Content*>(content)->write(document, resources);
+    return static_cast<Content*>(content)->write(document, isCompressed, resources);
 }
 
 FixedRect getElementBBox(ContentElement element)

@@ -82,7 +82,7 @@ public:
     std::string draw(Resources& resources) const;
     std::string remainder() const; // of all elements, with what stands between them
     // A new stream, and the resources it needs.
-    CosObj write(CosDoc document, CosObj* resources) const;
+    CosObj write(CosDoc document, bool isCompressed, CosObj* resources) const;
 
 private:
     std::vector<Slot> slots_;
@@ -96,7 +96,8 @@ PageContent newContentFromCos(CosObj contents, CosObj resources);
 ContentElement getContentElement(PageContent content, std::int32_t index);
 void addContentElement(PageContent content, std::int32_t after, ContentElement element);
 void removeContentElement(PageContent content, std::int32_t index);
-CosObj contentToCosStream(PageContent content, CosDoc document, CosObj* resources);
+CosObj contentToCosStream(
+    PageContent content, CosDoc document, bool isCompressed, CosObj* resources);
 FixedRect getElementBBox(ContentElement element);
 CosObj getElementCosObj(ContentElement element);
 void setElementGState(ContentElement element, const GraphicsState* state);
@@ -111,8 +112,8 @@ ContentElement newImage(const ImageAttributes* attributes, const FixedMatrix* ma
     ContentColorSpace colorSpace, Atom filter, bool encoded, ByteStream data);
 ContentElement newImageFromCosObj(CosObj image, const FixedMatrix* matrix);
 
-// An indirect stream of these bytes, compressed.
-CosObj newStreamOf(CosDoc document, std::string_view bytes);
+// An indirect stream of these bytes.
+CosObj newStreamOf(CosDoc document, std::string_view bytes, bool isCompressed = true);
 // What a form XObject covers, in the space in which it is drawn.
 Box formBox(CosObj form);
 

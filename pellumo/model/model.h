@@ -114,6 +114,37 @@ bool canPasteAction(PDDoc document, ActionClipboard copy);
 PDAction pasteAction(PDDoc document, ActionClipboard copy);
 void destroyActionCopy(ActionClipboard copy);
 
+// Layers, the outline, and the rest of what writing a document needs
+PDAnnot addNewAnnot(PDPage page, Atom subtype, FixedRect rect);
+PDBookmark addNewChildBookmark(PDBookmark parent, const char* title);
+CosObj createOCG(PDDoc document, HostText name);
+void destroyBookmark(PDBookmark bookmark);
+bool docHasOC(PDDoc document);
+void enumDocOCGs(PDDoc document, bool (*visit)(CosObj group, void* data), void* data);
+PDBookmark getBookmarkParent(PDBookmark bookmark);
+CosObj getDocOCConfig(PDDoc document);
+HostText getOCGName(CosObj group);
+CosObj getOCGUsageEntry(CosObj group, Atom key);
+double getPageUserUnit(PDPage page);
+PDBookmark getPrevBookmark(PDBookmark bookmark);
+PDBookmark getRootBookmark(PDDoc document);
+bool isBookmarkValid(PDBookmark bookmark);
+PDAction newActionFromDest(PDDoc document, CosObj destination);
+CosObj newViewDest(PDPage page, FixedRect area, Fixed zoom);
+void processDocOC(PDDoc document);
+void removeNumberTreeEntry(PDNumberTree tree, std::int32_t key);
+void setBookmarkAction(PDBookmark bookmark, PDAction action);
+void setBookmarkColor(PDBookmark bookmark, const HostColor* color);
+void setBookmarkFlags(PDBookmark bookmark, std::uint32_t flags);
+void setBookmarkTitleText(PDBookmark bookmark, HostText title);
+void setLinkAction(PDAnnot link, PDAction action);
+void setLinkBorder(PDAnnot link, Fixed width);
+void setMediaBox(PDPage page, FixedRect box);
+void setOCGInitialState(PDDoc document, CosObj group, bool isOn);
+void setOCGUsageEntry(CosObj group, Atom key, CosObj value);
+void setPageContentChanged(PDPage page);
+void setDocMinorVersion(PDDoc document, std::int32_t minor);
+
 // Name trees
 PDNameTree getNameTree(PDDoc document, Atom name);
 PDNameTree createNameTree(PDDoc document, Atom name);

@@ -157,7 +157,7 @@ CosObj makePageForm(CosDoc destination, PDPage page, CosObj pageDictionary,
             PDFEditWrite.addContentElement(content.get(), -1, newWhiteRectangle(box).get());
         if (options.clip)
             removeElementsOutside(content.get(), *options.clip);
-        contents = PDFEditWrite.contentToCosStream(content.get(), destination, &resources);
+        contents = PDFEditWrite.contentToCosStream(content.get(), destination, true, &resources);
     } else {
         resources = CopyCosObject(destination, resources, false, false);
     }

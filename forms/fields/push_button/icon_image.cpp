@@ -110,7 +110,7 @@ CosObj NewImageIcon(CosObj image, std::int32_t width, std::int32_t height)
     constexpr std::int32_t last = 0x7FFFFFFE;
     PDFEditWrite.addContentElement(content.get(), last, element.get());
     CosObj resources = Cos.getNullObject();
-    CosObj icon = PDFEditWrite.contentToCosStream(content.get(), document, &resources);
+    CosObj icon = PDFEditWrite.contentToCosStream(content.get(), document, true, &resources);
     for (const auto& [key, name] : {std::pair{"Type"_atom, "XObject"_atom},
              {"Subtype"_atom, "Form"_atom}, {"Name"_atom, "FRM"_atom}})
         Cos.putDictEntry(icon, key, Cos.newName(document, false, name));

@@ -59,7 +59,7 @@ void CDynamicDocChecker::walkPages(void (CDynamicDocChecker::*walk)(PDPage))
 void CDynamicDocChecker::dumpPage(PDPage page)
 {
     const PageContent content = PagePDEContent.acquirePageContent(page);
-    const AtEnd release{[&] { PagePDEContent.releasePageContent(content); }};
+    const AtEnd release{[&] { PagePDEContent.releasePageContent(page); }};
     const FixedMatrix matrix = PDModel.getPageDefaultMatrix(page);
     WriteFixedRect(output_, PDModel.getMediaBox(page), "MediaBox");
     WriteMatrixOffset(output_, matrix);

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "forms/host/tables/atoms.h"
+#include "forms/xfa/layout/testing.h"
+#include "forms/xfa/render/pdf/pdf_driver.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/testing/plugin_test.h"
+
+namespace XFATesting {
+
+// Writes into a document of its own, as drivers for whole documents do.
+class WholeDocumentDriver : public PDFRDriverBase {
+public:
+    using PDFRDriverBase::PDFRDriverBase;
+
+    void openDocument() override
+    {
+        PDFRDriverBase::openDocument();
+        applyOutputOptions();
+        newPdfDocument();
+    }
+    void closeDocument() override
+    {
+        finishDocument();
+        fonts.releaseFontCache();
+        closePdfDocument();
+    }
+
+protected:
+    bool endRenderPass() override
+    {
+        const bool result = PDFRDriverBase::endRenderPass();
+        fonts.finishFonts();
+        return result;
+    }
+};
+
+// A form that is written as a PDF. The options may be changed until then.
+struct WrittenForm : LaidOutForm {
+    RenderOptions options;
+
+    explicit WrittenForm(const std::string& content, const std::string& data = {})
+        : LaidOutForm(smallPages + content, data, {.root = "layout='position'"})
+    {
+        options.fontService = &fonts;
+        options.imageService = &images;
+        options.targetVersion = 33;
+    }
+
+    void write(const std::string& file)
+    {
+        WholeDocumentDriver driver(options, xfa.get(), messenger, {});
+        driver.openDocument();
+        driver.render(*layout);
+        const Path path = PeluSupport.createPath(nullptr, "POSIXPath"_atom, file.c_str(), nullptr);
+        SaveParams params;
+        params.flags = SaveParams::full;
+        params.path = path;
+        PDModel.saveWithParams(driver.getPdfDocument(), &params);
+        PeluSupport.releasePath(nullptr, path);
+        driver.closeDocument();
+    }
+
+    XFALogMessenger messenger{new XFALogMessengerImpl};
+};
+
+}
