@@ -20,6 +20,7 @@ struct SysFontRecord : ContentObjectRecord { };
 
 enum class ElementKind : std::int32_t {
     other = 0,
+    text = 1,
     form = 4,
     container = 12,
     pattern = 14,
