@@ -58,6 +58,7 @@ FixedRect getMediaBox(PDPage page);
 FixedRect getCropBox(PDPage page);
 void setCropBox(PDPage page, FixedRect box);
 FixedRect getPageBounds(PDPage page);
+CosObj getPageResources(PDPage page);
 std::int32_t getPageRotate(PDPage page);
 FixedMatrix getPageDefaultMatrix(PDPage page);
 void setPageRotate(PDPage page, std::int32_t degrees);

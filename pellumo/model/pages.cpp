@@ -181,6 +181,11 @@ FixedRect getPageBounds(PDPage page)
     return content.box().toFixed();
 }
 
+CosObj getPageResources(PDPage page)
+{
+    return inheritedEntry(page->dictionary, "Resources"_atom);
+}
+
 std::int32_t getPageRotate(PDPage page)
 {
     const std::int32_t degrees = integerOr(inheritedEntry(page->dictionary, "Rotate"_atom), 0);
