@@ -84,7 +84,7 @@ bool setFromCell(CPDField& field, const FormString& cell, piDocumentContext* for
         = field.getType() == "RadioButton"_atom || field.getType() == "CheckBox"_atom;
     if (form && (isDynamic || isButton))
         if (const XFANode node = field.getXFANode(true))
-            SetXFAFieldValueFromField(*form, field, node, XQStringFromFormString(cell));
+            form->setFieldValue(field, node, XQStringFromFormString(cell));
     if (isDynamic || !guard)
         return false;
     const auto set = [&] { field.setValueText(cell); };

@@ -8,6 +8,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -99,7 +100,7 @@ bool CommitFocusedField(ViewDoc document, Atom fieldType)
     piDocumentContext* context = FindDocumentContextForAVDoc(document);
     if (!context || !context->usesZazoFormLayout())
         return false;
-    context->commitPendingEdit();
+    context->rendering().endFieldEditing();
     return true;
 }
 

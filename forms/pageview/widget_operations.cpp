@@ -15,7 +15,9 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/client_manager.h"
+#include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/form_nodes.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -42,7 +44,7 @@ bool focusLaidOutField(const WidgetTarget& target, PDAnnot annotation)
     piDocumentContext* form
         = target.type == "Sig"_atom ? FindDocumentContext(target.document, true) : nullptr;
     const XFANode node = form ? FindXFANodeForAnnot(form, annotation) : XFANode();
-    XFAClientManager* manager = node ? form->getZazoFormLayoutDriver() : nullptr;
+    XFAClientManager* manager = node ? form->rendering().getZazoFormLayoutDriver() : nullptr;
     if (!manager || manager->isChangingFocus())
         return false;
     constexpr std::uint16_t noKey = 0x30;
@@ -59,7 +61,7 @@ bool fireFocusEvent(const WidgetTarget& target, piDocumentContext* form, PDAnnot
     if (const XFANode node = FindXFANodeForAnnot(form, annotation)) {
         SetXFAFocusNode(*form, node);
         if (!form->focusFromPageView)
-            form->fireEnterEvent(node, false);
+            form->events().fireEnterEvent(node, false);
     }
     return FindLiveWidget(target.view, annotation);
 }
@@ -139,7 +141,7 @@ bool loseFocus(const WidgetTarget& target, PDAnnot annotation, PageView pageView
     } else if (node) {
         SetXFAFocusNode(*form, {});
         if (firesExit)
-            form->fireExitEvent(node);
+            form->events().fireExitEvent(node);
     }
     SetLastEditKey(0);
     refreshPanels(target);

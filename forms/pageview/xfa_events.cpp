@@ -1,6 +1,7 @@
 #include "forms/pageview/xfa_events.h"
 
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pelu_view.h"
@@ -24,19 +25,19 @@ void FireXFAEvent(piDocumentContext& form, XFAActivityCode name, const XFANode& 
     try {
         switch (name) {
         case XFAActivityCode::mouseEnter:
-            form.firePointerEvent(XFAActivity::mouseEnter, target, event);
+            form.events().firePointerEvent(XFAActivity::mouseEnter, target, event);
             break;
         case XFAActivityCode::mouseExit:
-            form.firePointerEvent(XFAActivity::mouseExit, target, event);
+            form.events().firePointerEvent(XFAActivity::mouseExit, target, event);
             break;
         case XFAActivityCode::mouseDown:
-            form.fireEvent(XFAActivity::mouseDown, target, event);
+            form.events().fireEvent(XFAActivity::mouseDown, target, event);
             break;
         case XFAActivityCode::mouseUp:
-            form.fireEvent(XFAActivity::mouseUp, target, event);
+            form.events().fireEvent(XFAActivity::mouseUp, target, event);
             break;
         case XFAActivityCode::click:
-            form.fireEvent(XFAActivity::click, target, event);
+            form.events().fireEvent(XFAActivity::click, target, event);
             break;
         default:
             break;

@@ -13,6 +13,7 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
@@ -96,7 +97,7 @@ void OnViewDocumentClosing(ViewDoc view, void*)
     EndAutoFillForDocument(view);
     EndListBoxEdit(view); // left over when its widget was deleted under it
     if (piDocumentContext* context = FindDocumentContext(document))
-        context->flushZazoFormLayout();
+        context->rendering().detachDisplayView();
 }
 
 void OnDocumentWillCloseForms(PDDoc document, void*)

@@ -9,6 +9,8 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "pellumo/api/pd_model.h"
@@ -36,7 +38,7 @@ using Stop = std::optional<TabOrderEntry>;
 // button. `here` is the field that the way starts from.
 Stop stopAtField(piDocumentContext& form, const XFANode& node, const CPDField* here)
 {
-    CWidget* widget = form.findWidgetForFormNode(node);
+    CWidget* widget = form.fields().findWidgetForFormNode(node);
     if (!widget || !CanWidgetTakeFocus(widget->getAnnot())
         || !PDModel.isAnnotVisible(widget->getAnnot(), PDModel.getOCContext(widget->getDocument())))
         return {};
@@ -52,7 +54,7 @@ Stop stopAtDraw(piDocumentContext& form, const XFANode& node)
 {
     CosObj annotation = nullptr;
     std::int32_t page = -1;
-    if (!form.findDrawAnnot(node, annotation, page) || !IsDict(annotation) || page < 0)
+    if (!form.rendering().findDrawAnnot(*node, annotation, page) || !IsDict(annotation) || page < 0)
         return {};
     return TabOrderEntry{PDModel.annotFromCosObj(annotation), page};
 }

@@ -1,11 +1,12 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/host_checks.h"
 
 bool RunXFAPreSubmit(PDDoc document, bool inWorkflow)
 try {
     const xqRef context(FindDocumentContext(document, true));
-    return !context || context->runPreSubmit(inWorkflow);
+    return !context || context->checks().preSubmit(inWorkflow);
 } catch (const xqException&) {
     return true;
 }
@@ -13,7 +14,7 @@ try {
 void RunXFAPostSubmit(PDDoc document, bool inWorkflow)
 try {
     if (const xqRef context{FindDocumentContext(document, true)})
-        context->runPostSubmit(inWorkflow);
+        context->checks().postSubmit(inWorkflow);
 } catch (const xqException&) {
     // The data has gone all the same.
 }

@@ -4,6 +4,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/layout_queries.h"
@@ -97,7 +98,7 @@ void setFocus(ScriptCall& call)
         if (const Window window = PeluView.getViewDocWindow(call.view()))
             PeluView.selectWindow(window);
     piDocumentContext* form = GetXFAFieldDocContext(call.document());
-    if (XFAClientManager* client = form ? form->getZazoFormLayoutDriver() : nullptr)
+    if (XFAClientManager* client = form ? form->rendering().getZazoFormLayoutDriver() : nullptr)
         client->setFocusNode(node, false);
 }
 

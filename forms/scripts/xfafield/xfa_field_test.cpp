@@ -30,7 +30,7 @@ struct XFAFieldObject : XFAScriptTest {
                 + with("list", "<choiceList open='always'/>", items("x", "y"))
                 + with("signed", "<signature/>") + "<field name='gone' presence='hidden'/>",
             "<Größe>4.5</Größe><n>8</n><box>on</box><g>B</g><combo>banana</combo>");
-        context->setUsesZazoFormLayout(true);
+        context->setAnalysis({.usesZazoFormLayout = true});
         run("f = name => getField('form.' + name); t = f('Größe'); combo = f('combo'); list = "
             "f('list')");
     }
@@ -64,7 +64,7 @@ TEST_F(XFAFieldObject, IsFoundByNameAndTellsWhatItHolds)
         {"t.isDefaultChecked(0)", "error 14"},
         {"t.setFocus(); t.setFocus(1)", "error 5"},
     });
-    context->setUsesZazoFormLayout(false);
+    context->setAnalysis({});
     expectResults({{"[numFields, f('n'), t.value]", "0,,"}});
 }
 
@@ -120,7 +120,7 @@ TEST_F(XFAFieldObject, TakesAwayWhatTheTemplateGives)
                 "<ui><textEdit multiLine='1'><comb/><border><edge thickness='2pt'><color/></edge>"
                 "<fill><color/></fill></border></textEdit></ui>")),
         "<Row><a>1</a></Row><Row><a>2</a></Row>");
-    context->setUsesZazoFormLayout(true);
+    context->setAnalysis({.usesZazoFormLayout = true});
     run("a = getField('form.Row[0].a'); a.fillColor = a.strokeColor = ['T']; a.comb = false;"
         "look = a => [a.fillColor[0], a.strokeColor[0], a.comb, a.multiline, a.lineWidth]");
     expectResults({{"look(a)", "T,T,false,true,2"},

@@ -2,12 +2,19 @@
 
 #include "forms/fields/above/xfa_template.h"
 #include "forms/security/pki/host_pki.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/events/host_checks.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/loading/form_loading.h"
+#include "forms/xfa/client/loading/permissions.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/locales/locale_set.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/script/events/host_event.h"
 #include "forms/xfa/script/formcalc/host_formcalc_handler.h"
 #include "forms/xfa/script/host/host_bridge.h"
@@ -47,6 +54,12 @@ piDocumentContext::piDocumentContext(PDDoc document)
     , document_(document)
     , pki_(std::make_unique<piXFAPellumoPKI>())
     , hasHotfix_(PeluView.getIntPref("Hotfix", "2714554", 0) != 0)
+    , permissions_(std::make_unique<XFAFormPermissions>(*this))
+    , rendering_(std::make_unique<XFAFormRendering>(*this))
+    , fields_(std::make_unique<XFAFieldMirror>(*this))
+    , events_(std::make_unique<XFAEventDispatch>(*this))
+    , checks_(std::make_unique<XFAHostChecks>(*this))
+    , loading_(std::make_unique<XFAFormLoading>(*this))
 {
     pki_->setDocument(document);
 }
@@ -59,6 +72,7 @@ piDocumentContext::~piDocumentContext()
 
 void piDocumentContext::releaseFromDocument()
 {
+    rendering_->close();
     if (XFAAppModelImpl* appModel = getAppModel())
         ReleaseXFAScripting(*appModel);
     forgetDocument();
@@ -72,7 +86,7 @@ void piDocumentContext::resetModels()
     XFAAppModelImpl& model = *getAppModel();
 
     model.addPseudoModel("$host"_xa, makeRef<piPseudoModel>(*this));
-    model.settings.beforeSave = [this] { preSave(false); };
+    model.settings.beforeSave = [this] { checks_->preSave(false); };
     if (DigSigPrivHFT)
         model.addPseudoModel("$signature"_xa, makeRef<piSignaturePseudoModelImpl>(&model, *pki_));
     if (DoravizurUrovar)
@@ -112,6 +126,12 @@ XFATemplateModelImpl* piDocumentContext::getTemplateModel() const
     return GetXFATemplateModel(getAppModel());
 }
 
+XFAVersion piDocumentContext::getTemplateVersion() const
+{
+    XFATemplateModelImpl* model = getTemplateModel();
+    return model ? model->getVersion() : 0;
+}
+
 XFANode piDocumentContext::getFormModel() const
 {
     return GetXFAFormModel(getAppModel());
@@ -136,7 +156,8 @@ void RegisterDocumentContext(PDDoc document, const xqRef<piDocumentContext>& con
 void UnregisterDocumentContext(PDDoc document)
 {
     while (const auto record = registry().extract(document))
-        record.mapped()->releaseFromDocument();
+        if (record.mapped())
+            record.mapped()->releaseFromDocument();
 }
 
 piDocumentContext* FindDocumentContext(
@@ -149,6 +170,8 @@ piDocumentContext* FindDocumentContext(
     if (!isKnown)
         return nullptr;
     piDocumentContext* context = record->second.get();
+    if (!context)
+        return nullptr;
     if (context->isTemporary)
         return includeTemporary ? context : nullptr;
     return !requireLoaded || context->isLoaded ? context : nullptr;
@@ -162,7 +185,7 @@ piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view)
 piDocumentContext* FindDocumentContextForModel(const XFAAppModelImpl& appModel)
 {
     for (const auto& [document, context] : registry())
-        if (context->getAppModel() == &appModel)
+        if (context && context->getAppModel() == &appModel)
             return context.get();
     return nullptr;
 }
@@ -179,17 +202,56 @@ XFAFormOfFields* OpenXFAFormOfFields(PDDoc document)
 
 XFANode piDocumentContext::findNode(CPDField& field)
 {
-    return FindXFANodeForField(this, &field);
+    return fields_->findFormNodeForField(field);
 }
 
 XFANode piDocumentContext::findNode(PDAnnot annotation)
 {
-    return FindXFANodeForAnnot(this, annotation);
+    return fields_->findFormFieldForWidget(annotation, false);
 }
 
 bool piDocumentContext::setFieldValue(CPDField& field, const XFANode& node, const xqString& value)
 {
-    return SetXFAFieldValueFromField(*this, field, node, value);
+    return fields_->applyValue(field, node, value);
+}
+
+bool piDocumentContext::getItemsChanging() const
+{
+    return fields_->isChangingItems();
+}
+
+const XFALayout& piDocumentContext::getLayout() const
+{
+    static const XFALayout withoutPages;
+    const XFALayout* layout = rendering_->getLayout();
+    return layout ? *layout : withoutPages;
+}
+
+XFABoxModel piDocumentContext::findLayoutBox(std::uint32_t layoutId) const
+{
+    const XFAZazoFormLayout* layout = rendering_->getLayout();
+    const XFAZazoFormLayoutNode node = layout ? layout->findNodeById(layoutId) : nullptr;
+    return node ? node->getBoxModel() : XFABoxModel{};
+}
+
+XFAImageService* piDocumentContext::getImageService() const
+{
+    return rendering_->getImageService();
+}
+
+const XFABarcodeResolver* piDocumentContext::getBarcodeResolver() const
+{
+    return rendering_->getBarcodeResolver();
+}
+
+XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field)
+{
+    return context && field ? context->findNode(*field) : nullptr;
+}
+
+XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation)
+{
+    return context ? context->findNode(annotation) : nullptr;
 }
 
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name)
@@ -204,4 +266,22 @@ XFATemplateModelImpl* GetXFATemplateModel(PDDoc document)
 {
     const piDocumentContext* context = FindDocumentContext(document);
     return context ? context->getTemplateModel() : nullptr;
+}
+
+void piDocumentContext::applyDataChanges(bool onlyIfChanged)
+{
+    if (!document_ || isLoading || dataChangeCallbacks.empty())
+        return;
+    const auto isChanged = [](XFANodeImpl* packet) {
+        return packet->getTag() != XFATag::form && packet->getTag() != XFATag::xdc
+            && packet->isModified();
+    };
+    if (onlyIfChanged && std::ranges::none_of(getAppModel()->children(), isChanged))
+        return;
+    if (isSubmitting && (isSigning || isUnsigning))
+        return;
+    const xqRef<piDocumentContext> held(this);
+    for (std::size_t i = 0; i < dataChangeCallbacks.size(); ++i)
+        if (dataChangeCallbacks[i])
+            dataChangeCallbacks[i](document_, onlyIfChanged);
 }

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/peers.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/xfa/client/loading/form_analysis.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/dom/names/compatibility_flags.h"
@@ -13,26 +14,35 @@
 #include <memory>
 #include <vector>
 
-class CWidget;
-class FormString;
+class XFAEventDispatch;
+class XFAFieldMirror;
+class XFAFormLoading;
+class XFAFormPermissions;
+class XFAFormRendering;
+class XFAHostChecks;
+class XFATemplateModelImpl;
 class piEventPseudoModelImpl;
 class piXFAPellumoPKI;
-class XFAClientManager;
-class XFATemplateModelImpl;
 class xqStreamFile;
 struct XDPExportOptions;
-struct XFAEventInfo;
 
 namespace CAS {
 class Path;
-class Text;
 }
 
-// The XFA form of one document: its packets, its models and how the host shows them.
+// The XFA form of one document: its packets and models, and how it stands between host and person.
+// What is done with it stands in objects of its own, a subject each.
 class piDocumentContext final : public xqPeerImpl, public piCosDocument, public XFAFormOfFields {
 public:
     explicit piDocumentContext(PDDoc document);
     ~piDocumentContext() override;
+
+    XFAFormLoading& loading() const { return *loading_; }
+    XFAFormPermissions& permissions() const { return *permissions_; }
+    XFAFieldMirror& fields() const { return *fields_; }
+    XFAEventDispatch& events() const { return *events_; }
+    XFAHostChecks& checks() const { return *checks_; }
+    XFAFormRendering& rendering() const { return *rendering_; }
 
     // Null once it has closed; a script that is running then still holds the context.
     PDDoc getDocument() const { return document_; }
@@ -44,7 +54,29 @@ public:
     XFAAppModelImpl* getAppModel() const override { return piCosDocument::getAppModel(); }
     XFATemplateModelImpl* getTemplateModel() const;
     XFANode getFormModel() const;
+    piEventPseudoModelImpl* getEventPseudoModel() const { return event_.get(); }
+    piXFAPellumoPKI& getPKI() const { return *pki_; }
     bool hasTemplateFlag(XFACompatibilityFlag flag) const;
+    XFAVersion getTemplateVersion() const; // 0 without a template
+    // What the models tell of their changes.
+    void peerNotify(xqPeerImpl& source, std::uint32_t event, const xqString& argument,
+        xqObjImpl* object) override;
+
+    // What kind of form it is; from its packets, which are analysed once.
+    const XFAFormAnalysis& getAnalysis() const;
+    void setAnalysis(const XFAFormAnalysis& analysis) { analysis_ = analysis; }
+    bool isInteractiveForm() const { return getAnalysis().isInteractive; }
+    bool needsDynamicRender(bool orCatalogSaysSo) const override;
+    bool usesZazoFormLayout() const override { return getAnalysis().usesZazoFormLayout; }
+    bool isInteractiveFormsProfile() const override;
+
+    // The life of the form.
+    bool isLoading = false; // also: formLoaded
+    bool isLoadingWithoutScripts = false; // FormCalc runs all the same
+    bool isLoaded = false; // also: postLoadDone
+    bool isTemporary = false; // made for an export
+    bool ownsFields = true; // also: ownsZazoFormFields; one that is made for an export doesn't
+    bool isSubmitting = false, isSigning = false, isUnsigning = false;
 
     // Lets the form model submit, call web services and reach its server.
     void installWebServices();
@@ -64,75 +96,31 @@ public:
     bool exportDataXFD(const CAS::Path& path);
     bool exportURLEncoded(const CAS::Path& path, const xqString& encoding);
 
-    bool scriptsPermitted() const; // by the document's security
+    bool scriptsPermitted() const; // by the document's security; also: canFillFields
     bool hasHotfix() const { return hasHotfix_; } // old forms may call `getFocus`
-    bool needsScriptLoggingGuard() const;
-    void preSave(bool isForDocument);
-
-    bool needsDynamicRender(bool orCatalogSaysSo) const override;
-    bool usesZazoFormLayout() const override { return usesZazoFormLayout_; }
-    void setUsesZazoFormLayout(bool uses) { usesZazoFormLayout_ = uses; }
-    bool isZazoFormLayoutDriverReady() const; // also when nothing mirrors it now
-    bool isXFAForeground() const;
-    void syncFormDirty(); // with the document's own flag
-    bool isInteractiveForm() const;
-    bool isInteractiveFormsProfile() const override;
-    const XFABarcodeResolver* getBarcodeResolver() const override;
-    bool refreshRenderingHelper();
-    bool rerenderWithHelper();
-    void setRenderingHelperEnabled(bool enabled);
-    void commitPendingEdit();
-    void flushZazoFormLayout(); // and mirrors no more
-    bool getItemsChanging() const override;
-
-    void setKeyDownFlag(bool isArrow) override;
-    void setCommitKey(CommitKey key) override;
-
-    const XFALayout& getLayout() const override;
-    XFABoxModel findLayoutBox(std::uint32_t layoutId) const override;
-    XFAImageService* getImageService() const override;
-    bool formHasNoValues() const override;
-    xqString getCreatorTool() const override { return piCosDocument::getCreatorTool(); }
-
-    XFANode findNode(CPDField& field) override;
-    XFANode findNode(PDAnnot annotation) override;
-    bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) override;
-
-    // Runs the scripts of an event, and what they made necessary. The event as they left it.
-    XFAEventInfo fireEvent(XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
-    // The same for mouseEnter and mouseExit, which come in pairs for each node however the pointer
-    // is reported.
-    XFAEventInfo firePointerEvent(
-        XFAActivity activity, const XFANode& target, const XFAEventInfo& event);
-    bool fireEnterEvent(const XFANode& target, bool unlessLegacy); // false when it was not fired
-    void fireExitEvent(const XFANode& target);
-    // Around a submission that isn't the form's own. False when its scripts call that off.
-    bool runPreSubmit(bool inWorkflow);
-    void runPostSubmit(bool inWorkflow);
-    XFAActivityCode getCurrentActivity() const { return currentActivity_; } // of fireEvent
-    // What is due. During an event or another such run it waits for the end of that.
-    void recalculate(); // also: recalculateForm
-    void reportModelErrors();
-    void requestRelayout(bool isFull, bool isForced);
-    void updateFields(std::uint32_t mode); // of the document, from the form
+    void syncFormDirty(); // with the document's own flag; also: syncCleanState
 
     // Tells those who want to know that the data may have changed.
     void applyDataChanges(bool onlyIfChanged);
     std::vector<void (*)(PDDoc document, bool isChanged)> dataChangeCallbacks;
 
-    bool isLoading = false; // also: formLoaded
-    bool isLoadingWithoutScripts = false; // FormCalc runs all the same
-    bool isLoaded = false;
-    bool isTemporary = false; // made for an export
-    bool isSubmitting = false, isSigning = false, isUnsigning = false;
+    // What scripts learn of the key that is being handled, as `$event`.
+    void setKeyDownFlag(bool isArrow) override { isArrowDown = isArrow; }
+    void setCommitKey(CommitKey key) override { commitKey = key; }
+    bool isArrowDown = false; // also: keyDownFlag, keyDownState
+    CommitKey commitKey = notCommitted;
 
-    // The field that a script wanted to have the focus while nothing showed it.
-    void setPendingFocus(const xqString& expression) { pendingFocus_ = expression; }
-
-    CWidget* findWidgetForFormNode(const XFANode& node); // null when none shows it
-    // The annotation and page that show a draw; false when none does.
-    bool findDrawAnnot(const XFANode& draw, CosObj& annotation, std::int32_t& page);
-    XFAClientManager* getZazoFormLayoutDriver(); // null unless usesZazoFormLayout
+    // For those who know the form by its fields alone.
+    bool getItemsChanging() const override;
+    const XFALayout& getLayout() const override;
+    XFABoxModel findLayoutBox(std::uint32_t layoutId) const override;
+    XFAImageService* getImageService() const override;
+    const XFABarcodeResolver* getBarcodeResolver() const override;
+    bool formHasNoValues() const override; // also: zazoFormLacksValues, firstFieldNeedsValue
+    xqString getCreatorTool() const override { return piCosDocument::getCreatorTool(); }
+    XFANode findNode(CPDField& field) override;
+    XFANode findNode(PDAnnot annotation) override;
+    bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) override;
 
     // While the pages are drawn anew, the widget that had the focus gets it back.
     bool focusFromPageView = false;
@@ -141,11 +129,13 @@ public:
     bool isApplyingDeferredFocus = false;
     const FocusRecord* deferredFocusRecord = nullptr;
     bool isCommittingEdit = false; // an in-place edit is storing its value
+    // Of the field that a script wanted to have the focus while nothing showed it.
+    xqString pendingFocus; // also: pendingFocusSOM
 
     // What saving writes, from the analysis of the document.
     std::uint64_t firstSaveMode = 0;
     std::uint32_t secondSaveMode = 0;
-    bool hasClearedPasswords = false; // before a save
+    bool hasClearedPasswords = false; // before a save; also: keepUnmodifiedOnce
     bool isSavingCopy = false; // with encrypted data, to be submitted
 
 private:
@@ -155,14 +145,17 @@ private:
     std::unique_ptr<piXFAPellumoPKI> pki_; // outlives the pseudo models
     xqRef<piEventPseudoModelImpl> event_;
     bool hasHotfix_;
-    bool usesZazoFormLayout_ = false;
-    bool isRecalculating_ = false;
-    bool isRecalculationPending_ = false;
-    XFAActivityCode currentActivity_ = XFAActivityCode::none;
-    xqString pendingFocus_;
+    mutable std::optional<XFAFormAnalysis> analysis_;
+    std::unique_ptr<XFAFormPermissions> permissions_;
+    std::unique_ptr<XFAFormRendering> rendering_;
+    std::unique_ptr<XFAFieldMirror> fields_;
+    std::unique_ptr<XFAEventDispatch> events_;
+    std::unique_ptr<XFAHostChecks> checks_;
+    std::unique_ptr<XFAFormLoading> loading_;
 };
 
 // The registry keeps the contexts alive. Those that leave it are released from their document.
+// A null context tells that the document has no usable form: it is not examined again.
 void RegisterDocumentContext(PDDoc document, const xqRef<piDocumentContext>& context);
 void UnregisterDocumentContext(PDDoc document);
 
@@ -171,23 +164,19 @@ piDocumentContext* FindDocumentContext(PDDoc document, bool requireLoaded = fals
     bool* known = nullptr, bool includeTemporary = false);
 piDocumentContext* FindDocumentContextForModel(const XFAAppModelImpl& appModel);
 piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view);
-// Opens the form when the document has one; else null.
+// A new one when the document has a form, which is not loaded yet; else null.
 piDocumentContext* GetOrCreateDocumentContext(PDDoc document);
 
 // The form node that shows a field or an annotation; empty when none does.
 XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
 XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
-// Null for an expression that is malformed, or finds several. also: ResolveXFAFormNode
+// Null for an expression that is malformed, or finds several. also: ResolveXFAFormNode,
+// resolveFormNodeBySOM
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
-// Gives a form field or exclusion group the value that its field of the document has; false when it
-// didn't take it.
-bool SetXFAFieldValueFromField(
-    piDocumentContext& context, CPDField& field, const XFANode& node, const xqString& value);
-
 // When the document closes, in this order.
-void DetachDocumentContext(PDDoc document);
 void FireDocCloseEvent(PDDoc document);
+void DetachDocumentContext(PDDoc document);
 
 bool IsTrustLockdownActive(); // policy lets only certified documents run scripts
 bool RegisterXFADocumentHandlers(); // false ends the plug-in's start

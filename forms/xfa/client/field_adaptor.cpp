@@ -14,6 +14,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/dig_sig.h"
@@ -241,7 +242,7 @@ bool FieldAdaptor::isEditable(PDDoc document) const
         || field->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
         || (isXFAExclGroup() && isLocked(node_)))
         return false;
-    return context->isZazoFormLayoutDriverReady();
+    return context->rendering().isDisplayEnabled();
 }
 
 int FieldAdaptor::getTabPosition(const std::vector<XFALayoutNode>& shown) const

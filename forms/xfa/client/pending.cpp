@@ -3,7 +3,6 @@
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
-#include "forms/xfa/client/form_listener.h"
 #include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/client/xdp_forms.h"
 #include "forms/xfa/client/xfa_reset.h"
@@ -35,104 +34,31 @@ bool piDocumentContext::exportURLEncoded(const CAS::Path&, const xqString&)
 {
     raiseHostError(errNotSupported);
 }
-void piDocumentContext::requestRelayout(bool, bool) { }
-void piDocumentContext::updateFields(std::uint32_t) { }
-bool piDocumentContext::needsScriptLoggingGuard() const
+const XFAFormAnalysis& piDocumentContext::getAnalysis() const
 {
-    return false;
+    if (!analysis_)
+        analysis_.emplace();
+    return *analysis_;
 }
-void piDocumentContext::preSave(bool) { }
-void piDocumentContext::reportModelErrors() { }
 bool piDocumentContext::needsDynamicRender(bool) const
 {
     return false;
 }
-bool piDocumentContext::isZazoFormLayoutDriverReady() const
-{
-    return true;
-}
-bool piDocumentContext::isXFAForeground() const
-{
-    return false;
-}
+void piDocumentContext::peerNotify(xqPeerImpl&, std::uint32_t, const xqString&, xqObjImpl*) { }
 void piDocumentContext::syncFormDirty() { }
-bool piDocumentContext::isInteractiveForm() const
-{
-    return false;
-}
 bool piDocumentContext::isInteractiveFormsProfile() const
 {
     return false;
 }
-const XFABarcodeResolver* piDocumentContext::getBarcodeResolver() const
+bool piDocumentContext::formHasNoValues() const
 {
-    return nullptr;
+    return false;
 }
 bool CheckXFAResetPermission(piDocumentContext&, CosObj, bool)
 {
     return true;
 }
 void ResetXFAForm(piDocumentContext&, const std::vector<FormString>&) { }
-XFABoxModel piDocumentContext::findLayoutBox(std::uint32_t) const
-{
-    return {};
-}
-const XFALayout& piDocumentContext::getLayout() const
-{
-    static const XFALayout withoutPages;
-    return withoutPages;
-}
-XFAImageService* piDocumentContext::getImageService() const
-{
-    return nullptr;
-}
-bool piDocumentContext::formHasNoValues() const
-{
-    return false;
-}
-bool piDocumentContext::refreshRenderingHelper()
-{
-    return false;
-}
-bool piDocumentContext::rerenderWithHelper()
-{
-    return false;
-}
-void piDocumentContext::setRenderingHelperEnabled(bool) { }
-void piDocumentContext::commitPendingEdit() { }
-bool piDocumentContext::getItemsChanging() const
-{
-    return false;
-}
-void piDocumentContext::setKeyDownFlag(bool) { }
-void piDocumentContext::setCommitKey(CommitKey) { }
-XFAEventInfo piDocumentContext::firePointerEvent(
-    XFAActivity, const XFANode&, const XFAEventInfo& event)
-{
-    return event;
-}
-bool piDocumentContext::fireEnterEvent(const XFANode&, bool)
-{
-    return false;
-}
-void piDocumentContext::fireExitEvent(const XFANode&) { }
-bool piDocumentContext::runPreSubmit(bool)
-{
-    return true;
-}
-void piDocumentContext::runPostSubmit(bool) { }
-CWidget* piDocumentContext::findWidgetForFormNode(const XFANode&)
-{
-    return nullptr;
-}
-bool piDocumentContext::findDrawAnnot(const XFANode&, CosObj&, std::int32_t&)
-{
-    return false;
-}
-XFAClientManager* piDocumentContext::getZazoFormLayoutDriver()
-{
-    return nullptr;
-}
 bool XFAClientManager::isChangingFocus() const
 {
     return false;
@@ -164,18 +90,6 @@ piDocumentContext* GetOrCreateDocumentContext(PDDoc document)
 {
     return FindDocumentContext(document);
 }
-XFANode FindXFANodeForField(piDocumentContext*, CPDField*)
-{
-    return {};
-}
-XFANode FindXFANodeForAnnot(piDocumentContext*, PDAnnot)
-{
-    return {};
-}
-xqPeer FindFieldFormListener(piDocumentContext&, const XFANode&)
-{
-    return {};
-}
 bool HasXFAForm(PDDoc)
 {
     return false;
@@ -184,11 +98,6 @@ bool HasXFACompatibilityFlag1(PDDoc)
 {
     return false;
 }
-bool SetXFAFieldValueFromField(piDocumentContext&, CPDField&, const XFANode&, const xqString&)
-{
-    return false;
-}
-void piDocumentContext::flushZazoFormLayout() { }
 void DetachDocumentContext(PDDoc) { }
 void FireDocCloseEvent(PDDoc document)
 {

@@ -1,5 +1,6 @@
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 
 namespace {
 
@@ -30,13 +31,13 @@ bool XFAUsesZazoFormLayout(PDDoc document)
 bool XFARefreshRenderingHelper(PDDoc document)
 {
     piDocumentContext* context = contextOf(document);
-    return context && context->refreshRenderingHelper();
+    return context && context->rendering().refreshRenderingHelper();
 }
 
 bool XFARerenderWithHelper(PDDoc document)
 {
     piDocumentContext* context = contextOf(document);
-    return context && context->rerenderWithHelper();
+    return context && context->rendering().rerenderWithHelper();
 }
 
 bool XFASetRenderingEnabled(PDDoc document, bool enable)
@@ -46,6 +47,6 @@ bool XFASetRenderingEnabled(PDDoc document, bool enable)
         context = GetOrCreateDocumentContext(document);
     if (!context)
         return false;
-    context->setRenderingHelperEnabled(enable);
+    context->rendering().setRenderingHelperEnabled(enable);
     return true;
 }

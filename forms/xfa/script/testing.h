@@ -2,6 +2,7 @@
 
 #include "forms/scripts/testing.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/form/testing.h"
 
@@ -52,7 +53,7 @@ protected:
         XFAEventInfo event;
         event.name = XFAActivityCode::click;
         event.target = &node;
-        context->fireEvent(XFAActivity::click, &node, event);
+        context->events().fireEvent(XFAActivity::click, &node, event);
     }
 
     // The result of a script of that node as a text; of a failed one, the console's line.

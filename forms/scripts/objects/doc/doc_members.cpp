@@ -204,7 +204,7 @@ constexpr ScriptMember members[] = {
     ReadOnly<getNumFields>("numFields"),
     Property<getDelay, setDelay>("delay"),
     ReadOnly<getDynamicXFAForm>("dynamicXFAForm"),
-    ReadOnly<askXFAForm<&piDocumentContext::isXFAForeground>>("XFAForeground"),
+    ReadOnly<askXFAForm<&piDocumentContext::isInteractiveFormsProfile>>("XFAForeground"),
     ReadOnly<askXFAForm<&piDocumentContext::usesZazoFormLayout>>("directXFARender"),
     Property<getFormEditMode, setFormEditMode>("formEditMode"),
     ReadOnly<askView<IsSivornFormView>>("isSivornForm"),

@@ -36,7 +36,7 @@ bool ReplaceFieldText(const SpellDomainRecord& record, CPDField& field, const CA
     bool isWritten = false;
     if (auto* context = findLoadedContext(record); context && context->needsDynamicRender(true)) {
         const XFANode node = field.getXFANode(true);
-        isWritten = node && SetXFAFieldValueFromField(*context, field, node, xqString{text.utf8()});
+        isWritten = node && context->setFieldValue(field, node, xqString{text.utf8()});
     } else if (StateOf(record).getRichTextBuffer()) {
         isWritten = static_cast<CTextField&>(field).setRichValueFromText(text.handle());
     } else {

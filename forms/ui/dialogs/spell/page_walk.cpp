@@ -7,6 +7,7 @@
 #include "forms/ui/dialogs/spell/xfa_fields.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "pellumo/api/pd_model.h"
@@ -63,7 +64,7 @@ void showXFAField(const SpellDomainRecord& record, const MISpellXFANode& field)
 {
     showPage(record);
     piDocumentContext* context = FindDocumentContext(PeluView.getPDFDocument(record.document));
-    XFAClientManager* client = context ? context->getZazoFormLayoutDriver() : nullptr;
+    XFAClientManager* client = context ? context->rendering().getZazoFormLayoutDriver() : nullptr;
     // The scripts of the page may have changed the form.
     if (const XFANode node = field.resolve(record.document); client && node)
         client->showLayoutNode(FindLayoutNode(context->getLayout(), node).get());

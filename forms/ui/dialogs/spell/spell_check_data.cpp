@@ -9,6 +9,7 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/pd_model.h"
@@ -195,7 +196,7 @@ bool IsTextBeingEdited(ViewDoc view)
 void CommitOpenEdit(ViewDoc view)
 {
     if (IsMirroredXFAForm(view))
-        FindDocumentContext(PeluView.getPDFDocument(view))->commitPendingEdit();
+        FindDocumentContextForAVDoc(view)->rendering().endFieldEditing();
     if (IsTextBeingEdited(view))
         PeluView.clearSelection(view, true);
 }

@@ -82,7 +82,7 @@ struct XFASpelling : Spelling {
         openXFA(content, data);
         Cos.putDictEntry(GetAllFields(document, true)->getFormDict(), "XFA"_atom, parse("[]"));
         context->isLoaded = true;
-        context->setUsesZazoFormLayout(true);
+        context->setAnalysis({.usesZazoFormLayout = true});
         const auto page = makeRef<XFALayoutNodeImpl>(form->at("$"));
         for (const auto& field : fields)
             page->appendChild(*makeRef<XFALayoutNodeImpl>(form->at(field[0])));

@@ -7,7 +7,8 @@
 #include "forms/ui/dialogs/spell/spell_check_data.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/form_listener.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
@@ -193,7 +194,7 @@ bool SetXFAFieldSpellValue(
         return false;
 
     {
-        const xqPeer listener = context ? FindFieldFormListener(*context, node) : nullptr;
+        const xqPeer listener = context ? FindFieldFormListener(node) : nullptr;
         if (listener)
             listener->setIgnoresNotifications(true);
         const AtEnd listenAgain{[&] {
@@ -220,6 +221,6 @@ bool SetXFAFieldSpellValueAndRecalculate(
 {
     if (!SetXFAFieldSpellValue(&context, node, text, true))
         return false;
-    context.recalculate();
+    context.events().recalculate();
     return true;
 }

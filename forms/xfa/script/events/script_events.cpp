@@ -4,6 +4,7 @@
 #include "forms/scripts/field_scripts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/event_dispatch.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/eshft.h"
@@ -96,7 +97,7 @@ StHostScriptScope::StHostScriptScope(piDocumentContext& form)
 {
     if (ESHFT.getPrivateData(ESHFT.getCurrentContext(), formOfEvent) == &form)
         return;
-    ESHFT.releaseScopeObject(NewHostScriptEvent(form, form.getCurrentActivity()));
+    ESHFT.releaseScopeObject(NewHostScriptEvent(form, form.events().getCurrentActivity()));
     hasEvent_ = true;
 }
 

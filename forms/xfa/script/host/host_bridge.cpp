@@ -6,6 +6,8 @@
 #include "forms/scripts/objects/script_members.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -309,7 +311,7 @@ template <piPseudoModel::Turn turn> void piPseudoModel::turnPage(void* data)
     bridge.isPending_[turn] = false;
     if (!form->getDocument())
         return;
-    XFAClientManager* client = form->getZazoFormLayoutDriver();
+    XFAClientManager* client = form->rendering().getZazoFormLayoutDriver();
     if (client && client->isEditorBusy())
         return bridge.scheduleTurn<turn>();
 
@@ -365,7 +367,7 @@ void piPseudoModel::resetData(std::span<const xqString> expressions)
             list.at(index++).set(viewer.valueOf(name));
         viewer.doc.prop("resetForm").call1(list);
     });
-    form->recalculate();
+    form->events().recalculate();
 }
 
 bool piPseudoModel::resetDataPermsCheck(std::span<const xqString> expressions)

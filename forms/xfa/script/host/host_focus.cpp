@@ -6,6 +6,8 @@
 #include "forms/pageview/annot_focus.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/script/host/host_bridge.h"
 #include "pellumo/api/pd_model.h"
@@ -43,7 +45,7 @@ bool isDropDownList(XFANodeImpl& node)
 
 XFANode piPseudoModel::getFocus()
 {
-    if (const XFAClientManager* client = form_.getZazoFormLayoutDriver())
+    if (const XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver())
         return client->getFocusNode();
     const ViewDoc view = viewOf(form_);
     const PageView pageView = view ? PeluView.getPageView(view) : nullptr;
@@ -57,7 +59,7 @@ XFANode piPseudoModel::getFocus()
 void piPseudoModel::setFocus(XFANodeImpl* node)
 {
     const ViewDoc view = viewOf(form_);
-    XFAClientManager* client = form_.getZazoFormLayoutDriver();
+    XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver();
     if (!view)
         return;
     if (!node && client) {
@@ -76,20 +78,20 @@ void piPseudoModel::setFocus(XFANodeImpl* node)
         return;
     if (client)
         return client->setFocusNode(node, false);
-    const CWidget* widget = form_.findWidgetForFormNode(node);
+    const CWidget* widget = form_.fields().findWidgetForFormNode(node);
     if (widget && canTakeFocus(widget->getAnnot(), form_.getDocument()))
         ScheduleShowAnnot(view, widget->getAnnot());
     else if (widget)
-        form_.setPendingFocus(node->getSOMExpression());
+        form_.pendingFocus = node->getSOMExpression();
 }
 
 void piPseudoModel::openList(XFANodeImpl& node)
 {
     if (!isDropDownList(node))
         return;
-    if (XFAClientManager* client = form_.getZazoFormLayoutDriver())
+    if (XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver())
         return client->setFocusNode(&node, true);
-    const CWidget* widget = form_.findWidgetForFormNode(&node);
+    const CWidget* widget = form_.fields().findWidgetForFormNode(&node);
     if (const ViewDoc view = viewOf(form_); view && widget)
         OpenComboDropDown(view, widget->getAnnot());
 }

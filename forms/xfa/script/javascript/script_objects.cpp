@@ -11,10 +11,6 @@
 
 namespace {
 
-// Some forms that are in use read this variable before they have set it.
-constexpr char loggingGuard[]
-    = "if(typeof isLogginEnabled === 'undefined') {\n\tisLogginEnabled=false;\n}\n";
-
 XFANodeImpl* containerOf(XFANodeImpl& script)
 {
     XFANodeImpl* node = script.getParent();
@@ -39,9 +35,6 @@ std::unique_ptr<XFAScriptLibrary> ScanXFAScriptObject(XFAObjectImpl& object)
     library->text = PeekXFAText(node);
     if (library->text.isEmpty() || !containerOf(*node))
         return nullptr;
-    const piDocumentContext* form = FindDocumentContextForModel(*node->getAppModel());
-    if (form && form->needsScriptLoggingGuard())
-        library->text = xqString(std::string(loggingGuard).append(library->text.view()));
     ScanXFAScriptDeclarations(*library);
     return library;
 }

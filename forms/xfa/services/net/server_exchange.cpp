@@ -1,6 +1,7 @@
 #include "forms/xfa/services/net/server_exchange.h"
 
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/services/net/host_protocol.h"
@@ -33,5 +34,5 @@ void piServerExchange::refresh()
     const xqRef held(&context_);
     if (const XFAFormModel form = GetXFAFormModel(context_.getAppModel()))
         form->remerge();
-    context_.requestRelayout(true, true);
+    context_.rendering().requestRelayout(true, true);
 }

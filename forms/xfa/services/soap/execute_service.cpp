@@ -1,6 +1,8 @@
 #include "forms/xfa/services/soap/execute_service.h"
 
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -23,7 +25,7 @@ void FireExecuteEvent(XFAWSDLConnectionSetProxy& proxy, Phase phase, const xqSOA
         event.soapFaultString = message->getFault().getFaultString();
     }
     const bool hadDocument = context.getDocument();
-    context.fireEvent(isAfter ? XFAActivity::postExecute : XFAActivity::preExecute,
+    context.events().fireEvent(isAfter ? XFAActivity::postExecute : XFAActivity::preExecute,
         proxy.getCurrentConnection(), event);
     if (!isAfter && hadDocument && !context.getDocument())
         ThrowEngineError(16479); // a script has closed it, and its leave is gone with it
@@ -52,7 +54,7 @@ void piExecute::execute(const xqString& name, XFARunAt, XFAExecuteType type)
         if (context_.getDocument() != document)
             return; // a script has closed it
         if (remerges)
-            context_.updateFields(2);
+            context_.fields().syncFields(XFAFieldSync::exchange);
     }
 }
 

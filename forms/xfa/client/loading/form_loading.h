@@ -1,0 +1,49 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+
+class piDocumentContext;
+
+// Brings the form of an open document to life: its packets become models, its data is merged into
+// its template, and the document's fields show the result.
+class XFAFormLoading {
+public:
+    explicit XFAFormLoading(piDocumentContext& form)
+        : form_(form)
+    {
+    }
+
+    // What the host has told of the document. The form loads once both have come, in any order.
+    bool isDocumentOpen = false; // also: pdDocSeen, the document-open mark
+    bool isViewOpen = false; // or will be; also: viewDocSeen, the conversion mark
+    bool isDeferred = false; // also: loadDeferred, the load-suppressed mark
+    bool isViewAttached = false; // also: viewAttached
+
+    // Does nothing while one of these is missing, or once it has loaded. False for a document that
+    // turns out to have no usable form: its context is gone then.
+    bool load();
+    // Anew from the models that are there: after the packets or the data were replaced. Not
+    // `isInitial`, and what that changes counts as a change of the document.
+    void postLoad(bool isInitial);
+
+    // Builds the form of template and data, and brings the document's fields in step.
+    void mergeFormData(bool recalculatesAll);
+    bool isMergePending = false; // the data is another one; also: mergePending
+    bool wasLoadedOnce = false; // also: loadCompleted
+
+    void moveToFirstRecord();
+    bool moveToNextRecord(); // false on the last one
+
+    // A failure that is told once there is a window. also: the pending language-support code
+    std::int32_t pendingFailure = 0;
+
+private:
+    bool openForm(); // also: loadPackets
+    void loadForm();
+    void prepareMerge();
+
+    piDocumentContext& form_;
+};
+
+// Gives the models of a form what the plug-in knows of its output, unless it is laid out already.
+void LoadXFADeviceConfiguration(piDocumentContext& form); // also: loadDeviceConfiguration

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+class piDocumentContext;
+
+// Keeps scripts and people from changing those packets of a form that the document's security
+// protects.
+class XFAFormPermissions {
+public:
+    explicit XFAFormPermissions(piDocumentContext& form)
+        : form_(form)
+    {
+    }
+
+    // Asks the host again, and locks or unlocks packets. also: refreshPermissions
+    void refresh();
+    // What the plug-in's own handler refuses counts as permitted. also: checkPermission
+    bool permits(std::int32_t object, std::int32_t operation) const;
+    bool areStale = false; // a refresh is due once the signing has ended
+
+private:
+    piDocumentContext& form_;
+};

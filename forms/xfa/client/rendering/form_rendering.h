@@ -1,0 +1,59 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <memory>
+
+class XFABarcodeResolver;
+class XFAClientManager;
+class XFAImageService;
+class XFANodeImpl;
+class XFAZazoFormLayout;
+class piDocumentContext;
+
+// Lays out the form, and shows the result: as pages and fields that are written into the document,
+// or live.
+class XFAFormRendering {
+public:
+    explicit XFAFormRendering(piDocumentContext& form);
+    ~XFAFormRendering();
+
+    // Makes what is missing of the layout, its services and the drivers.
+    void setupRendering();
+    void close(); // before the document goes
+    XFAZazoFormLayout* getLayout() const; // null until it is set up
+    XFAImageService* getImageService() const; // may be null
+    const XFABarcodeResolver* getBarcodeResolver() const; // may be null
+
+    // Nothing without a layout.
+    void requestRelayout(bool isFull, bool isForced);
+    void renderIntoZazoForm();
+    // All that is due: merging, laying out, writing pages. Nothing inside another such pass.
+    void regenerate(bool reportsErrors);
+    bool needsRegeneration() const;
+    void rerender(); // whatever is due
+    bool isEnabled = true; // also: renderEnabled
+    bool hasFailed = false; // and isn't tried again; also: renderFailed
+    bool arePagesOutOfDate = true; // also: pagesOutOfDate
+
+    // For a save.
+    void embedLayoutFonts(); // also: refreshZazoFormWidgets
+    bool checkSignedFormRendering() const; // also: canRefreshForSave, keepsRenderedObjectsOnSave
+
+    // A form whose pages are drawn live. All answer false, or null, for any other.
+    bool refreshRenderingHelper();
+    bool rerenderWithHelper();
+    void setRenderingHelperEnabled(bool enabled); // also: setRenderingEnabled
+    XFAClientManager* getZazoFormLayoutDriver() const;
+    bool isDisplayEnabled() const; // also: isZazoFormLayoutDriverReady
+    void endFieldEditing(); // also: commitPendingEdit, dropFormFocus
+    void detachDisplayView(); // also: flushZazoFormLayout
+    // The annotation and page that show a draw.
+    bool findDrawAnnot(const XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const;
+
+private:
+    struct State;
+
+    piDocumentContext& form_;
+    std::unique_ptr<State> state_;
+};
