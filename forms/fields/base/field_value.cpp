@@ -6,9 +6,9 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/format_settings.h"
+#include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -48,6 +48,12 @@ CosObj NewTextObject(CosDoc document, const FormString& text)
                                    : MakeCosStringOrStream(document, text.bytes(), longestString);
 }
 
+void TellOfValue(FormsNotification notification, FormsNotificationRecord& record)
+{
+    if (!FormWriting::isUnderWay(record.document))
+        BroadcastFormsNotification(notification, record);
+}
+
 bool ShowsDecimalComma(CPDField& field)
 {
     if (IsNull(field.getDict()) || !Cos.dictHasKey(field.getDict(), "AA"_atom))
@@ -75,14 +81,14 @@ bool CPDField::setValue(CosObj value, Atom key)
         record.value = FormString("", FormString::pdfDocEncoding);
     ConvertFormString(record.value, FormString::utf16);
     const FormString proposed = record.value;
-    BroadcastFormsNotification(FormsNotification::FieldValueWillChange, record);
+    TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
         return false;
     if (CompareFormStringChars(record.value, proposed) != 0)
         value = newValueObject(record.value);
 
     Cos.putDictEntry(dictionary_, key, value); // the null object removes the entry
-    BroadcastFormsNotification(FormsNotification::FieldValueDidChange, record);
+    TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
 }

@@ -1,12 +1,15 @@
 #pragma once
 
-#include "forms/util/strings/form_string.h"
+#include "forms/host/tables/notifications.h"
 
 class CPDField;
 
 // A text as a value of a field: the null object for an empty one, a string, or for a long text a
 // compressed stream.
 CosObj NewTextObject(CosDoc document, const FormString& text);
+
+// That a value will change, or did. Nobody hears of those that the plug-in writes itself.
+void TellOfValue(FormsNotification notification, FormsNotificationRecord& record);
 
 // What a property holds must outlast the entry that it was read from.
 CosObj LastingCopy(PDDoc document, CosObj object);

@@ -2,13 +2,13 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/check_box/state_names.h"
 #include "forms/fields/check_box/states_batch.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/host/tables/notifications.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
@@ -187,11 +187,11 @@ bool CChkBxBasedField::changeValue(
     record.document = document;
     record.field = this;
     record.value = CloneFormStringAs(exportValue, FormString::utf16);
-    BroadcastFormsNotification(FormsNotification::FieldValueWillChange, record);
+    TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
         return false;
     write();
-    BroadcastFormsNotification(FormsNotification::FieldValueDidChange, record);
+    TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
 }

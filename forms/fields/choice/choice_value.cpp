@@ -2,7 +2,8 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
-#include "forms/host/tables/notifications.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/support/form_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -148,7 +149,7 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
     record.document = document;
     record.field = this;
     record.value = announced(list.options[indices.front()].display);
-    BroadcastFormsNotification(FormsNotification::FieldValueWillChange, record);
+    TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
         return false;
 
@@ -159,12 +160,12 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
 
     const XFAFormOfFields* context = FindXFAFormOfFields(document);
     if (context && !isSingle) {
-        if (!context->getItemsChanging())
+        if (!context->getItemsChanging() && !FormWriting::isUnderWay(document))
             setXFASelection(getXFANode(true), keys);
         return true;
     }
     record.value = announced(keys.front());
-    BroadcastFormsNotification(FormsNotification::FieldValueDidChange, record);
+    TellOfValue(FormsNotification::FieldValueDidChange, record);
     if (!context)
         RunCalculations(document, guard ? this : nullptr);
     return true;

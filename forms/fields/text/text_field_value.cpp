@@ -107,7 +107,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
 
     ConvertFormString(record.value, FormString::utf16);
     const FormString proposed = record.value;
-    BroadcastFormsNotification(FormsNotification::FieldValueWillChange, record);
+    TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
         return false;
     if (record.changed) {
@@ -129,7 +129,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
     }
     Cos.putDictEntry(getDict(), "V"_atom, plainValue);
     ConvertFormString(record.value, FormString::utf16);
-    BroadcastFormsNotification(FormsNotification::FieldValueDidChange, record);
+    TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
 }

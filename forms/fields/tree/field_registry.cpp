@@ -20,15 +20,20 @@ std::unordered_map<PDDoc, std::unique_ptr<CPDFieldTree>>& trees()
 
 void onDocumentGoes(PDDoc document, void*)
 {
+    ForgetAllFields(document);
+    ReleaseDocScriptState(document, false);
+}
+
+}
+
+void ForgetAllFields(PDDoc document)
+{
     if (const auto entry = trees().find(document); entry != trees().end()) {
         // Whoever asks while the fields go finds the tree disabled, not another one.
         entry->second->disable();
         entry->second.reset();
         trees().erase(document);
     }
-    ReleaseDocScriptState(document, false);
-}
-
 }
 
 CPDFieldTree* GetAllFields(PDDoc document, bool create)

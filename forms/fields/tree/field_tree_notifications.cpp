@@ -2,6 +2,7 @@
 
 #include "forms/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
@@ -40,7 +41,8 @@ void onAnnotOnPage(PDAnnot annotation, PDPage page, void*)
     if (!isWidget(annotation))
         return;
     constexpr std::uint32_t print = 4;
-    PDModel.setAnnotFlags(annotation, PDModel.getAnnotFlags(annotation) | print);
+    if (!FormWriting::isUnderWay(PDModel.getPageDoc(page))) // an XFA form says what is printed
+        PDModel.setAnnotFlags(annotation, PDModel.getAnnotFlags(annotation) | print);
     Cos.putDictEntry(PDModel.getAnnotCosObj(annotation), "P"_atom, PDModel.getPageCosObj(page));
 }
 

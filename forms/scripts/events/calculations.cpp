@@ -2,6 +2,7 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/support/form_writing.h"
 #include "forms/fields/text/rich_text.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/doc_script_state.h"
@@ -143,7 +144,7 @@ bool RecalculateViewDoc(ViewDoc view, void*)
 
 void RunCalculations(PDDoc document, CPDField* changed)
 {
-    if (!hasCalculations(document))
+    if (!hasCalculations(document) || FormWriting::isUnderWay(document))
         return;
     const StScriptContext context{document};
     const ScriptObject source

@@ -64,9 +64,14 @@ void Renderer::renderPage(
 
     const Scope scope(*this, node->getPosition() + getPageOffset());
     beginPage(page);
-    for (XFALayoutNodeImpl* child : node->children())
-        renderNode(*child);
+    renderPageContent(*node);
     endPage(page);
+}
+
+void Renderer::renderChildren(XFALayoutNodeImpl& parent)
+{
+    for (XFALayoutNodeImpl* child : parent.children())
+        renderNode(*child);
 }
 
 void Renderer::renderNode(XFALayoutNodeImpl& node)
@@ -100,7 +105,8 @@ void Renderer::renderContainerNode(XFALayoutNodeImpl& node)
 
     XFANodeImpl& formNode = *node.getFormNode();
     const Kind* kind = std::ranges::find(kinds, formNode.getTag(), &Kind::tag);
-    if (kind == std::end(kinds) || (kind->tag == XFATag::subform && !formNode.getParent()))
+    if (kind == std::end(kinds) || (kind->tag == XFATag::subform && !formNode.getParent())
+        || !wantsContainers())
         kind = nullptr; // the form's root is no subform of anything
 
     const xqMeasurePoint parentOrigin = getCurrentOrigin();
@@ -108,11 +114,11 @@ void Renderer::renderContainerNode(XFALayoutNodeImpl& node)
     const xqMeasurePoint origin = getCurrentOrigin();
     if (kind)
         (this->*kind->begin)(node, origin);
-    drawContainerNode(node, origin, parentOrigin);
+    if (wantsContainers())
+        drawContainerNode(node, origin, parentOrigin);
     {
         const Scope content(*this, node.getContentExtent().getTopLeft());
-        for (XFALayoutNodeImpl* child : node.children())
-            renderNode(*child);
+        renderChildren(node);
     }
     if (kind)
         (this->*kind->end)(node, origin);

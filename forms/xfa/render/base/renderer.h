@@ -71,9 +71,13 @@ protected:
 
     // The walk. Raises 12374 for what is no container, field or draw; `extras` draw nothing. A
     // container that has left its model is passed over.
+    virtual void renderPageContent(XFALayoutNodeImpl& page) { renderChildren(page); }
+    virtual void renderChildren(XFALayoutNodeImpl& parent);
     void renderNode(XFALayoutNodeImpl& node);
     virtual void renderContainerNode(XFALayoutNodeImpl& node);
     virtual void renderLeafNode(XFALayoutNodeImpl& node);
+    // Whether the device hears of containers, and not only of what is in them.
+    virtual bool wantsContainers() const { return true; }
 
     // Where what is drawn now stands on the page. The stack begins anew with each page.
     void pushOrigin(const xqMeasurePoint& position); // in what is on top

@@ -121,6 +121,19 @@ public:
     virtual void tagUndrawnObject(XFALayoutNodeImpl&) { }
     virtual void onUndrawnObjectTagged(XFALayoutNodeImpl&) { }
 
+    // What the document says of itself, and what a field says of its widget.
+
+    void writeDocLanguage();
+    void writeDisplayDocTitle(); // viewers show the form's title in place of the file's name
+    void writeXMPMetadata();
+    void processDocumentLayers(); // takes them out: what they held is shown always
+    // Of the object that is drawn now. A frozen button can't be pressed.
+    struct FieldState {
+        bool isReadOnly = false, isRequired = false;
+    };
+    FieldState setWidgetAnnotFlags(XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen);
+    void writeSignatureSeedValue(CosObj annotation); // how the field is to be signed
+
     // Presence and looks
 
     bool isNodeRendered(XFANodeImpl& node) override;

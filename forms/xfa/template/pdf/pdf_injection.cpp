@@ -117,24 +117,42 @@ std::vector<CosObj> itemsOf(CosObj array)
     return items;
 }
 
+// Those from the index on.
+void replaceItems(CosObj array, std::ptrdiff_t first, const std::vector<CosObj>& items)
+{
+    for (std::ptrdiff_t index = Cos.getArrayLength(array); index-- > first;)
+        Cos.removeArrayItemAt(array, static_cast<std::int32_t>(index));
+    for (const CosObj item : items)
+        append(array, item);
+}
+
 class FieldLifter {
 public:
-    explicit FieldLifter(CosDoc document)
-        : document_(document)
+    explicit FieldLifter(CosObj fields)
+        : document_(Cos.getObjectDoc(fields))
     {
+        for (const CosObj field : itemsOf(fields))
+            takeName(field);
     }
 
-    void flattenField(CosObj field, std::size_t depth)
+    // Whether it stays below its parents. A field does when another at the top has its name, as the
+    // prices of several rows have, and then so do the groups above it.
+    bool flattenField(CosObj field, std::size_t depth)
     {
         if (!IsDict(field) || depth > maxXFADepth || !visited_.insert(field).second)
-            return;
+            return false;
         const std::vector<CosObj> kids = itemsOf(Cos.getDictEntry(field, "Kids"_atom));
         if (!isTerminalOrButton(field)) {
+            std::vector<CosObj> staying;
             for (auto kid = kids.rbegin(); kid != kids.rend(); ++kid)
-                flattenField(*kid, depth + 1);
-            return;
+                if (flattenField(*kid, depth + 1))
+                    staying.insert(staying.begin(), *kid);
+            if (!staying.empty())
+                replaceItems(Cos.getDictEntry(field, "Kids"_atom), 0, staying);
+            return !staying.empty();
         }
-        if (hasEntry(field, "Parent"_atom)) {
+        const bool stays = hasEntry(field, "Parent"_atom) && !takeName(field);
+        if (!stays && hasEntry(field, "Parent"_atom)) {
             Cos.removeDictEntry(field, "Parent"_atom);
             lifted.push_back(field);
         }
@@ -144,11 +162,19 @@ public:
         if (const auto triggers = GetDictValueOfType(field, "AA"_atom, CosKind::dictionary);
             triggers && IsDict(Cos.getDictEntry(*triggers, "C"_atom)))
             addToCalculationOrder(field);
+        return stays;
     }
 
     std::vector<CosObj> lifted;
 
 private:
+    bool takeName(CosObj field)
+    {
+        const CosObj name = IsDict(field) ? Cos.getDictEntry(field, "T"_atom) : Cos.getNullObject();
+        return Cos.getObjectType(name) != CosKind::string
+            || names_.insert(GetFormStringUnits(NewFormStringFromCosObj(name))).second;
+    }
+
     void addToCalculationOrder(CosObj field)
     {
         const CosObj form = document_ ? GetFormDict(document_) : Cos.getNullObject();
@@ -164,6 +190,7 @@ private:
     }
 
     CosDoc document_;
+    std::unordered_set<std::u16string> names_; // at the top
     std::unordered_set<CosObj> visited_;
     std::optional<std::unordered_set<CosObj>> calculated_;
 };
@@ -195,18 +222,14 @@ void FlattenFieldArray(CosObj fields)
 {
     std::vector<CosObj> items = itemsOf(fields);
     const auto isGroup = [](CosObj item) { return IsDict(item) && !isTerminalOrButton(item); };
-    FieldLifter lifter(Cos.getObjectDoc(fields));
-    for (auto item = items.rbegin(); item != items.rend(); ++item)
-        if (isGroup(*item))
-            lifter.flattenField(*item, 0);
-
-    // From the end, and only as far as something changes.
     const auto unchanged = std::ranges::find_if(items, isGroup) - items.begin();
-    for (auto index = std::ssize(items); index-- > unchanged;)
-        Cos.removeArrayItemAt(fields, static_cast<std::int32_t>(index));
+    FieldLifter lifter(fields);
+    std::unordered_set<CosObj> dissolved;
+    for (auto item = items.rbegin(); item != items.rend(); ++item)
+        if (isGroup(*item) && !lifter.flattenField(*item, 0))
+            dissolved.insert(*item);
     items.erase(items.begin(), items.begin() + unchanged);
-    std::erase_if(items, isGroup);
-    for (const auto* list : {&items, &lifter.lifted})
-        for (const CosObj field : *list)
-            append(fields, field);
+    std::erase_if(items, [&](CosObj item) { return dissolved.contains(item); });
+    items.insert(items.end(), lifter.lifted.begin(), lifter.lifted.end());
+    replaceItems(fields, unchanged, items);
 }

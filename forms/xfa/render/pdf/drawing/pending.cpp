@@ -18,6 +18,7 @@ bool PDFRDriverBase::attachLayerOC(CosObj)
 {
     return false;
 }
+void PDFRDriverBase::processDocumentLayers() { }
 bool PDFRDriverBase::isNodeRendered(XFANodeImpl& node)
 {
     return DeviceDriver::isNodeRendered(node);

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "forms/util/strings/form_string.h"
+#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/render/pdf/pdf_driver.h"
+
+class CPDField;
+class CPDFieldTree;
+struct xqExObjSwfData;
+
+// Writes a laid-out form into the PDF that the user has open. Its fields become fields of that
+// document, which any program fills in, and a pass writes only what the layout has marked as
+// damaged since the last one.
+//
+// All of a pass is the plug-in's own doing: no script hears of the values that it sets, nothing is
+// calculated, and the document doesn't count as changed.
+class PeluPDFRDriver : public PDFRDriverBase {
+public:
+    using PDFRDriverBase::PDFRDriverBase;
+
+    // From which page to which the next passes write the content, counted from 0 and with the last.
+    // None at first; there may be fewer pages. Those outside keep their damage.
+    void setPageRange(std::size_t first, std::size_t last)
+    {
+        firstPage_ = first;
+        endOfPages_ = last + 1;
+    }
+    bool render(XFALayout& layout) override;
+
+protected:
+    using Node = XFAZazoFormLayoutNodeImpl; // with which the layout of such a form is made
+
+    // The document's own fields. Null once it is closing. also: ensureFieldCollection,
+    // fieldCollection
+    CPDFieldTree* getFieldTree();
+    CPDField* findField(XFANodeImpl& formNode); // by the full name of a field or group, or null
+
+    // How drivers steer what becomes of a field.
+
+    // Draws it as a part of the page.
+    virtual bool suppressWidget(XFALayoutNodeImpl&) { return false; }
+    // Lists the new annotation on the page and gives it to the field of that name, which is made
+    // when there is none. Null, and the annotation is on no page, when it can't have that name.
+    virtual CPDField* createField(
+        XFALayoutNodeImpl& node, PDAnnot annotation, const FormString& name, Atom type);
+    // The widget is complete.
+    virtual void widgetCreated(XFANodeImpl& /* formNode */, CosObj /* annotation */) { }
+    // Whether fields of that type are drawn now, and not by the viewer that shows them.
+    virtual bool usesFormsAppearance(Atom /* type */) const { return false; }
+
+    // False once it has been logged that the field can't be drawn.
+    bool updateFieldAppearances(CPDField& field);
+
+    // How they steer what is written again.
+
+    // What a page needs in this pass.
+    enum class PageWork {
+        none,
+        frame, // it is begun and ended, so that the document has it
+        content,
+    };
+    virtual PageWork getPageWork(Node& page, std::size_t index);
+    virtual void pageWritten(Node& page) { page.clearRenderDamage(true); }
+    virtual bool mustRegenerateLeaf(XFALayoutNodeImpl&) { return false; }
+    // also: regenerateContainerNode, regenerateLeafNode
+    void renderContainerNode(XFALayoutNodeImpl& node) override;
+    void renderLeafNode(XFALayoutNodeImpl& node) override;
+    void renderPageContent(XFALayoutNodeImpl& page) override;
+    void renderChildren(XFALayoutNodeImpl& parent) override;
+    // Of the marks of a node and of all below it, only that everything is to be written again.
+    static void markForRewriting(Node& node); // also: markSubtreeForRewrite
+
+    // The element that an earlier pass has made for an object.
+    virtual CosObj getNodeStructElement(XFALayoutNodeImpl&) { return nullptr; }
+    void tagUndrawnContainer(XFALayoutNodeImpl& node) override; // also: openStructureGroup
+    void tagUndrawnObject(XFALayoutNodeImpl& node) override; // also: addStructureLeaf
+
+    bool drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+
+    // Rich media. also: buildRichMediaSettings, buildRichMediaContent
+    CosObj newRichMediaSettings(const xqExObjSwfData& media);
+    CosObj newRichMediaContent(const xqExObjSwfData& media);
+
+private:
+    struct FieldWidget; // what the steps of drawField know of the field
+
+    bool needsWidget(FieldWidget& widget);
+    void placeWidget(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    bool nameWidget(FieldWidget& widget);
+    void chooseFont(FieldWidget& widget);
+    void writeFrame(FieldWidget& widget);
+    void writeFlags(FieldWidget& widget);
+    bool writeWidget(FieldWidget& widget);
+
+    // Each by the kind of the widget; false when the field couldn't be completed.
+    bool writeTextField(FieldWidget& widget);
+    bool writeBarcodeField(FieldWidget& widget);
+    bool writeChoiceField(FieldWidget& widget);
+    bool writeCheckField(FieldWidget& widget);
+    bool writeButtonField(FieldWidget& widget);
+    bool writeImageField(FieldWidget& widget);
+    bool writeSignatureField(FieldWidget& widget);
+    bool writeRichMediaObject(FieldWidget& widget);
+
+    // What is written of the page, or container, that the walk is in.
+    struct Scope {
+        bool all = false; // also: regenerateAll
+        bool movedFields = false; // also: valueChangeScope
+        bool onlyDamaged = false; // also: keepScope
+        bool isReusedPage = false; // also: incrementalPage
+    };
+
+    std::size_t firstPage_ = 0, endOfPages_ = 0;
+    bool isContentDue_ = false; // of the page that is written now
+    Scope scope_;
+};
