@@ -89,6 +89,12 @@ struct ContentToken {
     std::int32_t lookahead = -1; // what the host has read behind the token
 };
 
+struct AnnotsOfPage {
+    std::uint32_t count = 0;
+    const PDAnnot* annotations = nullptr;
+};
+static_assert(offsetof(AnnotsOfPage, annotations) == 8);
+
 // Saves under another name and leaves the document as it is.
 struct SaveCopyParams {
     std::uint32_t size = 64;

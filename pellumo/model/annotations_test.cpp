@@ -116,6 +116,31 @@ TEST_F(AnnotationsTest, AreCopiedToOtherDocuments)
     PDModel.releasePage(there);
 }
 
+TEST_F(AnnotationsTest, AreExportedWithTheirPages)
+{
+    const CosDoc file = PDModel.getCosDoc(document);
+    const PDAnnot note = add(atEnd, "Text"), popup = add(atEnd, "Popup");
+    Cos.putDictEntryString(PDModel.getAnnotCosObj(note), "Popup", PDModel.getAnnotCosObj(popup));
+    Cos.putDictEntryString(PDModel.getAnnotCosObj(popup), "Parent", PDModel.getAnnotCosObj(note));
+    const PDAnnot all[] = {note, popup, popup, add(atEnd, "Widget")};
+    const AnnotsOfPage pages[] = {{}, {4, all}};
+    std::uint32_t status = 0;
+    const CosDoc fdf = PDModel.exportAnnotsFDF(document, 0, 0, 0, 0, 0, pages, &status);
+    const auto entry = [](CosObj dictionary, const char* key) {
+        return cos::getDictEntry(dictionary, internAtom(key));
+    };
+    const CosObj annots = entry(entry(cos::getDocRoot(fdf), "FDF"), "Annots");
+    ASSERT_EQ(cos::getArrayLength(annots), 2);
+    const CosObj first = cos::getArrayItem(annots, 0), second = cos::getArrayItem(annots, 1);
+    EXPECT_EQ(cos::getObjectDoc(first), fdf);
+    EXPECT_EQ(cos::getInteger(entry(second, "Page")), 1);
+    EXPECT_EQ(entry(first, "Popup"), second);
+    EXPECT_EQ(entry(second, "Parent"), first);
+    EXPECT_FALSE(cos::dictHasKeyString(first, "P"));
+    EXPECT_EQ(cos::getObjectDoc(PDModel.getAnnotCosObj(note)), file);
+    cos::closeDocument(fdf);
+}
+
 TEST_F(AnnotationsTest, HandlersOfTheirTypeDecide)
 {
     static std::string calls;

@@ -1,4 +1,5 @@
 #include "pellumo/api/errors.h"
+#include "pellumo/api/pd_metadata.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/model/testing.h"
@@ -148,8 +149,27 @@ TEST_F(DocumentsTest, PasswordsAreAskedForUntilOneFits)
         return model::unlockDoc(waiting, ++attempts < 3 ? "wrong" : "secret");
     });
     EXPECT_EQ(attempts, 3);
+    EXPECT_EQ(PDModel.getCryptHandlerName(document), internAtom("Standard"));
     EXPECT_FALSE(model::unlockDoc(document, "secret"));
     EXPECT_EQ(PDModel.getPageCount(document), 1);
+}
+
+TEST_F(DocumentsTest, MetadataAreReadAndReplaced)
+{
+    const PDDoc document = newDocument(1);
+    EXPECT_EQ(PDModel.getCryptHandlerName(document), Atom::none);
+    const auto read = [&] {
+        const HostText xmp = PDMetadata.getDocXMP(document);
+        const std::string text = ASExtra.getTextUnicode(xmp, 2);
+        ASExtra.destroyText(xmp);
+        return text;
+    };
+    EXPECT_EQ(read(), "");
+    const HostText xmp = ASExtra.newTextFromString("<a>\xC3\xA9</a>", 2);
+    PDMetadata.setDocXMP(document, xmp);
+    ASExtra.destroyText(xmp);
+    EXPECT_EQ(read(), "<a>\xC3\xA9</a>");
+    EXPECT_TRUE(isSound(saveToNewFile(document, "metadata.pdf")));
 }
 
 TEST_F(DocumentsTest, FilesThatAreNoneRaise)

@@ -35,7 +35,12 @@ void clearDocFlags(PDDoc document, std::uint32_t flags);
 void setDocInfo(PDDoc document, const char* key, const char* text, std::int32_t length);
 std::int32_t checkDocPermission(
     PDDoc document, std::int32_t object, std::int32_t operation, void* data);
+Atom getCryptHandlerName(PDDoc document);
 void prepareFormAccess(PDDoc document);
+HostText getDocXMP(PDDoc document);
+void setDocXMP(PDDoc document, HostText xmp);
+CosDoc exportAnnotsFDF(PDDoc document, std::int32_t, std::int32_t, std::int32_t, std::int32_t,
+    std::int32_t, const AnnotsOfPage* pages, std::uint32_t* status);
 bool isCollectionValid(CosObj collection);
 std::int32_t getHostEncoding();
 void readContentToken(ByteStream stream, ContentToken* token);

@@ -42,7 +42,9 @@ void installTables()
     TableBuilder<PDSReadTable> structure{0x60000};
     addStructureEntries(structure);
     TableBuilder<PDSWriteTable>{0x80000};
-    TableBuilder<PDMetadataTable>{0x60000};
+    TableBuilder<PDMetadataTable> metadata{0x60000};
+    metadata.set(PDMetadata.getDocXMP, getDocXMP);
+    metadata.set(PDMetadata.setDocXMP, setDocXMP);
 }
 
 void addModelEntries(TableBuilder<CoreToolTable>& table)

@@ -82,6 +82,12 @@ std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_
     return isPermitted(rights, object, operation) ? granted : refused;
 }
 
+Atom getCryptHandlerName(PDDoc document)
+{
+    const CosObj trailer = cos::getTrailer(document->cosDocument);
+    return nameOf(entryOf(entryOf(trailer, "Encrypt"_atom), "Filter"_atom));
+}
+
 void liftDocPermission(PDDoc document, std::int32_t object, std::int32_t operation)
 {
     document->liftedPermissions.insert({object, operation});

@@ -1,0 +1,48 @@
+#include "pellumo/api/pd_metadata.h"
+#include "pellumo/model/document.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/support/byte_stream.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
+
+// The XMP of a document is what its catalog's stream holds: the document information stands beside
+// it and isn't kept in step.
+
+namespace pellumo::model {
+
+HostText getDocXMP(PDDoc document)
+{
+    constexpr std::int16_t bigEndian = 0, utf8 = 2;
+    const CosObj metadata = entryOf(cos::getDocRoot(document->cosDocument), "Metadata"_atom);
+    const ByteStream stream = isKind(metadata, CosKind::stream)
+        ? cos::openStreamData(metadata, CosData::decoded)
+        : nullptr;
+    if (!stream)
+        return text::newText();
+    std::string xmp = readToEnd(stream);
+    support::closeStream(stream);
+    const bool isUTF16 = xmp.starts_with("\xFE\xFF");
+    if (isUTF16 || xmp.starts_with("\xEF\xBB\xBF"))
+        xmp.erase(0, isUTF16 ? 2 : 3);
+    return text::newTextFromStringN(
+        xmp.data(), static_cast<std::int32_t>(xmp.size()), isUTF16 ? bigEndian : utf8);
+}
+
+void setDocXMP(PDDoc document, HostText xmp)
+{
+    constexpr std::int16_t utf8 = 2;
+    const CosDoc objects = document->cosDocument;
+    const std::string bytes = text::getTextUnicode(xmp, utf8);
+    const CosObj attributes = cos::newDictionary(objects, false, 2);
+    cos::putDictEntry(attributes, "Type"_atom, cos::newName(objects, false, "Metadata"_atom));
+    cos::putDictEntry(attributes, "Subtype"_atom, cos::newName(objects, false, "XML"_atom));
+    const ByteStream source = support::openMemoryReadStream(bytes.data(), bytes.size());
+    // As it is: programs that know nothing of PDF look for it in the file.
+    const CosObj stream = cos::newStream(objects, true, source, 0, false, attributes,
+        cos::getNullObject(), static_cast<std::int64_t>(bytes.size()));
+    support::closeStream(source);
+    cos::putDictEntry(cos::getDocRoot(objects), "Metadata"_atom, stream);
+}
+
+}
