@@ -1,16 +1,19 @@
 #include "pellumo/content/containers.h"
 
+#include "pellumo/content/content_writer.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/object_parser.h"
-#include "pellumo/model/model.h"
-#include "pellumo/model/page_tree.h"
+#include "pellumo/cos/object_writer.h"
 #include "pellumo/model/reading.h"
-
-#include <map>
-#include <memory>
 
 namespace pellumo::content {
 
 using namespace model;
+
+Container::~Container()
+{
+    setContent(nullptr);
+}
 
 // Nodes live as long as their document, so they are made only for who asks.
 CosObj Container::readProperties()
@@ -20,55 +23,102 @@ CosObj Container::readProperties()
     return properties && isDictionary(properties) ? properties : nullptr;
 }
 
-std::string Container::draw(Resources& resources) const
+Content& Container::content()
 {
-    return opening + content.draw(resources) + closing;
+    if (!content_)
+        setContent(fonts::Counted<Content>{new Content}.get());
+    return *content_;
 }
 
-std::string Container::remainder() const
+void Container::setContent(Content* content)
 {
-    // A lone operator has its partner in a text object, which stays.
-    const bool isPair = opening.empty() == closing.empty();
-    return isPair ? content.remainder() : opening + content.remainder() + closing;
+    if (content_ && content_->holder == this)
+        content_->holder = nullptr;
+    content_ = fonts::hold(content);
+    if (content)
+        content->holder = this;
 }
 
-namespace {
-
-std::map<PDPage, std::pair<std::unique_ptr<Content>, int>>& acquiredContents()
+void Container::setNumber(CosDoc target, std::int32_t number)
 {
-    static std::map<PDPage, std::pair<std::unique_ptr<Content>, int>> contents;
-    return contents;
+    const CosObj present = readProperties();
+    if (present && !isInline)
+        raiseError(errBadParameter, "the properties of this container stand in the resources");
+    properties = present ? cos::copyObject(present, target, cos::getObjectDoc(present) != target)
+                         : cos::newDictionary(target, false, 1);
+    cos::putDictEntry(properties, "MCID"_atom, cos::newInteger(target, false, number));
+    propertiesText.clear();
+    isInline = true;
+    if (owner)
+        owner->noteChange();
 }
 
+const StateOperator* Container::startingState() const
+{
+    return content_ && !content_->elements().empty() ? content_->elements().front()->startingState()
+                                                     : nullptr;
 }
 
-PageContent acquirePageContent(PDPage page)
+void Container::draw(ContentWriter& writer) const
 {
-    auto& [content, users] = acquiredContents()[page];
-    if (!content) {
-        const CosObj dictionary = getPageCosObj(page);
-        content = std::make_unique<Content>(entryOf(dictionary, "Contents"_atom),
-            inheritedEntry(dictionary, "Resources"_atom), MarkedContent::asContainers);
+    if (isInsideText)
+        return;
+    std::string& text = writer.operators;
+    if (content_ && !content_->elements().empty())
+        writer.approach(startingState());
+    const std::size_t outside = writer.savedStates();
+    appendName(text, tag);
+    if (!propertiesText.empty()) {
+        text.append(" ").append(propertiesText).append(" BDC\n");
+    } else if (!properties || isNull(properties)) {
+        text.append(" BMC\n");
+    } else if (isInline) {
+        text += " ";
+        cos::writeValue(text, cos::Value{properties}, {});
+        text.append(" BDC\n");
+    } else {
+        text.append(" /").append(writer.resources.add("Properties"_atom, properties));
+        text.append(" BDC\n");
     }
-    ++users;
-    return content.get();
+    if (content_)
+        content_->draw(writer);
+    writer.restoreTo(outside);
+    text += "EMC\n";
 }
 
-void releasePageContent(PDPage page)
+MarkedPlace placeOf(const Container& container)
 {
-    const auto found = acquiredContents().find(page);
-    if (found != acquiredContents().end() && --found->second.second == 0)
-        acquiredContents().erase(found);
+    for (const Content* content = container.owner; content;
+         content = content->holder ? content->holder->owner : nullptr)
+        if (content->page || content->form)
+            return {content->page, content->form};
+    return {};
 }
 
 PageContent getFormContent(ContentElement form)
 {
     const Element& element = *static_cast<Element*>(form);
-    if (!element.isForm())
+    if (!isForm(element.object()))
         raiseError(errBadParameter, "the element is no form");
     const CosObj own = entryOf(element.object(), "Resources"_atom);
-    return new Content{element.object(), isDictionary(own) ? own : element.outerResources(),
-        MarkedContent::asContainers};
+    return new Content{element.object(), isDictionary(own) ? own : element.outerResources()};
+}
+
+ContentElement newContainer(Atom tag, CosObj properties, bool isInline)
+{
+    auto* container = new Container;
+    container->tag = tag;
+    container->properties = properties && !isNull(properties) ? properties : nullptr;
+    container->isInline = isInline;
+    return container;
+}
+
+void setContainerContent(ContentElement container, PageContent content)
+{
+    Container& changed = containerOf(container);
+    changed.setContent(static_cast<Content*>(content));
+    if (changed.owner)
+        changed.owner->noteChange();
 }
 
 Container& containerOf(ContentElement element)

@@ -1,6 +1,7 @@
 #include "pellumo/content/content_parser.h"
 
 #include "pellumo/content/containers.h"
+#include "pellumo/content/content_writer.h"
 #include "pellumo/cos/lexer.h"
 #include "pellumo/cos/numbers.h"
 #include "pellumo/fonts/font_dictionary.h"
@@ -20,19 +21,51 @@ namespace {
 // Marked content that lies deeper is passed over.
 constexpr std::size_t deepestContainer = 250;
 
+// Empty for any other token.
+std::string stringOf(const cos::Token& token)
+{
+    return token.kind == cos::Token::Kind::string   ? cos::decodeString(token.text)
+        : token.kind == cos::Token::Kind::hexString ? cos::decodeHexString(token.text)
+                                                    : std::string{};
+}
+
 // An element as the stream had it.
 struct ParsedElement final : Element {
     std::string operators;
-    std::string staying;
+    std::shared_ptr<const StateOperators> states; // of the stream
+    const StateOperator* state = nullptr; // in which it is drawn
+    const StateOperator* stateBehind = nullptr; // to which its operators lead
     Box extent;
+    bool isText = false;
     CosObj xObject = nullptr;
     CosObj resources = nullptr;
 
-    std::string draw(Resources&) const override { return operators; }
-    std::string remainder() const override { return staying; }
+    void draw(ContentWriter& writer) const override
+    {
+        writer.enter(state);
+        if (stateBehind != state)
+            writer.passTo(stateBehind);
+        writer.operators += operators;
+    }
+    const StateOperator* startingState() const override { return state; }
     Box box() const override { return extent; }
+    ElementKind kind() const override
+    {
+        return isText         ? ElementKind::text
+            : isForm(xObject) ? ElementKind::form
+                              : ElementKind::other;
+    }
     CosObj object() const override { return xObject; }
     CosObj outerResources() const override { return resources; }
+    std::string textCodes() const override
+    {
+        std::string codes;
+        cos::Lexer lexer{operators};
+        for (cos::Token token = lexer.next(); isText && token.kind != cos::Token::Kind::end;
+             token = lexer.next())
+            codes += stringOf(token);
+        return codes;
+    }
 };
 
 struct Font {
@@ -41,24 +74,27 @@ struct Font {
 };
 
 struct State {
+    const StateOperator* operators = nullptr; // that led here
     Matrix matrix;
     Box clip = Box::everything();
     double lineWidth = 1;
     const Font* font = nullptr;
     double fontSize = 0, charSpacing = 0, wordSpacing = 0, scale = 1, leading = 0, rise = 0;
+    std::int32_t textMode = 0;
 };
 
 class Parser {
 public:
-    Parser(std::string_view content, CosObj resources, CosDoc document)
-        : content_{content}
-        , lexer_{content}
-        , resources_{resources}
+    Parser(Content& content, std::string_view operators, CosDoc document)
+        : content_{operators}
+        , lexer_{operators}
+        , resources_{content.resources}
         , document_{document}
+        , current_{&content}
     {
     }
 
-    ParsedContent parse()
+    void parse()
     {
         for (;;) {
             lexer_.skipSpace();
@@ -76,11 +112,6 @@ public:
         }
         if (text_)
             finishText();
-        while (!open_.empty())
-            closeContainer({});
-        for (; !saved_.empty(); saved_.pop_back())
-            result_.tail += "Q\n";
-        return std::move(result_);
     }
 
 private:
@@ -137,110 +168,141 @@ private:
         if (name == "BI")
             skipInlineImage();
         const std::string_view written = content_.substr(start_, lexer_.position() - start_);
-        if (document_ && markOperator(name, written) && !text_)
-            return;
-        if (name == "BT") {
+        if (name == "BMC" || name == "BDC") {
+            beginMarked(name, written);
+        } else if (name == "EMC") {
+            endMarked(written);
+        } else if (name == "BT") {
             text_.emplace();
+            text_->operators = "BT\n";
             textMatrix_ = lineMatrix_ = {};
-        }
-        if (text_) {
+        } else if (text_) {
             textOperator(name, written);
         } else if (isPathOperator(name)) {
             pathOperator(name, written);
         } else if (name == "Do" || name == "sh" || name == "BI") {
             drawObject(name, written);
         } else if (changeState(name)) {
-            result_.tail.append(written).append("\n");
+            appendState(std::string{written}.append("\n"));
         }
+    }
+
+    ParsedElement* newElement()
+    {
+        auto* element = new ParsedElement;
+        element->states = states_;
+        element->state = element->stateBehind = state_.operators;
+        element->resources = resources_;
+        return element;
     }
 
     void finishElement(ParsedElement* element)
     {
         element->extent.limitTo(state_.clip);
-        result_.slots.push_back({std::exchange(result_.tail, {}), element, state_.matrix});
+        current_->append(element);
     }
 
-    // False when the operator has to go: it would restore a state that was never saved.
+    void appendState(std::string operators, bool saves = false)
+    {
+        const StateOperator* before = state_.operators;
+        state_.operators = &states_->emplace_back(
+            before, before ? before->depth + 1 : 1, saves, std::move(operators));
+    }
+
+    // Whether the operator has to be kept for those behind it.
     bool changeState(std::string_view name)
     {
+        constexpr std::string_view others[] = {"J", "j", "M", "d", "ri", "i", "gs", "CS", "cs",
+            "SC", "SCN", "sc", "scn", "G", "g", "RG", "rg", "K", "k", "MP", "DP"};
         if (name == "q") {
             saved_.push_back(state_);
-        } else if (name == "Q") {
+            appendState({}, true);
+            return false;
+        }
+        if (name == "Q") {
             if (saved_.empty())
                 return false;
             state_ = saved_.back();
             saved_.pop_back();
-        } else if (name == "cm") {
+            return false;
+        }
+        if (name == "cm")
             state_.matrix = matrixOperand() * state_.matrix;
-        } else if (name == "w") {
+        else if (name == "w")
             state_.lineWidth = last(1);
-        } else if (name == "Tf") {
+        else if (name == "Tf") {
             state_.font = findFont();
             state_.fontSize = last(1);
-        } else if (name == "Tc") {
+        } else if (name == "Tc")
             state_.charSpacing = last(1);
-        } else if (name == "Tw") {
+        else if (name == "Tw")
             state_.wordSpacing = last(1);
-        } else if (name == "Tz") {
+        else if (name == "Tz")
             state_.scale = last(1) / 100;
-        } else if (name == "TL") {
+        else if (name == "TL")
             state_.leading = last(1);
-        } else if (name == "Ts") {
+        else if (name == "Ts")
             state_.rise = last(1);
-        }
+        else if (name == "Tr")
+            state_.textMode = static_cast<std::int32_t>(last(1));
+        else
+            return std::ranges::find(others, name) != std::end(others);
         return true;
     }
 
     // Marked content
 
-    struct OpenContainer {
-        std::unique_ptr<Container> container;
-        ParsedContent outside;
-    };
-
-    // Whether the operator began or ended a container.
-    bool markOperator(std::string_view name, std::string_view written)
+    void beginMarked(std::string_view name, std::string_view written)
     {
-        const bool ends = name == "EMC";
-        if (ends ? open_.empty() : name != "BMC" && name != "BDC")
-            return false;
-        if (ends ? tooDeep_ > 0 : open_.size() == deepestContainer) {
-            tooDeep_ += ends ? -1 : 1;
-            return false;
+        if (containers_.size() >= deepestContainer) {
+            ++tooDeep_;
+            return;
         }
-        std::string own = text_ ? "" : std::string{written} + "\n";
-        if (ends)
-            closeContainer(std::move(own));
-        else
-            openContainer(std::move(own), written);
-        return true;
-    }
-
-    void openContainer(std::string opening, std::string_view written)
-    {
-        auto container = std::make_unique<Container>();
+        auto* container = new Container;
         container->tag = nameOperand(0);
-        container->opening = std::move(opening);
         container->document = document_;
+        container->isInsideText = text_.has_value();
         if (operands_.size() > 1 && operands_[1].token.kind == cos::Token::Kind::dictionaryStart) {
             cos::Lexer behindTag{written};
             behindTag.next();
-            container->propertiesText = written.substr(behindTag.position());
-        } else {
-            container->properties = resource("Properties"_atom, 1);
+            behindTag.skipSpace();
+            const std::size_t start = behindTag.position();
+            std::string_view properties = written.substr(start);
+            properties.remove_suffix(name.size());
+            properties.remove_suffix(
+                properties.size() - 1 - properties.find_last_not_of(" \t\r\n\f"));
+            container->propertiesText = properties;
+            container->isInline = true;
+        } else if (const CosObj found = resource("Properties"_atom, 1); isDictionary(found)) {
+            container->properties = found;
         }
-        open_.push_back({std::move(container), std::exchange(result_, {})});
+        current_->append(container);
+        if (text_) {
+            text_->operators.append(written).append("\n");
+            ++text_->openMarks;
+            return;
+        }
+        containers_.push_back(current_);
+        current_ = &container->content();
     }
 
-    void closeContainer(std::string closing)
+    // Marked content either holds whole text objects or lies in one. Where a stream mixes them up,
+    // that inside ends with the text, and that outside behind it.
+    void endMarked(std::string_view written)
     {
-        OpenContainer open = std::move(open_.back());
-        open_.pop_back();
-        open.container->closing = std::move(closing);
-        open.container->content.fill(std::move(result_.slots), std::move(result_.tail));
-        result_ = std::move(open.outside);
-        result_.slots.push_back(
-            {std::exchange(result_.tail, {}), open.container.release(), state_.matrix});
+        if (tooDeep_ > 0) {
+            --tooDeep_;
+        } else if (text_ && text_->openMarks > 0) {
+            text_->operators.append(written).append("\n");
+            --text_->openMarks;
+        } else if (text_) {
+            ++text_->marksToEnd;
+        } else if (!marksEnded_.empty() && marksEnded_.back() == containers_.size()) {
+            marksEnded_.pop_back();
+        } else if (!containers_.empty()) {
+            current_ = containers_.back();
+            containers_.pop_back();
+        }
     }
 
     // Paths
@@ -273,13 +335,13 @@ private:
             path_.append(written).append("\n");
             return;
         }
-        const std::string clipping = clipOperator_.empty() ? "" : path_ + "n\n";
-        if (name == "n") {
-            result_.tail += clipping;
-        } else {
-            auto* element = new ParsedElement;
+        std::string clipping = clipOperator_.empty() ? "" : path_ + "n\n";
+        ParsedElement* const element = name == "n" ? nullptr : newElement();
+        if (!clipping.empty())
+            appendState(std::move(clipping));
+        if (element) {
+            element->stateBehind = state_.operators;
             element->operators = path_.append(written).append("\n");
-            element->staying = clipping;
             element->extent = pathBox_;
             if (name[0] != 'f' && name[0] != 'F')
                 widenByStroke(element->extent);
@@ -305,7 +367,7 @@ private:
 
     void drawObject(std::string_view name, std::string_view written)
     {
-        auto* element = new ParsedElement;
+        ParsedElement* const element = newElement();
         element->operators.append(written).append("\n");
         Box unit{0, 0, 1, 1};
         if (name == "sh")
@@ -314,8 +376,7 @@ private:
             element->extent = unit.transformed(state_.matrix);
         if (name == "Do") {
             element->xObject = resource("XObject"_atom);
-            element->resources = resources_;
-            if (element->isForm())
+            if (isForm(element->xObject))
                 element->extent = formBox(element->xObject).transformed(state_.matrix);
         }
         finishElement(element);
@@ -340,13 +401,17 @@ private:
         std::string staying;
         Box box;
         bool draws = false;
+        int openMarks = 0; // of marked content inside it
+        int marksToEnd = 0; // of that around it
     };
 
     void textOperator(std::string_view name, std::string_view written)
     {
-        text_->operators.append(written).append("\n");
         if (name == "ET")
             return finishText();
+        if (name == "q" || name == "Q")
+            return;
+        text_->operators.append(written).append("\n");
         if (name == "Td" || name == "TD") {
             if (name == "TD")
                 state_.leading = -last(1);
@@ -360,7 +425,9 @@ private:
         } else if (name == "'" || name == "\"") {
             nextLine(0, -state_.leading);
             showText();
-        } else if (name != "BT" && changeState(name)) {
+        } else if (isPathOperator(name) || name == "Do") {
+            text_->draws = true; // where it has no place, but is seen
+        } else if (changeState(name)) {
             text_->staying.append(written).append("\n");
         }
     }
@@ -376,10 +443,8 @@ private:
         text_->draws = true;
         double width = 0;
         for (const auto& [token, number] : operands_) {
-            if (token.kind == cos::Token::Kind::string)
-                width += widthOf(cos::decodeString(token.text));
-            else if (token.kind == cos::Token::Kind::hexString)
-                width += widthOf(cos::decodeHexString(token.text));
+            if (token.kind == cos::Token::Kind::string || token.kind == cos::Token::Kind::hexString)
+                width += widthOf(stringOf(token));
             else
                 width -= number / 1000 * state_.fontSize * state_.scale;
         }
@@ -403,17 +468,28 @@ private:
 
     void finishText()
     {
+        constexpr std::int32_t clips = 4; // in this mode and above
         Text text = std::move(*text_);
         text_.reset();
-        if (!text.draws) {
-            result_.tail += text.operators;
-            return;
+        for (int i = 0; i < text.openMarks; ++i)
+            text.operators += "EMC\n";
+        text.operators += "ET\n";
+        ParsedElement* const element = text.draws ? newElement() : nullptr;
+        if (text.draws && state_.textMode >= clips)
+            appendState(text.operators);
+        else if (!text.staying.empty())
+            appendState(std::move(text.staying));
+        if (element) {
+            element->isText = true;
+            element->stateBehind = state_.operators;
+            element->operators = std::move(text.operators);
+            element->extent = text.box;
+            finishElement(element);
         }
-        auto* element = new ParsedElement;
-        element->operators = std::move(text.operators);
-        element->staying = std::move(text.staying);
-        element->extent = text.box;
-        finishElement(element);
+        for (; text.marksToEnd > 0; --text.marksToEnd)
+            endMarked({});
+        marksEnded_.insert(
+            marksEnded_.end(), static_cast<std::size_t>(text.openMarks), containers_.size());
     }
 
     const Font* findFont()
@@ -438,10 +514,13 @@ private:
     CosDoc document_;
     std::size_t start_ = 0; // of the operator's first operand
     std::vector<Operand> operands_;
-    ParsedContent result_; // of the innermost open container
-    std::vector<OpenContainer> open_;
-    std::int64_t tooDeep_ = 0;
 
+    Content* current_; // of the innermost open container
+    std::vector<Content*> containers_; // those around it
+    std::int64_t tooDeep_ = 0;
+    std::vector<std::size_t> marksEnded_; // before their operator; how many were open around each
+
+    std::shared_ptr<StateOperators> states_ = std::make_shared<StateOperators>();
     State state_;
     std::vector<State> saved_;
     std::map<PDFont, Font> fonts_;
@@ -456,9 +535,9 @@ private:
 
 }
 
-ParsedContent parseContent(std::string_view content, CosObj resources, CosDoc document)
+void parseContent(Content& content, const std::string& operators, CosDoc document)
 {
-    return Parser{content, resources, document}.parse();
+    Parser{content, operators, document}.parse();
 }
 
 }

@@ -4,14 +4,8 @@
 
 namespace pellumo::content {
 
-struct ParsedContent {
-    std::vector<Content::Slot> slots;
-    std::string tail; // operators behind the last element
-};
-
-// Cuts a content stream into what draws and what does not. Every operator is kept as it was
-// written, and saved graphics states are balanced. Given a document for their property
-// dictionaries, marked content becomes containers.
-ParsedContent parseContent(std::string_view content, CosObj resources, CosDoc document = nullptr);
+// Fills an empty content with what a content stream draws, each thing with the graphics state that
+// it is drawn in. Operators are kept as they were written; those that mean nothing are left out.
+void parseContent(Content& content, const std::string& operators, CosDoc document);
 
 }

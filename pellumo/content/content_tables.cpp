@@ -4,6 +4,8 @@
 #include "pellumo/api/pdf_edit_read.h"
 #include "pellumo/api/pdf_edit_write.h"
 #include "pellumo/content/containers.h"
+#include "pellumo/content/new_elements.h"
+#include "pellumo/content/page_contents.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/fonts/content_fonts.h"
 
@@ -31,14 +33,6 @@ void releaseObject(ContentObject object)
         delete object;
 }
 
-ElementKind kindOf(ContentElement handle)
-{
-    const auto* element = static_cast<Element*>(handle);
-    if (dynamic_cast<const Container*>(element))
-        return ElementKind::container;
-    return element->isForm() ? ElementKind::form : ElementKind::other;
-}
-
 }
 
 void installContentTables()
@@ -51,9 +45,12 @@ void installContentTables()
     reading.set(PDFEditRead.getElementCosObj, getElementCosObj);
     reading.set(PDFEditRead.newContentFromCos, newContentFromCos);
     reading.set(PDFEditRead.getContentElementCount, [](PageContent content) {
-        return static_cast<std::int32_t>(static_cast<Content*>(content)->slots().size());
+        return static_cast<std::int32_t>(static_cast<Content*>(content)->elements().size());
     });
-    reading.set(PDFEditRead.getElementType, kindOf);
+    reading.set(PDFEditRead.getElementType,
+        [](ContentElement element) { return static_cast<Element*>(element)->kind(); });
+    reading.set(PDFEditRead.getTextBytes, getTextBytes);
+    reading.set(PDFEditRead.getTextSize, getTextSize);
     reading.set(PDFEditRead.getContainerTag,
         [](ContentElement element) { return containerOf(element).tag; });
     reading.set(PDFEditRead.getContainerDict, [](ContentElement element, CosObj* dictionary) {
@@ -61,7 +58,7 @@ void installContentTables()
         return *dictionary != nullptr;
     });
     reading.set(PDFEditRead.getContainerContent,
-        [](ContentElement element) -> PageContent { return &containerOf(element).content; });
+        [](ContentElement element) -> PageContent { return &containerOf(element).content(); });
     reading.set(PDFEditRead.getFontCosObj, fonts::getFontCosObj);
     reading.set(PDFEditRead.isFontEmbedded, fonts::isFontEmbedded);
 
@@ -70,15 +67,33 @@ void installContentTables()
     writing.set(PDFEditWrite.addContentElement, addContentElement);
     writing.set(PDFEditWrite.removeContentElement, removeContentElement);
     writing.set(PDFEditWrite.contentToCosStream, contentToCosStream);
+    writing.set(PDFEditWrite.setContentPage, setContentPage);
+    writing.set(PDFEditWrite.setContentForm, setContentForm);
     writing.set(PDFEditWrite.setElementGState, setElementGState);
+    writing.set(PDFEditWrite.setElementMatrix, setElementMatrix);
+    writing.set(PDFEditWrite.setElementClip, setElementClip);
+    writing.set(PDFEditWrite.newContainer, newContainer);
+    writing.set(PDFEditWrite.setContainerContent, setContainerContent);
+    writing.set(PDFEditWrite.newFormElement, newFormElement);
+    writing.set(PDFEditWrite.newPattern, newPattern);
+    writing.set(PDFEditWrite.newShading, newShading);
+    writing.set(PDFEditWrite.newText, newText);
+    writing.set(PDFEditWrite.addText, addText);
+    writing.set(PDFEditWrite.newExtGState, newExtGState);
+    writing.set(PDFEditWrite.setExtGStateFillOpacity, setExtGStateFillOpacity);
+    writing.set(PDFEditWrite.setExtGStateStrokeOpacity, setExtGStateStrokeOpacity);
     writing.set(PDFEditWrite.getFormContent, getFormContent);
     writing.set(PDFEditWrite.newPath, newPath);
     writing.set(PDFEditWrite.addPathRect, addPathRect);
+    writing.set(PDFEditWrite.setPathData, setPathData);
     writing.set(PDFEditWrite.setPathPaintOp, setPathPaintOp);
     writing.set(PDFEditWrite.newColorSpace, newColorSpace);
+    writing.set(PDFEditWrite.newColorSpaceFromCos, newColorSpaceFromCos);
     writing.set(PDFEditWrite.newColorSpaceFromData, newColorSpaceFromData);
     writing.set(PDFEditWrite.newImage, newImage);
     writing.set(PDFEditWrite.newImageFromCosObj, newImageFromCosObj);
+    writing.set(PDFEditWrite.setImageSoftMask, setImageSoftMask);
+    writing.set(PDFEditWrite.newFont, fonts::newFont);
     writing.set(PDFEditWrite.newFontFromCosObj, fonts::newFontFromCosObj);
     writing.set(PDFEditWrite.newFontFromSysFont, fonts::newFontFromSysFont);
     writing.set(PDFEditWrite.getActualTextSpans, fonts::getActualTextSpans);
@@ -91,6 +106,8 @@ void installContentTables()
     TableBuilder<PagePDEContentTable> pages{0x60000};
     pages.set(PagePDEContent.acquirePageContent, acquirePageContent);
     pages.set(PagePDEContent.releasePageContent, releasePageContent);
+    pages.set(PagePDEContent.setContentFilters, setContentFilters);
+    pages.set(PagePDEContent.setPageContent, setPageContent);
 }
 
 }

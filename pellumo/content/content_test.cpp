@@ -46,20 +46,30 @@ std::string box(const FixedRect& rect)
     return text;
 }
 
-TEST_F(ContentTest, ContainersChangeNothingOfWhatIsWrittenBack)
+TEST_F(ContentTest, MarkedContentIsReadAndWrittenAsItWas)
 {
     std::string deep;
     for (int i = 0; i < 300; ++i)
         deep = "/D BMC " + deep + "EMC ";
-    for (const std::string& operators :
-        {deep, std::string{"q /A <</MCID 0>> BDC 0 0 1 1 re f /B BMC /X Do EMC Q EMC 2 w"},
-            std::string{"EMC /A BMC BT (a) Tj EMC /B /P BDC ET /X Do EMC q /Open BMC /X Do"}}) {
-        content::Content grouped{stream(operators), cos::parseInto(document, "<< >>"),
-            content::MarkedContent::asContainers};
-        const PageContent flat = read(operators);
-        EXPECT_EQ(written(&grouped), written(flat));
-        PDFEditRead.releaseObject(flat);
+    for (const auto& [operators, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {"q /A <</MCID 0>> BDC 0 0 1 1 re f /B BMC /X Do EMC Q EMC 2 w",
+                "/A <</MCID 0>> BDC\nq\n0 0 1 1 re\nf\n/B BMC\n/X Do\nEMC\nQ\nEMC\n"},
+            {"/A BMC 1 g 0 0 1 1 re f EMC 0 0 2 2 re f",
+                "/A BMC\nq\n1 g\n0 0 1 1 re\nf\nQ\nEMC\nq\n1 g\n0 0 2 2 re\nf\nQ\n"},
+            // Where marked content and texts don't hold each other, both end all the same.
+            {"EMC /A BMC BT (a) Tj EMC /B /P BDC ET /X Do EMC q /Open BMC /X Do",
+                "/A BMC\nBT\n(a) Tj\n/B /P BDC\nEMC\nET\nEMC\n/X Do\n"
+                "/Open BMC\nq\n/X Do\nQ\nEMC\n"},
+        }) {
+        const PageContent content = read(operators);
+        EXPECT_EQ(written(content), expected + "<<>>");
+        PDFEditRead.releaseObject(content);
     }
+    const PageContent content = read(deep + "/X Do");
+    EXPECT_EQ(PDFEditRead.getContentElementCount(content), 2);
+    written(content);
+    PDFEditRead.releaseObject(content);
 }
 
 TEST_F(ContentTest, ElementsKnowWhatTheyCover)
@@ -91,7 +101,7 @@ TEST_F(ContentTest, ElementsKnowWhatTheyCover)
     }
 }
 
-TEST_F(ContentTest, WhatIsRemovedLeavesTheStateForTheRest)
+TEST_F(ContentTest, WhatIsRemovedLeavesTheStateToTheRest)
 {
     const PageContent content = read(
         "q 1 0 0 rg 0 0 5 5 re W f BT /F 9 Tf 3 Tr (x) Tj ET 7 0 3 3 re f", "<< /Font 3 0 R >>");
@@ -121,10 +131,10 @@ TEST_F(ContentTest, NewElementsStandInPageSpace)
     }
     PDFEditRead.releaseObject(gray);
     EXPECT_EQ(written(content),
-        "q\nq\n1 g\n1 0 9 0.5 re\nf\nQ\n"
-        "2 0 0 2 0 0 cm\n0 0 1 1 re\nf\n"
-        "q\n0.5 0 0 0.5 0 0 cm\nq\n1 g\n1 0 8 0.5 re\nf\nQ\nQ\n"
-        "5 5 1 1 re\nf\nQ\n"
+        "q\n1 g\n1 0 9 0.5 re\nf\nQ\n"
+        "q\n2 0 0 2 0 0 cm\n0 0 1 1 re\nf\nQ\n"
+        "q\n1 g\n1 0 8 0.5 re\nf\nQ\n"
+        "q\n2 0 0 2 0 0 cm\n5 5 1 1 re\nf\nQ\n"
         "q\n1 g\n1 0 8 0.5 re\nf\nQ\n<<>>");
     PDFEditRead.releaseObject(content);
 }

@@ -1,7 +1,10 @@
 #include "pellumo/content/elements.h"
 
+#include "pellumo/content/containers.h"
 #include "pellumo/content/content_parser.h"
+#include "pellumo/content/content_writer.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/limits.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 
@@ -11,31 +14,11 @@ namespace pellumo::content {
 
 using namespace model;
 
-namespace {
-
-std::string concatenate(const Matrix& m)
-{
-    return writeNumbers({m.a, m.b, m.c, m.d, m.h, m.v}) + "cm\n";
-}
-
-std::string inverse(const Matrix& m)
-{
-    const double determinant = m.a * m.d - m.b * m.c;
-    if (determinant == 0)
-        return {};
-    return concatenate(
-        {m.d / determinant, -m.b / determinant, -m.c / determinant, m.a / determinant,
-            (m.c * m.v - m.d * m.h) / determinant, (m.b * m.h - m.a * m.v) / determinant});
-}
-
-}
-
-CosObj newStreamOf(CosDoc document, std::string_view bytes, bool isCompressed)
+CosObj newStreamOf(CosDoc document, std::string_view bytes, Atom filter)
 {
     CosObj attributes = cos::newDictionary(document, false, 2);
-    if (isCompressed)
-        cos::putDictEntry(
-            attributes, "Filter"_atom, cos::newName(document, false, "FlateDecode"_atom));
+    if (filter != Atom::none)
+        cos::putDictEntry(attributes, "Filter"_atom, cos::newName(document, false, filter));
     const ByteStream source
         = support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
     const CosObj stream = cos::newStream(document, true, source, 0, true, attributes, nullptr, -1);
@@ -54,53 +37,9 @@ Box formBox(CosObj form)
     return Box::fromFixed(rectOr(entryOf(form, "BBox"_atom), {})).transformed(matrix);
 }
 
-std::string writeNumbers(std::initializer_list<double> values)
+bool isForm(CosObj xObject)
 {
-    std::string text;
-    for (const double value : values) {
-        char buffer[34];
-        support::fixedToString(
-            support::floatToFixed(value), buffer, static_cast<std::int32_t>(sizeof buffer), 5);
-        text.append(buffer).append(" ");
-    }
-    return text;
-}
-
-Resources::Resources(CosDoc document, CosObj existing)
-    : document_{document}
-{
-    if (!isDictionary(existing)) {
-        dictionary_ = cos::newDictionary(document, true, 4);
-        return;
-    }
-    const bool isForeign = cos::getObjectDoc(existing) != document;
-    dictionary_ = cos::copyObject(existing, document, isForeign);
-}
-
-std::string Resources::add(Atom category, CosObj object)
-{
-    const auto known = std::ranges::find(added_, object, &std::pair<CosObj, std::string>::first);
-    if (known != added_.end())
-        return known->second;
-    // The categories may be shared with the page that the resources come from.
-    const CosObj shared = entryOf(dictionary_, category);
-    const CosObj names = isDictionary(shared) ? cos::copyObject(shared, document_, false)
-                                              : cos::newDictionary(document_, false, 2);
-    std::string name;
-    for (int number = 0; name.empty() || cos::dictHasKeyString(names, name.c_str()); ++number)
-        name = atomName(category)[0] + std::to_string(number);
-    const CosObj here = cos::getObjectDoc(object) == document_
-        ? object
-        : cos::copyObject(object, document_, true);
-    cos::putDictEntryString(names, name.c_str(), here);
-    cos::putDictEntry(dictionary_, category, names);
-    added_.emplace_back(object, name);
-    return name;
-}
-
-bool Element::isForm() const
-{
-    return object() && nameOf(entryOf(object(), "Subtype"_atom)) == "Form"_atom;
+    return xObject && nameOf(entryOf(xObject, "Subtype"_atom)) == "Form"_atom;
 }
 
 CosObj Element::outerResources() const
@@ -108,100 +47,87 @@ CosObj Element::outerResources() const
     return cos::getNullObject();
 }
 
-Content::Content(CosObj contents, CosObj resources, MarkedContent marked)
-    : resources_{resources}
+Content::Content(CosObj contents, CosObj resources)
+    : resources{resources}
 {
-    const std::string operators = readContents(contents);
-    const bool groups = marked == MarkedContent::asContainers && !operators.empty();
-    ParsedContent parsed
-        = parseContent(operators, resources, groups ? cos::getObjectDoc(contents) : nullptr);
-    fill(std::move(parsed.slots), std::move(parsed.tail));
-}
-
-void Content::fill(std::vector<Slot> slots, std::string tail)
-{
-    slots_ = std::move(slots);
-    tail_ = std::move(tail);
+    parseContent(*this, readContents(contents), cos::getObjectDoc(contents));
 }
 
 Content::~Content()
 {
-    for (const Slot& slot : slots_)
-        if (--slot.element->references == 0)
-            delete slot.element;
+    for (Element* element : elements_) {
+        if (element->owner == this)
+            element->owner = nullptr;
+        if (--element->references == 0)
+            delete element;
+    }
 }
 
-// An element stands in the space of the page, whatever those before it have made of that.
+void Content::append(Element* element)
+{
+    element->owner = this;
+    elements_.push_back(element);
+}
+
 void Content::insert(std::int32_t after, Element* element)
 {
-    const auto place = static_cast<std::size_t>(
-        std::clamp<std::int64_t>(std::int64_t{after} + 1, 0, std::ssize(slots_)));
-    Slot slot{"", element, {}};
-    const auto drawsOnly = [](const Slot& other) { return other.before.empty(); };
-    if (place == slots_.size()) {
-        if (!tail_.empty() || !std::ranges::all_of(slots_, drawsOnly)) {
-            std::string& start = slots_.empty() ? tail_ : slots_.front().before;
-            start.insert(0, "q\n");
-            slot.before = std::exchange(tail_, {}) + "Q\n";
-        }
-    } else if (place > 0 && slots_[place - 1].matrixAfter != Matrix{}) {
-        slot.matrixAfter = slots_[place - 1].matrixAfter;
-        slot.before = "q\n" + inverse(slot.matrixAfter);
-        slots_[place].before.insert(0, "Q\n");
-    }
+    const auto place = std::clamp<std::int64_t>(std::int64_t{after} + 1, 0, std::ssize(elements_));
     ++element->references;
-    slots_.insert(slots_.begin() + static_cast<std::ptrdiff_t>(place), std::move(slot));
+    element->owner = this;
+    elements_.insert(elements_.begin() + place, element);
+    noteChange();
 }
 
 void Content::remove(std::int32_t index)
 {
-    if (index < 0 || index >= std::ssize(slots_))
+    if (index < 0 || index >= std::ssize(elements_))
         raiseError(errBadParameter);
-    const auto removed = slots_.begin() + index;
-    std::string& behind = removed + 1 == slots_.end() ? tail_ : removed[1].before;
-    behind.insert(0, removed->before + removed->element->remainder());
-    if (--removed->element->references == 0)
-        delete removed->element;
-    slots_.erase(removed);
+    Element* const element = elements_[static_cast<std::size_t>(index)];
+    elements_.erase(elements_.begin() + index);
+    if (element->owner == this)
+        element->owner = nullptr;
+    if (--element->references == 0)
+        delete element;
+    noteChange();
+}
+
+void Content::noteChange()
+{
+    for (Content* changed = this; changed;
+         changed = changed->holder ? changed->holder->owner : nullptr)
+        changed->isChanged = true;
 }
 
 Box Content::box() const
 {
     Box all;
-    for (const Slot& slot : slots_)
-        all.add(slot.element->box());
+    for (const Element* element : elements_)
+        all.add(element->box());
     return all;
 }
 
-std::string Content::draw(Resources& resources) const
+void Content::draw(ContentWriter& writer) const
 {
-    std::string operators;
-    for (const Slot& slot : slots_)
-        operators.append(slot.before).append(slot.element->draw(resources));
-    return operators + tail_;
+    for (const Element* element : elements_)
+        element->draw(writer);
 }
 
-std::string Content::remainder() const
+CosObj Content::write(CosDoc document, Atom filter, CosObj* resourcesNeeded) const
 {
-    std::string operators;
-    for (const Slot& slot : slots_)
-        operators.append(slot.before).append(slot.element->remainder());
-    return operators + tail_;
-}
-
-CosObj Content::write(CosDoc document, bool isCompressed, CosObj* resources) const
-{
-    Resources needed{document, resources_};
-    const std::string operators = draw(needed);
-    *resources = needed.dictionary();
-    return newStreamOf(document, operators, isCompressed);
+    Resources needed{document, resources};
+    ContentWriter writer{needed};
+    draw(writer);
+    writer.restoreTo(0);
+    needed.keepOnlyUsed(writer.operators);
+    *resourcesNeeded = needed.dictionary();
+    return newStreamOf(document, writer.operators, filter);
 }
 
 std::string readContents(CosObj contents)
 {
     std::string all;
     if (isKind(contents, CosKind::array)) {
-        for (std::int32_t i = 0; i < lengthOf(contents); ++i)
+        for (std::int32_t i = 0; i < lengthOf(contents) && all.size() < cos::maxDecodedBytes; ++i)
             if (const CosObj part = itemOf(contents, i); isKind(part, CosKind::stream))
                 all.append(readContents(part)).append("\n");
         return all;
@@ -230,9 +156,9 @@ PageContent newContentFromCos(CosObj contents, CosObj resources)
 
 ContentElement getContentElement(PageContent content, std::int32_t index)
 {
-    const auto slots = static_cast<Content*>(content)->slots();
-    return index >= 0 && index < std::ssize(slots) ? slots[static_cast<std::size_t>(index)].element
-                                                   : nullptr;
+    const auto elements = static_cast<Content*>(content)->elements();
+    return index >= 0 && index < std::ssize(elements) ? elements[static_cast<std::size_t>(index)]
+                                                      : nullptr;
 }
 
 void addContentElement(PageContent content, std::int32_t after, ContentElement element)
@@ -248,7 +174,18 @@ void removeContentElement(PageContent content, std::int32_t index)
 CosObj contentToCosStream(
     PageContent content, CosDoc document, bool isCompressed, CosObj* resources)
 {
-    return static_cast<Content*>(content)->write(document, isCompressed, resources);
+    return static_cast<Content*>(content)->write(
+        document, isCompressed ? "FlateDecode"_atom : Atom::none, resources);
+}
+
+void setContentPage(PageContent content, CosObj page)
+{
+    static_cast<Content*>(content)->page = page;
+}
+
+void setContentForm(PageContent content, CosObj form)
+{
+    static_cast<Content*>(content)->form = form;
 }
 
 FixedRect getElementBBox(ContentElement element)
@@ -260,6 +197,17 @@ CosObj getElementCosObj(ContentElement element)
 {
     const CosObj object = static_cast<Element*>(element)->object();
     return object ? object : cos::getNullObject();
+}
+
+void getTextBytes(ContentElement text, std::uint8_t* bytes)
+{
+    const std::string codes = static_cast<Element*>(text)->textCodes();
+    std::ranges::copy(codes, reinterpret_cast<char*>(bytes));
+}
+
+std::int32_t getTextSize(ContentElement text)
+{
+    return static_cast<std::int32_t>(static_cast<Element*>(text)->textCodes().size());
 }
 
 }

@@ -1,13 +1,10 @@
-#include "pellumo/content/elements.h"
+#include "pellumo/content/new_elements.h"
+
 #include "pellumo/core/errors.h"
 #include "pellumo/model/reading.h"
 
 #include <algorithm>
-#include <array>
 #include <memory>
-#include <optional>
-
-// Elements and colour spaces that are made here, not read.
 
 namespace pellumo::content {
 
@@ -15,154 +12,63 @@ using namespace model;
 
 namespace {
 
-// A counted reference.
-template <class Object> class Held {
-public:
-    Held() = default;
-    explicit Held(Object* object)
-        : object_{object}
-    {
-        if (object_)
-            ++object_->references;
-    }
-    Held(const Held& other)
-        : Held{other.object_}
-    {
-    }
-    Held& operator=(Held other)
-    {
-        std::swap(object_, other.object_);
-        return *this;
-    }
-    ~Held()
-    {
-        if (object_ && --object_->references == 0)
-            delete object_;
-    }
-
-    Object* operator->() const { return object_; }
-    explicit operator bool() const { return object_ != nullptr; }
-
-private:
-    Object* object_ = nullptr;
-};
-
-std::size_t componentCount(Atom family)
+void writeMatrix(std::string& operators, const Matrix& m)
 {
-    return family == "DeviceCMYK"_atom ? 4 : family == "DeviceRGB"_atom ? 3 : 1;
+    if (m != Matrix{})
+        operators += writeNumbers({m.a, m.b, m.c, m.d, m.h, m.v}) + "cm\n";
 }
 
-struct Color {
-    Held<ColorSpace> space;
-    std::array<double, 4> components{};
-
-    explicit Color(const ContentColor& color)
-        : space{static_cast<ColorSpace*>(color.space)}
-    {
-        for (std::size_t i = 0; i < components.size(); ++i)
-            components[i] = Box::toDouble(color.components[i]);
-    }
-
-    // `deviceOperators` set the colour in gray, RGB and CMYK, the last two the space and the
-    // colour.
-    std::string write(const std::array<const char*, 5>& operators, Resources& resources) const
-    {
-        if (!space)
-            return {};
-        std::string text;
-        const bool isIndexed = space->family == "Indexed"_atom;
-        if (isIndexed) {
-            const CosObj object = space->toCos(resources.document());
-            text.append("/").append(resources.add("ColorSpace"_atom, object));
-            text.append(" ").append(operators[3]).append("\n");
-        }
-        const std::size_t count = componentCount(space->family);
-        for (std::size_t i = 0; i < count; ++i)
-            text += writeNumbers({components[i]});
-        return text.append(operators[isIndexed ? 4 : count == 1 ? 0 : count - 2]).append("\n");
-    }
-};
-
-struct DrawnState {
-    explicit DrawnState(const GraphicsState& state)
-        : fill{state.fill}
-        , stroke{state.stroke}
-        , record{state}
-    {
-    }
-
-    std::string write(Resources& resources) const
-    {
-        std::string text = fill.write({"g", "rg", "k", "cs", "scn"}, resources)
-            + stroke.write({"G", "RG", "K", "CS", "SCN"}, resources);
-        if (record.lineWidth)
-            text += writeNumbers({Box::toDouble(record.lineWidth)}) + "w\n";
-        if (record.miterLimit)
-            text += writeNumbers({Box::toDouble(record.miterLimit)}) + "M\n";
-        if (record.lineCap)
-            text += std::to_string(record.lineCap) + " J\n";
-        if (record.lineJoin)
-            text += std::to_string(record.lineJoin) + " j\n";
-        if (record.dash.count > 0) {
-            text += "[ ";
-            for (std::int32_t i = 0; i < std::min(record.dash.count, 11); ++i)
-                text += writeNumbers({Box::toDouble(record.dash.lengths[i])});
-            text += "] " + writeNumbers({Box::toDouble(record.dash.phase)}) + "d\n";
-        }
-        return text;
-    }
-
-    Color fill, stroke;
-    GraphicsState record;
-};
-
-struct NewElement : Element {
-    std::string draw(Resources& resources) const final
-    {
-        return "q\n" + (state ? state->write(resources) : "") + drawInside(resources) + "Q\n";
-    }
-    virtual std::string drawInside(Resources& resources) const = 0;
-
-    std::optional<DrawnState> state;
-};
-
-struct PathElement final : NewElement {
-    std::string drawInside(Resources&) const override
-    {
-        constexpr std::int32_t strokes = 1, fills = 2, fillsEvenOdd = 4;
-        const char* paint = "n\n";
-        if (operation & fillsEvenOdd)
-            paint = operation & strokes ? "B*\n" : "f*\n";
-        else if (operation & fills)
-            paint = operation & strokes ? "B\n" : "f\n";
-        else if (operation & strokes)
-            paint = "S\n";
-        return segments + paint;
-    }
-    Box box() const override { return extent; }
-
-    std::string segments;
-    Box extent;
-    std::int32_t operation = 0;
-};
-
-struct ImageElement final : NewElement {
-    ~ImageElement() override
+// What is drawn with one Do, in the space that its matrix makes.
+struct XObjectElement final : NewElement {
+    ~XObjectElement() override
     {
         if (ownDocument)
             cos::closeDocument(ownDocument);
     }
-    std::string drawInside(Resources& resources) const override
+    void drawInside(ContentWriter& writer) const override
     {
-        return writeNumbers({matrix.a, matrix.b, matrix.c, matrix.d, matrix.h, matrix.v}) + "cm\n/"
-            + resources.add("XObject"_atom, image) + " Do\n";
+        writeMatrix(writer.operators, matrix);
+        writer.operators.append("/")
+            .append(writer.resources.add("XObject"_atom, xObject))
+            .append(" Do\n");
     }
-    Box box() const override { return Box{0, 0, 1, 1}.transformed(matrix); }
-    CosObj object() const override { return image; }
+    Box ownBox() const override
+    {
+        return (isForm(xObject) ? formBox(xObject) : Box{0, 0, 1, 1}).transformed(matrix);
+    }
+    ElementKind kind() const override
+    {
+        return isForm(xObject) ? ElementKind::form : ElementKind::other;
+    }
+    CosObj object() const override { return xObject; }
 
     CosDoc ownDocument = nullptr;
-    CosObj image = nullptr;
-    Matrix matrix;
+    CosObj xObject = nullptr;
+};
+
+struct ShadingElement final : NewElement {
+    void drawInside(ContentWriter& writer) const override
+    {
+        writeMatrix(writer.operators, matrix);
+        writer.operators.append("/")
+            .append(writer.resources.add("Shading"_atom, shading))
+            .append(" sh\n");
+    }
+    Box ownBox() const override { return Box::everything(); }
+    ElementKind kind() const override { return ElementKind::shading; }
+    CosObj object() const override { return shading; }
+
+    CosObj shading = nullptr;
+};
+
+// It is a colour, and draws nothing by itself.
+struct PatternElement final : Element {
+    void draw(ContentWriter&) const override { }
+    Box box() const override { return {}; }
+    ElementKind kind() const override { return ElementKind::pattern; }
+    CosObj object() const override { return pattern; }
+
+    CosObj pattern = nullptr;
 };
 
 // Where the samples would be shown as their colour space has them by itself.
@@ -171,56 +77,168 @@ bool isDefaultDecode(const ImageAttributes& attributes, const ColorSpace& space)
     const Fixed highest = space.family == "Indexed"_atom
         ? fixedFromInt((1 << attributes.bitsPerComponent) - 1)
         : fixedOne;
-    for (std::size_t i = 0; i < componentCount(space.family); ++i)
+    for (std::size_t i = 0; i < std::min<std::size_t>(space.componentCount(), 4); ++i)
         if (attributes.decode[2 * i] != 0 || attributes.decode[2 * i + 1] != highest)
             return false;
     return true;
 }
 
+NewElement& changed(ContentElement element)
+{
+    auto* made = dynamic_cast<NewElement*>(element);
+    if (!made)
+        raiseError(errNotSupported, "elements that were read stay as they are");
+    if (made->owner)
+        made->owner->noteChange();
+    return *made;
 }
 
-CosObj ColorSpace::toCos(CosDoc document) const
+PathElement& changedPath(ContentElement element)
 {
-    const CosObj name = cos::newName(document, false, family);
-    if (family != "Indexed"_atom)
-        return name;
-    const CosObj array = cos::newArray(document, false, 4);
-    cos::putArrayItem(array, 0, name);
-    cos::putArrayItem(array, 1, cos::newName(document, false, base));
-    cos::putArrayItem(array, 2, cos::newInteger(document, false, highestIndex));
-    cos::putArrayItem(array, 3,
-        cos::newString(document, false, lookup.data(), static_cast<std::int32_t>(lookup.size())));
-    return array;
+    auto* path = dynamic_cast<PathElement*>(&changed(element));
+    if (!path)
+        raiseError(errBadParameter, "the element is no path");
+    return *path;
 }
 
-ContentColorSpace newColorSpace(Atom family)
+enum PathWord : std::int32_t { moveTo, lineTo, curveTo, rectangle = 5, closePath = 6 };
+
+// How many coordinates follow; -1 for what is no operator.
+std::int32_t coordinateCount(std::int32_t word)
 {
-    if (family != "DeviceGray"_atom && family != "DeviceRGB"_atom && family != "DeviceCMYK"_atom)
-        raiseError(errBadParameter, "only device colour spaces have no data");
-    auto* space = new ColorSpace;
-    space->family = family;
-    return space;
+    switch (word) {
+    case moveTo:
+    case lineTo:
+        return 2;
+    case curveTo:
+        return 6;
+    case rectangle:
+        return 4;
+    case closePath:
+        return 0;
+    default:
+        return -1;
+    }
 }
 
-ContentColorSpace newColorSpaceFromData(Atom family, const IndexedSpaceData* data)
+}
+
+NewElement::NewElement() = default;
+NewElement::~NewElement() = default;
+
+void NewElement::draw(ContentWriter& writer) const
 {
-    if (family != "Indexed"_atom || !data->base)
-        raiseError(errBadParameter, "only Indexed colour spaces are made of data");
-    auto* space = new ColorSpace;
-    space->family = family;
-    space->base = static_cast<ColorSpace*>(data->base)->family;
-    space->highestIndex = data->highestIndex;
-    space->lookup.assign(
-        reinterpret_cast<const char*>(data->lookup), static_cast<std::size_t>(data->lookupLength));
-    return space;
+    writer.enter(nullptr);
+    std::string& operators = writer.operators;
+    operators += "q\n";
+    if (clip) {
+        clip->writeSegments(operators);
+        operators += clip->operation & PathElement::fillsEvenOdd ? "W* n\n" : "W n\n";
+    }
+    if (state)
+        state->write(writer);
+    drawInside(writer);
+    operators += "Q\n";
+}
+
+Box NewElement::box() const
+{
+    Box shown = ownBox();
+    if (clip)
+        shown.limitTo(clip->ownBox());
+    return shown;
+}
+
+void PathElement::writeSegments(std::string& operators) const
+{
+    const auto write = [&](Point point) {
+        point = matrix.apply(point);
+        operators += writeNumbers({point.x, point.y});
+    };
+    const bool isUpright = matrix.b == 0 && matrix.c == 0;
+    for (std::size_t at = 0; at < words.size();) {
+        const std::int32_t word = words[at++];
+        const auto number = [&](std::size_t i) { return Box::toDouble(words[at + i]); };
+        if (word == rectangle) {
+            const Point corner{number(0), number(1)}, size{number(2), number(3)};
+            if (isUpright) {
+                write(corner);
+                operators += writeNumbers({size.x * matrix.a, size.y * matrix.d}) + "re\n";
+            } else {
+                write(corner);
+                operators += "m\n";
+                for (const Point point : {Point{corner.x + size.x, corner.y},
+                         {corner.x + size.x, corner.y + size.y}, {corner.x, corner.y + size.y}}) {
+                    write(point);
+                    operators += "l\n";
+                }
+                operators += "h\n";
+            }
+        } else {
+            const std::int32_t count = coordinateCount(word);
+            for (std::size_t i = 0; i < static_cast<std::size_t>(count); i += 2)
+                write({number(i), number(i + 1)});
+            operators += word == moveTo ? "m\n"
+                : word == lineTo        ? "l\n"
+                : word == curveTo       ? "c\n"
+                                        : "h\n";
+        }
+        at += static_cast<std::size_t>(coordinateCount(word));
+    }
+}
+
+void PathElement::drawInside(ContentWriter& writer) const
+{
+    if (words.empty())
+        return;
+    writeSegments(writer.operators);
+    const char* paint = "n\n";
+    if (operation & fillsEvenOdd)
+        paint = operation & strokes ? "B*\n" : "f*\n";
+    else if (operation & fills)
+        paint = operation & strokes ? "B\n" : "f\n";
+    else if (operation & strokes)
+        paint = "S\n";
+    writer.operators += paint;
+}
+
+Box PathElement::ownBox() const
+{
+    Box extent;
+    for (std::size_t at = 0; at < words.size();) {
+        const std::int32_t word = words[at++];
+        const auto count = static_cast<std::size_t>(coordinateCount(word));
+        Point corner;
+        for (std::size_t i = 0; i < count; i += 2) {
+            Point point{Box::toDouble(words[at + i]), Box::toDouble(words[at + i + 1])};
+            if (word == rectangle && i == 2)
+                point = {corner.x + point.x, corner.y + point.y};
+            else
+                corner = point;
+            extent.add(point);
+        }
+        at += count;
+    }
+    if (extent.isEmpty())
+        return extent;
+    extent = extent.transformed(matrix);
+    const double half = operation & strokes && state ? state->lineWidth() / 2 : 0;
+    return {extent.left - half, extent.bottom - half, extent.right + half, extent.top + half};
 }
 
 void setElementGState(ContentElement element, const GraphicsState* state)
 {
-    auto* made = dynamic_cast<NewElement*>(element);
-    if (!made)
-        raiseError(errNotSupported, "elements that were read keep their graphics state");
-    made->state.emplace(*state);
+    changed(element).state.emplace(*state);
+}
+
+void setElementMatrix(ContentElement element, const FixedMatrix* matrix)
+{
+    changed(element).matrix = matrixFromFixed(*matrix);
+}
+
+void setElementClip(ContentElement element, ContentElement path)
+{
+    changed(element).clip = hold(&changedPath(path));
 }
 
 ContentElement newPath()
@@ -230,24 +248,31 @@ ContentElement newPath()
 
 void addPathRect(ContentElement path, Fixed x, Fixed y, Fixed width, Fixed height)
 {
-    auto& made = *static_cast<PathElement*>(path);
-    const Point corner{Box::toDouble(x), Box::toDouble(y)};
-    const Point size{Box::toDouble(width), Box::toDouble(height)};
-    made.segments += writeNumbers({corner.x, corner.y, size.x, size.y}) + "re\n";
-    made.extent.add(corner);
-    made.extent.add(Point{corner.x + size.x, corner.y + size.y});
+    auto& words = changedPath(path).words;
+    words.insert(words.end(), {rectangle, x, y, width, height});
+}
+
+void setPathData(ContentElement path, const std::int32_t* words, std::int32_t count)
+{
+    for (std::int32_t at = 0; at < count; at += 1 + coordinateCount(words[at])) {
+        const std::int32_t coordinates = coordinateCount(words[at]);
+        const bool canStart = words[at] == moveTo || words[at] == rectangle;
+        if (coordinates < 0 || coordinates >= count - at || (at == 0 && !canStart))
+            raiseError(errBadParameter, "this is no path");
+    }
+    changedPath(path).words.assign(words, words + std::max(count, 0));
 }
 
 void setPathPaintOp(ContentElement path, std::int32_t operation)
 {
-    static_cast<PathElement*>(path)->operation = operation;
+    changedPath(path).operation = operation;
 }
 
 ContentElement newImage(const ImageAttributes* attributes, const FixedMatrix* matrix,
     ContentColorSpace colorSpace, Atom filter, bool encoded, ByteStream data)
 {
     const auto& space = *static_cast<ColorSpace*>(colorSpace);
-    auto element = std::make_unique<ImageElement>();
+    auto element = std::make_unique<XObjectElement>();
     const CosDoc document = element->ownDocument = cos::newDocument();
     const CosObj dictionary = cos::newDictionary(document, false, 8);
     const auto put = [&](Atom key, CosObj value) { cos::putDictEntry(dictionary, key, value); };
@@ -259,24 +284,61 @@ ContentElement newImage(const ImageAttributes* attributes, const FixedMatrix* ma
     put("Width"_atom, integer(attributes->width));
     put("Height"_atom, integer(attributes->height));
     put("BitsPerComponent"_atom, integer(attributes->bitsPerComponent));
-    put("ColorSpace"_atom, space.toCos(document));
-    put("Filter"_atom, name(filter));
+    const CosObj spaceObject = space.toCos(document);
+    put("ColorSpace"_atom,
+        space.object ? cos::copyObject(spaceObject, document, true) : spaceObject);
+    if (filter != Atom::none)
+        put("Filter"_atom, name(filter));
     if (!isDefaultDecode(*attributes, space)) {
         const CosObj decode = cos::newArray(document, false, 8);
-        for (std::size_t i = 0; i < 2 * componentCount(space.family); ++i)
+        for (std::size_t i = 0; i < 2 * std::min<std::size_t>(space.componentCount(), 4); ++i)
             cos::putArrayItem(decode, static_cast<std::int32_t>(i),
                 cos::newFixed(document, false, attributes->decode[i]));
         put("Decode"_atom, decode);
     }
-    element->image = cos::newStream(document, true, data, 0, !encoded, dictionary, nullptr, -1);
+    element->xObject = cos::newStream(document, true, data, 0, !encoded, dictionary, nullptr, -1);
     element->matrix = matrixFromFixed(*matrix);
     return element.release();
 }
 
 ContentElement newImageFromCosObj(CosObj image, const FixedMatrix* matrix)
 {
-    auto* element = new ImageElement;
-    element->image = image;
+    auto* element = new XObjectElement;
+    element->xObject = image;
+    element->matrix = matrixFromFixed(*matrix);
+    return element;
+}
+
+void setImageSoftMask(ContentElement image, ContentElement mask)
+{
+    const CosObj stream = static_cast<Element*>(image)->object();
+    const CosObj samples = static_cast<Element*>(mask)->object();
+    if (!isKind(stream, CosKind::stream) || !isKind(samples, CosKind::stream))
+        raiseError(errBadParameter, "an image was expected");
+    const CosDoc document = cos::getObjectDoc(stream);
+    cos::putDictEntry(stream, "SMask"_atom,
+        cos::getObjectDoc(samples) == document ? samples
+                                               : cos::copyObject(samples, document, true));
+}
+
+ContentElement newFormElement(CosObj form, CosObj resources, const FixedMatrix* matrix)
+{
+    if (isDictionary(resources) && !isDictionary(entryOf(form, "Resources"_atom)))
+        cos::putDictEntry(form, "Resources"_atom, resources);
+    return newImageFromCosObj(form, matrix);
+}
+
+ContentElement newPattern(CosObj stream)
+{
+    auto* element = new PatternElement;
+    element->pattern = stream;
+    return element;
+}
+
+ContentElement newShading(CosObj shading, const FixedMatrix* matrix)
+{
+    auto* element = new ShadingElement;
+    element->shading = shading;
     element->matrix = matrixFromFixed(*matrix);
     return element;
 }

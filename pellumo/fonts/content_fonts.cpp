@@ -3,6 +3,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 
 #include <functional>
@@ -13,6 +14,12 @@ namespace pellumo::fonts {
 using namespace model;
 
 namespace {
+
+std::uint16_t glyphAt(std::string_view codes, std::size_t index)
+{
+    const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(codes[i]); };
+    return static_cast<std::uint16_t>(byte(index) << 8 | byte(index + 1));
+}
 
 // Six capitals that tell this subset from others of the font.
 std::string subsetTag(std::string_view program)
@@ -54,10 +61,25 @@ bool isTrueType(const InstalledFont& installed)
     return installed.attributes().program == FontProgram::trueType;
 }
 
+// By the characters for which the font itself has them.
+void tellUntoldGlyphs(PdfFont& font)
+{
+    if (font.untoldGlyphs.empty())
+        return;
+    const GlyphTexts known = textsOfGlyphs(*font.toFinish);
+    for (const std::uint16_t glyph : font.untoldGlyphs) {
+        const auto found = known.find(glyph);
+        font.shownGlyphs.try_emplace(
+            glyph, found == known.end() ? std::u32string{} : found->second);
+    }
+    font.untoldGlyphs.clear();
+}
+
 // One font may serve all fields of a form, of which each adds some glyphs. So the program isn't
 // made before somebody reads it, as who saves the document does.
 void finishGlyphFont(PdfFont& font)
 {
+    tellUntoldGlyphs(font);
     const std::size_t count = font.shownGlyphs.size();
     if (font.finishedGlyphs == count)
         return;
@@ -98,6 +120,57 @@ PdfFont::~PdfFont()
 {
     if (ownDocument)
         cos::closeDocument(ownDocument);
+}
+
+void noteShownText(PdfFont& font, std::string_view codes)
+{
+    if (!font.hasGlyphCodes)
+        return;
+    for (std::size_t i = 0; i + 1 < codes.size(); i += 2)
+        if (const std::uint16_t glyph = glyphAt(codes, i); !font.shownGlyphs.contains(glyph))
+            font.untoldGlyphs.insert(glyph);
+}
+
+TextExtent measureText(PdfFont& font, std::string_view codes)
+{
+    const HostFontMetrics metrics = getFontMetrics(fontFromCosObj(font.dictionary));
+    const CosObj descriptor = fontDescriptor(font.dictionary);
+    const auto inEms = [](Fixed thousandths) { return thousandths / (1000.0 * fixedOne); };
+    TextExtent extent;
+    extent.top = inEms(fixedOr(entryOf(descriptor, "Ascent"_atom), metrics.boundingBox.top));
+    extent.bottom = inEms(fixedOr(entryOf(descriptor, "Descent"_atom), metrics.boundingBox.bottom));
+    if (font.hasGlyphCodes) {
+        std::set<std::uint16_t> unknown;
+        for (std::size_t i = 0; i + 1 < codes.size(); i += 2)
+            if (!font.glyphWidths.contains(glyphAt(codes, i)))
+                unknown.insert(glyphAt(codes, i));
+        if (!unknown.empty())
+            font.glyphWidths.merge(widthsOfGlyphs(*font.toFinish, unknown));
+        for (std::size_t i = 0; i + 1 < codes.size(); i += 2)
+            extent.width += font.glyphWidths.at(glyphAt(codes, i)) / 1000.0;
+    } else {
+        if (!font.codeWidths)
+            font.codeWidths = std::make_unique<WidthReader>(font.dictionary);
+        extent.width = static_cast<double>(font.codeWidths->widthOf(codes)) / fixedOne;
+    }
+    return extent;
+}
+
+ContentFont newFont(Atom name, Atom encoding, CosDoc document)
+{
+    auto* made = new PdfFont;
+    if (!document)
+        document = made->ownDocument = cos::newDocument();
+    made->dictionary = cos::newDictionary(document, true, 4);
+    const auto put = [&](Atom key, Atom value) {
+        cos::putDictEntry(made->dictionary, key, cos::newName(document, false, value));
+    };
+    put("Type"_atom, "Font"_atom);
+    put("Subtype"_atom, "Type1"_atom);
+    put("BaseFont"_atom, name);
+    if (encoding != Atom::none)
+        put("Encoding"_atom, encoding);
+    return made;
 }
 
 ContentFont newFontFromCosObj(CosObj font)
@@ -144,6 +217,7 @@ ActualTextSpans* getActualTextSpans(
         const ShownGlyph& shown = glyphs[i];
         const std::u32string text{codePoints + shown.first, static_cast<std::size_t>(shown.count)};
         const auto known = made.shownGlyphs.try_emplace(shown.glyph, text).first;
+        made.untoldGlyphs.erase(shown.glyph);
         if (known->second != text)
             spans.push_back({i, 1, shown.first, shown.count});
     }

@@ -2,11 +2,15 @@
 
 #include "pellumo/api/pdf_edit_write.h"
 #include "pellumo/fonts/counted.h"
+#include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/installed_fonts.h"
 
+#include <map>
+#include <memory>
 #include <optional>
 #include <set>
+#include <string_view>
 
 namespace pellumo::fonts {
 
@@ -23,8 +27,21 @@ struct PdfFont final : ContentFontRecord {
     std::set<char32_t> characters; // of a subset; empty for the whole font
     bool hasGlyphCodes = false;
     GlyphTexts shownGlyphs;
-    std::optional<std::size_t> finishedGlyphs; // how many of them, once it was finished
+    std::set<std::uint16_t> untoldGlyphs; // shown, but nobody has said which text they stand for
+    std::optional<std::size_t> finishedGlyphs; // how many were shown when it was last finished
+
+    std::map<std::uint16_t, std::int32_t> glyphWidths; // those that were asked for, in thousandths
+    std::unique_ptr<WidthReader> codeWidths; // of any other font, likewise
 };
+
+// Page content shows these codes: a font of glyphs gets them, and their text, when it is finished.
+void noteShownText(PdfFont& font, std::string_view codes);
+
+// At size 1, from the base line.
+struct TextExtent {
+    double width = 0, top = 0, bottom = 0;
+};
+TextExtent measureText(PdfFont& font, std::string_view codes);
 
 struct FontEncoding final : ContentEncodingRecord {
     Atom cmap = Atom::none; // a named CMap, or else
@@ -35,6 +52,7 @@ struct FontEncoding final : ContentEncodingRecord {
 enum SysFontFlags : std::uint32_t { embed = 1, embedShownGlyphs = 2, subset = 0x100 };
 
 // The routines behind PDFEditRead and PDFEditWrite.
+ContentFont newFont(Atom name, Atom encoding, CosDoc document);
 ContentFont newFontFromCosObj(CosObj font);
 ContentFont newFontFromSysFont(
     SysFont font, ContentEncoding encoding, std::uint32_t flags, CosDoc document);

@@ -348,6 +348,16 @@ CosObj newGlyphFont(CosDoc document, const InstalledFont& font, std::string_view
         document, font, FaceMetrics{font}, cmap, "Identity", CidWidths{document});
 }
 
+std::map<std::uint16_t, std::int32_t> widthsOfGlyphs(
+    const InstalledFont& font, const std::set<std::uint16_t>& glyphs)
+{
+    std::map<std::uint16_t, std::int32_t> widths;
+    const FaceMetrics metrics{font};
+    for (const std::uint16_t glyph : glyphs)
+        widths.emplace(glyph, metrics.widthOfGlyph(glyph));
+    return widths;
+}
+
 GlyphTexts textsOfGlyphs(const InstalledFont& font)
 {
     GlyphTexts texts;
@@ -367,8 +377,10 @@ void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const Glyp
     for (const auto& [glyph, text] : texts)
         widths.add(glyph, metrics.widthOfGlyph(glyph));
     cos::putDictEntry(descendantFont(fontDictionary), "W"_atom, widths.get());
+    GlyphTexts known = texts;
+    std::erase_if(known, [](const auto& glyph) { return glyph.second.empty(); });
     putCompressedStream(fontDictionary, "ToUnicode"_atom, DictionaryWriter{document, false},
-        [texts] { return toUnicodeCMap(texts); });
+        [known = std::move(known)] { return toUnicodeCMap(known); });
 }
 
 void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType)

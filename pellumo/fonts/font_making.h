@@ -6,6 +6,7 @@
 #include <array>
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -32,6 +33,9 @@ CosObj newGlyphFont(CosDoc document, const InstalledFont& font, std::string_view
 // Which text the glyphs of a font stand for.
 using GlyphTexts = std::map<std::uint16_t, std::u32string>;
 
+// In thousandths of the em.
+std::map<std::uint16_t, std::int32_t> widthsOfGlyphs(
+    const InstalledFont& font, const std::set<std::uint16_t>& glyphs);
 // All glyphs by which the font shows characters, each with the first of them.
 GlyphTexts textsOfGlyphs(const InstalledFont& font);
 // Gives a glyph font the widths of these glyphs, and their text for programs that look for it.

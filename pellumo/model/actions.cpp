@@ -76,6 +76,26 @@ PDAction newAction(PDDoc document, Atom type)
     return actionFromCosObj(dictionary);
 }
 
+PDAction newActionFromDest(PDDoc document, CosObj destination)
+{
+    if (isNull(destination))
+        return actionFromCosObj(destination);
+    const PDAction action = newAction(document, "GoTo"_atom);
+    cos::putDictEntry(getActionCosObj(action), "D"_atom, destination);
+    return action;
+}
+
+CosObj newViewDest(PDPage page, FixedRect area, Fixed zoom)
+{
+    const CosDoc document = page->document->cosDocument;
+    const CosObj destination = cos::newArray(document, false, 5);
+    cos::putArrayItem(destination, 0, page->dictionary);
+    cos::putArrayItem(destination, 1, cos::newName(document, false, "XYZ"_atom));
+    for (std::int32_t i = 2; const Fixed number : {area.left, area.top, zoom})
+        cos::putArrayItem(destination, i++, cos::newFixed(document, false, number));
+    return destination;
+}
+
 PDAction actionFromCosObj(CosObj object)
 {
     return reinterpret_cast<PDAction>(object);

@@ -97,7 +97,7 @@ void addPageAnnot(PDPage page, std::int32_t after, PDAnnot annotation)
     hostNotifications().send(didAddAnnot, annotation, page);
 }
 
-PDAnnot createPageAnnot(PDPage page, std::int32_t after, Atom subtype, FixedRect rect)
+PDAnnot addNewAnnot(PDPage page, Atom subtype, FixedRect rect)
 {
     const CosDoc document = page->document->cosDocument;
     const CosObj dictionary = cos::newDictionary(document, true, 8);
@@ -105,7 +105,12 @@ PDAnnot createPageAnnot(PDPage page, std::int32_t after, Atom subtype, FixedRect
     cos::putDictEntry(dictionary, "Subtype"_atom, cos::newName(document, false, subtype));
     cos::putDictEntry(dictionary, "Rect"_atom, newRect(document, rect));
     cos::putDictEntry(dictionary, "P"_atom, page->dictionary);
-    const PDAnnot annotation = annotFromCosObj(dictionary);
+    return annotFromCosObj(dictionary);
+}
+
+PDAnnot createPageAnnot(PDPage page, std::int32_t after, Atom subtype, FixedRect rect)
+{
+    const PDAnnot annotation = addNewAnnot(page, subtype, rect);
     addPageAnnot(page, after, annotation);
     return annotation;
 }
@@ -144,6 +149,22 @@ void setAnnotRect(PDAnnot annotation, FixedRect rect)
 {
     const CosDoc document = cos::getObjectDoc(getAnnotCosObj(annotation));
     putEntry(annotation, "Rect"_atom, newRect(document, rect));
+}
+
+void setLinkAction(PDAnnot link, PDAction action)
+{
+    // A destination would hide the action.
+    cos::removeDictEntry(getAnnotCosObj(link), "Dest"_atom);
+    putEntry(link, "A"_atom, getActionCosObj(action));
+}
+
+void setLinkBorder(PDAnnot link, Fixed width)
+{
+    const CosDoc document = cos::getObjectDoc(getAnnotCosObj(link));
+    const CosObj border = cos::newArray(document, false, 3);
+    for (std::int32_t i = 0; const Fixed number : {0, 0, width})
+        cos::putArrayItem(border, i++, cos::newFixed(document, false, number));
+    putEntry(link, "Border"_atom, border);
 }
 
 std::uint32_t getAnnotFlags(PDAnnot annotation)

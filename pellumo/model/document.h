@@ -6,12 +6,18 @@
 #include "pellumo/model/page_tree.h"
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 // What is behind the handles of documents and pages, for the files of this folder.
+
+namespace pellumo::content {
+struct KeptContent;
+}
 
 struct PDPageRecord {
     PDDoc document; // null once it is closed
@@ -32,6 +38,12 @@ struct PDDocRecord {
     pellumo::model::PageTree pages;
     std::map<CosObj, PDPage> heldPages;
     std::unordered_map<CosObj, pellumo::model::AnnotOrder> annotOrders; // by page dictionary
+    // Contents of pages that somebody reads, or has changed and not set yet; by page dictionary.
+    std::unordered_map<CosObj, std::shared_ptr<pellumo::content::KeptContent>> pageContents;
+    std::unordered_set<CosObj> flatNumberTrees; // one sorted leaf each, since their first change
+    std::int32_t nextParentKey
+        = 0; // of the structure tree's parents; none below was ever given out
+    CosObj newOutline = nullptr; // as long as it has no items
     std::multiset<std::pair<std::int32_t, std::int32_t>> liftedPermissions; // object, operation
 };
 

@@ -192,6 +192,13 @@ void saveDoc(PDDoc document, std::uint16_t flags, Path path, FileSystem fileSyst
     saveWithParams(document, &params);
 }
 
+void setDocMinorVersion(PDDoc document, std::int32_t minor)
+{
+    // A file of a later version stays one.
+    if (const cos::PdfVersion wanted{1, minor}; cos::getVersion(document->cosDocument) < wanted)
+        cos::setVersion(document->cosDocument, wanted);
+}
+
 std::int32_t getDocId(PDDoc document, std::int32_t part, void* buffer, std::int32_t size)
 {
     const cos::DocumentId id = cos::getDocumentId(document->cosDocument);

@@ -38,15 +38,6 @@ OwnText textOf(PDFileSpec file)
     return own(text::newTextFromEncodedN(bytes.data(), length, platformEncoding));
 }
 
-CosObj newTextString(CosDoc document, HostText text)
-{
-    std::int32_t length = 0;
-    char* bytes = text::copyTextPlainString(text, &length);
-    const CosObj string = cos::newString(document, false, bytes, length);
-    support::freeMemory(bytes);
-    return string;
-}
-
 CosObj newFileSpec(CosDoc document, HostText name)
 {
     const CosObj file = cos::newDictionary(document, false, 4);

@@ -9,6 +9,7 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/number_trees.h"
 #include "pellumo/model/structure.h"
 
 #define PELU_TABLE_TYPE PDModelTable
@@ -41,7 +42,8 @@ void installTables()
     content::installContentTables();
     TableBuilder<PDSReadTable> structure{0x60000};
     addStructureEntries(structure);
-    TableBuilder<PDSWriteTable>{0x80000};
+    TableBuilder<PDSWriteTable> structureWriting{0x80000};
+    addStructureEntries(structureWriting);
     TableBuilder<PDMetadataTable> metadata{0x60000};
     metadata.set(PDMetadata.getDocXMP, getDocXMP);
     metadata.set(PDMetadata.setDocXMP, setDocXMP);

@@ -1,11 +1,15 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/text/text.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
-// Which annotations the layers of a document let show. The context of a document is the document.
+// The layers of a document, and which annotations they let show. The context of a document is the
+// document.
 
 namespace pellumo::model {
 namespace {
@@ -66,6 +70,159 @@ bool isMembershipOn(CosObj configuration, CosObj membership)
                                   : on > 0;
 }
 
+}
+
+namespace {
+
+CosObj layersOf(PDDoc document)
+{
+    return entryOf(cos::getDocRoot(document->cosDocument), "OCProperties"_atom);
+}
+
+// The one that the dictionary has under the key, or a new one.
+template <class Make> CosObj entryOrNew(CosObj dictionary, Atom key, CosKind kind, Make make)
+{
+    CosObj entry = entryOf(dictionary, key);
+    if (!isKind(entry, kind)) {
+        entry = make(cos::getObjectDoc(dictionary), false, 4);
+        cos::putDictEntry(dictionary, key, entry);
+    }
+    return entry;
+}
+
+CosObj arrayIn(CosObj dictionary, Atom key)
+{
+    return entryOrNew(dictionary, key, CosKind::array, cos::newArray);
+}
+
+CosObj dictionaryIn(CosObj dictionary, Atom key)
+{
+    return entryOrNew(dictionary, key, CosKind::dictionary, cos::newDictionary);
+}
+
+// Every group and membership that annotations, or the resources of pages and forms, refer to.
+template <class Visit> void visitMemberships(PDDoc document, Visit visit)
+{
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> resources;
+    const auto addOwner = [&](CosObj owner) {
+        visit(entryOf(owner, "OC"_atom));
+        resources.push_back(entryOf(owner, "Resources"_atom));
+    };
+    for (const CosObj page : document->pages.pages(document->cosDocument)) {
+        resources.push_back(inheritedEntry(page, "Resources"_atom));
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i) {
+            addOwner(itemOf(annotations, i));
+            visitEntries(entryOf(itemOf(annotations, i), "AP"_atom), [&](Atom, CosObj looks) {
+                addOwner(looks);
+                if (isDictionary(looks))
+                    visitEntries(looks, [&](Atom, CosObj state) { addOwner(state); });
+            });
+        }
+    }
+    while (!resources.empty()) {
+        const CosObj next = resources.back();
+        resources.pop_back();
+        if (!isDictionary(next) || !seen.insert(next).second)
+            continue;
+        visitEntries(entryOf(next, "XObject"_atom), [&](Atom, CosObj object) { addOwner(object); });
+        visitEntries(entryOf(next, "Pattern"_atom), [&](Atom, CosObj object) { addOwner(object); });
+        visitEntries(entryOf(next, "Properties"_atom), [&](Atom, CosObj list) {
+            const Atom type = nameOf(entryOf(list, "Type"_atom));
+            if (type == "OCG"_atom || type == "OCMD"_atom)
+                visit(list);
+        });
+    }
+}
+
+// A membership in no group is always visible, whoever refers to it.
+void makeAlwaysVisible(CosObj membership)
+{
+    std::vector<Atom> keys;
+    visitEntries(membership, [&](Atom key, CosObj) { keys.push_back(key); });
+    for (const Atom key : keys)
+        cos::removeDictEntry(membership, key);
+    cos::putDictEntry(
+        membership, "Type"_atom, cos::newName(cos::getObjectDoc(membership), false, "OCMD"_atom));
+}
+
+}
+
+bool docHasOC(PDDoc document)
+{
+    return lengthOf(entryOf(layersOf(document), "OCGs"_atom)) > 0;
+}
+
+CosObj getDocOCConfig(PDDoc document)
+{
+    const CosObj layers = dictionaryIn(cos::getDocRoot(document->cosDocument), "OCProperties"_atom);
+    arrayIn(layers, "OCGs"_atom);
+    return dictionaryIn(layers, "D"_atom);
+}
+
+CosObj createOCG(PDDoc document, HostText name)
+{
+    const CosDoc objects = document->cosDocument;
+    const CosObj group = cos::newDictionary(objects, true, 3);
+    cos::putDictEntry(group, "Type"_atom, cos::newName(objects, false, "OCG"_atom));
+    cos::putDictEntry(group, "Name"_atom, newTextString(objects, name));
+    const CosObj configuration = getDocOCConfig(document);
+    const CosObj groups = arrayIn(layersOf(document), "OCGs"_atom);
+    cos::insertArrayItem(groups, cos::getArrayLength(groups), group);
+    if (!isGroupOn(configuration, group))
+        setOCGInitialState(document, group, true);
+    return group;
+}
+
+void enumDocOCGs(PDDoc document, bool (*visit)(CosObj group, void* data), void* data)
+{
+    const CosObj groups = entryOf(layersOf(document), "OCGs"_atom);
+    for (std::int32_t i = 0; i < lengthOf(groups); ++i)
+        if (const CosObj group = itemOf(groups, i); isDictionary(group) && !visit(group, data))
+            return;
+}
+
+HostText getOCGName(CosObj group)
+{
+    const std::string_view name = bytesOf(entryOf(group, "Name"_atom));
+    return text::newTextFromPlainStringN(name.data(), static_cast<std::int32_t>(name.size()));
+}
+
+CosObj getOCGUsageEntry(CosObj group, Atom key)
+{
+    return entryOf(entryOf(group, "Usage"_atom), key);
+}
+
+void setOCGUsageEntry(CosObj group, Atom key, CosObj value)
+{
+    cos::putDictEntry(dictionaryIn(group, "Usage"_atom), key, value);
+}
+
+void setOCGInitialState(PDDoc document, CosObj group, bool isOn)
+{
+    const CosObj configuration = getDocOCConfig(document);
+    const CosObj other = entryOf(configuration, isOn ? "OFF"_atom : "ON"_atom);
+    if (contains(other, group))
+        cos::removeArrayObject(other, group);
+    const CosObj groups = arrayIn(configuration, isOn ? "ON"_atom : "OFF"_atom);
+    if (!contains(groups, group))
+        cos::insertArrayItem(groups, cos::getArrayLength(groups), group);
+}
+
+void processDocOC(PDDoc document)
+{
+    std::unordered_set<CosObj> memberships;
+    const auto add = [&](CosObj object) {
+        if (isDictionary(object))
+            memberships.insert(object);
+    };
+    const CosObj groups = entryOf(layersOf(document), "OCGs"_atom);
+    for (std::int32_t i = 0; i < lengthOf(groups); ++i)
+        add(itemOf(groups, i));
+    visitMemberships(document, add);
+    std::ranges::for_each(memberships, makeAlwaysVisible);
+    cos::removeDictEntry(cos::getDocRoot(document->cosDocument), "OCProperties"_atom);
 }
 
 PDOCContext getOCContext(PDDoc document)

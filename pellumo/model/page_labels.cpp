@@ -1,6 +1,6 @@
 #include "pellumo/model/model.h"
+#include "pellumo/model/number_trees.h"
 #include "pellumo/model/reading.h"
-#include "pellumo/model/structure.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
 

@@ -1,4 +1,5 @@
 #include "pellumo/content/elements.h"
+#include "pellumo/content/page_contents.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/document.h"
@@ -126,8 +127,10 @@ void deletePages(PDDoc document, std::int32_t first, std::int32_t last)
     const std::vector<CosObj> deleted{all.begin() + first, all.begin() + last + 1};
     document->pages.remove(document->cosDocument, first, last);
     // Only the dictionaries go. Contents and annotations may have been put to other use.
-    for (const CosObj page : deleted)
+    for (const CosObj page : deleted) {
+        content::forgetPageContent(document, page);
         cos::destroyObject(page);
+    }
     hostNotifications().send(didDeletePages, document, first, last, std::int32_t{0});
     hostNotifications().send(didChangePages, document, std::int32_t{PageChange::pagesDeleted});
 }
@@ -166,6 +169,12 @@ FixedRect getCropBox(PDPage page)
     const FixedRect shown{std::max(media.left, crop.left), std::min(media.top, crop.top),
         std::min(media.right, crop.right), std::max(media.bottom, crop.bottom)};
     return shown.left < shown.right && shown.bottom < shown.top ? shown : media;
+}
+
+void setMediaBox(PDPage page, FixedRect box)
+{
+    cos::putDictEntry(page->dictionary, "MediaBox"_atom, newRect(page->document->cosDocument, box));
+    looksDifferent(page);
 }
 
 void setCropBox(PDPage page, FixedRect box)
@@ -227,6 +236,18 @@ void setPageTabOrder(PDPage page, Atom order)
     else
         cos::putDictEntry(
             page->dictionary, "Tabs"_atom, cos::newName(page->document->cosDocument, false, order));
+}
+
+double getPageUserUnit(PDPage page)
+{
+    const CosObj unit = entryOf(page->dictionary, "UserUnit"_atom);
+    return fixedOr(unit, 0) > 0 ? static_cast<double>(cos::getFixed(unit)) / fixedOne : 1;
+}
+
+void setPageContentChanged(PDPage page)
+{
+    content::forgetPageContent(page->document, page->dictionary);
+    looksDifferent(page);
 }
 
 void notifyPageChanged(PDPage page)

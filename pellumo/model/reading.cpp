@@ -1,6 +1,8 @@
 #include "pellumo/model/reading.h"
 
 #include "pellumo/api/limits.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 
 #include <algorithm>
 
@@ -18,6 +20,15 @@ FixedRect rectOr(CosObj array, FixedRect fallback)
     const auto [left, right] = std::minmax(numbers[0], numbers[2]);
     const auto [bottom, top] = std::minmax(numbers[1], numbers[3]);
     return limited(FixedRect{left, top, right, bottom});
+}
+
+CosObj newTextString(CosDoc document, HostText text)
+{
+    std::int32_t length = 0;
+    char* bytes = text::copyTextPlainString(text, &length);
+    const CosObj string = cos::newString(document, false, bytes, length);
+    support::freeMemory(bytes);
+    return string;
 }
 
 CosObj newRect(CosDoc document, const FixedRect& rect)

@@ -92,6 +92,9 @@ template <class Visit> void visitEntries(CosObj dictionary, Visit visit)
 // The corners in any order; the fallback unless the array has four numbers.
 FixedRect rectOr(CosObj array, FixedRect fallback);
 
+// As PDF has texts.
+CosObj newTextString(CosDoc document, HostText text);
+
 // [left bottom right top], as a direct array.
 CosObj newRect(CosDoc document, const FixedRect& rect);
 

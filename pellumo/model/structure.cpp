@@ -2,13 +2,12 @@
 
 #include "pellumo/api/pds_read.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/number_trees.h"
 #include "pellumo/model/reading.h"
 
 #include <algorithm>
-#include <unordered_set>
 
-// The logical structure of ISO 32000-1, 14.7, and number trees of 7.9.7. The handle of a number
-// tree is that of its root node.
+// Reading the logical structure of ISO 32000-1, 14.7.
 
 namespace pellumo::model {
 namespace {
@@ -19,6 +18,7 @@ std::int32_t countKids(CosObj parent)
     return isKind(kids, CosKind::array) ? lengthOf(kids) : !isNull(kids);
 }
 
+// An integer is marked content of the element's own page.
 Atom kindOfKid(CosObj kid)
 {
     const Atom type = nameOf(entryOf(kid, "Type"_atom));
@@ -40,36 +40,28 @@ Atom readKid(CosObj parent, std::int32_t index, CosObj* result)
     return kindOfKid(kid);
 }
 
-}
-
-std::vector<std::pair<CosObj, CosObj>> numberTreeEntries(CosObj root)
+Atom readWholeKid(CosObj element, std::int32_t index, StructKid* result)
 {
-    std::vector<std::pair<CosObj, CosObj>> entries;
-    std::unordered_set<CosObj> seen;
-    for (std::vector<CosObj> waiting{root}; !waiting.empty();) {
-        const CosObj node = waiting.back();
-        waiting.pop_back();
-        const CosObj numbers = entryOf(node, "Nums"_atom), kids = entryOf(node, "Kids"_atom);
-        if (seen.insert(numbers).second)
-            for (std::int32_t at = 0; at + 1 < lengthOf(numbers); at += 2)
-                entries.emplace_back(itemOf(numbers, at), itemOf(numbers, at + 1));
-        if (seen.insert(kids).second)
-            for (std::int32_t i = lengthOf(kids); i-- > 0;)
-                waiting.push_back(itemOf(kids, i));
+    CosObj kid = nullptr;
+    const Atom kind = readKid(element, index, &kid);
+    const auto orNull = [](CosObj object) { return isNull(object) ? nullptr : object; };
+    *result = {.object = kid};
+    if (kind == "MC"_atom || kind == "OBJR"_atom)
+        result->page = orNull(entryOf(kid, "Pg"_atom));
+    if (kind == "OBJR"_atom)
+        result->object = entryOf(kid, "Obj"_atom);
+    if (kind == "MC"_atom) {
+        result->number = integerOr(hasEntries(kid) ? entryOf(kid, "MCID"_atom) : kid, -1);
+        result->form = orNull(entryOf(kid, "Stm"_atom));
     }
-    return entries;
+    return kind;
 }
 
-PDNumberTree numberTreeFromCosObj(CosObj root)
-{
-    return reinterpret_cast<PDNumberTree>(root);
 }
 
-void enumerateNumberTree(PDNumberTree tree, CosEntryVisitor visit, void* data)
+CosObj parentTreeOf(CosDoc document)
 {
-    for (const auto& [key, value] : numberTreeEntries(reinterpret_cast<CosObj>(tree)))
-        if (isKind(key, CosKind::integer) && !visit(key, value, data))
-            return;
+    return entryOf(entryOf(cos::getDocRoot(document), "StructTreeRoot"_atom), "ParentTree"_atom);
 }
 
 void addStructureEntries(TableBuilder<PDSReadTable>& structure)
@@ -93,6 +85,25 @@ void addStructureEntries(TableBuilder<PDSReadTable>& structure)
     structure.set(PDSRead.getStructElemKidCount, countKids);
     structure.set(PDSRead.getStructElemKid, readKid);
     structure.set(PDSRead.getStructElemKidInfo, readKid);
+    structure.set(PDSRead.readStructElemKid, readWholeKid);
+    structure.set(PDSRead.getElementParent, [](CosObj element) {
+        const CosObj parent = entryOf(element, "P"_atom);
+        return nameOf(entryOf(parent, "Type"_atom)) == "StructTreeRoot"_atom ? cos::getNullObject()
+                                                                             : parent;
+    });
+    structure.set(PDSRead.getRoleMap, [](CosObj root) { return entryOf(root, "RoleMap"_atom); });
+    structure.set(
+        PDSRead.findElementById, [](CosObj root, const std::uint8_t* bytes, std::int32_t length) {
+            const auto ids = reinterpret_cast<PDNameTree>(entryOf(root, "IDTree"_atom));
+            return getNameTreeEntry(ids, reinterpret_cast<const char*>(bytes), length);
+        });
+    structure.set(PDSRead.getObjectParent, [](CosObj object) {
+        const CosObj key = entryOf(object, "StructParent"_atom);
+        const CosObj parent = isKind(key, CosKind::integer)
+            ? findNumberTreeEntry(parentTreeOf(cos::getObjectDoc(object)), cos::getInteger(key))
+            : cos::getNullObject();
+        return isDictionary(parent) ? parent : cos::getNullObject();
+    });
 }
 
 }

@@ -1,3 +1,4 @@
+#include "pellumo/content/content_writer.h"
 #include "pellumo/content/elements.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_transfer.h"

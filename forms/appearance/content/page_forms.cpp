@@ -95,10 +95,13 @@ void removeElementsOutside(PageContent content, const FixedRect& clip)
         for (std::int32_t i = 0; PDFEditRead.getContentElement(content, i);) {
             FixedRect common;
             const ContentElement element = PDFEditRead.getContentElement(content, i);
-            if (IntersectFixedRect(common, PDFEditRead.getElementBBox(element), clip))
-                ++i;
-            else
+            if (!IntersectFixedRect(common, PDFEditRead.getElementBBox(element), clip)) {
                 PDFEditWrite.removeContentElement(content, i);
+                continue;
+            }
+            if (PDFEditRead.getElementType(element) == ElementKind::container)
+                removeElementsOutside(PDFEditRead.getContainerContent(element), clip);
+            ++i;
         }
     });
 }

@@ -1,0 +1,101 @@
+#include "pellumo/content/new_elements.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/fonts/content_fonts.h"
+
+#include <algorithm>
+
+namespace pellumo::content {
+namespace {
+
+using fonts::PdfFont;
+
+// As a string in parentheses where it is readable, else in hexadecimal.
+void appendString(std::string& operators, std::string_view bytes)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    const bool isReadable
+        = std::ranges::all_of(bytes, [](char byte) { return byte >= ' ' && byte <= '~'; });
+    operators += isReadable ? '(' : '<';
+    for (const char byte : bytes) {
+        if (!isReadable) {
+            operators += digits[byte >> 4 & 0xF];
+            operators += digits[byte & 0xF];
+            continue;
+        }
+        if (byte == '(' || byte == ')' || byte == '\\')
+            operators += '\\';
+        operators += byte;
+    }
+    operators += isReadable ? ')' : '>';
+}
+
+struct TextRun {
+    std::string codes;
+    Counted<PdfFont> font;
+    DrawnState state;
+    Matrix matrix;
+};
+
+struct TextElement final : NewElement {
+    void drawInside(ContentWriter& writer) const override
+    {
+        std::string& operators = writer.operators;
+        for (const TextRun& run : runs) {
+            if (runs.size() > 1)
+                operators += "q\n";
+            run.state.write(writer);
+            const Matrix placed = run.matrix * matrix;
+            operators.append("BT\n/")
+                .append(writer.resources.add("Font"_atom, run.font->dictionary))
+                .append(" 1 Tf\n")
+                .append(writeNumbers({placed.a, placed.b, placed.c, placed.d, placed.h, placed.v}))
+                .append("Tm\n");
+            appendString(operators, run.codes);
+            operators += runs.size() > 1 ? " Tj\nET\nQ\n" : " Tj\nET\n";
+        }
+    }
+    Box ownBox() const override
+    {
+        Box all;
+        for (const TextRun& run : runs) {
+            const fonts::TextExtent extent = fonts::measureText(*run.font, run.codes);
+            const Box line{0, extent.bottom, extent.width, extent.top};
+            all.add(line.transformed(run.matrix * matrix));
+        }
+        return all;
+    }
+    ElementKind kind() const override { return ElementKind::text; }
+    std::string textCodes() const override
+    {
+        std::string all;
+        for (const TextRun& run : runs)
+            all += run.codes;
+        return all;
+    }
+
+    std::vector<TextRun> runs;
+};
+
+}
+
+ContentElement newText()
+{
+    return new TextElement;
+}
+
+void addText(ContentElement text, const std::uint8_t* bytes, std::int32_t length, ContentFont font,
+    const GraphicsState* state, const FixedMatrix* matrix)
+{
+    auto* element = dynamic_cast<TextElement*>(text);
+    if (!element || !font)
+        raiseError(errBadParameter, "a text element and a font were expected");
+    std::string codes{reinterpret_cast<const char*>(bytes), static_cast<std::size_t>(length)};
+    auto* shown = static_cast<PdfFont*>(font);
+    fonts::noteShownText(*shown, codes);
+    element->runs.push_back(
+        {std::move(codes), hold(shown), DrawnState{*state}, matrixFromFixed(*matrix)});
+    if (element->owner)
+        element->owner->noteChange();
+}
+
+}
