@@ -98,10 +98,7 @@ void CButtonField::syncIconFromXFA()
     }
     if (!image)
         return;
-    image->separateAlpha();
-    if (image->colourModel == xqGfxImageData::ColourModel::bilevel
-        || image->colourModel == xqGfxImageData::ColourModel::gray)
-        image->convertZeroIsBlack(true);
+    PrepareImageForPDF(*image);
 
     auto* first = static_cast<CButtonWidget*>(getWidget(0));
     CosObj present = first ? FindFormImageXObject(first->getIcon("I"_atom)) : Cos.getNullObject();

@@ -28,18 +28,27 @@ HeldContent<ContentColorSpace> newColorSpace(const xqGfxImageData& image)
     // A colour for each value that a pixel may have: readers refuse a table that is too short.
     const std::int32_t count
         = image.bitsPerComponent < 4 ? 1 << image.bitsPerComponent : image.getPaletteSize();
-    std::vector<std::uint8_t> colours;
-    for (std::int32_t i = 0; i < count; ++i) {
-        const xqGfxColour colour = image.getPaletteColour(i);
-        for (const std::int64_t component : {colour.red, colour.green, colour.blue})
-            colours.push_back(static_cast<std::uint8_t>(component));
-    }
+    const std::vector<std::uint8_t> colours = image.getPaletteBytes(count);
     const IndexedSpaceData table{.base = base.get(),
         .highestIndex = static_cast<std::uint16_t>(count - 1),
         .lookup = colours.data(),
         .lookupLength = static_cast<std::int32_t>(colours.size())};
     return HeldContent<ContentColorSpace>{
         PDFEditWrite.newColorSpaceFromData("Indexed"_atom, &table)};
+}
+
+CosObj newImageStream(CosDoc document, const std::string& data, const ImageAttributes& attributes,
+    ContentColorSpace space, bool isJPEG = false)
+{
+    struct Source {
+        ByteStream stream;
+        ~Source() { PeluSupport.closeStream(stream); }
+    } const source{
+        PeluSupport.openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size()))};
+    constexpr FixedMatrix anywhere;
+    const HeldContent<ContentElement> element{PDFEditWrite.newImage(&attributes, &anywhere, space,
+        isJPEG ? "DCTDecode"_atom : "FlateDecode"_atom, isJPEG, source.stream)};
+    return Cos.copyObject(PDFEditRead.getElementCosObj(element.get()), document, true);
 }
 
 }
@@ -64,12 +73,21 @@ std::string GetPackedPixels(const xqGfxImageData& image)
     return packed;
 }
 
+void PrepareImageForPDF(xqGfxImageData& image)
+{
+    if (!image.pixels.empty())
+        image.separateAlpha();
+    if (image.colourModel == Model::bilevel || image.colourModel == Model::gray)
+        image.convertZeroIsBlack(true);
+}
+
 CosObj NewImageXObject(CosDoc document, const xqGfxImageData& image)
 {
     const bool isJPEG = IsJPEG(image);
     const std::string data = isJPEG ? image.raw : GetPackedPixels(image);
     const bool isIndexed = image.colourModel == Model::indexed;
-    if (data.empty() || image.colourModel == Model::none || (isIndexed && image.palette.empty()))
+    if (data.empty() || image.colourModel == Model::none || image.colourModel == Model::eps
+        || (isIndexed && image.palette.empty()))
         return Cos.getNullObject();
 
     constexpr std::uint32_t imageFlags = 9;
@@ -82,20 +100,26 @@ CosObj NewImageXObject(CosDoc document, const xqGfxImageData& image)
     for (int i = 1; i < (image.colourModel == Model::rgb ? 6 : 2); i += 2)
         attributes.decode[i] = highest;
 
-    struct Source {
-        ByteStream stream;
-        ~Source() { PeluSupport.closeStream(stream); }
-    } const source{
-        PeluSupport.openMemoryReadStream(data.data(), static_cast<std::uint32_t>(data.size()))};
-    const FixedMatrix matrix = matrixOfSize(image.width, image.rows);
-    const HeldContent<ContentElement> element{
-        PDFEditWrite.newImage(&attributes, &matrix, newColorSpace(image).get(),
-            isJPEG ? "DCTDecode"_atom : "FlateDecode"_atom, isJPEG, source.stream)};
-    CosObj object = Cos.copyObject(PDFEditRead.getElementCosObj(element.get()), document, true);
-    if (image.transparentIndex >= 0 && image.alpha.empty()) {
-        CosObj mask = GetOrCreateArrayEntry(object, "Mask"_atom);
-        for (std::int32_t i = 0; i < 2; ++i)
-            Cos.putArrayItem(mask, i, Cos.newInteger(document, false, image.transparentIndex));
+    const CosObj object
+        = newImageStream(document, data, attributes, newColorSpace(image).get(), isJPEG);
+    if (!image.alpha.empty()) {
+        attributes = {.flags = imageFlags,
+            .width = image.width,
+            .height = image.rows,
+            .bitsPerComponent = 8,
+            .decode = {0, fixedOne}};
+        const HeldContent<ContentColorSpace> gray{PDFEditWrite.newColorSpace("DeviceGray"_atom)};
+        const std::string opacities(image.alpha.begin(), image.alpha.end());
+        Cos.putDictEntry(
+            object, "SMask"_atom, newImageStream(document, opacities, attributes, gray.get()));
+    } else if (const std::vector<std::uint8_t> sample = image.getTransparentSample();
+               !sample.empty()) {
+        // From the first to the last value of each component.
+        const CosObj mask = GetOrCreateArrayEntry(object, "Mask"_atom);
+        std::int32_t index = 0;
+        for (const std::uint8_t value : sample)
+            for (int end = 0; end < 2; ++end)
+                Cos.putArrayItem(mask, index++, Cos.newInteger(document, false, value));
     }
     return object;
 }

@@ -22,6 +22,13 @@ void setPositive(std::int32_t& field, std::int32_t value, std::uint16_t messageI
     field = value;
 }
 
+// Colours of pixels count up to 256, which none of them reaches.
+void appendBytes(std::vector<std::uint8_t>& bytes, const xqGfxColour& colour)
+{
+    for (const double part : {colour.getRed(), colour.getGreen(), colour.getBlue()})
+        bytes.push_back(static_cast<std::uint8_t>(std::min(255.0, part * 256)));
+}
+
 }
 
 xqGfxImageData::xqGfxImageData(const xqGfxImageData& other)
@@ -175,6 +182,27 @@ xqGfxColour xqGfxImageData::getPaletteColour(std::int32_t index) const
 {
     return index >= 0 && index < getPaletteSize() ? palette[static_cast<std::size_t>(index)]
                                                   : xqGfxColour{};
+}
+
+std::vector<std::uint8_t> xqGfxImageData::getPaletteBytes(std::int32_t count) const
+{
+    std::vector<std::uint8_t> bytes;
+    for (std::int32_t i = 0; i < count; ++i)
+        appendBytes(bytes, getPaletteColour(i));
+    return bytes;
+}
+
+std::vector<std::uint8_t> xqGfxImageData::getTransparentSample() const
+{
+    std::vector<std::uint8_t> sample;
+    if (colourModel == ColourModel::indexed || transparentIndex >= 0) {
+        if (transparentIndex >= 0)
+            sample.push_back(static_cast<std::uint8_t>(transparentIndex));
+    } else if (hasTransparency) {
+        appendBytes(sample, transparentColour);
+        sample.resize(colourModel == ColourModel::rgb ? 3 : 1);
+    }
+    return sample;
 }
 
 void xqGfxImageData::completePalette()

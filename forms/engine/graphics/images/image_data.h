@@ -100,6 +100,10 @@ public:
     std::int32_t getPaletteSize() const { return static_cast<std::int32_t>(palette.size()); }
     bool hasPalette() const { return !palette.empty(); }
     xqGfxColour getPaletteColour(std::int32_t index) const; // black past the end
+    // Red, green and blue of so many colours, as pixels have them.
+    std::vector<std::uint8_t> getPaletteBytes(std::int32_t count) const;
+    // What isn't painted, a value for each component; empty when everything is.
+    std::vector<std::uint8_t> getTransparentSample() const;
     // Adds black for pixels that name a colour past the end, as those of damaged files do.
     void completePalette();
     void setTransparentColour(const xqGfxColour& colour);

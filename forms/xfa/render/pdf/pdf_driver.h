@@ -2,6 +2,8 @@
 
 #include "forms/appearance/fonts/system_fonts.h"
 #include "forms/xfa/render/base/device_driver.h"
+#include "forms/xfa/render/pdf/drawing/layers.h"
+#include "forms/xfa/render/pdf/drawing/painter.h"
 #include "forms/xfa/render/pdf/entries/outline.h"
 #include "forms/xfa/render/pdf/images/image_table.h"
 #include "forms/xfa/render/pdf/tags/tagger.h"
@@ -64,6 +66,8 @@ public:
     PDFFontTable fonts;
     PDFImageTable images;
     PDFOutline outline;
+    PDFPainter painter;
+    PDFLayers layers;
 
     // Lengths become points, and places go upwards: from the page's lower edge, or from the upper
     // one of the object's own form.
@@ -110,6 +114,11 @@ public:
     // fonts that can't be had.
     virtual HeldContent<ContentFont> createFont(const PDFFontRequest& request);
 
+    // The dashes of a line, as the device has them for its style; none for a solid one. In points.
+    DashPattern makeDashPattern(XFAStroke stroke, double thickness) const;
+    // The same for a field's border; the null object for a line that isn't dashed.
+    CosObj makeDashArray(XFAStroke stroke, double thickness) const;
+
     // Hooks for drivers that write into a document that is there already.
 
     virtual void newPdfDocument();
@@ -133,6 +142,11 @@ public:
     };
     FieldState setWidgetAnnotFlags(XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen);
     void writeSignatureSeedValue(CosObj annotation); // how the field is to be signed
+
+    // Whether the form itself is to be written, too.
+    bool isXFAOutputMode() const;
+    bool shouldWriteXFA() const; // never into an old document without fields
+    static bool isEncryptingBarcode(XFANodeImpl& widget);
 
     // Presence and looks
 
@@ -181,6 +195,8 @@ protected:
     bool fillArc(const XFAArcShape& arc, const XFAFillShape& fill) override;
     bool strokeArc(const XFAArcShape& arc) override;
     bool fillPolygon(std::span<const xqMeasurePoint> points, const XFAEdge& edge) override;
+    bool fillSimpleRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
+    bool fillRoundRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
     bool fillRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
     bool strokeSimpleRectangle(const XFAOutline& outline) override;
     bool strokeRoundRectangle(const XFAOutline& outline) override;
@@ -230,7 +246,7 @@ protected:
     };
     virtual ObjectOrigin getObjectOrigin(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
 
-    void setPdfDocument(PDDoc document) { pdfDocument_ = document; }
+    void setPdfDocument(PDDoc document);
     void setCurrentPage(PDPage page) { currentPage_ = page; }
     Compression& compression() { return compression_; }
 
@@ -241,6 +257,8 @@ protected:
 
 private:
     void chooseTargetVersion();
+    const PDFImageTable::Picture* findPicture();
+    void fillInBox(const PDFPath& path, const XFAFillShape& fill);
     void endObject(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void beginContainerElement(XFALayoutNodeImpl& node, bool isDrawn);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/xfa/render/base/device_driver.h"
+#include "forms/xfa/render/base/shapes/paths.h"
 #include "forms/xfa/render/toq/paint/image_store.h"
 #include "forms/xfa/render/toq/paint/port.h"
 
@@ -76,6 +77,7 @@ private:
     void setDash(XFAStroke stroke, float width); // also: setStrokeDash
     // The paint for a rectangle on the page; the radius is that of a round gradient.
     void setFillPaint(const XFADrawingBox& area, const XFAFillShape& fill, float radius);
+    void trace(const XFAPath& path);
     void traceArc(const XFAArcShape& arc);
     void clipText();
     void clipTo(const xqMeasureRect& rect);

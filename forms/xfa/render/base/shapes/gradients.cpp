@@ -1,6 +1,8 @@
 #include "forms/xfa/render/base/shapes/gradients.h"
 
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/render/base/device_driver.h"
+#include "forms/xfa/template/properties/rotate.h"
 
 #include <algorithm>
 #include <array>
@@ -101,6 +103,22 @@ XFALinearType RotateXFAGradient(XFALinearType direction, std::int32_t degrees)
         return direction;
     const std::uint32_t turns = static_cast<std::uint32_t>(degrees / 90) % 4;
     return static_cast<XFALinearType>(first + (index + 4 - turns) % 4);
+}
+
+XFARGB GetXFASecondColour(const XFAFillShape& fill)
+{
+    auto* const stated = castObject<XFAColorImpl>(fill.kind->peekElement(XFATag::color));
+    return stated ? stated->getRGB() : XFARGB();
+}
+
+bool IsXFAHatchTurned(const XFAFillShape& fill)
+{
+    XFANodeImpl* object = fill.kind.get();
+    while (object && !object->isKindOf(classField) && !object->isKindOf(classDraw))
+        object = object->getParent();
+    const XFAAttribute rotate = object ? object->getAttribute(XFATag::rotate) : XFAAttribute();
+    const auto* const angle = castObject<XFARotateImpl>(rotate.get());
+    return angle && static_cast<std::int32_t>(angle->getDegrees()) % 180 != 0;
 }
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/xfa/template/properties/color.h"
+#include "forms/xfa/render/base/shapes/outline.h"
 
 // A lighter colour for a lower rate, of 25, 50 or 75 percent; for any other, the colour itself.
 XFARGB GetXFAStippleColour(XFARGB colour, double rate);
@@ -8,3 +8,9 @@ XFARGB GetXFAStippleColour(XFARGB colour, double rate);
 XFARGB BlendXFAColours(XFARGB first, XFARGB second, double percent);
 // As it runs in an object that is turned by 90, 180 or 270 degrees.
 XFALinearType RotateXFAGradient(XFALinearType direction, std::int32_t degrees);
+
+// That of the kind: of a gradient's other end, a pattern's lines or a stipple. Black when nobody
+// states one.
+XFARGB GetXFASecondColour(const XFAFillShape& fill);
+// Whether the object lies on its side: its pattern's lines lie as it does.
+bool IsXFAHatchTurned(const XFAFillShape& fill);

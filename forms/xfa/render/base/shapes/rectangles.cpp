@@ -1,22 +1,10 @@
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/render/base/device_driver.h"
+#include "forms/xfa/render/base/shapes/paths.h"
 
 #include <algorithm>
 
-// A corner as it is built: one arrives at it along an edge, and leaves it along the next. The walk
-// goes down the left side, along the bottom, up the right side and back along the top, so all four
-// corners are the same one, turned.
 namespace {
-
-struct Direction {
-    int x, y;
-};
-constexpr Direction arrivals[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}}; // by XFACornerPlace
-
-xqMeasurePoint move(const xqMeasurePoint& point, Direction by, const xqMeasurement& distance)
-{
-    return {point.x + distance * by.x, point.y + distance * by.y};
-}
 
 // How far a line's outer border lies outside the box.
 xqMeasurement outside(const xqMeasurement& thickness, XFAHand hand)
@@ -34,23 +22,25 @@ xqMeasurement middleOutside(const xqMeasurement& thickness, XFAHand hand)
     return hand == XFAHand::left ? thickness / 2 : -(thickness / 2);
 }
 
-void placeCorner(XFAOutlineCorner& corner, const xqMeasurePoint& point, Direction arriving,
-    Direction leaving, const xqMeasurement& arrivingThickness,
-    const xqMeasurement& leavingThickness, XFAHand hand)
+// One arrives at the corner along an edge, and leaves it along the next: so all four are the same
+// one, turned.
+void placeCorner(XFAOutlineCorner& corner, XFACornerPlace place, const xqMeasurePoint& point,
+    const xqMeasurement& arrivingThickness, const xqMeasurement& leavingThickness, XFAHand hand)
 {
+    const auto [arriving, leaving] = std::pair(GetXFAArrival(place), GetXFADeparture(place));
     const xqMeasurement& radius = corner.radius;
     const xqMeasurement half = corner.thickness / 2;
     const xqMeasurement shift = middleOutside(corner.thickness, hand);
     auto& [first, second] = corner.pieces;
     const auto at = [&](const xqMeasurement& alongArriving, const xqMeasurement& alongLeaving) {
-        return move(move(point, arriving, alongArriving), leaving, alongLeaving);
+        return MoveXFAPoint(MoveXFAPoint(point, arriving, alongArriving), leaving, alongLeaving);
     };
     const xqMeasurement inner = radius - shift; // of an inverted corner: how far inside it turns
     if (corner.join == XFAJoin::round && !corner.isInverted) {
         corner.centre = at(-radius, radius);
         corner.arcRadius = radius + shift;
-        first.from = first.to = move(corner.centre, leaving, -corner.arcRadius);
-        second.from = second.to = move(corner.centre, arriving, corner.arcRadius);
+        first.from = first.to = MoveXFAPoint(corner.centre, leaving, -corner.arcRadius);
+        second.from = second.to = MoveXFAPoint(corner.centre, arriving, corner.arcRadius);
     } else if (corner.join == XFAJoin::round) {
         corner.centre = point;
         corner.arcRadius = inner;
@@ -194,8 +184,8 @@ bool DeviceDriver::drawRectangle(const XFABorderLook& look)
                 continue;
             clampCornerThickness(corner, i + 1, look.hand);
             const std::size_t next = (i + 3) % 4;
-            placeCorner(corner, points[i], arrivals[i], arrivals[next], outline.edges[i].thickness,
-                outline.edges[next].thickness, look.hand);
+            placeCorner(corner, static_cast<XFACornerPlace>(i), points[i],
+                outline.edges[i].thickness, outline.edges[next].thickness, look.hand);
         }
     }
 

@@ -12,6 +12,8 @@ PDFRDriverBase::PDFRDriverBase(const RenderOptions& options, XFAAppModelImpl* ap
     , tags(*this)
     , fonts(*this)
     , outline(*this)
+    , painter(*this)
+    , layers(*this)
 {
     chooseTargetVersion();
 }
@@ -25,16 +27,23 @@ CosDoc PDFRDriverBase::getCosDocument() const
 
 void PDFRDriverBase::newPdfDocument()
 {
-    if (tryHost([&] { pdfDocument_ = PDModel.createDoc(); }) == 0)
-        return;
-    pdfDocument_ = {};
-    raise(xqMessage(12581));
+    PDDoc document{};
+    if (tryHost([&] { document = PDModel.createDoc(); }))
+        raise(xqMessage(12581));
+    setPdfDocument(document);
 }
 
 void PDFRDriverBase::closePdfDocument()
 {
     PDModel.closeDoc(pdfDocument_);
-    pdfDocument_ = {};
+    setPdfDocument({});
+}
+
+void PDFRDriverBase::setPdfDocument(PDDoc document)
+{
+    if (document != pdfDocument_)
+        images.forget();
+    pdfDocument_ = document;
 }
 
 void PDFRDriverBase::raise(const xqMessage& message)
@@ -56,6 +65,8 @@ void PDFRDriverBase::forgetOpenObjects()
     images.isWantedAsForm = false;
     images.form.reset();
     outline.forget();
+    painter.forget();
+    layers.forget();
     tags.forget();
 }
 

@@ -1,7 +1,6 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/render/base/shapes/gradients.h"
 #include "forms/xfa/render/toq/toq_driver.h"
-#include "forms/xfa/template/properties/rotate.h"
 
 // A fill becomes the paint of the port: a colour, a gradient, or a cell that is repeated.
 
@@ -13,25 +12,9 @@ TOQColour colourOf(XFARGB colour)
         static_cast<float>(colour.blue) / 255};
 }
 
-XFARGB colourIn(XFANodeImpl& kind)
+TOQRef<TOQPaintRecord> makeHatch(const XFAFillShape& fill)
 {
-    auto* const stated = castObject<XFAColorImpl>(kind.peekElement(XFATag::color));
-    return stated ? stated->getRGB() : XFARGB();
-}
-
-// Lines of a hatched object lie as it does.
-bool isTurnedSideways(const XFANodeImpl* node)
-{
-    while (node && !node->isKindOf(classField) && !node->isKindOf(classDraw))
-        node = node->getParent();
-    const XFAAttribute rotate
-        = node ? const_cast<XFANodeImpl*>(node)->getAttribute(XFATag::rotate) : XFAAttribute();
-    const auto* const angle = castObject<XFARotateImpl>(rotate.get());
-    return angle && static_cast<std::int32_t>(angle->getDegrees()) % 180 != 0;
-}
-
-TOQRef<TOQPaintRecord> makeHatch(XFARGB ground, XFANodeImpl& pattern, bool isSideways)
-{
+    const bool isSideways = IsXFAHatchTurned(fill);
     constexpr float size = 9, middle = 5;
     struct Line {
         float x0, y0, x1, y1;
@@ -40,7 +23,7 @@ TOQRef<TOQPaintRecord> makeHatch(XFARGB ground, XFANodeImpl& pattern, bool isSid
     constexpr Line falling{0, 0, size, size}, rising{size, 0, 0, size};
     std::vector<Line> lines;
     using enum XFAPatternType;
-    switch (pattern.getEnum<XFAPatternType>(XFATag::type)) {
+    switch (fill.kind->getEnum<XFAPatternType>(XFATag::type)) {
     case horizontal:
         lines = {isSideways ? down : across};
         break;
@@ -69,11 +52,11 @@ TOQRef<TOQPaintRecord> makeHatch(XFARGB ground, XFANodeImpl& pattern, bool isSid
     };
     toq.port.SetStrokeAdjust(cell.get(), true);
     toq.port.SetLineWidth(cell.get(), 0.5F);
-    setColour(ground);
+    setColour(fill.colour);
     toq.port.NewPath(cell.get());
     toq.port.Rect(cell.get(), 0, 0, size, size);
     toq.port.Fill(cell.get());
-    setColour(colourIn(pattern));
+    setColour(GetXFASecondColour(fill));
     for (const Line& line : lines) {
         toq.port.NewPath(cell.get());
         toq.port.MoveTo(cell.get(), line.x0, line.y0);
@@ -95,10 +78,11 @@ void TOQDriver::setFillPaint(const XFADrawingBox& area, const XFAFillShape& fill
     switch (GetXFATag(fill.kind)) {
     case XFATag::stipple:
         setColour(
-            GetXFAStippleColour(colourIn(*fill.kind), fill.kind->getInteger(XFATag::rate)), true);
+            GetXFAStippleColour(GetXFASecondColour(fill), fill.kind->getInteger(XFATag::rate)),
+            true);
         return;
     case XFATag::linear: {
-        shading.to = colourOf(colourIn(*fill.kind));
+        shading.to = colourOf(GetXFASecondColour(fill));
         shading.x0 = shading.x1 = middle.x;
         shading.y0 = shading.y1 = middle.y;
         switch (RotateXFAGradient(fill.kind->getEnum<XFALinearType>(XFATag::type), getRotation())) {
@@ -119,7 +103,7 @@ void TOQDriver::setFillPaint(const XFADrawingBox& area, const XFAFillShape& fill
         break;
     }
     case XFATag::radial:
-        shading.to = colourOf(colourIn(*fill.kind));
+        shading.to = colourOf(GetXFASecondColour(fill));
         if (fill.kind->getEnum<XFARadialType>(XFATag::type) == XFARadialType::toCenter)
             std::swap(shading.from, shading.to);
         shading.x0 = shading.x1 = middle.x;
@@ -128,7 +112,7 @@ void TOQDriver::setFillPaint(const XFADrawingBox& area, const XFAFillShape& fill
         paint.reset(Toq().paint.NewRadialShadingServer(shading));
         break;
     case XFATag::pattern:
-        paint = makeHatch(fill.colour, *fill.kind, isTurnedSideways(fill.kind.get()));
+        paint = makeHatch(fill);
         break;
     default:
         setColour(fill.colour, true);

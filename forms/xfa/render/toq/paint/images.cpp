@@ -1,8 +1,8 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/images/image_placement.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/render/base/content/picture_place.h"
 #include "forms/xfa/render/toq/toq_driver.h"
 
 #include <utility>
@@ -60,16 +60,11 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
         .bytesPerRow = static_cast<std::size_t>(image.bytesPerRow),
         .pixels = image.pixels.data()};
     std::vector<std::uint8_t> palette, pixels;
-    const auto addColour = [&](const xqGfxColour& colour) {
-        const XFARGB own = XFARGB::of(colour);
-        palette.insert(palette.end(), {own.red, own.green, own.blue});
-    };
     const bool hasAlpha
         = image.colourModel == Model::rgbWithAlpha || image.colourModel == Model::grayWithAlpha;
     if (image.colourModel == Model::indexed) {
         data.model = TOQImageData::Model::indexed;
-        for (const xqGfxColour& colour : image.palette)
-            addColour(colour);
+        palette = image.getPaletteBytes(image.getPaletteSize());
     } else if (image.colourModel == Model::bilevel
         || (image.colourModel == Model::gray && image.bitsPerPixel < 8)) {
         data.model = TOQImageData::Model::indexed;
@@ -106,13 +101,9 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
     }
     data.palette = palette.data();
     data.paletteCount = palette.size() / 3;
-    const XFARGB clear = XFARGB::of(image.transparentColour);
-    const std::uint8_t clearSamples[]
-        = {image.colourModel == Model::rgb ? clear.red
-                                           : static_cast<std::uint8_t>(image.transparentIndex),
-            clear.green, clear.blue};
-    if (image.hasTransparency && pixels.empty())
-        data.transparent = clearSamples;
+    const std::vector<std::uint8_t> clear = image.getTransparentSample();
+    if (!clear.empty() && pixels.empty())
+        data.transparent = clear.data();
     picture.image.reset(Toq().image.NewImage(data));
     return picture;
 }
@@ -144,29 +135,22 @@ bool TOQDriver::drawImage()
     if (!picture->image)
         return false;
 
-    // Scaled and aligned upright, and then turned with its box.
-    const std::int32_t turn = (getRotation() % 360 + 360) % 360;
     const XFADrawingBox& box = getBox();
     const double x = units_.toHorizontal(box.x, Category::graphicPlacement);
     const double y = units_.toVertical(box.y, Category::graphicPlacement);
-    const double width = units_.toHorizontal(box.width, Category::graphicDimensions);
-    const double height = units_.toVertical(box.height, Category::graphicDimensions);
-    const ImagePair frame = turn % 180 == 90 ? ImagePair{height, width} : ImagePair{width, height};
-    const ImagePair size{picture->width, picture->height};
-    const ImagePair scale = computeAspectScale(
-        size, getImageAspect(), frame, {picture->xResolution, picture->yResolution});
-    XFANodeImpl* const para = formNode->peekElement(XFATag::para);
-    const ImagePair offset = computeAlignmentOffset(size,
-        para ? para->getEnum<XFAHAlign>(XFATag::hAlign) : XFAHAlign::left,
-        para ? para->getEnum<XFAVAlign>(XFATag::vAlign) : XFAVAlign::top, scale, frame);
+    const XFAPicturePlace place = PlaceXFAPicture(*this, {picture->width, picture->height},
+        {picture->xResolution, picture->yResolution},
+        {units_.toHorizontal(box.width, Category::graphicDimensions),
+            units_.toVertical(box.height, Category::graphicDimensions)});
     paint(TOQContent::images, [&](const TOQPortInterface& port) {
-        port.Translate(getPort(), static_cast<float>(turn >= 180 ? x + width : x),
-            static_cast<float>(turn == 90 || turn == 180 ? y + height : y));
-        if (turn != 0)
-            port.Rotate(getPort(), static_cast<float>(-turn));
-        port.Translate(getPort(), static_cast<float>(offset.x), static_cast<float>(offset.y));
+        port.Translate(getPort(), static_cast<float>(x + place.corner.x),
+            static_cast<float>(y + place.corner.y));
+        if (place.turn != 0)
+            port.Rotate(getPort(), static_cast<float>(-place.turn));
+        port.Translate(
+            getPort(), static_cast<float>(place.offset.x), static_cast<float>(place.offset.y));
         port.Image(getPort(), picture->image.get(),
-            {.a = static_cast<float>(scale.x), .d = static_cast<float>(scale.y)});
+            {.a = static_cast<float>(place.scale.x), .d = static_cast<float>(place.scale.y)});
     });
     return true;
 }

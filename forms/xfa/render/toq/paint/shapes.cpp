@@ -1,4 +1,5 @@
 #include "forms/xfa/render/base/shapes/curves.h"
+#include "forms/xfa/render/base/shapes/paths.h"
 #include "forms/xfa/render/toq/toq_driver.h"
 
 #include <algorithm>
@@ -7,9 +8,6 @@
 using Category = XFADeviceUnits::Category;
 
 namespace {
-
-// By which the control points of a quarter circle lie off its ends, in radii.
-constexpr float quarter = 0.5523F;
 
 TOQLineCap capOf(XFACap cap)
 {
@@ -22,17 +20,6 @@ TOQLineCap capOf(XFACap cap)
         return TOQLineCap::butt;
     }
 }
-
-struct Direction {
-    float x, y;
-};
-struct Corner { // of a filled shape, walked down its left side and along its bottom
-    XFACornerPlace place;
-    Direction arriving, leaving;
-};
-constexpr Corner cornersInOrder[]
-    = {{XFACornerPlace::bottomLeft, {0, 1}, {1, 0}}, {XFACornerPlace::bottomRight, {1, 0}, {0, -1}},
-        {XFACornerPlace::topRight, {0, -1}, {-1, 0}}, {XFACornerPlace::topLeft, {-1, 0}, {0, 1}}};
 
 }
 
@@ -140,48 +127,31 @@ bool TOQDriver::strokeArc(const XFAArcShape& arc)
     return true;
 }
 
+void TOQDriver::trace(const XFAPath& path)
+{
+    const TOQPortInterface& port = Toq().port;
+    port.NewPath(port_);
+    for (const XFAPathPiece& piece : path) {
+        const PathPoint end = at(piece.end);
+        if (piece.kind == XFAPathPiece::Kind::curve) {
+            const PathPoint first = at(piece.control1), second = at(piece.control2);
+            port.CurveTo(port_, first.x, first.y, second.x, second.y, end.x, end.y);
+        } else {
+            (piece.kind == XFAPathPiece::Kind::move ? port.MoveTo : port.LineTo)(
+                port_, end.x, end.y);
+        }
+    }
+}
+
 bool TOQDriver::fillRectangle(const XFAOutline& outline, const XFAFillShape& fill)
 {
     paint(TOQContent::lineArt, [&](const TOQPortInterface& port) {
         const XFADrawingBox& box = getBox();
-        const PathPoint from = at(box.getOrigin());
-        const PathPoint to = at({box.x + box.width, box.y + box.height});
-        port.NewPath(port_);
-        bool isFirst = true;
-        for (const Corner& corner : cornersInOrder) {
-            const auto& [in, out] = std::pair(corner.arriving, corner.leaving);
-            const XFAOutlineCorner& look = outline.at(corner.place);
-            const float r = lengthOf(look.radius, Category::general);
-            const bool isLeft = corner.place == XFACornerPlace::topLeft
-                || corner.place == XFACornerPlace::bottomLeft;
-            const bool isTop = corner.place == XFACornerPlace::topLeft
-                || corner.place == XFACornerPlace::topRight;
-            const PathPoint point{isLeft ? from.x : to.x, isTop ? from.y : to.y};
-            // So far along the way that arrives, and along the one that leaves.
-            const auto reach = [&](float arriving, float leaving) -> PathPoint {
-                return {point.x + r * (arriving * in.x + leaving * out.x),
-                    point.y + r * (arriving * in.y + leaving * out.y)};
-            };
-            const auto lineTo = [&](const PathPoint& next) {
-                (std::exchange(isFirst, false) ? port.MoveTo : port.LineTo)(port_, next.x, next.y);
-            };
-            lineTo(reach(-1, 0));
-            if (r == 0)
-                continue;
-            const PathPoint end = reach(0, 1);
-            if (look.join == XFAJoin::square) {
-                lineTo(look.isInverted ? reach(-1, 1) : point);
-                lineTo(end);
-            } else {
-                const PathPoint first
-                    = look.isInverted ? reach(-1, quarter) : reach(quarter - 1, 0);
-                const PathPoint second
-                    = look.isInverted ? reach(-quarter, 1) : reach(0, 1 - quarter);
-                port.CurveTo(port_, first.x, first.y, second.x, second.y, end.x, end.y);
-            }
-        }
+        trace(TraceXFAFill(outline, box.getOrigin(), {box.x + box.width, box.y + box.height}));
         port.ClosePath(port_);
-        setFillPaint(box, fill, std::hypot((to.x - from.x) / 2, (to.y - from.y) / 2));
+        setFillPaint(box, fill,
+            std::hypot(lengthOf(box.width / 2, Category::general),
+                lengthOf(box.height / 2, Category::general)));
         port.Fill(port_);
     });
     return true;
@@ -206,13 +176,6 @@ bool TOQDriver::strokeSimpleRectangle(const XFAOutline& outline)
 bool TOQDriver::strokeRectangle(const XFAOutline& outline)
 {
     paint(TOQContent::lineArt, [&](const TOQPortInterface& port) {
-        const auto strokeFrom = [&](const xqMeasurePoint& from, const xqMeasurePoint& to) {
-            const PathPoint first = at(from), second = at(to);
-            port.NewPath(port_);
-            port.MoveTo(port_, first.x, first.y);
-            port.LineTo(port_, second.x, second.y);
-            port.Stroke(port_);
-        };
         using enum XFASide;
         for (const XFASide side : {top, bottom, right, left}) {
             XFAOutlineEdge edge = outline.at(side);
@@ -220,36 +183,18 @@ bool TOQDriver::strokeRectangle(const XFAOutline& outline)
                 continue;
             edge.cap = XFACap::butt;
             setPen(edge);
-            strokeFrom(edge.start, edge.end);
+            trace({{XFAPathPiece::Kind::move, edge.start}, {XFAPathPiece::Kind::line, edge.end}});
+            port.Stroke(port_);
         }
-        for (const Corner& place : cornersInOrder) {
-            const XFAOutlineCorner& corner = outline.at(place.place);
+        using enum XFACornerPlace;
+        for (const XFACornerPlace place : {bottomLeft, bottomRight, topRight, topLeft}) {
+            const XFAOutlineCorner& corner = outline.at(place);
             if (corner.presence != XFAPresence::visible || corner.thickness <= xqMeasurement()
                 || corner.radius <= xqMeasurement())
                 continue;
             setPen(
                 {.thickness = corner.thickness, .colour = corner.colour, .stroke = corner.stroke});
-            const auto& [first, second] = corner.pieces;
-            if (corner.join == XFAJoin::square) {
-                strokeFrom(first.from, first.to);
-                strokeFrom(second.from, second.to);
-                continue;
-            }
-            // Of a round one: short pieces along the edges, where it has them, and the arc between.
-            const PathPoint from = at(first.to), to = at(second.from);
-            const float reach = quarter * lengthOf(corner.arcRadius, Category::general);
-            const Direction in = place.arriving, out = place.leaving;
-            const Direction& before = corner.isInverted ? out : in;
-            const Direction& after = corner.isInverted ? in : out;
-            const PathPoint start = at(first.from), end = at(second.to);
-            port.NewPath(port_);
-            port.MoveTo(port_, start.x, start.y);
-            if (first.from != first.to)
-                port.LineTo(port_, from.x, from.y);
-            port.CurveTo(port_, from.x + reach * before.x, from.y + reach * before.y,
-                to.x - reach * after.x, to.y - reach * after.y, to.x, to.y);
-            if (second.from != second.to)
-                port.LineTo(port_, end.x, end.y);
+            trace(TraceXFACorner(outline, place));
             port.Stroke(port_);
         }
     });

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "forms/xfa/render/pdf/drawing/painter.h"
+
+// A shading between the two colours of a `linear` or `radial` fill, of an object that is turned by
+// so many degrees. also: makeAxialShading, makeRadialShading
+CosObj NewShading(
+    CosDoc document, const XFAFillShape& fill, const PDFPainter::Area& area, std::int32_t rotation);
+
+// The operators that draw a cell of a `pattern` fill, and the pattern that repeats it. also:
+// makeHatchPattern
+std::string DrawHatchCell(const XFAFillShape& fill);
+CosObj NewHatchPattern(CosDoc document, const std::string& cell, bool isCompressed);

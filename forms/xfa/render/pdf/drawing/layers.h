@@ -1,0 +1,27 @@
+#pragma once
+
+#include "forms/xfa/template/queries/display_state.h"
+#include "pellumo/api/types.h"
+
+#include <map>
+
+class PDFRDriverBase;
+
+// The layers of a document for what is seen on paper alone, and on the screen alone. Both are made
+// when the first is needed.
+class PDFLayers {
+public:
+    explicit PDFLayers(PDFRDriverBase& driver)
+        : driver_(driver)
+    {
+    }
+    void forget() { groups_.clear(); }
+
+    // The group of the object that is drawn now; null for one that is on no layer. A document that
+    // has layers of its own gets no others: then it is the null object.
+    CosObj getCurrentGroup(); // also: getLayerGroup
+
+private:
+    PDFRDriverBase& driver_;
+    std::map<XFAPrintRelevance, CosObj> groups_;
+};

@@ -1,8 +1,0 @@
-#include "forms/xfa/render/pdf/pdf_driver.h"
-
-// Pictures aren't written yet.
-
-bool PDFRDriverBase::drawImage()
-{
-    return true;
-}
