@@ -1,111 +1,8 @@
-#include "pellumo/fonts/font_making.h"
-#include "pellumo/model/testing.h"
-
-#include <cstdio>
-#include <cstring>
-
-// Pages that are written here, as other programs read them.
+#include "pellumo/content/testing.h"
+#include "pellumo/testing/picture.h"
 
 namespace pellumo {
 namespace {
-
-constexpr std::int32_t last = 0x7FFFFFFE;
-
-std::string outputOf(const std::string& command)
-{
-    std::string text;
-    std::FILE* output = popen((command + " 2>&1").c_str(), "r");
-    for (char piece[4096]; const std::size_t count = std::fread(piece, 1, sizeof piece, output);)
-        text.append(piece, count);
-    EXPECT_EQ(pclose(output), 0) << command << '\n' << text;
-    return text;
-}
-
-// The numbers that the characters' glyphs have in the font.
-std::string glyphCodes(const char* font, std::u32string_view text)
-{
-    std::string codes;
-    const fonts::GlyphTexts texts = fonts::textsOfGlyphs(*fonts::findInstalledFont(font));
-    for (const char32_t character : text)
-        for (const auto& [glyph, shown] : texts)
-            if (shown[0] == character)
-                codes += {static_cast<char>(glyph >> 8), static_cast<char>(glyph & 0xFF)};
-    return codes;
-}
-
-template <class Handle> struct Released {
-    Handle handle;
-    ~Released() { PDFEditRead.releaseObject(handle); }
-    operator Handle() const { return handle; }
-};
-
-class PageContentsTest : public ModelTest {
-protected:
-    PageContentsTest()
-    {
-        state.fill.space = rgb;
-        state.stroke.space = rgb;
-    }
-
-    void append(PageContent content, ContentElement element)
-    {
-        PDFEditWrite.addContentElement(content, last, element);
-        PDFEditRead.releaseObject(element);
-    }
-
-    ContentElement newText(ContentFont font, std::string_view codes, int x, int y)
-    {
-        const ContentElement text = PDFEditWrite.newText();
-        const FixedMatrix matrix{
-            fixedFromInt(10), 0, 0, fixedFromInt(10), fixedFromInt(x), fixedFromInt(y)};
-        PDFEditWrite.addText(text, reinterpret_cast<const std::uint8_t*>(codes.data()),
-            static_cast<std::int32_t>(codes.size()), font, &state, &matrix);
-        return text;
-    }
-
-    ContentElement newSquare(int x, int y, int size)
-    {
-        const ContentElement path = PDFEditWrite.newPath();
-        const std::int32_t words[]
-            = {5, fixedFromInt(x), fixedFromInt(y), fixedFromInt(size), fixedFromInt(size)};
-        PDFEditWrite.setPathData(path, words, 5);
-        PDFEditWrite.setPathPaintOp(path, 2);
-        PDFEditWrite.setElementGState(path, &state);
-        return path;
-    }
-
-    // Calls `edit` with the content of the page, and then sets it.
-    template <class Edit> void edit(int page, Edit change)
-    {
-        const PDPage held = PDModel.acquirePage(document, page);
-        change(PagePDEContent.acquirePageContent(held));
-        PagePDEContent.releasePageContent(held);
-        PagePDEContent.setContentFilters(held, internAtom("FlateDecode"));
-        PagePDEContent.setPageContent(held);
-        PDModel.releasePage(held);
-    }
-
-    std::string saved()
-    {
-        const std::string file = saveToNewFile(document, "out.pdf");
-        outputOf("qpdf --check " + file);
-        return file;
-    }
-
-    // The colour in the middle of a square of a page, as "r g b".
-    std::string colourAt(const std::string& file, int page, int x, int y)
-    {
-        const std::string pixel = outputOf("pdftocairo -png -r 72 -f " + std::to_string(page + 1)
-            + " -singlefile -x " + std::to_string(x) + " -y " + std::to_string(99 - y)
-            + " -W 1 -H 1 " + file + " - | pngtopnm -plain 2>/dev/null | tail -1");
-        return pixel.substr(0, pixel.find_last_not_of(" \n") + 1);
-    }
-
-    PDDoc document = newDocument(2);
-    CosDoc objects = PDModel.getCosDoc(document);
-    Released<ContentColorSpace> rgb{PDFEditWrite.newColorSpace(internAtom("DeviceRGB"))};
-    GraphicsState state;
-};
 
 TEST_F(PageContentsTest, WhatIsChangedStaysUntilItIsSet)
 {
@@ -176,6 +73,91 @@ TEST_F(PageContentsTest, TextIsFoundAndItsFontHasTheGlyphsOfAllPages)
     EXPECT_EQ(outputOf("pdftotext -f 2 -l 2 " + file + " - | tr -d '\\f'"), "ółć\n\n");
     EXPECT_NE(outputOf("pdffonts " + file).find("+DejaVuSans"), std::string::npos);
     EXPECT_LT(std::filesystem::file_size(file), 30'000u);
+}
+
+TEST_F(PageContentsTest, PaintIsSeenAsItWasAskedFor)
+{
+    constexpr FixedMatrix identity;
+    const auto streamWith = [&](std::string_view bytes, std::string_view entries) {
+        const CosObj stream = content::newStreamOf(objects, bytes);
+        Cos.enumerateEntries(
+            cos::parseInto(objects, entries),
+            [](CosObj key, CosObj value, void* data) {
+                Cos.putDictEntry(static_cast<CosObj>(data), Cos.getNameAtom(key), value);
+                return true;
+            },
+            stream);
+        return stream;
+    };
+    edit(0, [&](PageContent content) {
+        setFill(fixedOne, 0, 0); // ten by ten, drawn twice as large
+        const Released<ContentElement> scaled{newSquare(0, 0, 10)};
+        const FixedMatrix twice{fixedFromInt(2), 0, 0, fixedFromInt(2), 0, 0};
+        PDFEditWrite.setElementMatrix(scaled, &twice);
+        PDFEditWrite.addContentElement(content, last, scaled);
+
+        setFill(0, 0, fixedOne); // its left half
+        const Released<ContentElement> half{newSquare(20, 0, 20)}, window{newSquare(10, 0, 20)};
+        PDFEditWrite.setElementClip(half, window);
+        PDFEditWrite.addContentElement(content, last, half);
+
+        setFill(0, 0, 0); // half of it shines through
+        const Released<ContentExtGState> opacity{PDFEditWrite.newExtGState(objects)};
+        PDFEditWrite.setExtGStateFillOpacity(opacity, fixedOne / 2);
+        state.extGState = opacity;
+        append(content, newSquare(40, 0, 20));
+        state.extGState = nullptr;
+
+        const Released<ContentElement> tile{
+            PDFEditWrite.newPattern(streamWith("0 1 0 rg 0 0 9 9 re f",
+                "<< /PatternType 1 /PaintType 1 /TilingType 1"
+                " /BBox [0 0 9 9] /XStep 9 /YStep 9"
+                " /Resources << >> >>"))};
+        const Released<ContentColorSpace> patterns{
+            PDFEditWrite.newColorSpaceFromCos(cos::parseInto(objects, "[/Pattern /DeviceRGB]"))};
+        GraphicsState tiled = state;
+        tiled.fill.space = patterns;
+        tiled.fill.pattern = tile;
+        const Released<ContentElement> square{newSquare(60, 0, 20)};
+        PDFEditWrite.setElementGState(square, &tiled);
+        PDFEditWrite.addContentElement(content, last, square);
+
+        const Released<ContentElement> shading{PDFEditWrite.newShading(
+            cos::parseInto(objects,
+                "<< /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 100 0] /Function"
+                " << /FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 1 0] /N 1 >> >>"),
+            &identity)};
+        const Released<ContentElement> band{newSquare(0, 50, 20)};
+        PDFEditWrite.setElementClip(shading, band);
+        PDFEditWrite.addContentElement(content, last, shading);
+
+        // Two blue pixels, of which the mask hides the second.
+        const Released<ContentColorSpace> gray{
+            PDFEditWrite.newColorSpace(internAtom("DeviceGray"))};
+        const FixedMatrix place{
+            fixedFromInt(40), 0, 0, fixedFromInt(20), fixedFromInt(40), fixedFromInt(50)};
+        const auto newImage = [&](std::string_view samples, ContentColorSpace space) {
+            ImageAttributes attributes{.width = 2, .height = 1, .bitsPerComponent = 8};
+            for (int i = 1; i < 8; i += 2)
+                attributes.decode[i] = fixedOne;
+            const ByteStream stream = PeluSupport.openMemoryReadStream(
+                samples.data(), static_cast<std::uint32_t>(samples.size()));
+            const ContentElement image = PDFEditWrite.newImage(
+                &attributes, &place, space, internAtom("FlateDecode"), false, stream);
+            PeluSupport.closeStream(stream);
+            return image;
+        };
+        const Released<ContentElement> image{newImage({"\0\0\xFF\0\0\xFF", 6}, rgb)},
+            mask{newImage({"\xFF\0", 2}, gray)};
+        PDFEditWrite.setImageSoftMask(image, mask);
+        PDFEditWrite.addContentElement(content, last, image);
+    });
+    const std::string file = saved();
+    const Picture picture{outputOf("pdftocairo -png -r 72 -singlefile -f 1 " + file + " -")};
+    EXPECT_EQ(picture.colorsAt({{15, 85}, {25, 90}, {35, 90}, {50, 90}, {70, 90}}),
+        "f00 00f fff 777 0f0 ");
+    EXPECT_EQ(picture.colorsAt({{1, 40}, {19, 40}, {30, 40}, {45, 40}, {75, 40}}),
+        "f00 c30 fff 00f fff ");
 }
 
 }
