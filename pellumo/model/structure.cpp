@@ -10,13 +10,14 @@
 // Reading the logical structure of ISO 32000-1, 14.7.
 
 namespace pellumo::model {
-namespace {
 
-std::int32_t countKids(CosObj parent)
+std::int32_t countElementKids(CosObj parent)
 {
     const CosObj kids = entryOf(parent, "K"_atom);
     return isKind(kids, CosKind::array) ? lengthOf(kids) : !isNull(kids);
 }
+
+namespace {
 
 // An integer is marked content of the element's own page.
 Atom kindOfKid(CosObj kid)
@@ -31,7 +32,7 @@ Atom kindOfKid(CosObj kid)
 
 Atom readKid(CosObj parent, std::int32_t index, CosObj* result)
 {
-    if (index < 0 || index >= countKids(parent))
+    if (index < 0 || index >= countElementKids(parent))
         raiseError(errBadParameter, "the structure element has no such kid");
     const CosObj kids = entryOf(parent, "K"_atom);
     const CosObj kid = isKind(kids, CosKind::array) ? itemOf(kids, index) : kids;
@@ -40,7 +41,9 @@ Atom readKid(CosObj parent, std::int32_t index, CosObj* result)
     return kindOfKid(kid);
 }
 
-Atom readWholeKid(CosObj element, std::int32_t index, StructKid* result)
+}
+
+Atom readElementKid(CosObj element, std::int32_t index, StructKid* result)
 {
     CosObj kid = nullptr;
     const Atom kind = readKid(element, index, &kid);
@@ -57,8 +60,6 @@ Atom readWholeKid(CosObj element, std::int32_t index, StructKid* result)
     return kind;
 }
 
-}
-
 CosObj parentTreeOf(CosDoc document)
 {
     return entryOf(entryOf(cos::getDocRoot(document), "StructTreeRoot"_atom), "ParentTree"_atom);
@@ -70,7 +71,7 @@ void addStructureEntries(TableBuilder<PDSReadTable>& structure)
         *root = entryOf(cos::getDocRoot(getCosDoc(document)), "StructTreeRoot"_atom);
         return isDictionary(*root);
     });
-    structure.set(PDSRead.getRootKidCount, countKids);
+    structure.set(PDSRead.getRootKidCount, countElementKids);
     structure.set(PDSRead.getRootKid, [](CosObj root, std::int32_t index) {
         CosObj kid;
         return readKid(root, index, &kid) == "StructElem"_atom ? kid : cos::getNullObject();
@@ -82,10 +83,10 @@ void addStructureEntries(TableBuilder<PDSReadTable>& structure)
         return static_cast<std::int32_t>(
             title.copy(buffer, static_cast<std::size_t>(std::max(size, 0))));
     });
-    structure.set(PDSRead.getStructElemKidCount, countKids);
+    structure.set(PDSRead.getStructElemKidCount, countElementKids);
     structure.set(PDSRead.getStructElemKid, readKid);
     structure.set(PDSRead.getStructElemKidInfo, readKid);
-    structure.set(PDSRead.readStructElemKid, readWholeKid);
+    structure.set(PDSRead.readStructElemKid, readElementKid);
     structure.set(PDSRead.getElementParent, [](CosObj element) {
         const CosObj parent = entryOf(element, "P"_atom);
         return nameOf(entryOf(parent, "Type"_atom)) == "StructTreeRoot"_atom ? cos::getNullObject()

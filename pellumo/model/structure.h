@@ -10,6 +10,11 @@ namespace pellumo::model {
 // is none.
 CosObj parentTreeOf(CosDoc document);
 
+// Of an element or the root.
+std::int32_t countElementKids(CosObj parent);
+// Its kind, as PDSRead tells it. Raises when there is no such kid.
+Atom readElementKid(CosObj element, std::int32_t index, StructKid* kid);
+
 // Set the entries that read and write the structure tree.
 void addStructureEntries(TableBuilder<PDSReadTable>& structure);
 void addStructureEntries(TableBuilder<PDSWriteTable>& structure);

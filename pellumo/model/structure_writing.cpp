@@ -280,10 +280,10 @@ void detachElement(CosObj element)
         if (!isDictionary(next) || !seen.insert(next).second)
             continue;
         removeId(next);
-        const std::int32_t count = PDSRead.getStructElemKidCount(next);
+        const std::int32_t count = countElementKids(next);
         for (std::int32_t i = 0; i < count; ++i) {
             StructKid kid;
-            const Atom kind = PDSRead.readStructElemKid(next, i, &kid);
+            const Atom kind = readElementKid(next, i, &kid);
             if (kind == "StructElem"_atom)
                 waiting.push_back(kid.object);
             else if (kind == "MC"_atom)
