@@ -37,25 +37,30 @@ struct ParsedElement final : Element {
     const StateOperator* stateBehind = nullptr; // to which its operators lead
     Box extent;
     bool isText = false;
-    CosObj xObject = nullptr;
+    Atom xObject = Atom::none; // its name in the resources
     CosObj resources = nullptr;
 
     void draw(ContentWriter& writer) const override
     {
-        writer.enter(state);
+        writer.enter(state, resources);
         if (stateBehind != state)
             writer.passTo(stateBehind);
-        writer.operators += operators;
+        writer.append(operators, resources);
     }
     const StateOperator* startingState() const override { return state; }
     Box box() const override { return extent; }
     ElementKind kind() const override
     {
-        return isText         ? ElementKind::text
-            : isForm(xObject) ? ElementKind::form
-                              : ElementKind::other;
+        return isText          ? ElementKind::text
+            : isForm(object()) ? ElementKind::form
+                               : ElementKind::other;
     }
-    CosObj object() const override { return xObject; }
+    // Whoever puts another form under the same name changes what is drawn.
+    CosObj object() const override
+    {
+        return xObject == Atom::none ? nullptr
+                                     : entryOf(entryOf(resources, "XObject"_atom), xObject);
+    }
     CosObj outerResources() const override { return resources; }
     std::string textCodes() const override
     {
@@ -375,9 +380,9 @@ private:
         else
             element->extent = unit.transformed(state_.matrix);
         if (name == "Do") {
-            element->xObject = resource("XObject"_atom);
-            if (isForm(element->xObject))
-                element->extent = formBox(element->xObject).transformed(state_.matrix);
+            element->xObject = nameOperand(0);
+            if (const CosObj form = element->object(); isForm(form))
+                element->extent = formBox(form).transformed(state_.matrix);
         }
         finishElement(element);
     }

@@ -55,6 +55,26 @@ std::unordered_set<std::string> namesIn(std::string_view operators)
     return names;
 }
 
+// What the last operand of an operator is a name of; none for most operators.
+Atom categoryNamedBy(std::string_view name)
+{
+    if (name == "Do")
+        return "XObject"_atom;
+    if (name == "Tf")
+        return "Font"_atom;
+    if (name == "gs")
+        return "ExtGState"_atom;
+    if (name == "cs" || name == "CS")
+        return "ColorSpace"_atom;
+    if (name == "scn" || name == "SCN")
+        return "Pattern"_atom;
+    if (name == "sh")
+        return "Shading"_atom;
+    if (name == "BDC" || name == "DP")
+        return "Properties"_atom;
+    return Atom::none;
+}
+
 // Old files have forms and glyphs that find their resources in those of the page.
 bool borrowsResources(CosObj object)
 {
@@ -67,9 +87,9 @@ bool borrowsResources(CosObj object)
 
 Resources::Resources(CosDoc document, CosObj existing)
     : document_{document}
-    , hasExisting_{isDictionary(existing)}
+    , existing_{isDictionary(existing) ? existing : nullptr}
 {
-    dictionary_ = hasExisting_
+    dictionary_ = existing_
         ? cos::copyObject(existing, document, cos::getObjectDoc(existing) != document)
         : cos::newDictionary(document, true, 4);
 }
@@ -98,7 +118,7 @@ const std::string& Resources::add(Atom category, CosObj object)
         return name;
     do
         name = atomName(category)[0] + std::to_string(opened.next++);
-    while (hasExisting_ && cos::dictHasKeyString(opened.names, name.c_str()));
+    while (existing_ && cos::dictHasKeyString(opened.names, name.c_str()));
     const CosObj here = cos::getObjectDoc(object) == document_
         ? object
         : cos::copyObject(object, document_, true);
@@ -108,7 +128,7 @@ const std::string& Resources::add(Atom category, CosObj object)
 
 void Resources::keepOnlyUsed(std::string_view operators)
 {
-    if (!hasExisting_)
+    if (!existing_)
         return;
     const std::unordered_set<std::string> used = namesIn(operators);
     std::vector<std::pair<Atom, Atom>> unused; // category, name
@@ -124,6 +144,44 @@ void Resources::keepOnlyUsed(std::string_view operators)
     if (!isShared)
         for (const auto& [category, name] : unused)
             cos::removeDictEntry(open(category).names, name);
+}
+
+void ContentWriter::append(std::string_view read, CosObj from)
+{
+    if (!from || from == resources.existing() || read.find('/') == read.npos) {
+        operators += read;
+        return;
+    }
+    struct Name {
+        std::size_t start, end;
+        Atom name;
+    };
+    std::vector<Name> names; // in front of the next operator
+    std::size_t copied = 0;
+    cos::Lexer lexer{read};
+    for (;;) {
+        lexer.skipSpace();
+        const std::size_t start = lexer.position();
+        const cos::Token token = lexer.next();
+        if (token.kind == cos::Token::Kind::end || token.isKeyword("ID")) // behind it is a picture
+            break;
+        if (token.kind == cos::Token::Kind::name)
+            names.push_back({start, lexer.position(), internAtom(cos::decodeName(token.text))});
+        if (token.kind != cos::Token::Kind::keyword)
+            continue;
+        const Atom category = categoryNamedBy(token.text);
+        const CosObj object = names.empty() || category == Atom::none
+            ? cos::getNullObject()
+            : entryOf(entryOf(from, category), names.back().name);
+        if (!isNull(object)) {
+            const auto& [first, end, name] = names.back();
+            operators.append(read.substr(copied, first - copied)).append("/");
+            operators += resources.add(category, object);
+            copied = end;
+        }
+        names.clear();
+    }
+    operators += read.substr(copied);
 }
 
 void ContentWriter::save()
@@ -152,7 +210,7 @@ void ContentWriter::approach(const StateOperator* state)
         restore();
 }
 
-void ContentWriter::enter(const StateOperator* state)
+void ContentWriter::enter(const StateOperator* state, CosObj from)
 {
     approach(state);
     std::vector<const StateOperator*> missing;
@@ -162,7 +220,7 @@ void ContentWriter::enter(const StateOperator* state)
         const StateOperator& next = *missing.back();
         if (next.saves || !current_)
             save();
-        operators += next.text;
+        append(next.text, from);
         current_ = &next;
     }
 }

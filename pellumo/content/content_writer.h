@@ -45,6 +45,7 @@ public:
     void keepOnlyUsed(std::string_view operators);
 
     CosObj dictionary() const { return dictionary_; }
+    CosObj existing() const { return existing_; }
     CosDoc document() const { return document_; }
 
 private:
@@ -57,7 +58,7 @@ private:
 
     CosDoc document_;
     CosObj dictionary_;
-    bool hasExisting_ = false;
+    CosObj existing_; // null when there was none
     std::map<Atom, Category> categories_;
     std::map<std::string, CosObj> made_;
 };
@@ -72,8 +73,11 @@ public:
     Resources& resources;
     std::string operators;
 
-    // Brings the graphics state there; null is the one that the page starts with.
-    void enter(const StateOperator* state);
+    // Brings the graphics state there; null is the one that the page starts with. Its operators
+    // were read with these resources.
+    void enter(const StateOperator* state, CosObj from = nullptr);
+    // Operators that were read with these resources, by the names that their content has here.
+    void append(std::string_view read, CosObj from);
     // Leaves what doesn't lead there, and no more.
     void approach(const StateOperator* state);
     // What is appended next changes the state to `state`, which must follow the present one.

@@ -46,8 +46,7 @@ public:
     ~Content() override;
 
     std::span<Element* const> elements() const { return elements_; }
-    // Without a hold of its own: that of the caller passes over to the content.
-    void append(Element* element);
+    void append(Element* element); // and takes over the caller's hold
     void insert(std::int32_t after, Element* element);
     void remove(std::int32_t index);
     // What all elements cover; inside out when there is none.

@@ -58,14 +58,9 @@ TEST_F(PageContentsTest, TextIsFoundAndItsFontHasTheGlyphsOfAllPages)
     });
     edit(1, [&](PageContent content) {
         const Released<PageContent> inside{PDFEditWrite.newContent()};
-        append(inside, newText(font, second, 0, 0));
-        CosObj resources = nullptr;
-        const CosObj form = PDFEditWrite.contentToCosStream(inside, objects, true, &resources);
-        Cos.putDictEntry(
-            form, internAtom("Subtype"), Cos.newName(objects, false, internAtom("Form")));
-        Cos.putDictEntry(form, internAtom("BBox"), cos::parseInto(objects, "[0 -10 100 20]"));
+        const CosObj form = newForm(inside, newText(font, second, 0, 0));
         const FixedMatrix moved{fixedOne, 0, 0, fixedOne, fixedFromInt(10), fixedFromInt(50)};
-        append(content, PDFEditWrite.newFormElement(form, resources, &moved));
+        append(content, PDFEditWrite.newFormElement(form, nullptr, &moved));
     });
     PDFEditWrite.finishFont(font);
     const std::string file = saved();
@@ -73,6 +68,50 @@ TEST_F(PageContentsTest, TextIsFoundAndItsFontHasTheGlyphsOfAllPages)
     EXPECT_EQ(outputOf("pdftotext -f 2 -l 2 " + file + " - | tr -d '\\f'"), "ółć\n\n");
     EXPECT_NE(outputOf("pdffonts " + file).find("+DejaVuSans"), std::string::npos);
     EXPECT_LT(std::filesystem::file_size(file), 30'000u);
+}
+
+// Each piece is a form in a container, and the first of each page has the same name.
+TEST_F(PageContentsTest, PiecesOfReadPagesAreMovedReplacedAndRemoved)
+{
+    constexpr FixedMatrix identity;
+    const Released<ContentFont> font{
+        PDFEditWrite.newFont(internAtom("Helvetica"), internAtom("WinAnsiEncoding"), objects)};
+    const auto newPiece = [&](std::string_view text, int y) {
+        const Released<PageContent> drawing{PDFEditWrite.newContent()},
+            body{newContentWith(newForm(drawing, newText(font, text, 10, y)), identity)};
+        const CosObj properties = Cos.newDictionary(objects, false, 1);
+        Cos.putDictEntry(properties, internAtom("T"),
+            Cos.newString(objects, false, text.data(), static_cast<std::int32_t>(text.size())));
+        const ContentElement piece
+            = PDFEditWrite.newContainer(internAtom("Draw"), properties, true);
+        PDFEditWrite.setContainerContent(piece, body);
+        return piece;
+    };
+    edit(0, [&](PageContent content) {
+        for (const auto& [text, y] : {std::pair{"moved", 80}, {"kept", 60}, {"removed", 40}})
+            append(content, newPiece(text, y));
+    });
+    edit(1, [&](PageContent content) { append(content, newPiece("there", 20)); });
+
+    document = openFile(saved());
+    objects = PDModel.getCosDoc(document);
+    ContentElement moved = nullptr;
+    edit(0, [&](PageContent content) {
+        moved = PDFEditRead.getContentElement(content, 0);
+        CosObj properties = nullptr;
+        ASSERT_TRUE(PDFEditRead.getContainerDict(moved, &properties));
+        EXPECT_EQ(cos::text(properties), "<</T (moved)>>");
+        PDFEditRead.acquireObject(moved);
+        PDFEditWrite.removeContentElement(content, 2);
+        PDFEditWrite.removeContentElement(content, 0);
+    });
+    edit(1, [&](PageContent content) { append(content, moved); });
+    const std::string file = saved();
+    EXPECT_EQ(outputOf("pdftotext -f 1 -l 1 " + file + " - | tr -d '\\f\\n'"), "kept");
+    EXPECT_EQ(outputOf("pdftotext -f 2 -l 2 " + file + " - | tr -d '\\f\\n'"), "movedthere");
+    const CosObj resources = Cos.getDictEntry(dictionaryOf(document, 0), internAtom("Resources"));
+    EXPECT_EQ(cos::text(Cos.getDictEntry(resources, internAtom("XObject"))).find("X0"),
+        std::string::npos);
 }
 
 TEST_F(PageContentsTest, PaintIsSeenAsItWasAskedFor)

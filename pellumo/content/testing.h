@@ -82,6 +82,26 @@ protected:
         return path;
     }
 
+    // A form that shows the elements of the content, which gets this one more.
+    CosObj newForm(PageContent content, ContentElement element)
+    {
+        append(content, element);
+        CosObj resources = nullptr;
+        const CosObj form = PDFEditWrite.contentToCosStream(content, objects, true, &resources);
+        Cos.putDictEntry(
+            form, internAtom("Subtype"), Cos.newName(objects, false, internAtom("Form")));
+        Cos.putDictEntry(form, internAtom("BBox"), cos::parseInto(objects, "[0 -10 100 100]"));
+        Cos.putDictEntry(form, internAtom("Resources"), resources);
+        return form;
+    }
+
+    PageContent newContentWith(CosObj form, const FixedMatrix& place)
+    {
+        const PageContent content = PDFEditWrite.newContent();
+        append(content, PDFEditWrite.newFormElement(form, nullptr, &place));
+        return content;
+    }
+
     // Calls `edit` with the content of the page, and then sets it.
     template <class Edit> void edit(int page, Edit change)
     {

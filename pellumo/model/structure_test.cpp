@@ -69,19 +69,15 @@ TEST_F(StructureTest, TaggedPagesAreReadInTheOrderOfTheirTree)
         const Released<PageContent> text{PDFEditWrite.newContent()};
         append(text, newText(font, "third", 0, 0));
         PDFEditWrite.setContainerContent(container, text);
-        PDFEditWrite.addContentElement(inside, last, container);
         const MarkedContentRef reference = PDSWrite.newMarkedContentRef(container, objects, 0);
-        CosObj resources = nullptr;
-        const CosObj form = PDFEditWrite.contentToCosStream(inside, objects, true, &resources);
-        Cos.putDictEntry(
-            form, internAtom("Subtype"), Cos.newName(objects, false, internAtom("Form")));
-        Cos.putDictEntry(form, internAtom("BBox"), cos::parseInto(objects, "[0 -10 100 20]"));
+        PDFEditRead.acquireObject(container);
+        const CosObj form = newForm(inside, container);
         PDFEditWrite.setContentPage(inside, dictionaryOf(document, 1));
         PDFEditWrite.setContentForm(inside, form);
         PDSWrite.insertMarkedContentKid(field, last, reference);
         PDSWrite.freeMarkedContentRef(reference);
         constexpr FixedMatrix identity;
-        append(content, PDFEditWrite.newFormElement(form, resources, &identity));
+        append(content, PDFEditWrite.newFormElement(form, nullptr, &identity));
     });
     PDSWrite.removeElementKid(body, heading);
     PDSWrite.insertElementKid(body, -1, heading);
