@@ -7,6 +7,7 @@
 // Needs: forms/xfa/config/connections/effective_policy.cpp forms/xfa/dom/names
 // Needs: forms/xfa/services/net/http_message.cpp forms/xfa/services/soap/soap_model.cpp
 // Needs: forms/xfa/services/wsdl/wsdl_model.cpp forms/xfa/services/wsdl/part_schema.cpp
+// Needs: forms/package/utf8_text.cpp
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/schema/referenced_documents.h"

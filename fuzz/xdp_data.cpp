@@ -9,6 +9,7 @@
 // Needs: forms/xfa/dom/tree forms/xfa/dom/values system
 // Needs: forms/xfa/data/description forms/xfa/data/model forms/xfa/data/nodes
 // Needs: forms/xfa/data/records forms/xfa/data/transform forms/xfa/client/fdf/xdp_data.cpp
+// Needs: forms/package/utf8_text.cpp
 
 #include "forms/xfa/client/fdf/xdp_data.h"
 

@@ -9,7 +9,7 @@
 // Needs: forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som forms/xfa/dom/storage
 // Needs: forms/xfa/dom/tree forms/xfa/dom/values system
 // Needs: forms/xfa/data/description forms/xfa/data/model forms/xfa/data/nodes
-// Needs: forms/xfa/data/records forms/xfa/data/transform
+// Needs: forms/xfa/data/records forms/xfa/data/transform forms/package/utf8_text.cpp
 
 #include "forms/xfa/data/description/references.h"
 #include "forms/xfa/data/testing.h"

@@ -18,7 +18,7 @@
 // Needs: forms/xfa/script/formcalc/formcalc_handler.cpp forms/formcalc forms/formcalc/functions
 // Needs: forms/util/strings/unicode_text.cpp forms/security/pseudo_models
 // Needs: forms/xfa/form/calculation forms/xfa/form/events forms/xfa/form/merge
-// Needs: forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state
+// Needs: forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state forms/package/utf8_text.cpp
 
 #include "forms/security/base/pki_base.h"
 #include "forms/xfa/form/testing.h"

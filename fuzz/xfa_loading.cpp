@@ -6,7 +6,7 @@
 // Needs: forms/security/xenc forms/xfa/dom/compare forms/xfa/dom/events forms/xfa/dom/kinds
 // Needs: forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node forms/xfa/dom/protos
 // Needs: forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som forms/xfa/dom/storage
-// Needs: forms/xfa/dom/tree forms/xfa/dom/values system
+// Needs: forms/xfa/dom/tree forms/xfa/dom/values system forms/package/utf8_text.cpp
 
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/testing.h"

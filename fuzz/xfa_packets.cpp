@@ -10,7 +10,7 @@
 // Needs: forms/xfa/dom/tree forms/xfa/dom/values system
 // Needs: forms/xfa/config/connections forms/xfa/config/device forms/xfa/config/locales
 // Needs: forms/xfa/config/packets forms/xfa/config/settings forms/xfa/config/sources
-// Needs: forms/xfa/template/barcodes forms/xfa/template/content
+// Needs: forms/xfa/template/barcodes forms/xfa/template/content forms/package/utf8_text.cpp
 
 #include "forms/xfa/config/connections/effective_policy.h"
 #include "forms/xfa/config/device/device_barcodes.h"

@@ -6,7 +6,7 @@
 // Needs: forms/formdata/xfdf forms/formdata/xfdf/export forms/formdata/xfdf/import system
 // Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/cos/xml
 // Needs: pellumo/support/numbers.cpp pellumo/text/encodings.cpp
-// Needs: pellumo/text/single_byte_encodings.cpp
+// Needs: pellumo/text/single_byte_encodings.cpp forms/package/utf8_text.cpp
 
 #include "forms/formdata/xfdf/xfdf.h"
 

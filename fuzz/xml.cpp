@@ -2,6 +2,7 @@
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/host/files/file.cpp forms/host/files/path.cpp system
+// Needs: forms/package/utf8_text.cpp
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"

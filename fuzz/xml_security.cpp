@@ -8,7 +8,7 @@
 // Needs: forms/security/xenc/dom_encryption.cpp forms/security/xenc/encrypted_type.cpp
 // Needs: forms/security/xml pellumo/core/atoms.cpp pellumo/core/core_table.cpp
 // Needs: pellumo/core/errors.cpp pellumo/core/tables.cpp pellumo/security pellumo/support
-// Needs: pellumo/text system
+// Needs: pellumo/text system forms/package/utf8_text.cpp
 
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"

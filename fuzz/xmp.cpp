@@ -3,7 +3,7 @@
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/engine/xml/query/document_order.cpp
 // Needs: forms/host/files/file.cpp forms/host/files/path.cpp forms/security/base/elements.cpp
-// Needs: forms/formdata/xmp/toolkit system
+// Needs: forms/formdata/xmp/toolkit system forms/package/utf8_text.cpp
 
 #include "forms/formdata/xmp/toolkit/metadata.h"
 #include "forms/formdata/xmp/toolkit/namespaces.h"
