@@ -239,6 +239,8 @@ void xqStreamFile::setCharConverter(const xqCharConverter* converter)
     std::unique_ptr<xqCharConverter> own;
     if (converter && converter != &GetUTF8Converter()) {
         own = converter->createConverter(converter->getEncodingName());
+        if (own) // some have two names for web pages
+            own->setNameStyle(own->getCharsetName() != converter->getCharsetName());
         converter = own.get();
     }
     converter_ = converter;

@@ -76,10 +76,10 @@ xqElement ParseXMLFragment(
     return container;
 }
 
-XMLProgressiveLoader::XMLProgressiveLoader(std::shared_ptr<xqStreamFile> stream)
+XMLProgressiveLoader::XMLProgressiveLoader(
+    std::shared_ptr<xqStreamFile> stream, const XMLLoadOptions& options)
     : document_(xqDocumentImpl::create())
-    , parser_(
-          std::make_unique<xqDOMParser>(*document_, *document_, *stream, stream, XMLLoadOptions{}))
+    , parser_(std::make_unique<xqDOMParser>(*document_, *document_, *stream, stream, options))
 {
     parser_->queueElements();
 }

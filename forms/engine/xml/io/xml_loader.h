@@ -25,7 +25,8 @@ xqElement ParseXMLFragment(
 // Reads a document only as far as somebody asks for its elements.
 class XMLProgressiveLoader {
 public:
-    explicit XMLProgressiveLoader(std::shared_ptr<xqStreamFile> stream);
+    explicit XMLProgressiveLoader(
+        std::shared_ptr<xqStreamFile> stream, const XMLLoadOptions& options = {});
     ~XMLProgressiveLoader();
 
     const xqDocument& getDocument() const { return document_; }
