@@ -13,6 +13,8 @@
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/ui/textedit/exported_entries.h"
+#include "forms/xfa/client/datafiles/xdp_forms.h"
+#include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/services/wsdl/operation_list.h"
@@ -76,6 +78,12 @@ void exportEntries()
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);
     exportEntry(XFA.isXFADocument, HasXFAForm);
+    exportEntry(XFA.exportFormDataEx, XFAExportFormDataEx);
+    exportEntry(XFA.exportFormData, XFAExportFormData);
+    exportEntry(XFA.importFormData, XFAImportFormData);
+    exportEntry(XFA.importFormDataHeadless, XFAImportFormDataHeadless);
+    exportEntry(XFA.openXDPAsPDF, XFAOpenXDPAsPDF);
+    exportEntry(XFA.loadFormDataFile, XFALoadFormDataFile);
     exportEntry(XFA.enumWSDLOperations, XFAEnumWSDLOperations);
     exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
     exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);

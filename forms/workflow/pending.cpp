@@ -161,10 +161,6 @@ CAS::Text BuildFormsMetadataBlock(
 {
     raiseHostError(errNotSupported);
 }
-void AddMetadataToXMLDataFile(const CAS::Path&, const CAS::Text&, const char*)
-{
-    raiseHostError(errNotSupported);
-}
 
 // Nor is any file a data set or an archive.
 

@@ -17,5 +17,3 @@ public:
 
 CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentName,
     const CAS::Text& respondent, const CAS::Text& identityId, const CAS::Text& submissionId);
-// The character set may be null.
-void AddMetadataToXMLDataFile(const CAS::Path& path, const CAS::Text& block, const char* charset);

@@ -112,8 +112,7 @@ void saveAsSubmitted(const SubmitRequest& request, const CAS::Path& path)
     const bool isLinearized = !context || !context->needsDynamicRender(true);
     if (!context || !request.xfaSubmit || !request.xfaSubmit->hasEncryptedData())
         return SaveDocumentCopy(request.pdDoc, path, isLinearized);
-    context->isSavingCopy = true;
-    const AtEnd unmark{[&] { context->isSavingCopy = false; }};
+    const piCosDocument::SubmittedPackets packets{*context};
     SaveDocumentCopy(request.pdDoc, path, isLinearized);
 }
 

@@ -7,6 +7,7 @@
 #include "forms/util/strings/identifiers.h"
 #include "forms/workflow/respondents.h"
 #include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/datafiles/data_files.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/uitcore.h"
 
@@ -79,11 +80,10 @@ bool WorkflowReturn::addMetadata(
         return true;
     if (!resolveIdentity())
         return false;
-    AddMetadataToXMLDataFile(xmlData,
-        BuildFormsMetadataBlock(
-            document_, respondentName_, respondent_, identityId_, submissionId_),
-        charset ? charset->c_str() : nullptr);
-    return true;
+    const CAS::Text block = BuildFormsMetadataBlock(
+        document_, respondentName_, respondent_, identityId_, submissionId_);
+    return AddCommentToXMLFile(
+        xmlData, xqString(block.utf8()), xqString(charset.value_or(std::string())));
 }
 
 void WorkflowReturn::submitToCollection(CAS::File& data)

@@ -11,7 +11,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/web/web_urls.h"
-#include "forms/xfa/client/xdp_forms.h"
+#include "forms/xfa/client/datafiles/xdp_forms.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"

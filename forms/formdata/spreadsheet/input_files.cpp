@@ -7,17 +7,14 @@
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/export/content_types.h"
-#include "forms/formdata/export/fdf_export.h"
-#include "forms/formdata/xfdf/ex_data.h"
-#include "forms/formdata/xfdf/nodes.h"
-#include "forms/formdata/xfdf/xfdf.h"
+#include "forms/formdata/files/fdf_files.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/pageview/documents/documents.h"
 #include "forms/ui/kit/dialog_base.h"
 #include "forms/workflow/envelopes.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/fdf/fdf_xml.h"
+#include "forms/xfa/client/fdf/field_data.h"
 #include "forms/xfa/client/fdf/xdp_data.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/packets/stored_form.h"
@@ -68,43 +65,6 @@ xqDocument loadFile(const CAS::Path& path)
     return LoadInputXML(file);
 }
 
-// XFDF takes a field's rich text in place of its value, though it may be older or malformed.
-void dropRichTextBesideValues(xqElementImpl& objects)
-{
-    for (xqNodeImpl* holder = &objects; holder; holder = holder->getNextInTree(&objects)) {
-        const xqElementImpl* plain = FindPDFChild(holder, "STRING"_xa, "V"_xa);
-        xqElementImpl* rich = FindPDFChild(holder, "STRING"_xa, "RV"_xa);
-        if (rich && plain && plain->hasChildNodes())
-            holder->removeChild(rich);
-    }
-}
-
-// In memory, so that the values reach no temporary file.
-xqDocument xfdfOf(const OwnedFDF& fdf)
-{
-    InitFormsEngine();
-    xqDocument objects;
-    const xqDocument xfdf = xqDocumentImpl::create();
-    piExDataXFDFProcs exData;
-    if (ConvertFDFToXML(objects, fdf.get())) {
-        dropRichTextBesideValues(*objects->getDocumentElement());
-        ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf, &exData);
-    }
-    if (!xfdf->getDocumentElement())
-        ThrowEngineText("The document holds no form data.");
-    return xfdf;
-}
-
-xqDocument xfdfOfFields(PDDoc document)
-{
-    return xfdfOf(BuildFDF(nullptr, document, Cos.getNullObject(),
-        {.include = false,
-            .includeEmpty = true,
-            .skipPasswords = true,
-            .omitFileName = true,
-            .encoding = "PDFDocEncoding"_atom}));
-}
-
 void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTextSet& columns,
     ExportRowTable& rows, ColumnNames names)
 {
@@ -142,10 +102,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
                 fields->load();
         });
         CollectZazoFormFieldOrder(input.form(), collected.fieldOrder);
-        return collect(collected.stylesheet.apply(xfdfOfFields(input.form())));
+        return collect(
+            collected.stylesheet.apply(MakeXFDFOfFields(input.form(), RichTextInXFDF::never)));
     }
     case InputKind::fdf:
-        return collect(collected.stylesheet.apply(xfdfOf(OpenFDFFile(path))));
+        return collect(collected.stylesheet.apply(
+            MakeXFDFOfFields(OpenFDFFile(path).get(), RichTextInXFDF::never)));
     case InputKind::xfdf:
         return collect(collected.stylesheet.apply(loadFile(path)));
     case InputKind::xml:
@@ -251,8 +213,8 @@ void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTe
             CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
     } else {
         try {
-            collectXMLRow(
-                XFDFStylesheet{}.apply(xfdfOfFields(document)), rowKey, columns, rows, names);
+            collectXMLRow(XFDFStylesheet{}.apply(MakeXFDFOfFields(document, RichTextInXFDF::never)),
+                rowKey, columns, rows, names);
         } catch (const xqExFull&) {
             // The row stays as it was.
         }

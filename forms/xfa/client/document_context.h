@@ -23,12 +23,6 @@ class XFAHostChecks;
 class XFATemplateModelImpl;
 class piEventPseudoModelImpl;
 class piXFAPellumoPKI;
-class xqStreamFile;
-struct XDPExportOptions;
-
-namespace CAS {
-class Path;
-}
 
 // The XFA form of one document: its packets and models, and how it stands between host and person.
 // What is done with it stands in objects of its own, a subject each.
@@ -73,7 +67,6 @@ public:
     // The life of the form.
     bool isLoading = false; // also: formLoaded
     bool isLoadingWithoutScripts = false; // FormCalc runs all the same
-    bool isLoaded = false; // also: postLoadDone
     bool isTemporary = false; // made for an export
     bool ownsFields = true; // also: ownsZazoFormFields; one that is made for an export doesn't
     bool isSubmitting = false, isSigning = false, isUnsigning = false;
@@ -82,19 +75,6 @@ public:
     void installWebServices();
     xqString serverURL; // empty when it has none; also: getServerURL
     XFANode execEventPacket; // during a submission; also: setEventPacket
-
-    // Relative to the reference, where the document's file is a local one; empty without a file.
-    xqString getDocumentPathText(const CAS::Path& reference) const;
-    // The models and packets themselves, but for one that is made for the PDF: it stands nowhere.
-    std::vector<XFANode> collectXDPPackets(const XDPExportOptions& options);
-    // False once the person has been told why not.
-    bool writeXDPPackets(xqStreamFile& stream, const std::vector<XFANode>& packets,
-        bool usesStylesheet, const xqString& encoding);
-    XFANode getExportedDataNode() const; // the only record, or else all of them; may be null
-    // False without data. The encoding may be empty.
-    bool exportDataXML(const CAS::Path& path, const xqString& encoding);
-    bool exportDataXFD(const CAS::Path& path);
-    bool exportURLEncoded(const CAS::Path& path, const xqString& encoding);
 
     bool scriptsPermitted() const; // by the document's security; also: canFillFields
     bool hasHotfix() const { return hasHotfix_; } // old forms may call `getFocus`
@@ -136,11 +116,8 @@ public:
     std::uint64_t firstSaveMode = 0;
     std::uint32_t secondSaveMode = 0;
     bool hasClearedPasswords = false; // before a save; also: keepUnmodifiedOnce
-    bool isSavingCopy = false; // with encrypted data, to be submitted
 
 private:
-    XFANode makeEmbeddedPDFPacket();
-
     PDDoc document_;
     std::unique_ptr<piXFAPellumoPKI> pki_; // outlives the pseudo models
     xqRef<piEventPseudoModelImpl> event_;

@@ -4,7 +4,6 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/form_nodes.h"
-#include "forms/xfa/client/xdp_forms.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -12,7 +11,6 @@
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/script/javascript/escript_handler.h"
 #include "forms/xfa/services/net/host_protocol.h"
-#include "pellumo/api/errors.h"
 
 // No document has an XFA form yet: documents that carry one are treated by their fields alone.
 
@@ -21,18 +19,6 @@ bool XFAFieldCreator::createField(
     std::int32_t, const FixedRect&, const char*, xqString&, const Submit&)
 {
     return false;
-}
-XFANode piDocumentContext::makeEmbeddedPDFPacket()
-{
-    raiseHostError(errNotSupported);
-}
-bool piDocumentContext::exportDataXFD(const CAS::Path&)
-{
-    raiseHostError(errNotSupported);
-}
-bool piDocumentContext::exportURLEncoded(const CAS::Path&, const xqString&)
-{
-    raiseHostError(errNotSupported);
 }
 const XFAFormAnalysis& piDocumentContext::getAnalysis() const
 {
@@ -154,8 +140,4 @@ CPDField* GetBoundField(const XFANode&)
 }
 void SetBoundField(const XFANode&, CPDField*) { }
 
-FormOfXDP OpenXDPAsPDF(const CAS::Path&, const CAS::Path&)
-{
-    raiseHostError(errNotSupported);
-}
 void SetXFAFocusNode(piDocumentContext&, const XFANode&) { }

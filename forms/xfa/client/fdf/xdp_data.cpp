@@ -36,6 +36,17 @@ xqAtom fieldNameOf(XFANodeImpl& data)
     return original.isEmpty() ? data.getName() : original;
 }
 
+// Several values of one field. No two fields below another have the same name.
+bool holdsSelection(XFANodeImpl& data)
+{
+    const auto isValue = [](XFANodeImpl* child) {
+        return child->getName() == "value"_xa && castObject<XFADataValueImpl>(child);
+    };
+    return data.getChildCount() > 1
+        && std::ranges::all_of(
+            data.children().snapshot(), [&](const XFANode& child) { return isValue(child.get()); });
+}
+
 void appendField(xqNodeImpl& parent, XFANodeImpl& data)
 {
     const xqAtom name = fieldNameOf(data);
@@ -44,7 +55,11 @@ void appendField(xqNodeImpl& parent, XFANodeImpl& data)
     xqElementImpl& field = appendElement(parent, "field"_xa);
     field.setAttribute("name"_xa, name);
     auto* value = castObject<XFADataValueImpl>(&data);
-    if (!value) {
+    if (!value && holdsSelection(data)) {
+        for (XFANodeImpl* child : data.children())
+            appendText(
+                appendElement(field, "value"_xa), castObject<XFADataValueImpl>(child)->getValue());
+    } else if (!value) {
         for (XFANodeImpl* child : data.children())
             appendField(field, *child);
     } else if (!value->isRichText()) {

@@ -30,6 +30,7 @@ public:
     void mergeFormData(bool recalculatesAll);
     bool isMergePending = false; // the data is another one; also: mergePending
     bool wasLoadedOnce = false; // also: loadCompleted
+    bool isImporting = false; // other data, which takes the place of the form's
 
     void moveToFirstRecord();
     bool moveToNextRecord(); // false on the last one

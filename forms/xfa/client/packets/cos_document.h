@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/xml/document.h"
+#include "forms/xfa/client/packets/packet_selection.h"
 #include "forms/xfa/data/model/data_factory.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/storage/packet.h"
@@ -30,6 +31,44 @@ public:
     void embedXDPStream(bool keepsStream);
     // What ReadCatalogXFA has parsed already. Loading uses it up.
     xqDocument storedXDP;
+    // The models are an open form. Else they are what the file stores, and no packet is made anew.
+    bool isLoaded = false; // also: modelsLoaded
+    bool isSavingInternally
+        = false; // a copy: who prepares the form for each save has nothing to do
+
+    // The packets of a copy that is submitted, with what is encrypted in the place of what it
+    // hides. The document gets its own back at the end.
+    class SubmittedPackets {
+    public:
+        explicit SubmittedPackets(piCosDocument& form);
+        ~SubmittedPackets();
+        SubmittedPackets(const SubmittedPackets&) = delete;
+
+    private:
+        piCosDocument& form_;
+        CosObj entry_;
+    };
+
+    // Takes the data of an XDP or of other XML, through the form's stylesheet where it has one. The
+    // form is empty then, until it is merged anew. An error leaves all as it was.
+    void importXFAData(xqStreamFile& file);
+    // The same without a stylesheet. An XDP with a template replaces all packets.
+    void loadPacketsFromFile(xqStreamFile& file); // also: replaceDataFromFile
+    // A file that stores no data gets them from the document's fields, also without any XFA form.
+    void loadDataForExport();
+
+    // The models and packets themselves, but for those that are made: they stand nowhere.
+    std::vector<XFANode> collectXDPPackets(const XDPExportOptions& options);
+    // Both are false once the person has been told why not. The encoding may be empty. Without a
+    // list of packets, the second writes "datasets"; without a form, it writes nothing.
+    bool writeXDPPackets(xqStreamFile& stream, const std::vector<XFANode>& packets,
+        bool usesStylesheet, const xqString& encoding);
+    bool exportXDP(xqStreamFile& stream, XDPExportOptions options, bool usesStylesheet,
+        const xqString& encoding);
+    // Canonical XML of the packets, to be compared with that of another state. Empty without a
+    // form; nothing once the person has been told of an error.
+    std::optional<std::string> getDocModAnalysis(std::int32_t kind); // 1 to 3; 0 is empty
+    std::optional<std::string> getChangeAnalysis();
 
     // From the configuration.
     bool adjustsData = true; // also: adjustData
@@ -59,14 +98,22 @@ private:
         bool operator==(const StoredPacket&) const = default;
     };
     std::vector<StoredPacket> serialisePackets();
+    std::vector<StoredPacket> packetsToStore();
+    CosObj newEntry(const std::vector<StoredPacket>& packets, bool keepsStream);
     // The streams of the array, when it has one for each of the packets; else none.
     std::vector<CosObj> findStoredStreams(CosObj entry) const;
 
+    XFANode makeEmbeddedPDF(); // also: makeEmbeddedPDFPacket
+    std::string makePacketReport(const XDPExportOptions& options);
+    std::optional<std::string> buildPacketReport(const XDPPacketNames& names);
+
+    void replaceData(xqDocumentImpl& source);
     void takePacket(const XFAPacketImpl& packet); // also: onPacketLoaded
     void readConfig(const xqElementImpl& config);
     void readConfigDataOptions(const xqElementImpl& data);
 
     CosDoc cosDoc_;
+    bool isSubmitting_ = false; // also: savingForSubmit
     XFAAppModel appModel_;
     xqRef<XFADataModelFactoryImpl> dataFactory_;
     mutable std::optional<Makers> makers_;

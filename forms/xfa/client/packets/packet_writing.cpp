@@ -2,12 +2,12 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/packets/stored_form.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
 
 namespace {
 
@@ -18,8 +18,8 @@ constexpr char closing[] = "</xdp:xdp>";
 // form is open.
 bool isAddedToFile(std::string_view name)
 {
-    for (const std::string_view known :
-        {"template", "config", "sourceSet", "connectionSet", "stylesheet", "datasets", "form"})
+    for (const std::string_view known : {"template", "config", "sourceSet", "connectionSet",
+             "stylesheet", "datasets", "form", "EncryptedData"})
         if (name == known)
             return true;
     return false;
@@ -27,15 +27,9 @@ bool isAddedToFile(std::string_view name)
 
 CosObj newPacketStream(CosDoc document, std::string_view xml)
 {
-    const CosObj filters = Cos.newArray(document, false, 1);
-    Cos.putArrayItem(filters, 0, Cos.newName(document, false, "FlateDecode"_atom));
-    const CosObj attributes = Cos.newDictionary(document, false, 2);
-    Cos.putDictEntry(attributes, "Type"_atom, Cos.newName(document, false, "EmbeddedFile"_atom));
-    Cos.putDictEntry(attributes, "Filter"_atom, filters);
-    const ByteStream source = PeluSupport.openMemoryReadStream(xml.data(), xml.size());
-    const AtEnd close([&] { PeluSupport.closeStream(source); });
-    return Cos.newStream(document, true, source, 0, true, attributes, Cos.getNullObject(),
-        static_cast<std::int64_t>(xml.size()));
+    const CosObj stream = MakeCosStringOrStream(document, xml, 0);
+    Cos.putDictEntry(stream, "Type"_atom, Cos.newName(document, false, "EmbeddedFile"_atom));
+    return stream;
 }
 
 std::string nameIn(CosObj string)
@@ -77,9 +71,19 @@ std::vector<piCosDocument::StoredPacket> piCosDocument::serialisePackets()
         stream.writeText(xqString(text.substr(0, text.rfind("</"))));
     });
     for (XFANodeImpl* packet : appModel_->children())
-        if (const xqElementImpl* xml = packet->getXMLElement())
+        if (const xqElementImpl* xml = packet->getXMLElement(); xml && !xml->isMarked())
             add(std::string(xml->getLocalName().view()),
                 [&](xqStreamFile& stream) { packet->writeXML(stream, options); });
+    return packets;
+}
+
+std::vector<piCosDocument::StoredPacket> piCosDocument::packetsToStore()
+{
+    std::vector<StoredPacket> packets = serialisePackets();
+    std::erase_if(packets, [&](const StoredPacket& packet) {
+        return !packet.name.empty() && !isAddedToFile(packet.name)
+            && std::ranges::count(storedPackets_, packet.name, &StoredPacket::name) == 0;
+    });
     return packets;
 }
 
@@ -102,53 +106,73 @@ std::vector<CosObj> piCosDocument::findStoredStreams(CosObj entry) const
     return streams;
 }
 
-void piCosDocument::embedXDPStream(bool keepsStream)
+// Everything new is made before the document changes: half a form would be none.
+CosObj piCosDocument::newEntry(const std::vector<StoredPacket>& packets, bool keepsStream)
 {
-    const CosObj form = GetFormDict(cosDoc_);
-    if (!appModel_ || !IsDict(form))
-        return;
     const CosObj entry = GetCatalogXFAEntry(cosDoc_);
-    std::vector<StoredPacket> packets = serialisePackets();
-    const auto isStored = [&](const StoredPacket& packet) {
-        return std::ranges::count(storedPackets_, packet.name, &StoredPacket::name) > 0;
-    };
-    std::erase_if(packets, [&](const StoredPacket& packet) {
-        return !isStored(packet) && !packet.name.empty() && !isAddedToFile(packet.name);
-    });
-    if (packets == storedPackets_ && !IsNull(entry))
-        return;
-
-    const DocFlagsGuard flags(PDModel.docFromCosDoc(cosDoc_));
     const std::string end
         = "</" + std::string(appModel_->getXMLElement()->getNodeName().view()) + ">\n";
-    // Everything new is made before the document changes: half a form would be none.
-    CosObj changed = nullptr;
     if (keepsStream && Cos.getObjectType(entry) == CosKind::stream) {
         std::string xdp;
         for (const StoredPacket& packet : packets)
             xdp += packet.xml + "\n";
-        changed = newPacketStream(cosDoc_, xdp + end);
-    } else {
-        const std::vector<CosObj> before = findStoredStreams(entry);
-        changed = Cos.newArray(cosDoc_, false, 10);
-        const auto add = [&](std::string_view name, CosObj stream) {
-            const std::int32_t length = Cos.getArrayLength(changed);
-            Cos.putArrayItem(changed, length, NewStringObject(cosDoc_, name));
-            Cos.putArrayItem(changed, length + 1, stream);
-        };
-        // Packets of the same name keep their order.
-        std::size_t next = 0;
-        for (const StoredPacket& packet : packets) {
-            const auto same = std::find(storedPackets_.begin() + static_cast<std::ptrdiff_t>(next),
-                storedPackets_.end(), packet);
-            const bool isUnchanged = !before.empty() && same != storedPackets_.end();
-            if (isUnchanged)
-                next = static_cast<std::size_t>(same - storedPackets_.begin()) + 1;
-            add(packet.name.empty() ? opening : packet.name,
-                isUnchanged ? before[next - 1] : newPacketStream(cosDoc_, packet.xml + "\n"));
-        }
-        add(closing, before.empty() ? newPacketStream(cosDoc_, end) : before.back());
+        return newPacketStream(cosDoc_, xdp + end);
     }
-    Cos.putDictEntry(form, "XFA"_atom, changed);
+
+    const std::vector<CosObj> before = findStoredStreams(entry);
+    const CosObj array = Cos.newArray(cosDoc_, false, 10);
+    const auto add = [&](std::string_view name, CosObj stream) {
+        const std::int32_t length = Cos.getArrayLength(array);
+        Cos.putArrayItem(array, length, NewStringObject(cosDoc_, name));
+        Cos.putArrayItem(array, length + 1, stream);
+    };
+    // Packets of the same name keep their order.
+    std::size_t next = 0;
+    for (const StoredPacket& packet : packets) {
+        const auto same = std::find(storedPackets_.begin() + static_cast<std::ptrdiff_t>(next),
+            storedPackets_.end(), packet);
+        const bool isUnchanged = !before.empty() && same != storedPackets_.end();
+        if (isUnchanged)
+            next = static_cast<std::size_t>(same - storedPackets_.begin()) + 1;
+        add(packet.name.empty() ? opening : packet.name,
+            isUnchanged ? before[next - 1] : newPacketStream(cosDoc_, packet.xml + "\n"));
+    }
+    add(closing, before.empty() ? newPacketStream(cosDoc_, end) : before.back());
+    return array;
+}
+
+void piCosDocument::embedXDPStream(bool keepsStream)
+{
+    const CosObj form = GetFormDict(cosDoc_);
+    if (!appModel_ || isSubmitting_ || !IsDict(form))
+        return;
+    std::vector<StoredPacket> packets = packetsToStore();
+    if (packets == storedPackets_ && !IsNull(GetCatalogXFAEntry(cosDoc_)))
+        return;
+    const DocFlagsGuard flags(PDModel.docFromCosDoc(cosDoc_));
+    Cos.putDictEntry(form, "XFA"_atom, newEntry(packets, keepsStream));
     storedPackets_ = std::move(packets);
+}
+
+piCosDocument::SubmittedPackets::SubmittedPackets(piCosDocument& form)
+    : form_(form)
+    , entry_(GetCatalogXFAEntry(form.cosDoc_))
+{
+    const DocFlagsGuard flags(PDModel.docFromCosDoc(form_.cosDoc_));
+    const CosObj submitted = form_.newEntry(form_.packetsToStore(), true);
+    if (!IsNull(entry_))
+        Cos.acquireObject(entry_);
+    Cos.putDictEntry(GetFormDict(form_.cosDoc_), "XFA"_atom, submitted);
+    form_.isSubmitting_ = true;
+}
+
+piCosDocument::SubmittedPackets::~SubmittedPackets()
+{
+    form_.isSubmitting_ = false;
+    tryHost([&] {
+        const DocFlagsGuard flags(PDModel.docFromCosDoc(form_.cosDoc_));
+        Cos.putDictEntry(GetFormDict(form_.cosDoc_), "XFA"_atom, entry_);
+        if (!IsNull(entry_))
+            Cos.releaseObject(entry_);
+    });
 }

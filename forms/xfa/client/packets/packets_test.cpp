@@ -1,11 +1,26 @@
+#include "forms/engine/base/base64.h"
+#include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/engine/xml/io/xml_loader.h"
 #include "forms/scripts/testing.h"
+#include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/fdf/xdp_data.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/packets/stored_form.h"
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "pellumo/api/pd_metadata.h"
+#include "pellumo/cos/files.h"
+
+#include <gmock/gmock.h>
 
 namespace {
+
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 
 const std::string opening = "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'>";
 const std::string closing = "</xdp:xdp>";
@@ -45,6 +60,36 @@ protected:
     static void append(CosObj array, CosObj item)
     {
         Cos.insertArrayItem(array, Cos.getArrayLength(array), item);
+    }
+
+    static xqDocument parseXML(std::string_view text)
+    {
+        xqFixedMemoryStreamFile stream(text);
+        return LoadXML(stream);
+    }
+    static std::vector<std::string> namesIn(const xqDocument& xdp)
+    {
+        std::vector<std::string> names;
+        for (const xqElement& packet : GetChildElements(xdp->getDocumentElement()))
+            names.emplace_back(packet->getLocalName().view());
+        return names;
+    }
+    static xqDocument exported(piCosDocument& form, const XDPExportOptions& options)
+    {
+        xqMemoryStreamFile stream;
+        EXPECT_TRUE(form.exportXDP(stream, options, false, {}));
+        return parseXML(stream.getData());
+    }
+    // The first value of the first record.
+    static xqString valueIn(piCosDocument& form)
+    {
+        XFANodeImpl* record = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();
+        return castObject<XFADataValueImpl>(record->getFirstChild())->getValue();
+    }
+    static void setValue(piCosDocument& form, const xqString& value)
+    {
+        XFANodeImpl* record = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();
+        castObject<XFADataValueImpl>(record->getFirstChild())->setValue(value);
     }
 };
 
@@ -157,10 +202,6 @@ TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
     const auto streamAt = [](CosDoc file, int pair) {
         return Cos.getArrayItem(GetCatalogXFAEntry(file), 2 * pair + 1);
     };
-    const auto change = [](piCosDocument& form) {
-        XFANodeImpl* record = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();
-        castObject<XFADataValueImpl>(record->getFirstChild())->setValue("2 <\xC3\xA9"_xq);
-    };
 
     for (const bool isOneStream : {false, true})
         for (const bool isNamed : {true, false}) {
@@ -175,7 +216,7 @@ TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
             EXPECT_EQ(GetCatalogXFAEntry(file), entry);
 
             const CosObj templateBefore = isNamed && !isOneStream ? streamAt(file, 1) : nullptr;
-            change(form);
+            setValue(form, "2 <\xC3\xA9"_xq);
             form.embedXDPStream(true);
             EXPECT_EQ(Cos.getObjectType(GetCatalogXFAEntry(file)),
                 isOneStream ? CosKind::stream : CosKind::array);
@@ -192,12 +233,181 @@ TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
             EXPECT_EQ(packets.back()->getNamespaceURI(), "urn:odd"_xa);
             piCosDocument again(file);
             ASSERT_TRUE(again.loadPackets());
-            XFANodeImpl* record
-                = GetXFADataModel(*again.getAppModel())->getAliasNode()->getFirstChild();
-            EXPECT_EQ(
-                castObject<XFADataValueImpl>(record->getFirstChild())->getValue(), "2 <\xC3\xA9");
+            EXPECT_EQ(valueIn(again), "2 <\xC3\xA9");
         }
     EXPECT_TRUE(alerts.empty());
+}
+
+TEST_F(StoredPackets, AreSelectedByTheirNames)
+{
+    using Names = std::vector<xqString>;
+    const auto selected = [](const XDPPacketNames& names, bool isExplicit) {
+        std::string text;
+        for (const xqAtom packet : {"datasets"_xa, "pdf"_xa, "form"_xa})
+            text += IsXDPPacketSelected(names, packet, isExplicit) ? packet.view()[0] : '-';
+        return text;
+    };
+    EXPECT_EQ(selected(std::nullopt, false), "dp-");
+    EXPECT_EQ(selected(std::nullopt, true), "---");
+    EXPECT_EQ(selected(Names{}, false), "---");
+    EXPECT_EQ(selected(Names{"*"}, false), "dpf");
+    EXPECT_EQ(selected(Names{"*", "form"}, true), "--f");
+    EXPECT_EQ(selected(Names{"-", "form"}, true), "dp-");
+    EXPECT_EQ(selected(Names{"form"}, false), "--f");
+}
+
+// The document, its metadata and its notes are packets, too.
+TEST_F(StoredPackets, AreExportedWithTheDocument)
+{
+    const CosDoc file
+        = store({opening + formTemplate + datasets("<xfa:data><form1><a>1</a></form1></xfa:data>")
+            + "<xmpmeta>old</xmpmeta><odd/>" + closing});
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(document, 0));
+    const PDAnnot note = PDModel.createPageAnnot(page.get(), -2, "Text"_atom, {0, 20 << 16, 0, 0});
+    Cos.putDictEntry(
+        PDModel.getAnnotCosObj(note), "Contents"_atom, NewStringObject(file, "Remember"));
+    PDMetadata.setDocXMP(document,
+        CAS::Text::fromBytes("<?xpacket begin=''?><x:xmpmeta xmlns:x='adobe:ns:meta/'>new"
+                             "</x:xmpmeta><?xpacket end='w'?>")
+            .handle());
+
+    piCosDocument form(file);
+    EXPECT_THAT(namesIn(exported(form, {})), ElementsAre("datasets"));
+    const XDPExportOptions all{std::vector<xqString>{"*"}};
+    EXPECT_THAT(
+        namesIn(exported(form, all)), ElementsAre("template", "datasets", "odd", "xmpmeta"));
+    EXPECT_THAT(namesIn(exported(form, {std::vector<xqString>{}, "a.pdf"})), ElementsAre("pdf"));
+
+    form.isLoaded = true;
+    setValue(form, "typed"_xq);
+    const xqDocument xdp = exported(form, all);
+    EXPECT_THAT(namesIn(xdp), ElementsAre("template", "datasets", "odd", "pdf", "xmpmeta", "xfdf"));
+    const xqElementImpl* pdf = FirstChildElementNamed(xdp->getDocumentElement(), "pdf"_xa);
+    const xqNodeImpl* chunk = FirstChildElementNamed(pdf->getFirstChild(), "chunk"_xa);
+    const xqElementImpl* xfdf = NextSiblingElementNamed(*pdf, "xfdf"_xa);
+    EXPECT_EQ(NextSiblingElementNamed(*pdf, "xmpmeta"_xa)->getFirstChild()->getNodeValue(), "new");
+    EXPECT_TRUE(FirstChildElementNamed(FirstChildElementNamed(xfdf, "annots"_xa), "text"_xa));
+
+    CosDoc copy = nullptr;
+    ASSERT_EQ(pellumo::cos::openBytes(DecodeBase64(chunk->getFirstChild()->getNodeValue().view()),
+                  pellumo::cos::pdfMark, copy),
+        pellumo::cos::OpenResult::opened);
+    piCosDocument embedded(copy);
+    ASSERT_TRUE(embedded.loadPackets());
+    EXPECT_EQ(valueIn(embedded), "typed");
+    Cos.closeDocument(copy);
+    EXPECT_TRUE(alerts.empty());
+}
+
+TEST_F(StoredPackets, TakeTheDataOfFiles)
+{
+    const std::string stylesheet
+        = "<xsl:stylesheet xmlns:xsl='http://www.w3.org/1999/XSL/Transform' version='1.0' "
+          "id='XFADataInputXSL'><xsl:template match='/'><form1><a><xsl:value-of select='/x/y'/>"
+          "</a></form1></xsl:template></xsl:stylesheet>";
+    const auto import = [](piCosDocument& form, const std::string& file) {
+        xqFixedMemoryStreamFile stream(file);
+        form.importXFAData(stream);
+    };
+    const std::string own = datasets("<xfa:data><form1><a>1</a></form1></xfa:data>");
+    piCosDocument form(store({opening + formTemplate + own + closing}));
+    ASSERT_TRUE(form.loadPackets());
+    import(form, "<form1><a>2</a></form1>");
+    EXPECT_EQ(valueIn(form), "2");
+    import(form,
+        opening + formTemplate + datasets("<xfa:data><form1><a>3</a></form1></xfa:data>")
+            + closing);
+    EXPECT_EQ(valueIn(form), "3");
+    for (const std::string& wrong :
+        {opening + formTemplate + closing, opening + datasets("") + closing, "<a>"s, ""s}) {
+        EXPECT_THROW(import(form, wrong), xqExFull) << wrong;
+        EXPECT_EQ(valueIn(form), "3");
+    }
+    piCosDocument transforming(store(
+        {opening + formTemplate + own + "<stylesheet>" + stylesheet + "</stylesheet>" + closing}));
+    ASSERT_TRUE(transforming.loadPackets());
+    import(transforming, "<x><y>4</y></x>");
+    EXPECT_EQ(valueIn(transforming), "4");
+}
+
+TEST_F(StoredPackets, OfAPlainFormAreItsFields)
+{
+    showForm({textField("first name", "/V (a)"), textField("1st", "/V (b)"),
+        textField("\xE9", "/V (c)"), textField("group.x", "/V (e)"), textField("secret", "/Ff 8192 /V (d)"),
+        widget("list", "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)] /V [(x) (z)]")});
+    piCosDocument form(PDModel.getCosDoc(document));
+    form.loadDataForExport();
+    const XFANode fields = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();
+    xqMemoryStreamFile stream;
+    fields->saveXML(stream);
+    const std::string xml(stream.getData());
+    EXPECT_THAT(xml, HasSubstr("<firstname xfdf:original=\"first name\""));
+    EXPECT_THAT(xml, Not(HasSubstr(">d<")));
+
+    const xqDocument xfdf = ConvertXDPToXFDF(*parseXML(xml), false);
+    std::string read;
+    for (const xqElement& value : xfdf->getDocumentElement()->getElementsByTagNameNS(
+             xfdf->getDocumentElement()->getNamespaceURI(), "value"_xa)) {
+        if (!value->hasChildNodes())
+            continue;
+        for (const xqElementImpl* field = asElement(value->getParentNode());
+             field->getLocalName() == "field"_xa; field = asElement(field->getParentNode()))
+            read += field->getAttribute("name"_xa).view();
+        read += "=" + std::string(value->getFirstChild()->getNodeValue().view()) + " ";
+    }
+    EXPECT_EQ(read, "1st=b first name=a xgroup=e list=x list=z \xC3\xA9=c ");
+}
+
+TEST_F(StoredPackets, AreReportedInOneForm)
+{
+    const auto storeForm = [&](const std::string& space, const std::string& value) {
+        return store({opening + space + formTemplate + "<!--c-->"
+            + datasets("<xfa:data><form1><a b='1' a='2'>" + value + "</a></form1></xfa:data>")
+            + space + closing});
+    };
+    const auto report = [](CosDoc file, std::int32_t kind) {
+        return piCosDocument(file).getDocModAnalysis(kind).value();
+    };
+    const std::string before = report(storeForm("", "1"), 1),
+                      design = report(storeForm("", "1"), 3);
+    EXPECT_THAT(before, HasSubstr("<a a=\"2\" b=\"1\">1</a>"));
+    EXPECT_EQ(report(storeForm("\n ", "1"), 1), before);
+    EXPECT_NE(report(storeForm("", "2"), 1), before);
+    EXPECT_EQ(report(storeForm("", "2"), 3), design);
+    EXPECT_EQ(report(storeForm("", "2"), 0), "");
+    showForm({});
+    EXPECT_EQ(piCosDocument(PDModel.getCosDoc(document)).getChangeAnalysis(), "");
+    EXPECT_FALSE(piCosDocument(store({opening + "<a>"})).getChangeAnalysis());
+    EXPECT_EQ(alerts.size(), 1U);
+
+    piCosDocument open(storeForm("", "1"));
+    ASSERT_TRUE(open.loadPackets());
+    open.isLoaded = true;
+    GetXFAFormModel(open.getAppModel(), true)->doMerge({});
+    const std::string live = open.getChangeAnalysis().value();
+    EXPECT_THAT(live, HasSubstr("<field "));
+    EXPECT_THAT(live, HasSubstr(" name=\"a\""));
+    EXPECT_EQ(open.getChangeAnalysis(), live);
+}
+
+TEST_F(StoredPackets, HideWhatASubmissionEncrypts)
+{
+    const CosDoc file = store(
+        {opening, formTemplate, datasets("<xfa:data><form1><a>1</a></form1></xfa:data>"), closing});
+    const CosObj entry = GetCatalogXFAEntry(file);
+    piCosDocument form(file);
+    ASSERT_TRUE(form.loadPackets());
+    XFAAppModelImpl& appModel = *form.getAppModel();
+    CreatePacketNode(appModel,
+        *parseXML("<EncryptedData xmlns='http://www.w3.org/2001/04/xmlenc#'/>")
+             ->getDocumentElement());
+    appModel.findModel(XFATag::dataModel)->setMarked(true);
+    {
+        const piCosDocument::SubmittedPackets packets(form);
+        form.embedXDPStream(true);
+        EXPECT_THAT(namesIn(ParseStoredXDP(file)), ElementsAre("template", "EncryptedData"));
+    }
+    EXPECT_EQ(GetCatalogXFAEntry(file), entry);
 }
 
 }

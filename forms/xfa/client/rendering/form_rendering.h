@@ -48,8 +48,8 @@ public:
     bool isDisplayEnabled() const; // also: isZazoFormLayoutDriverReady
     void endFieldEditing(); // also: commitPendingEdit, dropFormFocus
     void detachDisplayView(); // also: flushZazoFormLayout
-    // The annotation and page that show a draw.
-    bool findDrawAnnot(const XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const;
+    // The annotation and page of the first link in a draw's text. also: findHyperlinkAnnot
+    bool findDrawAnnot(XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const;
 
 private:
     struct State;

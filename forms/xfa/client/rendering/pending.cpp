@@ -56,7 +56,3 @@ bool XFAFormRendering::isDisplayEnabled() const
 }
 void XFAFormRendering::endFieldEditing() { }
 void XFAFormRendering::detachDisplayView() { }
-bool XFAFormRendering::findDrawAnnot(const XFANodeImpl&, CosObj&, std::int32_t&) const
-{
-    return false;
-}

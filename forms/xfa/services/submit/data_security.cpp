@@ -1,6 +1,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/xfa/client/datafiles/data_files.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -81,7 +82,7 @@ std::vector<XFANode> piSubmit::getDefaultSecurityTargets(const SecurityPass& pas
 {
     const XFASubmitFormat format = pass.request.format;
     if (format == XFASubmitFormat::xfd || format == XFASubmitFormat::xml) {
-        const XFANode data = context_.getExportedDataNode();
+        const XFANode data = GetExportedDataNode(context_);
         return data ? std::vector{data} : std::vector<XFANode>();
     }
     std::vector<XFANode> targets;

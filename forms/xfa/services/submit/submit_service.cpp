@@ -8,9 +8,10 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/datafiles/data_files.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
-#include "forms/xfa/client/xdp_export.h"
+#include "forms/xfa/client/packets/data_output.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "pellumo/api/dig_sig_priv.h"
@@ -146,11 +147,11 @@ bool piSubmit::writePackage(const CAS::Path& path, const XFASubmitRequest& reque
         }
         applySecurity(request);
         if (request.format == XFASubmitFormat::xfd)
-            isWritten = context_.exportDataXFD(path);
+            isWritten = ExportDataXFD(context_, path);
         else if (request.format == XFASubmitFormat::urlencoded)
-            isWritten = context_.exportURLEncoded(path, request.textEncoding);
+            isWritten = ExportURLEncoded(context_, path, request.textEncoding);
         else if (request.format == XFASubmitFormat::xml)
-            isWritten = context_.exportDataXML(path, request.textEncoding);
+            isWritten = ExportDataXML(context_, path, request.textEncoding);
     });
     if (isWritten)
         PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "PLMO");
@@ -161,11 +162,14 @@ bool piSubmit::writeXDP(const CAS::Path& path, const XFASubmitRequest& request)
 {
     const XFAAppModel appModel = context_.getAppModel();
     const XDPExportOptions options{
-        request.packetNames, request.embedsPDF ? xqString() : context_.getDocumentPathText(path)};
+        request.packetNames, request.embedsPDF ? xqString() : GetDocumentPathText(context_.getDocument(), path)};
     // A document that has no file to be named by is embedded, too.
     if (options.href.isEmpty() && IsXDPPacketSelected(options.packetNames, "pdf"_xa, false))
         refuseEncryption(request);
     std::vector<XFANode> packets = context_.collectXDPPackets(options);
+    if (const XFANode& event = context_.execEventPacket; event && !event->getParent()
+        && IsXDPPacketSelected(options.packetNames, "execEvent"_xa, false))
+        packets.push_back(event);
     // What is signed or encrypted must stand in the document.
     for (const XFANode& packet : packets) {
         if (packet->getParent())

@@ -1,0 +1,154 @@
+#include "forms/xfa/client/exports/data_exchange.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/base/messages.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/datafiles/data_files.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/loading/form_loading.h"
+#include "forms/xfa/client/loading/packet_imports.h"
+#include "forms/xfa/dom/host/host_pseudo_model.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/services/net/host_protocol.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+XDPPacketNames namesOf(const char* const* list)
+{
+    if (!list)
+        return std::nullopt;
+    std::vector<xqString> names;
+    for (; *list; ++list)
+        names.emplace_back(*list);
+    return names;
+}
+
+bool writeData(piDocumentContext& form, const CAS::Path& path, std::int32_t format,
+    const XDPPacketNames& packets, const xqString& encoding)
+{
+    enum { xdp = 1, xml = 2, xfd = 3, urlEncoded = 5 };
+    switch (format) {
+    case xdp:
+        return ExportXDP(form, path, packets, encoding);
+    case xml:
+        return ExportDataXML(form, path, encoding);
+    case xfd:
+        return ExportDataXFD(form, path);
+    case urlEncoded:
+        return ExportURLEncoded(form, path, encoding);
+    default:
+        return false;
+    }
+}
+
+bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
+    const XDPPacketNames& packets, const xqString& encoding)
+{
+    InitFormsEngine();
+    bool isWritten = false;
+    ReportingEngineErrors([&] {
+        xqRef form(FindDocumentContext(document, true, nullptr, true));
+        if (!form) {
+            // For this export alone: the document may still be opened, and then has another.
+            form = makeRef<piDocumentContext>(document);
+            form->isTemporary = true;
+            form->loadDataForExport();
+        }
+        isWritten = writeData(*form, path, format, packets, encoding);
+    });
+    if (isWritten)
+        PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "ULEP");
+    return isWritten;
+}
+
+// Callers know those by their numbers that tell of a missing language.
+[[noreturn]] void raiseAsHostError(const xqExFull& error)
+{
+    constexpr std::int32_t formsErrors = 0x40030000;
+    for (const auto& [message, code] :
+        {std::pair{20509, 120}, {18486, 120}, {20505, 83}, {20506, 82}, {20507, 81}, {20508, 80}})
+        if (error.hasMessageId(static_cast<std::uint16_t>(message)))
+            raiseHostError(formsErrors | code);
+    error.resolveMessageTexts();
+    const CAS::Text text = NewASTextFromXQString(error.getMessageText().trimTrailingSpace());
+    raiseHostError(
+        PeluSupport.registerErrorString(0, text.getBytesCopy(CAS::TextFormat::platform).c_str()));
+}
+
+template <class Load> void replaceData(piDocumentContext& form, const CAS::Path& path, Load load)
+{
+    const xqRef held(&form); // a script may close the document
+    const piProtocol::ActingFor acting(GetHostProtocol(), form.getDocument());
+    const Scoped importing(form.loading().isImporting, true);
+    {
+        xqStreamFile file(xqFileId::fromHostPath(path.fileSystem(), path.handle()), {});
+        load(file);
+    }
+    form.loading().isMergePending = true;
+    form.loading().postLoad(false);
+    if (!form.getDocument())
+        return;
+    form.fields().syncZazoFormFields();
+    form.applyDataChanges(false);
+}
+
+bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
+{
+    piDocumentContext* form = FindDocumentContext(document, true, nullptr, asksNobody);
+    if (!form || (!asksNobody && (!form->scriptsPermitted() || form->loading().isImporting)))
+        return false;
+    try {
+        auto* host
+            = castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa));
+        if (!asksNobody && host && !host->importDataPermsCheck())
+            ThrowEngineMessage(xqMessage(29504, "importXFAData"));
+        replaceData(*form, path, [&](xqStreamFile& file) { form->importXFAData(file); });
+        return true;
+    } catch (const xqExFull& error) {
+        raiseAsHostError(error);
+    } catch (const xqException&) {
+        return false;
+    }
+}
+
+}
+
+bool XFAExportFormDataEx(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format,
+    const char* const* packets, const char* encoding)
+{
+    return exportData(
+        {path, fileSystem}, document, format, namesOf(packets), encoding ? encoding : "");
+}
+
+bool XFAExportFormData(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format)
+{
+    return exportData({path, fileSystem}, document, format, std::nullopt, {});
+}
+
+bool XFAImportFormData(FileSystem fileSystem, Path path, PDDoc document)
+{
+    return importData({path, fileSystem}, document, false);
+}
+
+bool XFAImportFormDataHeadless(FileSystem fileSystem, Path path, PDDoc document)
+{
+    return importData({path, fileSystem}, document, true);
+}
+
+bool XFALoadFormDataFile(FileSystem fileSystem, Path path, PDDoc document)
+{
+    piDocumentContext* form = FindDocumentContext(document, true);
+    return form && ReportingEngineErrors([&] {
+        if (!form->scriptsPermitted())
+            ThrowEngineError(IDS_VUV_LOADXDP_EXCEPTION);
+        replaceData(*form, {path, fileSystem},
+            [&](xqStreamFile& file) { form->loadPacketsFromFile(file); });
+        ImportPacketMetadata(*form);
+    });
+}

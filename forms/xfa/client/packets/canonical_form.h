@@ -1,0 +1,9 @@
+#pragma once
+
+#include "forms/engine/xml/element.h"
+
+class XFAFormModelImpl;
+
+// The packet of an open form with all that holds for its nodes, whether they state it, inherit it
+// or have it by default: two forms that look and act the same give the same XML. It stands nowhere.
+xqElement BuildCanonicalFormXML(XFAFormModelImpl& form);

@@ -1,0 +1,82 @@
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
+#include "forms/engine/xml/child_elements.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/xfa/client/fdf/field_data.h"
+#include "forms/xfa/client/packets/cos_document.h"
+#include "forms/xfa/client/packets/data_output.h"
+#include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/script/javascript/wrappers.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+// The packet of an XDP, or else all of the XML. Null for an XDP without data.
+xqElementImpl* findData(xqDocumentImpl& document, XFADataModelFactoryImpl& factory)
+{
+    xqElementImpl* root = document.getDocumentElement();
+    if (root && IsXFARootElement(*root)) {
+        const std::vector<xqElement> packets = GetChildElements(root);
+        const auto found = std::ranges::find_if(
+            packets, [&](const xqElement& packet) { return factory.isPacketElement(*packet); });
+        root = found == packets.end() ? nullptr : found->get();
+    }
+    if (!root || !IsDataElement(*root, "datasets"_xa))
+        return root;
+    // The form has descriptions of its own.
+    bool hasData = false;
+    for (const xqElement& child : GetChildElements(root)) {
+        hasData |= IsDataElement(*child, "data"_xa);
+        if (IsDataElement(*child, "dataDescription"_xa))
+            root->removeChild(child.get());
+    }
+    return hasData ? root : nullptr;
+}
+
+}
+
+void piCosDocument::importXFAData(xqStreamFile& file)
+{
+    if (!appModel_ || !appModel_->getXMLElement())
+        ThrowEngineMessage(xqMessage(16655, "in importXFAData"));
+    replaceData(*ReadTransformedData(*appModel_, file));
+}
+
+void piCosDocument::loadPacketsFromFile(xqStreamFile& file)
+{
+    const xqDocument source = LoadXML(file, {.refusesReferences = true});
+    const xqElementImpl* root = source->getDocumentElement();
+    if (!root || !IsXFARootElement(*root) || !FirstChildElementNamed(root, "template"_xa))
+        return replaceData(*source);
+    // What the document stores is still the old form.
+    const std::vector<StoredPacket> stored = storedPackets_;
+    storedXDP = source;
+    loadPackets();
+    storedPackets_ = stored;
+}
+
+void piCosDocument::replaceData(xqDocumentImpl& source)
+{
+    xqElementImpl* packet = findData(source, *dataFactory_);
+    if (!packet)
+        ThrowEngineText("The file holds no data for the form's fields.");
+    XFADataModelImpl& data
+        = *GetXFADataModel(*appModel_, XFADataModelCreation::inApplicationDocument);
+    data.mergePacket(*packet, {});
+    if (XFAFormModelImpl* form = GetXFAFormModel(appModel_.get()))
+        form->reset();
+    ReleaseXFAScripting(*appModel_, true);
+    data.getDataWindow().reset();
+}
+
+void piCosDocument::loadDataForExport()
+{
+    if (!loadPackets())
+        resetModels();
+    if (GetXFADataModel(*appModel_))
+        return;
+    AddFieldData(*GetXFADataModel(*appModel_, XFADataModelCreation::inApplicationDocument),
+        *MakeXFDFOfFields(PDModel.docFromCosDoc(cosDoc_), RichTextInXFDF::whereItIsTheValue));
+    isLoaded = true;
+}
