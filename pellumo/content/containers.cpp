@@ -53,10 +53,13 @@ void Container::setNumber(CosDoc target, std::int32_t number)
         owner->noteChange();
 }
 
-const StateOperator* Container::startingState() const
+std::optional<const StateOperator*> Container::startingState() const
 {
-    return content_ && !content_->elements().empty() ? content_->elements().front()->startingState()
-                                                     : nullptr;
+    if (content_)
+        for (const Element* element : content_->elements())
+            if (const auto state = element->startingState())
+                return state;
+    return std::nullopt;
 }
 
 void Container::draw(ContentWriter& writer) const
@@ -64,8 +67,8 @@ void Container::draw(ContentWriter& writer) const
     if (isInsideText)
         return;
     std::string& text = writer.operators;
-    if (content_ && !content_->elements().empty())
-        writer.approach(startingState());
+    if (const auto state = startingState())
+        writer.approach(*state);
     const std::size_t outside = writer.savedStates();
     appendName(text, tag);
     if (!propertiesText.empty()) {

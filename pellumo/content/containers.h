@@ -23,7 +23,7 @@ struct Container final : Element {
     void setNumber(CosDoc document, std::int32_t number); // of marked content
 
     void draw(ContentWriter& writer) const override;
-    const StateOperator* startingState() const override;
+    std::optional<const StateOperator*> startingState() const override;
     Box box() const override { return content_ ? content_->box() : Box{}; }
     ElementKind kind() const override { return ElementKind::container; }
 

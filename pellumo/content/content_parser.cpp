@@ -47,7 +47,7 @@ struct ParsedElement final : Element {
             writer.passTo(stateBehind);
         writer.append(operators, resources);
     }
-    const StateOperator* startingState() const override { return state; }
+    std::optional<const StateOperator*> startingState() const override { return state; }
     Box box() const override { return extent; }
     ElementKind kind() const override
     {
@@ -259,26 +259,29 @@ private:
 
     void beginMarked(std::string_view name, std::string_view written)
     {
-        if (containers_.size() >= deepestContainer) {
+        std::size_t tag = 0; // behind what stands before it by mistake
+        while (tag < operands_.size() && operands_[tag].token.kind != cos::Token::Kind::name)
+            ++tag;
+        if (containers_.size() >= deepestContainer || tag == operands_.size()) {
             ++tooDeep_;
             return;
         }
         auto* container = new Container;
-        container->tag = nameOperand(0);
+        container->tag = nameOperand(tag);
         container->document = document_;
         container->isInsideText = text_.has_value();
-        if (operands_.size() > 1 && operands_[1].token.kind == cos::Token::Kind::dictionaryStart) {
-            cos::Lexer behindTag{written};
-            behindTag.next();
-            behindTag.skipSpace();
-            const std::size_t start = behindTag.position();
-            std::string_view properties = written.substr(start);
+        if (tag + 1 < operands_.size()
+            && operands_[tag + 1].token.kind == cos::Token::Kind::dictionaryStart) {
+            const std::string_view tagText = operands_[tag].token.text;
+            std::string_view properties{
+                tagText.end(), static_cast<std::size_t>(written.end() - tagText.end())};
             properties.remove_suffix(name.size());
-            properties.remove_suffix(
-                properties.size() - 1 - properties.find_last_not_of(" \t\r\n\f"));
-            container->propertiesText = properties;
+            const std::string_view spaces = " \t\r\n\f";
+            properties.remove_prefix(properties.find_first_not_of(spaces));
+            container->propertiesText
+                = properties.substr(0, properties.find_last_not_of(spaces) + 1);
             container->isInline = true;
-        } else if (const CosObj found = resource("Properties"_atom, 1); isDictionary(found)) {
+        } else if (const CosObj found = resource("Properties"_atom, tag + 1); isDictionary(found)) {
             container->properties = found;
         }
         current_->append(container);

@@ -1,6 +1,7 @@
 #include "pellumo/content/elements.h"
 #include "pellumo/cos/testing.h"
 
+#include <random>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -70,6 +71,25 @@ TEST_F(ContentTest, MarkedContentIsReadAndWrittenAsItWas)
     EXPECT_EQ(PDFEditRead.getContentElementCount(content), 2);
     written(content);
     PDFEditRead.releaseObject(content);
+}
+
+TEST_F(ContentTest, WhatWasWrittenIsReadAsTheSame)
+{
+    constexpr const char* pieces[] = {"q", "Q", "2 0 0 2 1 1 cm", "0 0 9 9 re W n", "1 g", "/G gs",
+        "/A BMC", "/B <</MCID 1>> BDC", "/C /P BDC", "EMC", "BT", "ET", "/F 9 Tf", "(a) Tj", "7 Tr",
+        "0 0 5 5 re f", "0 0 5 5 re W* S", "/X Do", "/S sh", "9 m", "]", "BI ID x EI"};
+    std::minstd_rand random{1};
+    for (int run = 0; run < 300; ++run) {
+        std::string operators;
+        for (int i = 0; i < 25; ++i)
+            operators += std::string{pieces[random() % std::size(pieces)]} + " ";
+        const PageContent first = read(operators);
+        const std::string once = written(first);
+        const PageContent second = read(once.substr(0, once.rfind("<<>>")));
+        ASSERT_EQ(written(second), once) << operators;
+        PDFEditRead.releaseObject(first);
+        PDFEditRead.releaseObject(second);
+    }
 }
 
 TEST_F(ContentTest, ElementsKnowWhatTheyCover)

@@ -4,6 +4,7 @@
 #include "pellumo/content/geometry.h"
 #include "pellumo/core/atoms.h"
 
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -20,8 +21,8 @@ struct StateOperator;
 struct Element : ContentElementRecord {
     // Whatever the graphics state is when it begins.
     virtual void draw(ContentWriter& writer) const = 0;
-    // What it is drawn in: null is what the page starts with.
-    virtual const StateOperator* startingState() const { return nullptr; }
+    // What it is drawn in: null is what the page starts with. None where it draws nothing.
+    virtual std::optional<const StateOperator*> startingState() const { return nullptr; }
     virtual Box box() const = 0;
     virtual ElementKind kind() const { return ElementKind::other; }
     // Of an image, a form, a pattern or a shading; else null.

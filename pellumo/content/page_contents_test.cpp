@@ -114,6 +114,22 @@ TEST_F(PageContentsTest, PiecesOfReadPagesAreMovedReplacedAndRemoved)
         std::string::npos);
 }
 
+TEST_F(PageContentsTest, PagesOfOtherProgramsLookTheSameWhenTheyAreWrittenAgain)
+{
+    for (const std::string name : {"libreoffice.pdf", "reportlab.pdf", "barcodes.pdf"}) {
+        document = openForm(name);
+        edit(0, [&](PageContent content) {
+            append(content, newSquare(0, 0, 1));
+            PDFEditWrite.removeContentElement(
+                content, PDFEditRead.getContentElementCount(content) - 1);
+        });
+        const auto looksOf = [](const std::string& file) {
+            return outputOf("pdftoppm -q -r 40 -l 1 " + file + " - | md5sum");
+        };
+        EXPECT_EQ(looksOf(saved()), looksOf("resources/test-forms/" + name)) << name;
+    }
+}
+
 TEST_F(PageContentsTest, PaintIsSeenAsItWasAskedFor)
 {
     constexpr FixedMatrix identity;
