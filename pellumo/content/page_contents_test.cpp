@@ -124,7 +124,7 @@ TEST_F(PageContentsTest, PagesOfOtherProgramsLookTheSameWhenTheyAreWrittenAgain)
                 content, PDFEditRead.getContentElementCount(content) - 1);
         });
         const auto looksOf = [](const std::string& file) {
-            return outputOf("pdftoppm -q -r 40 -l 1 " + file + " - | md5sum");
+            return outputOf("pdftoppm -q -r 40 -l 1 " + file + " | md5sum");
         };
         EXPECT_EQ(looksOf(saved()), looksOf("resources/test-forms/" + name)) << name;
     }
