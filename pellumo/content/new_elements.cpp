@@ -132,7 +132,7 @@ void NewElement::draw(ContentWriter& writer) const
     std::string& operators = writer.operators;
     operators += "q\n";
     if (clip) {
-        clip->writeSegments(operators);
+        clip->writeSegments(operators, clip->matrix);
         operators += clip->operation & PathElement::fillsEvenOdd ? "W* n\n" : "W n\n";
     }
     if (state)
@@ -149,7 +149,7 @@ Box NewElement::box() const
     return shown;
 }
 
-void PathElement::writeSegments(std::string& operators) const
+void PathElement::writeSegments(std::string& operators, const Matrix& matrix) const
 {
     const auto write = [&](Point point) {
         point = matrix.apply(point);
@@ -191,7 +191,8 @@ void PathElement::drawInside(ContentWriter& writer) const
 {
     if (words.empty())
         return;
-    writeSegments(writer.operators);
+    writeMatrix(writer.operators, matrix); // which stretches the line, too
+    writeSegments(writer.operators, {});
     const char* paint = "n\n";
     if (operation & fillsEvenOdd)
         paint = operation & strokes ? "B*\n" : "f*\n";

@@ -28,7 +28,7 @@ struct PathElement final : NewElement {
     enum Operation : std::int32_t { strokes = 1, fills = 2, fillsEvenOdd = 4 };
 
     void drawInside(ContentWriter& writer) const override;
-    void writeSegments(std::string& operators) const;
+    void writeSegments(std::string& operators, const Matrix& matrix) const;
     Box ownBox() const override;
 
     std::vector<std::int32_t> words; // as setPathData takes them

@@ -164,6 +164,11 @@ TEST_F(ButtonTest, ImagesBecomeIcons)
     image.pixels = {1, 2, 3, 99, 4, 5, 6, 99, 7, 8, 9, 99, 10, 11, 12, 99};
     image.separateAlpha();
     EXPECT_EQ(describe(), "/DeviceRGB - 1,2,3,4,5,6,7,8,9,10,11,12,");
+    CosObj opacity = Cos.getDictEntry(NewImageXObject(objects, image), "SMask"_atom);
+    EXPECT_EQ(ReadStreamData(opacity), "cccc");
+    image.alpha.clear();
+    image.setTransparentColour({255, 0, 7, 256});
+    EXPECT_EQ(describe(), "/DeviceRGB [255 255 0 0 7 7] 1,2,3,4,5,6,7,8,9,10,11,12,");
 
     image.colourModel = Model::gray;
     image.bytesPerRow = 3; // with a gap

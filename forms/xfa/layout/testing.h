@@ -1,10 +1,12 @@
 #pragma once
 
+#include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "system/bundle.h"
 
 #include <sstream>
 
@@ -61,6 +63,14 @@ inline const std::string smallPages
     = "<pageSet><pageArea name='P'><contentArea name='body' x='10pt' y='10pt' w='180pt' h='280pt'/>"
       "<medium stock='custom' short='200pt' long='300pt'/></pageArea></pageSet>";
 
+// What the product says of the device for which it renders forms.
+struct OutputDevice : Document {
+    OutputDevice()
+        : Document(*os::findResource(os::mainBundle(), "zorvikpdf.xdc"), NewXDCModelFactory())
+    {
+    }
+};
+
 // A form that is open and laid out.
 struct LaidOutForm : Form {
     LayoutFonts fonts;
@@ -72,6 +82,8 @@ struct LaidOutForm : Form {
         : Form(content, data, options)
         , layout(XFAZazoFormLayout::create({.fonts = &fonts, .images = &images}, xfa.get()))
     {
+        images.outputSettings
+            = {.grayPolarity = true, .colourOutputA = true, .colourOutputB = true};
         layout->createLayoutPseudoModel(false);
         layout->runLayout(true);
     }

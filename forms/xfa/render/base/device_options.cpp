@@ -1,7 +1,9 @@
 #include "forms/xfa/render/base/device_options.h"
 
+#include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 
+#include <algorithm>
 #include <charconv>
 #include <set>
 
@@ -136,15 +138,29 @@ XFALineStyles::XFALineStyles(XDCModelImpl* device)
 {
     if (!device)
         return;
-    for (const XFANode& node : device->collectDeviceInfo(XFATag::lineStyle))
-        if (auto* style = castObject<XDCLineStyleImpl>(node.get()))
-            styles_.insert_or_assign(xqString(style->getName()), style);
+    for (const XFANode& node : device->collectDeviceInfo(XFATag::lineStyle)) {
+        auto* const style = castObject<XDCLineStyleImpl>(node.get());
+        if (!style)
+            continue;
+        std::vector<std::int32_t> dashes;
+        try {
+            dashes = style->getPattern();
+        } catch (const xqExFull&) {
+            // No numbers: a line all the same.
+        }
+        if (std::ranges::all_of(dashes, [](std::int32_t length) { return length >= 0; })
+            && std::ranges::count(dashes, 0) < std::ssize(dashes))
+            dashes_.insert_or_assign(xqString(style->getName()), std::move(dashes));
+    }
 }
 
-XDCLineStyleImpl* XFALineStyles::find(XFAStroke stroke) const
+const std::vector<std::int32_t>& XFALineStyles::find(XFAStroke stroke) const
 {
-    const auto found = styles_.find(XFAEnumImpl::of(stroke)->toString());
-    return found == styles_.end() ? nullptr : found->second.get();
+    static const std::vector<std::int32_t> solid;
+    if (stroke == XFAStroke::solid)
+        return solid;
+    const auto found = dashes_.find(XFAEnumImpl::of(stroke)->toString());
+    return found == dashes_.end() ? solid : found->second;
 }
 
 XFADeviceUnits::XFADeviceUnits(XDCModelImpl* device, XFALogMessengerImpl* messenger)

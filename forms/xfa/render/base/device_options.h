@@ -41,14 +41,15 @@ struct XFADeviceOptions {
     xqString pageOffsetX, pageOffsetY;
 };
 
-// The dashes of a stroke, by its name; null where the device doesn't say.
+// The dashes of each stroke, and the gaps between them. They are empty for a solid line, where the
+// device says nothing, and for lengths of which no line can be made.
 class XFALineStyles {
 public:
     explicit XFALineStyles(XDCModelImpl* device);
-    XDCLineStyleImpl* find(XFAStroke stroke) const;
+    const std::vector<std::int32_t>& find(XFAStroke stroke) const;
 
 private:
-    std::map<xqString, XDCLineStyle> styles_;
+    std::map<xqString, std::vector<std::int32_t>> dashes_;
 };
 
 // In which steps a device wants each kind of length.

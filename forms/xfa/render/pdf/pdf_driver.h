@@ -196,7 +196,6 @@ protected:
     bool strokeArc(const XFAArcShape& arc) override;
     bool fillPolygon(std::span<const xqMeasurePoint> points, const XFAEdge& edge) override;
     bool fillSimpleRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
-    bool fillRoundRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
     bool fillRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
     bool strokeSimpleRectangle(const XFAOutline& outline) override;
     bool strokeRoundRectangle(const XFAOutline& outline) override;

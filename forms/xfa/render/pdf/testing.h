@@ -37,11 +37,13 @@ protected:
 
 // A form that is written as a PDF. The options may be changed until then.
 struct WrittenForm : LaidOutForm {
+    OutputDevice device;
     RenderOptions options;
 
     explicit WrittenForm(const std::string& content, const std::string& data = {})
         : LaidOutForm(smallPages + content, data, {.root = "layout='position'"})
     {
+        options.deviceModel = GetXDCModel(*device.xfa);
         options.fontService = &fonts;
         options.imageService = &images;
         options.targetVersion = 33;

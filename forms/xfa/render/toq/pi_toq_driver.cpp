@@ -4,7 +4,6 @@
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -147,8 +146,6 @@ void piTOQDriver::renderLeafNode(XFALayoutNodeImpl& node)
 void piTOQDriver::drawLeafNode(
     XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurePoint& parentOrigin)
 {
-    if (auto* const own = castObject<XFAZazoFormLayoutNodeImpl>(&node))
-        own->resolveLayoutProxy();
     const XFANode& formNode = node.getFormNode();
     if (IsSignatureField(formNode) && !IsExportableSignatureField(&node))
         return;

@@ -12,6 +12,7 @@ namespace XFATesting {
 
 // A form with a driver that paints it on a page view, whose left top corner is that of the page.
 struct PaintedForm : LaidOutForm {
+    OutputDevice device;
     piTOQDriver driver;
 
     explicit PaintedForm(const std::string& content, const std::string& data = {})
@@ -68,9 +69,10 @@ struct PaintedForm : LaidOutForm {
     }
 
 private:
-    static RenderOptions optionsFor(LaidOutForm& form)
+    static RenderOptions optionsFor(PaintedForm& form)
     {
         RenderOptions options;
+        options.deviceModel = GetXDCModel(*form.device.xfa);
         options.fontService = &form.fonts;
         options.imageService = &form.images;
         return options;

@@ -92,7 +92,7 @@ CosObj NewShading(
 std::string DrawHatchCell(const XFAFillShape& fill)
 {
     constexpr const char *across = "0 5 m 9 5 l S ", *down = "5 0 m 5 9 l S ",
-                         *rising = "0 0 m 9 9 l S ", *falling = "9 0 m 0 9 l S ";
+                         *falling = "0 0 m 9 9 l S ", *rising = "9 0 m 0 9 l S ";
     const bool isTurned = IsXFAHatchTurned(fill);
     std::string lines;
     using enum XFAPatternType;
@@ -113,14 +113,14 @@ std::string DrawHatchCell(const XFAFillShape& fill)
         lines = isTurned ? falling : rising;
         break;
     case crossDiagonal:
-        lines = std::string(rising) + falling;
+        lines = std::string(falling) + rising;
         break;
     }
     return writeColour(fill.colour) + "rg 0 0 m 9 0 l 9 9 l 0 9 l h f "
-        + writeColour(GetXFASecondColour(fill)) + "RG 0 w " + lines;
+        + writeColour(GetXFASecondColour(fill)) + "RG 0.5 w " + lines;
 }
 
-CosObj NewHatchPattern(CosDoc document, const std::string& cell, bool isCompressed)
+CosObj NewHatchPattern(CosDoc document, const std::string& cell, double pageTop, bool isCompressed)
 {
     const CosObj attributes = Cos.newDictionary(document, false, 8);
     if (isCompressed)
@@ -131,6 +131,8 @@ CosObj NewHatchPattern(CosDoc document, const std::string& cell, bool isCompress
              {"TilingType"_atom, 2}, {"XStep"_atom, 9}, {"YStep"_atom, 9}})
         Cos.putDictEntry(attributes, key, Cos.newInteger(document, false, value));
     PutRectEntry(attributes, "BBox"_atom, {0, fixedFromInt(9), fixedFromInt(9), 0});
+    PutMatrixEntry(attributes, "Matrix"_atom,
+        {fixedOne, 0, 0, -fixedOne, 0, PeluSupport.floatToFixed(pageTop)});
     GetOrCreateDictEntry(attributes, "Resources"_atom);
 
     struct Source {

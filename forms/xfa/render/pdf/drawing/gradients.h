@@ -7,7 +7,7 @@
 CosObj NewShading(
     CosDoc document, const XFAFillShape& fill, const PDFPainter::Area& area, std::int32_t rotation);
 
-// The operators that draw a cell of a `pattern` fill, and the pattern that repeats it. also:
-// makeHatchPattern
+// The operators that draw a cell of a `pattern` fill, downwards, and the pattern that repeats it
+// from the page's top left corner, as on the screen. also: makeHatchPattern
 std::string DrawHatchCell(const XFAFillShape& fill);
-CosObj NewHatchPattern(CosDoc document, const std::string& cell, bool isCompressed);
+CosObj NewHatchPattern(CosDoc document, const std::string& cell, double pageTop, bool isCompressed);

@@ -41,11 +41,12 @@ ContentColor PDFPainter::colourOf(XFARGB colour)
 
 ContentColor PDFPainter::hatchOf(const XFAFillShape& fill)
 {
+    const double pageTop = driver_.flipY(0);
     const std::string cell = DrawHatchCell(fill);
-    HeldContent<ContentElement>& hatch = hatches_[cell];
+    HeldContent<ContentElement>& hatch = hatches_[{pageTop, cell}];
     if (!hatch)
-        hatch.reset(PDFEditWrite.newPattern(
-            NewHatchPattern(driver_.getCosDocument(), cell, driver_.getCompression().isOn)));
+        hatch.reset(PDFEditWrite.newPattern(NewHatchPattern(
+            driver_.getCosDocument(), cell, pageTop, driver_.getCompression().isOn)));
     return {.pattern = hatch.get()};
 }
 

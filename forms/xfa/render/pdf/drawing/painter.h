@@ -36,5 +36,6 @@ private:
 
     PDFRDriverBase& driver_;
     HeldContent<ContentColorSpace> rgb_;
-    std::map<std::string, HeldContent<ContentElement>> hatches_; // by the contents of their cells
+    // By the top of their pages and the contents of their cells.
+    std::map<std::pair<double, std::string>, HeldContent<ContentElement>> hatches_;
 };

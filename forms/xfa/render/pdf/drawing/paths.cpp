@@ -44,10 +44,10 @@ void PDFPath::curveTo(Point control1, Point control2, Point end)
     add(2, {control1, control2, end});
 }
 
-void PDFPath::addRect(Point lowerLeft, Point upperRight)
+void PDFPath::addRect(Point corner, Point opposite)
 {
-    const Fixed x = cut(lowerLeft.x), y = cut(lowerLeft.y);
-    words_.insert(words_.end(), {5, x, y, cut(upperRight.x) - x, cut(upperRight.y) - y});
+    const Fixed x = cut(corner.x), y = cut(corner.y);
+    words_.insert(words_.end(), {5, x, y, cut(opposite.x) - x, cut(opposite.y) - y});
 }
 
 HeldContent<ContentElement> PDFPath::makeElement(

@@ -17,7 +17,8 @@ public:
     void moveTo(Point end) { add(0, {end}); }
     void lineTo(Point end);
     void curveTo(Point control1, Point control2, Point end);
-    void addRect(Point lowerLeft, Point upperRight);
+    // Drawn from the first corner, along the top or the bottom to the other one.
+    void addRect(Point corner, Point opposite);
     void close() { words_.push_back(6); }
 
     // False for one that reaches further than numbers of page contents do. Lines that go straight

@@ -2,25 +2,17 @@
 #include "forms/xfa/render/base/shapes/curves.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 
-#include <algorithm>
 #include <cmath>
 
 // The lines, arcs and rectangles of a form as paths of the page.
 
 DashPattern PDFRDriverBase::makeDashPattern(XFAStroke stroke, double thickness) const
 {
-    XDCLineStyleImpl* const style
-        = stroke == XFAStroke::solid ? nullptr : getLineStyles().find(stroke);
     const bool isScaled = getDeviceOptions().strokeTypeMultiplier;
     DashPattern dash;
-    if (!style || (isScaled && !(thickness > 0)))
+    if (isScaled && !(thickness > 0))
         return dash;
-    const std::vector<std::int32_t> lengths = style->getPattern();
-    // Viewers refuse a pattern without any length, and one that goes back.
-    if (std::ranges::any_of(lengths, [](std::int32_t length) { return length < 0; })
-        || std::ranges::count(lengths, 0) == std::ssize(lengths))
-        return dash;
-    for (const std::int32_t length : lengths)
+    for (const std::int32_t length : getLineStyles().find(stroke))
         if (dash.count < static_cast<std::int32_t>(std::size(dash.lengths)))
             dash.lengths[dash.count++] = toFixed(length * (isScaled ? thickness : 1));
     return dash;
@@ -143,16 +135,8 @@ bool PDFRDriverBase::fillSimpleRectangle(const XFAOutline&, const XFAFillShape& 
 {
     const XFADrawingBox& box = getBox();
     PDFPath path;
-    path.addRect(PlaceInPDF(*this, {box.x, box.y + box.height}),
-        PlaceInPDF(*this, {box.x + box.width, box.y}));
-    fillInBox(path, fill);
-    return true;
-}
-
-bool PDFRDriverBase::fillRoundRectangle(const XFAOutline& outline, const XFAFillShape& fill)
-{
-    PDFPath path = TraceInPDF(*this, TraceXFARoundFrame(outline));
-    path.close();
+    path.addRect(PlaceInPDF(*this, box.getOrigin()),
+        PlaceInPDF(*this, {box.x + box.width, box.y + box.height}));
     fillInBox(path, fill);
     return true;
 }
@@ -171,16 +155,16 @@ bool PDFRDriverBase::strokeSimpleRectangle(const XFAOutline& outline)
 {
     const auto& [origin, width, height] = outline.plain;
     PDFPath path;
-    path.addRect(PlaceInPDF(*this, {origin.x, origin.y + height}),
-        PlaceInPDF(*this, {origin.x + width, origin.y}));
-    XFAEdge edge = outline.edges.front();
-    edge.cap = XFACap::butt;
-    painter.stroke(path, edge);
+    path.addRect(
+        PlaceInPDF(*this, origin), PlaceInPDF(*this, {origin.x + width, origin.y + height}));
+    painter.stroke(path, outline.edges.front());
     return true;
 }
 
 bool PDFRDriverBase::strokeRoundRectangle(const XFAOutline& outline)
 {
+    if (!outline.edges.front().isVisible())
+        return strokeRectangle(outline); // its corners may be
     PDFPath path = TraceInPDF(*this, TraceXFARoundFrame(outline));
     path.close();
     XFAEdge edge = outline.edges.front();

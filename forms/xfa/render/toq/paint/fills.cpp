@@ -108,7 +108,7 @@ void TOQDriver::setFillPaint(const XFADrawingBox& area, const XFAFillShape& fill
             std::swap(shading.from, shading.to);
         shading.x0 = shading.x1 = middle.x;
         shading.y0 = shading.y1 = middle.y;
-        shading.radius1 = radius;
+        shading.radius1 = radius + 0.5F; // or pixels of the rim would be left out
         paint.reset(Toq().paint.NewRadialShadingServer(shading));
         break;
     case XFATag::pattern:

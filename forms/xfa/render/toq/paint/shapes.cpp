@@ -27,11 +27,9 @@ void TOQDriver::setDash(XFAStroke stroke, float width)
 {
     constexpr std::size_t most = 8;
     std::vector<float> lengths;
-    if (XDCLineStyleImpl* const style
-        = stroke == XFAStroke::solid ? nullptr : getLineStyles().find(stroke))
-        for (const std::int64_t length : style->getPattern())
-            if (lengths.size() < most)
-                lengths.push_back(static_cast<float>(length) * (width > 0 ? width : 1));
+    for (const std::int32_t length : getLineStyles().find(stroke))
+        if (lengths.size() < most)
+            lengths.push_back(static_cast<float>(length) * (width > 0 ? width : 1));
     Toq().port.SetLineDash(port_, lengths.data(), lengths.size(), 0);
 }
 
