@@ -42,6 +42,7 @@ CodePageEncoding codePageEncodings[] = {
     {{"WinCP1251"}, &winAnsi, winCP1251Differences, winCP1251Codes, winCP1251Unicode},
     {{"WinCP1252"}, &winAnsi, winCP1252Differences, winCP1252Codes, winCP1252Unicode},
     {{"WinCP1253"}, &winAnsi, winCP1253Differences, winCP1253Codes, winCP1253Unicode},
+    {{"WinCP1254"}, &winAnsi, winCP1254Differences, {}, {}}, // for page contents alone
 };
 
 CodePageEncoding* findEncoding(Atom name)

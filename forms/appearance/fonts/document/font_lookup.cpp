@@ -187,7 +187,7 @@ xqFontInstance PeluFontService::findStandInFont(const xqFontInstance& font, char
 {
     const xqFontItem& own = *font.getFontInfo();
     const char* alike = findTypefaceAlike(own);
-    xqFontItem* item = installedFontWith(*this, alike ? alike : "Liberation Sans",
+    xqFontItem* item = installedFontWith(*own.getService(), alike ? alike : "Liberation Sans",
         xqString().appendCodePoint(character), own.isBold(), own.isItalic());
     return item ? item->getScaledFontInstance(
                font.getSize(), true, font.getHorizontalScale(), font.getVerticalScale())

@@ -62,7 +62,7 @@ public:
         const xqFontInstance& instance, bool forScratch, bool embed);
     // For a character that the font has but can't be written with: an installed font that is like
     // it. Null when none has the character.
-    xqFontInstance findStandInFont(const xqFontInstance& font, char32_t character);
+    static xqFontInstance findStandInFont(const xqFontInstance& font, char32_t character);
     // Copies what getFontResource gave for scratch into the default resources of a document, by
     // default the service's own.
     void commitUsedFonts(CosDoc target = nullptr);

@@ -2,10 +2,8 @@
 
 #include "forms/appearance/content/pdf_text.h"
 #include "forms/appearance/fonts/measured_font.h"
+#include "forms/appearance/text/glyph_texts.h"
 #include "forms/engine/fonts/font_item.h"
-#include "forms/engine/shaping/unicode/char_properties.h"
-#include "forms/engine/text/unicode/char_properties.h"
-#include "forms/engine/text/unicode/composition.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/colours.h"
@@ -15,11 +13,9 @@
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
-#include <unicode/uchar.h>
 
 namespace {
 
-constexpr char32_t bullet = 0x2022; // stands for what no font has
 constexpr char32_t noBreakSpace = 0xA0, softHyphen = 0xAD;
 
 Fixed advanced(Fixed x, double points)
@@ -36,45 +32,11 @@ bool isSpecialInCMaps(const xqFontItem& font, char32_t character)
         && Tpx().fontDict.GetFontTechnology(font.getFont()) == TpxTechnology::cid;
 }
 
-// Joiners, marks of direction and the like.
-bool isInvisible(char32_t character)
+// Inline, since readers don't look for it among the resources.
+std::string beginActualText(std::u32string_view text)
 {
-    return u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
-}
-
-// The characters whose glyphs shaping may take for a letter and its marks.
-std::u32string spellingsOf(std::u32string cluster)
-{
-    constexpr std::size_t longest = 32; // of what shows anything but a blot
-    if (cluster.empty())
-        return {};
-    cluster.resize(std::min(cluster.size(), longest));
-    std::u32string spellings = cluster;
-    if (const char32_t mirrored = shaping::GetMirrorChar(cluster.front()))
-        spellings += mirrored;
-    xqTextComposition composition = InitComposition(cluster);
-    DecomposeAndReorder(composition);
-    for (; ComposeLongestPrefix(composition); --composition.length)
-        spellings += composition.composite;
-    return spellings + cluster;
-}
-
-bool isRightToLeft(std::u32string_view text)
-{
-    const xqBidiClass kind = BidiClassOf(GetCharProperties(text.empty() ? U' ' : text.front()));
-    return kind == xqBidiClass::R || kind == xqBidiClass::AL;
-}
-
-// Inline, since readers don't look for it among the resources. They take it to run from left to
-// right like the glyphs around it, and turn whole words round.
-std::string beginActualText(std::u32string text)
-{
-    if (isRightToLeft(text))
-        std::ranges::reverse(text);
     std::string operators = "/Span <</ActualText ";
-    FormString units = NewFormStringFromXQString(xqString(text));
-    ConvertFormString(units, FormString::utf16);
-    AppendPDFHexString(operators, units.bytes());
+    AppendPDFHexString(operators, WriteActualText(text));
     return operators + ">> BDC\n";
 }
 
@@ -257,8 +219,9 @@ void PeluGfxDriver::absDrawText(const xqString& text)
         const std::optional<TpxGlyphID> glyph = item->getGlyphID(character);
         if (character == noBreakSpace || character == softHyphen) // which encodings leave out
             show(character == softHyphen ? "-"_xq : " "_xq, place);
-        else if (!(glyph && showAsGlyph(character, place, index)) && !isInvisible(character))
-            show(xqString().appendCodePoint(glyph ? character : bullet), place);
+        else if (!(glyph && showAsGlyph(character, place, index))
+            && !IsInvisibleCharacter(character))
+            show(xqString().appendCodePoint(glyph ? character : missingCharacter), place);
         place.x = advanced(
             place.x, font.getGlyphWidth(glyph.value_or(item->getNotdefGlyph())) + spacing);
         start = position;
@@ -283,18 +246,7 @@ void PeluGfxDriver::absDrawChars(std::span<const std::uint32_t> glyphs)
 void PeluGfxDriver::drawGlyphsAsText(
     const xqFontInstance& font, std::span<const std::uint32_t> glyphs)
 {
-    const std::u32string cluster = codePoints_.substr(range_.start, range_.count);
-    const std::u32string spellings = spellingsOf(cluster);
-    xqString text;
-    for (const std::uint32_t glyph : glyphs) {
-        const auto found = std::ranges::find_if(
-            spellings, [&](char32_t character) { return font.getGlyphID(character) == glyph; });
-        if (found != spellings.end())
-            text.appendCodePoint(*found);
-        else if (std::ranges::none_of(cluster, isInvisible))
-            text.appendCodePoint(bullet);
-    }
-    absDrawText(text);
+    absDrawText(xqString(ReadGlyphs(font, glyphs, codePoints_.substr(range_.start, range_.count))));
 }
 
 void PeluGfxDriver::addGlyphRun(GlyphRun run)
@@ -344,7 +296,7 @@ void PeluGfxDriver::writeCluster(std::span<const GlyphRun> runs, ContentFont own
         shown[i].count = 1;
     }
 
-    bool needsText = runs.size() > 1 || (text.size() > 1 && isRightToLeft(text));
+    bool needsText = runs.size() > 1 || (text.size() > 1 && RunsRightToLeft(text));
     if (ActualTextSpans* spans = ownFont ? PDFEditWrite.getActualTextSpans(ownFont, shown.data(),
                                      static_cast<std::int32_t>(shown.size()), text.data())
                                          : nullptr) {

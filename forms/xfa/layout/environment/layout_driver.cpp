@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/environment/layout_driver.h"
 
+#include "forms/engine/text/display/draw/glyph_iterator.h"
 #include "forms/xfa/dom/names/enums.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
@@ -144,6 +145,11 @@ void XFALayoutDriver::setRunText(std::u32string_view text)
 {
     if (XFALayoutHandler* const handler = getHandler())
         handler->setSourceText(text);
+}
+
+std::int32_t XFALayoutDriver::getTextMode() const
+{
+    return clusterTextMode;
 }
 
 void XFALayoutDriver::setRunClusters(const xqGfxClusterList& clusters, bool flag)

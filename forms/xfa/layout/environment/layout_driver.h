@@ -25,7 +25,7 @@ public:
     void absDrawChars(std::span<const std::uint32_t> glyphs) override;
     void setRunText(std::u32string_view text) override;
     void setRunClusters(const xqGfxClusterList& clusters, bool flag) override;
-    std::int32_t getTextMode() const override { return 0; }
+    std::int32_t getTextMode() const override;
     bool hasContentHandler() const override { return true; }
     void setRunAuxPointer(const xqGfxStyle& style) override;
     void setRunAuxValue(const xqGfxStyle& style) override;

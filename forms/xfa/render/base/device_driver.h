@@ -13,6 +13,7 @@
 #include <span>
 
 class xqCharConverter;
+class xqGfxClusterList;
 class xqGfxStyle;
 
 // Where the shape or the run that comes next stands on the page. Lines have negative extents.
@@ -109,6 +110,7 @@ public:
     const XFADrawingBox& getBox() const { return box_; }
     void setBox(const XFADrawingBox& box) { box_ = box; }
     const xqMeasureRect& getContentRect() const { return contentRect_; }
+    const xqMeasurePoint& getNodeOrigin() const { return nodeOrigin_; } // on the page
     void setContentRect(const xqMeasureRect& rect) { contentRect_ = rect; }
     float getOpacity() const { return opacity_; }
     void setOpacity(float opacity); // from 0 to 1, into which it is brought
@@ -167,6 +169,8 @@ public:
     virtual void clearLabelText() { linkTarget_ = {}; } // also: endHyperlink
     const xqString& getLinkTarget() const { return linkTarget_; }
     virtual void textHook(std::u32string_view) { } // their text; also: announceRunText
+    // Which glyphs of the next run are which characters of that text.
+    virtual void clusterHook(const xqGfxClusterList&) { }
     virtual void rectangleHook(const xqMeasureRect&) { } // their clip, until the next one
     virtual void lineBreak() { }
 

@@ -8,6 +8,7 @@
 #include "forms/xfa/render/pdf/images/image_table.h"
 #include "forms/xfa/render/pdf/tags/tagger.h"
 #include "forms/xfa/render/pdf/text/font_table.h"
+#include "forms/xfa/render/pdf/text/text_writer.h"
 #include "pellumo/api/pelu_support.h"
 
 // A part of the page in points, from its left top corner down.
@@ -64,6 +65,7 @@ public:
 
     PDFTagger tags;
     PDFFontTable fonts;
+    PDFTextWriter texts;
     PDFImageTable images;
     PDFOutline outline;
     PDFPainter painter;
@@ -159,6 +161,7 @@ public:
     void setLabelText(const xqGfxStyle& link) override; // also: beginHyperlink
     void clearLabelText() override; // also: endHyperlink
     void textHook(std::u32string_view text) override; // also: announceRunText
+    void clusterHook(const xqGfxClusterList& clusters) override { texts.setClusters(clusters); }
 
 protected:
     void applyOutputOptions(); // once for each document
@@ -258,6 +261,8 @@ private:
     void chooseTargetVersion();
     const PDFImageTable::Picture* findPicture();
     void fillInBox(const PDFPath& path, const XFAFillShape& fill);
+    void placeText(ContentElement element, bool endsContent);
+    void linkText(const FixedRect& box);
     void endObject(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void beginContainerElement(XFALayoutNodeImpl& node, bool isDrawn);
 

@@ -60,6 +60,11 @@ void PAStaticTextHandler::setSourceText(std::u32string_view text)
     driver_.textHook(text);
 }
 
+void PAStaticTextHandler::drawGlyphRuns(const xqGfxClusterList& clusters, bool)
+{
+    driver_.clusterHook(clusters);
+}
+
 void PAStaticTextHandler::beginNestedStream(const xqGfxStyle& style)
 {
     driver_.setLabelText(style);

@@ -28,6 +28,7 @@ public:
     void setClipRect(const xqMeasureRect& rect) override;
     void passThrough() override;
     void setSourceText(std::u32string_view text) override;
+    void drawGlyphRuns(const xqGfxClusterList& clusters, bool isRightToLeft) override;
     void beginNestedStream(const xqGfxStyle& style) override;
     void endNestedStream(const xqGfxStyle& style) override;
 

@@ -195,6 +195,7 @@ void PDFRDriverBase::clearLabelText()
 
 void PDFRDriverBase::textHook(std::u32string_view text)
 {
+    texts.setLine(text);
     object.isWhitespace = !text.empty() && std::ranges::all_of(text, [](char32_t c) {
         return u_isUWhiteSpace(static_cast<UChar32>(c));
     });

@@ -11,6 +11,7 @@ PDFRDriverBase::PDFRDriverBase(const RenderOptions& options, XFAAppModelImpl* ap
     : DeviceDriver(options, appModel, std::move(messenger), std::move(resolver))
     , tags(*this)
     , fonts(*this)
+    , texts(*this)
     , outline(*this)
     , painter(*this)
     , layers(*this)

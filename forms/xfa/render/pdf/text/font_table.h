@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/appearance/fonts/system_fonts.h"
-#include "forms/engine/fonts/font_instance.h"
+#include "forms/engine/fonts/font_item.h"
 
 #include <map>
 #include <string>
@@ -10,42 +10,37 @@ class PDFRDriverBase;
 
 // What a font for page content is to be.
 struct PDFFontRequest {
-    // also: the creation flags
-    enum Flags : std::uint32_t {
-        embedded = 0x1,
-        subset = 0x2,
-        notEmbedded = 0x4,
-        byGlyphs = 0x8, // texts are numbers of glyphs
-        tagged = 0x40,
-        cjk = 0x80,
-        wholeProgram = 0x100,
-    };
-
     const xqFontInstance& instance;
     xqString name; // PostScript's
     bool isBaseFont = false; // one that every viewer has
-    std::uint32_t flags = 0; // set by whoever makes the font
+    EmbedMode embedding = EmbedMode::referenced;
+    FontEncodingId encoding = FontEncodingId::latin1; // identity: texts are numbers of glyphs
 };
 
 // The fonts of a document's pages. Each is made once, and finished when all its texts are known.
 class PDFFontTable {
 public:
-    explicit PDFFontTable(PDFRDriverBase& driver);
-    ~PDFFontTable();
+    explicit PDFFontTable(PDFRDriverBase& driver)
+        : driver_(driver)
+    {
+    }
     PDFFontTable(const PDFFontTable&) = delete;
 
     struct Font {
         ContentFont font = nullptr; // the table's
         std::string resourceName; // in the form's default resources
-        std::uint32_t flags = 0;
+        EmbedMode embedding = EmbedMode::referenced;
+        FontEncodingId encoding = FontEncodingId::latin1;
     };
-    // Null when the font can't be had. Raises 12585, 12586 and 12605.
+    // Null when the font can't be had, which is then logged once.
     const Font* resolveFont(const xqFontInstance& font);
-    void finishFonts(); // at the end of a pass; raises 12582
+    // At the end of a pass; raises 12582. Later passes may show more with the same fonts.
+    void finishFonts();
     void releaseFontCache(); // at the end of the document
 
     // The form's default resources, for fields
-    void ensureDefaultFont(); // once for each driver
+
+    void ensureDefaultFont(); // Helvetica
     // The colour's parts go from 0 to 1. Without a font nothing is written.
     void setDefaultAppearance(CosObj dictionary, const std::string& resourceName, double size,
         double red, double green, double blue);
@@ -53,8 +48,11 @@ public:
 private:
     struct Entry : Font {
         HeldContent<ContentFont> held;
-        bool isFinished = false;
     };
+
+    void chooseEncoding(PDFFontRequest& request) const;
+    Entry makeFont(const PDFFontRequest& request);
+    void addFormDefaultFont(const Font& font) const;
 
     PDFRDriverBase& driver_;
     std::map<std::string, Entry> entries_; // also: fontCache

@@ -1,0 +1,324 @@
+#include "forms/xfa/render/pdf/text/text_writer.h"
+
+#include "forms/appearance/fonts/document/pelu_font_service.h"
+#include "forms/appearance/text/glyph_texts.h"
+#include "forms/engine/locale/char_converter.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/render/pdf/pdf_driver.h"
+
+#include <algorithm>
+
+using enum FontEncodingId;
+
+namespace {
+
+constexpr std::int32_t last = 0x7FFFFFFE;
+
+// The character that a font shows by a glyph that belongs to no text, such as an item's number or
+// the dots in front of a tab.
+char32_t findSign(const xqFontInstance& font, std::uint32_t glyph)
+{
+    for (const char32_t sign : std::u32string_view(U".•-–_·…◦▪"))
+        if (font.getGlyphID(sign) == glyph)
+            return sign;
+    for (char32_t sign = U' '; sign < 0x7F; ++sign)
+        if (font.getGlyphID(sign) == glyph)
+            return sign;
+    return U' ';
+}
+
+// As the font's encoding has them; each of the characters has a code.
+std::string encode(std::u32string_view text, const xqFontEncoding& encoding)
+{
+    std::string codes;
+    if (IsCJKFontEncoding(encoding.id)) {
+        for (const char32_t character : text)
+            AppendUTF16Char(codes, character, UTF16Order::bigEndian);
+        return codes;
+    }
+    if (std::ranges::all_of(text, [](char32_t character) { return character < 0x7F; }))
+        return {text.begin(), text.end()};
+    std::u32string plain{text};
+    if (encoding.id != fontSpecific) { // the others have no glyphs for these two
+        std::ranges::replace(plain, U'\u00A0', U' ');
+        std::ranges::replace(plain, U'\u00AD', U'-');
+    }
+    return encoding.converter->fromUCS4(plain);
+}
+
+bool hasCode(char32_t character, const xqFontEncoding& encoding)
+{
+    return character < 0x7F || encoding.id == fontSpecific
+        || (encoding.converter && encoding.converter->fromUCS4({&character, 1}) != "?");
+}
+
+}
+
+// Collects text elements from left to right.
+class PDFTextWriter::Output {
+public:
+    PDFTextPlace place; // of what is shown next
+
+    Output(CosDoc document, const XFATextRun& run, const PDFTextPlace& place, float opacity)
+        : place(place)
+        , document_(document)
+        , colourSpace_(PDFEditWrite.newColorSpace("DeviceRGB"_atom))
+    {
+        const xqGfxColour& colour = run.look.colour;
+        ContentColor own{.space = colourSpace_.get()};
+        const double parts[] = {colour.getRed(), colour.getGreen(), colour.getBlue()};
+        std::ranges::transform(parts, own.components, PDFRDriverBase::toFixed);
+        state_ = {.fill = own, .stroke = own, .lineWidth = fixedOne, .miterLimit = 10 * fixedOne};
+        if (opacity < 1) {
+            opacity_.reset(PDFEditWrite.newExtGState(document));
+            PDFEditWrite.setExtGStateFillOpacity(
+                opacity_.get(), PDFRDriverBase::toFixed(double{opacity}));
+            state_.extGState = opacity_.get();
+        }
+    }
+
+    void show(
+        const PDFFontTable::Font& font, const xqFontInstance& instance, std::string_view codes)
+    {
+        if (codes.empty())
+            return;
+        if (!text_)
+            text_.reset(PDFEditWrite.newText());
+        const double size = instance.getSize().toUnits(MeasureUnit::point);
+        const double width = size * instance.getHorizontalScale();
+        const double height = size * instance.getVerticalScale();
+        const auto fixed = PDFRDriverBase::toFixed;
+        const FixedMatrix matrix{fixed(width * place.cosine), fixed(width * place.sine),
+            fixed(-height * place.sine), fixed(height * place.cosine), fixed(place.x),
+            fixed(place.y)};
+        PDFEditWrite.addText(text_.get(), reinterpret_cast<const std::uint8_t*>(codes.data()),
+            static_cast<std::int32_t>(codes.size()), font.font, &state_, &matrix);
+    }
+    void moveBy(double advance)
+    {
+        place.x += advance * place.cosine;
+        place.y += advance * place.sine;
+    }
+
+    // What follows, up to the end, stands for this text.
+    void beginActualText() { endElement(); }
+    void endActualText(std::u32string_view text)
+    {
+        if (!text_)
+            return;
+        const CosObj properties = Cos.newDictionary(document_, false, 1);
+        const CosObj string = NewStringObject(document_, WriteActualText(text));
+        Cos.setStringHex(string, true);
+        Cos.putDictEntry(properties, "ActualText"_atom, string);
+        const HeldContent<PageContent> content{PDFEditWrite.newContent()};
+        PDFEditWrite.addContentElement(content.get(), last, text_.get());
+        text_.reset(PDFEditWrite.newContainer("Span"_atom, properties, true));
+        PDFEditWrite.setContainerContent(text_.get(), content.get());
+        endElement();
+    }
+
+    Elements take()
+    {
+        endElement();
+        return std::move(elements_);
+    }
+
+private:
+    void endElement()
+    {
+        if (text_)
+            elements_.push_back(std::move(text_));
+    }
+
+    CosDoc document_;
+    HeldContent<ContentColorSpace> colourSpace_;
+    HeldContent<ContentExtGState> opacity_;
+    GraphicsState state_;
+    HeldContent<ContentElement> text_;
+    Elements elements_;
+};
+
+auto PDFTextWriter::makeElements(const XFATextRun& run, const PDFTextPlace& place) -> Elements
+{
+    const xqGfxClusterList* const clusters = std::exchange(clusters_, nullptr);
+    const PDFFontTable::Font* const font = driver_.fonts.resolveFont(run.font);
+    if (!font)
+        return {};
+    Output output(
+        driver_.getCosDocument(), run, place, driver_.isPDFA() ? 1 : driver_.getOpacity());
+    if (font->encoding == identity) {
+        writeGlyphs(output, *font, run.font, readGlyphs(run, clusters));
+    } else if (run.glyphs.empty()) {
+        std::u32string text;
+        for (std::size_t position = 0; position < run.text.length();)
+            text += run.text.nextCodePoint(position);
+        writeCodes(output, *font, run.font, text);
+    } else {
+        const GlyphText shown = readGlyphs(run, clusters);
+        std::u32string text;
+        std::size_t glyph = 0, start = 0;
+        for (const auto& [glyphEnd, textEnd] : shown.pieces) {
+            text += ReadGlyphs(run.font, std::span(shown.glyphs).subspan(glyph, glyphEnd - glyph),
+                std::u32string_view(shown.text).substr(start, textEnd - start));
+            glyph = glyphEnd;
+            start = textEnd;
+        }
+        writeCodes(output, *font, run.font, text);
+    }
+    return output.take();
+}
+
+void PDFTextWriter::GlyphText::add(std::uint32_t glyph, char32_t character)
+{
+    glyphs.push_back(glyph);
+    text += character;
+    pieces.push_back({glyphs.size(), text.size()});
+}
+
+auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters) const
+    -> GlyphText
+{
+    GlyphText shown;
+    if (run.glyphs.empty()) {
+        const TpxGlyphID missing = run.font.getFontInfo()->getNotdefGlyph();
+        for (std::size_t position = 0; position < run.text.length();) {
+            const char32_t character = run.text.nextCodePoint(position);
+            shown.add(run.font.getGlyphID(character).value_or(missing), character);
+        }
+        return shown;
+    }
+
+    std::vector<const xqGfxCluster*> clusterOf(run.glyphs.size());
+    if (clusters)
+        for (const xqGfxCluster& cluster : *clusters)
+            cluster.glyphs.forEach([&](std::size_t glyph) {
+                if (glyph < clusterOf.size())
+                    clusterOf[glyph] = &cluster;
+            });
+    for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+        const xqGfxCluster* const cluster = clusterOf[i];
+        if (i > 0 && cluster && cluster == clusterOf[i - 1]) {
+            shown.glyphs.push_back(run.glyphs[i]);
+            shown.pieces.back().glyphEnd = shown.glyphs.size();
+            continue;
+        }
+        const std::size_t start = shown.text.size();
+        if (cluster)
+            cluster->chars.forEach([&](std::size_t index) {
+                if (index < line_.size() && line_[index] >= U' ')
+                    shown.text += line_[index];
+            });
+        if (shown.text.size() == start)
+            shown.text += findSign(run.font, run.glyphs[i]);
+        shown.glyphs.push_back(run.glyphs[i]);
+        shown.pieces.push_back({shown.glyphs.size(), shown.text.size()});
+    }
+    return shown;
+}
+
+// The font learns which glyphs it shows, and what they mean; where a glyph has another meaning than
+// before, its text goes beside it.
+void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
+    const xqFontInstance& instance, const GlyphText& shown)
+{
+    std::vector<ShownGlyph> told;
+    std::vector<bool> needsText; // by piece
+    std::vector<std::size_t> pieceOf; // by glyph
+    for (std::size_t glyph = 0, start = 0; const auto& [glyphEnd, textEnd] : shown.pieces) {
+        const std::u32string_view text
+            = std::u32string_view(shown.text).substr(start, textEnd - start);
+        const bool isSingle = glyphEnd - glyph == 1;
+        needsText.push_back(!isSingle || (text.size() > 1 && RunsRightToLeft(text)));
+        for (; glyph < glyphEnd; ++glyph) {
+            // Of several, each stands for its own character where it has one.
+            const auto own = isSingle ? text.end() : std::ranges::find_if(text, [&](char32_t c) {
+                return instance.getGlyphID(c) == shown.glyphs[glyph];
+            });
+            const bool hasOwn = own != text.end();
+            told.push_back({static_cast<std::uint16_t>(shown.glyphs[glyph]),
+                static_cast<std::int32_t>(start + (hasOwn ? own - text.begin() : 0)),
+                static_cast<std::int32_t>(hasOwn ? 1 : text.size())});
+            pieceOf.push_back(needsText.size() - 1);
+        }
+        start = textEnd;
+    }
+
+    if (font.embedding == EmbedMode::subset) {
+        if (ActualTextSpans* const spans = PDFEditWrite.getActualTextSpans(font.font, told.data(),
+                static_cast<std::int32_t>(told.size()), shown.text.data())) {
+            for (const ActualTextSpan& span :
+                std::span(spans->spans, static_cast<std::size_t>(spans->count)))
+                needsText[pieceOf[static_cast<std::size_t>(span.firstGlyph)]] = true;
+            PDFEditWrite.releaseActualTextSpans(spans);
+        }
+    } else { // it has all its glyphs, and each means the character that has it
+        for (std::size_t i = 0; i < told.size(); ++i)
+            if (told[i].count != 1
+                || instance.getGlyphID(shown.text[static_cast<std::size_t>(told[i].first)])
+                    != shown.glyphs[i])
+                needsText[pieceOf[i]] = true;
+    }
+
+    const bool isPlain = std::ranges::count(needsText, true) == 0; // and shown in one go
+    std::string codes;
+    double width = 0;
+    const auto flush = [&] {
+        output.show(font, instance, codes);
+        output.moveBy(std::exchange(width, 0));
+        codes.clear();
+    };
+    for (std::size_t i = 0, glyph = 0, start = 0; i < shown.pieces.size(); ++i) {
+        const auto [glyphEnd, textEnd] = shown.pieces[i];
+        if (needsText[i]) {
+            flush();
+            output.beginActualText();
+        }
+        for (; glyph < glyphEnd; ++glyph) {
+            const std::uint32_t id = shown.glyphs[glyph];
+            codes.append({static_cast<char>(id >> 8), static_cast<char>(id)});
+            width += isPlain ? 0 : double{instance.getGlyphWidth(id)};
+        }
+        if (needsText[i]) {
+            flush();
+            output.endActualText(std::u32string_view(shown.text).substr(start, textEnd - start));
+        }
+        start = textEnd;
+    }
+    flush();
+}
+
+void PDFTextWriter::writeCodes(Output& output, const PDFFontTable::Font& font,
+    const xqFontInstance& instance, std::u32string_view text)
+{
+    const xqFontEncoding& encoding = *FindFontEncodingById(font.encoding);
+    while (!text.empty()) {
+        const auto end = std::ranges::find_if(
+            text, [&](char32_t character) { return !hasCode(character, encoding); });
+        output.show(font, instance, encode({text.begin(), end}, encoding));
+        if (end == text.end())
+            return;
+        for (const char32_t character : std::u32string_view{text.begin(), end})
+            output.moveBy(std::max(instance.getCharWidth(character), 0.0));
+        const PDFTextPlace before = output.place;
+        if (!writeInOtherFont(output, instance, *end) && !IsInvisibleCharacter(*end)
+            && hasCode(missingCharacter, encoding))
+            output.show(font, instance, encode({&missingCharacter, 1}, encoding));
+        output.place = before;
+        output.moveBy(std::max(instance.getCharWidth(*end), 0.0));
+        text = {end + 1, text.end()};
+    }
+}
+
+bool PDFTextWriter::writeInOtherFont(
+    Output& output, const xqFontInstance& instance, char32_t character)
+{
+    const xqFontInstance other = PeluFontService::findStandInFont(instance, character);
+    const PDFFontTable::Font* const font = other ? driver_.fonts.resolveFont(other) : nullptr;
+    const auto glyph = font ? other.getGlyphID(character) : std::nullopt;
+    if (!glyph || font->encoding != identity)
+        return false;
+    GlyphText shown;
+    shown.add(*glyph, character);
+    writeGlyphs(output, *font, other, shown);
+    return true;
+}

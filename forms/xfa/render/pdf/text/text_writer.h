@@ -1,0 +1,57 @@
+#pragma once
+
+#include "forms/engine/graphics/clusters.h"
+#include "forms/xfa/render/pdf/text/font_table.h"
+
+#include <vector>
+
+struct XFATextRun;
+
+// Where a text begins, in points and upwards, and how it is turned.
+struct PDFTextPlace {
+    double x = 0, y = 0;
+    double cosine = 1, sine = 0;
+};
+
+// Makes text elements that say what readers are to find and copy: glyphs that stand for anything
+// but their own characters have it beside them.
+class PDFTextWriter {
+public:
+    explicit PDFTextWriter(PDFRDriverBase& driver)
+        : driver_(driver)
+    {
+    }
+
+    // What the next runs are made of.
+    void setLine(std::u32string_view text) { line_ = text; }
+    void setClusters(const xqGfxClusterList& clusters) { clusters_ = &clusters; } // of the next run
+
+    using Elements = std::vector<HeldContent<ContentElement>>;
+    // In the order of the page; none when the font can't be had.
+    Elements makeElements(const XFATextRun& run, const PDFTextPlace& place);
+
+private:
+    class Output;
+
+    // Glyphs with what they stand for, piece by piece.
+    struct GlyphText {
+        struct Piece {
+            std::size_t glyphEnd, textEnd; // each begins where the one before it ends
+        };
+        std::vector<std::uint32_t> glyphs;
+        std::u32string text;
+        std::vector<Piece> pieces;
+
+        void add(std::uint32_t glyph, char32_t character);
+    };
+    GlyphText readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters) const;
+    void writeGlyphs(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
+        const GlyphText& shown);
+    void writeCodes(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
+        std::u32string_view text);
+    bool writeInOtherFont(Output& output, const xqFontInstance& instance, char32_t character);
+
+    PDFRDriverBase& driver_;
+    std::u32string line_;
+    const xqGfxClusterList* clusters_ = nullptr;
+};
