@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 // What a form's "filter" element asks of certificates. Those that it lists are Base64 texts.
@@ -39,7 +40,8 @@ struct XFASignatureFilter : CertificateFilter {
     bool urlRequired = false;
     std::vector<xqString> subjects; // the certificates that may sign
     bool subjectsRequired = false;
-    std::uint32_t mdpPermissions = 0; // 1 to 3 for a signature that certifies
+    // 1 to 3 for a signature that certifies, 0 for any other.
+    std::optional<std::uint32_t> mdpPermissions;
     xqString timeStampURL;
     bool timeStampRequired = false;
     std::vector<xqString> digestMethods;

@@ -1,0 +1,91 @@
+#include "forms/xfa/render/pdf/entries/document_entries.h"
+
+#include "forms/formdata/xmp/metadata_sync.h"
+#include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/render/pdf/pdf_driver.h"
+#include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/pd_metadata.h"
+
+namespace {
+
+constexpr std::string_view knownLocales[] = {"cs_CZ", "da_DK", "de_DE", "en_US", "en_AE", "en_IL",
+    "es_ES", "fi_FI", "fr_FR", "fr_MA", "hr_HR", "hu_HU", "it_IT", "ja_JP", "ko_KR", "nb_NO",
+    "nl_NL", "pl_PL", "pt_BR", "ro_RO", "ru_RU", "sk_SK", "sl_SI", "sv_SE", "tr_TR", "uk_UA",
+    "zh_CN", "zh_TW"};
+
+bool hasDesignFlag(PDFRDriverBase& driver, XFACompatibilityFlag flag)
+{
+    XFATemplateModelImpl* const design = GetXFATemplateModel(driver.getAppModel());
+    return design && design->isCompatibilityFlagSet(flag);
+}
+
+}
+
+void WriteXMPMetadata(PDFRDriverBase& driver)
+{
+    XFAAppModelImpl* const appModel = driver.getAppModel();
+    if (!appModel)
+        return;
+    const RenderOptions& options = driver.getOptions();
+    XFAMetadataSync metadata(*appModel, ReadXDPMetadataPacket(*appModel), {}, true);
+    metadata.setCreatorTool(options.creator, false);
+    metadata.setProducer(options.producer, false);
+    if (options.isPDFA)
+        metadata.setPDFAIdentification(
+            1, options.conformance == XFAConformance::A ? "A"_xq : "B"_xq, {});
+    const xqString packet = metadata.synchronize(0);
+    if (!packet.isEmpty())
+        PDMetadata.setDocXMP(driver.getPdfDocument(), NewASTextFromXQString(packet).handle());
+}
+
+xqString GetFormLanguage(XFAAppModelImpl& appModel)
+{
+    XFAFormModelImpl* const form = GetXFAFormModel(&appModel);
+    XFANodeImpl* const root = form ? form->getFirstChild() : nullptr;
+    if (!root || root->getTag() != XFATag::subform)
+        return {};
+    std::string locale{root->getText(XFATag::locale).view()};
+    const std::size_t end = locale.find('_');
+    if (end == locale.npos)
+        return xqString(locale);
+    xqString language(std::string_view(locale).substr(0, end));
+    if (language.compareNoCase("no") == 0)
+        language = "nb"_xq;
+    if (std::ranges::find(knownLocales, std::string_view(locale)) == std::end(knownLocales))
+        for (const std::string_view known : knownLocales)
+            if (language.compareNoCase(known.substr(0, known.find('_'))) == 0) {
+                locale = known;
+                break;
+            }
+    locale[locale.find('_')] = '-';
+    return xqString(locale);
+}
+
+void WriteDocLanguage(PDFRDriverBase& driver)
+{
+    if (!hasDesignFlag(driver, XFACompatibilityFlag::displayLangAndTabOrder))
+        return;
+    const xqString language = GetFormLanguage(*driver.getAppModel());
+    if (!language.isEmpty())
+        PutTextEntry(Cos.getDocRoot(driver.getCosDocument()), "Lang"_atom,
+            NewFormStringFromXQString(language));
+}
+
+void WriteDisplayDocTitle(PDFRDriverBase& driver)
+{
+    if (!hasDesignFlag(driver, XFACompatibilityFlag::displayDocTitle))
+        return;
+    const auto title
+        = GetXFATemplateModel(driver.getAppModel())->resolveNode("$template.#subform.#desc.title");
+    auto* const node = dynamic_cast<XFANodeImpl*>(title.get());
+    if (!node || node->getTag() != XFATag::text || PeekXFAText(node).isEmpty())
+        return;
+    const CosDoc document = driver.getCosDocument();
+    const CosObj preferences
+        = GetOrCreateDictEntry(Cos.getDocRoot(document), "ViewerPreferences"_atom);
+    Cos.putDictEntry(preferences, "DisplayDocTitle"_atom, Cos.newBoolean(document, false, true));
+}
