@@ -26,6 +26,9 @@ bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, At
 // Whether a script has set this property of the document's object to something true.
 bool IsDocPropertyTrue(PDDoc document, const char* name);
 
+// Where viewers that are too old for a form find a newer version.
+inline constexpr std::string_view viewerUpdateAddress = "https://update.zorvik.example/viewer";
+
 // Stores and runs the document's scripts that ask for a viewer of at least that version, such as
 // "6.02"; a higher one that the document asks for stays. Scripts may delete any field. Their
 // failures pass through.

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::string_view updateAddress = "https://update.zorvik.example/viewer";
-
 struct VersionScript {
     std::string_view name;
     std::string_view text;
@@ -87,7 +85,7 @@ else if (app.viewerVersion < ZRVK.Viewer_Need_Version && !ZRVK.Viewer_Value_Aske
 CAS::Text fill(std::string_view pattern, std::string_view field, std::string_view version)
 {
     const std::pair<std::string_view, std::string_view> replacements[]
-        = {{"%field", field}, {"%version", version}, {"%address", updateAddress}, {"\n", "\r\n"}};
+        = {{"%field", field}, {"%version", version}, {"%address", viewerUpdateAddress}, {"\n", "\r\n"}};
     std::string filled;
     while (!pattern.empty()) {
         std::pair next{pattern.substr(0, 1), pattern.substr(0, 1)};
