@@ -84,8 +84,8 @@ else if (app.viewerVersion < ZRVK.Viewer_Need_Version && !ZRVK.Viewer_Value_Aske
 // In one pass, so that nothing that was put in is taken for a placeholder.
 CAS::Text fill(std::string_view pattern, std::string_view field, std::string_view version)
 {
-    const std::pair<std::string_view, std::string_view> replacements[]
-        = {{"%field", field}, {"%version", version}, {"%address", viewerUpdateAddress}, {"\n", "\r\n"}};
+    const std::pair<std::string_view, std::string_view> replacements[] = {{"%field", field},
+        {"%version", version}, {"%address", viewerUpdateAddress}, {"\n", "\r\n"}};
     std::string filled;
     while (!pattern.empty()) {
         std::pair next{pattern.substr(0, 1), pattern.substr(0, 1)};

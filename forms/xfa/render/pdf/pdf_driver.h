@@ -43,7 +43,6 @@ public:
     // formObjectMode
     bool usesObjectForms() const { return usesObjectForms_; }
     bool isPDFA() const { return getOptions().isPDFA; }
-    using DeviceDriver::getAppModel; // null for a driver without a form
 
     struct Compression {
         bool isOn = false;

@@ -1,5 +1,3 @@
-#include "forms/xfa/render/pdf/entries/document_entries.h"
-
 #include "forms/formdata/xmp/metadata_sync.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -10,39 +8,24 @@
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/pd_metadata.h"
 
+// What the document as a whole says of itself. All of it comes from the form.
+
 namespace {
 
-constexpr std::string_view knownLocales[] = {"cs_CZ", "da_DK", "de_DE", "en_US", "en_AE", "en_IL",
-    "es_ES", "fi_FI", "fr_FR", "fr_MA", "hr_HR", "hu_HU", "it_IT", "ja_JP", "ko_KR", "nb_NO",
-    "nl_NL", "pl_PL", "pt_BR", "ro_RO", "ru_RU", "sk_SK", "sl_SI", "sv_SE", "tr_TR", "uk_UA",
-    "zh_CN", "zh_TW"};
+constexpr std::string_view knownLocales[]
+    = {"cs_CZ", "da_DK", "de_DE", "en_US", "en_AE", "en_IL", "es_ES", "fi_FI", "fr_FR", "fr_MA",
+        "hr_HR", "hu_HU", "it_IT", "ja_JP", "ko_KR", "nb_NO", "nl_NL", "pl_PL", "pt_BR", "ro_RO",
+        "ru_RU", "sk_SK", "sl_SI", "sv_SE", "tr_TR", "uk_UA", "zh_CN", "zh_TW"};
 
-bool hasDesignFlag(PDFRDriverBase& driver, XFACompatibilityFlag flag)
+bool hasDesignFlag(XFAAppModelImpl* appModel, XFACompatibilityFlag flag)
 {
-    XFATemplateModelImpl* const design = GetXFATemplateModel(driver.getAppModel());
+    XFATemplateModelImpl* const design = GetXFATemplateModel(appModel);
     return design && design->isCompatibilityFlagSet(flag);
 }
 
-}
-
-void WriteXMPMetadata(PDFRDriverBase& driver)
-{
-    XFAAppModelImpl* const appModel = driver.getAppModel();
-    if (!appModel)
-        return;
-    const RenderOptions& options = driver.getOptions();
-    XFAMetadataSync metadata(*appModel, ReadXDPMetadataPacket(*appModel), {}, true);
-    metadata.setCreatorTool(options.creator, false);
-    metadata.setProducer(options.producer, false);
-    if (options.isPDFA)
-        metadata.setPDFAIdentification(
-            1, options.conformance == XFAConformance::A ? "A"_xq : "B"_xq, {});
-    const xqString packet = metadata.synchronize(0);
-    if (!packet.isEmpty())
-        PDMetadata.setDocXMP(driver.getPdfDocument(), NewASTextFromXQString(packet).handle());
-}
-
-xqString GetFormLanguage(XFAAppModelImpl& appModel)
+// As a language tag: of "de_CH" and the like, that of the region which the form's texts are made
+// for. Empty when the form doesn't say.
+xqString getFormLanguage(XFAAppModelImpl& appModel)
 {
     XFAFormModelImpl* const form = GetXFAFormModel(&appModel);
     XFANodeImpl* const root = form ? form->getFirstChild() : nullptr;
@@ -65,26 +48,45 @@ xqString GetFormLanguage(XFAAppModelImpl& appModel)
     return xqString(locale);
 }
 
-void WriteDocLanguage(PDFRDriverBase& driver)
-{
-    if (!hasDesignFlag(driver, XFACompatibilityFlag::displayLangAndTabOrder))
-        return;
-    const xqString language = GetFormLanguage(*driver.getAppModel());
-    if (!language.isEmpty())
-        PutTextEntry(Cos.getDocRoot(driver.getCosDocument()), "Lang"_atom,
-            NewFormStringFromXQString(language));
 }
 
-void WriteDisplayDocTitle(PDFRDriverBase& driver)
+void PDFRDriverBase::writeXMPMetadata()
 {
-    if (!hasDesignFlag(driver, XFACompatibilityFlag::displayDocTitle))
+    XFAAppModelImpl* const appModel = getAppModel();
+    if (!appModel)
+        return;
+    const RenderOptions& options = getOptions();
+    XFAMetadataSync metadata(*appModel, ReadXDPMetadataPacket(*appModel), {}, true);
+    metadata.setCreatorTool(options.creator, false);
+    metadata.setProducer(options.producer, false);
+    if (options.isPDFA)
+        metadata.setPDFAIdentification(
+            1, options.conformance == XFAConformance::A ? "A"_xq : "B"_xq, {});
+    const xqString packet = metadata.synchronize(0);
+    if (!packet.isEmpty())
+        PDMetadata.setDocXMP(pdfDocument_, NewASTextFromXQString(packet).handle());
+}
+
+void PDFRDriverBase::writeDocLanguage()
+{
+    if (!hasDesignFlag(getAppModel(), XFACompatibilityFlag::displayLangAndTabOrder))
+        return;
+    const xqString language = getFormLanguage(*getAppModel());
+    if (!language.isEmpty())
+        PutTextEntry(
+            Cos.getDocRoot(getCosDocument()), "Lang"_atom, NewFormStringFromXQString(language));
+}
+
+void PDFRDriverBase::writeDisplayDocTitle()
+{
+    if (!hasDesignFlag(getAppModel(), XFACompatibilityFlag::displayDocTitle))
         return;
     const auto title
-        = GetXFATemplateModel(driver.getAppModel())->resolveNode("$template.#subform.#desc.title");
+        = GetXFATemplateModel(getAppModel())->resolveNode("$template.#subform.#desc.title");
     auto* const node = dynamic_cast<XFANodeImpl*>(title.get());
     if (!node || node->getTag() != XFATag::text || PeekXFAText(node).isEmpty())
         return;
-    const CosDoc document = driver.getCosDocument();
+    const CosDoc document = getCosDocument();
     const CosObj preferences
         = GetOrCreateDictEntry(Cos.getDocRoot(document), "ViewerPreferences"_atom);
     Cos.putDictEntry(preferences, "DisplayDocTitle"_atom, Cos.newBoolean(document, false, true));

@@ -1,5 +1,3 @@
-#include "forms/xfa/render/pdf/entries/field_entries.h"
-
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/messages.h"
 #include "forms/security/pseudo_models/signature_pseudo_model.h"
@@ -32,23 +30,23 @@ bool mustHaveValue(XFANodeImpl* formNode)
 
 }
 
-PDFWidgetState SetWidgetAnnotFlags(
-    PDFRDriverBase& driver, XFALayoutNodeImpl& node, PDAnnot annotation, bool isButton)
+PDFRDriverBase::FieldState PDFRDriverBase::setWidgetAnnotFlags(
+    XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen)
 {
     constexpr std::uint32_t print = 4, noView = 32, readOnly = 64;
-    const XFANode& widget = driver.getWidget();
+    const XFANode widget = getWidget();
     if (!widget)
         return {};
     XFANodeImpl& formNode = *node.getFormNode();
     const XFATag kind = widget->getTag();
-    PDFWidgetState state;
+    FieldState state;
 
-    const XFAAccess access = driver.getInheritedAccess().value_or(XFAAccess::open);
-    const xqRef<XFABarcodeResolver>& barcodes = driver.getOptions().barcodeResolver;
+    const XFAAccess access = getInheritedAccess().value_or(XFAAccess::open);
+    const xqRef<XFABarcodeResolver>& barcodes = getOptions().barcodeResolver;
     const bool isDrawnBarcode = kind == XFATag::barcode && barcodes
         && !barcodes->isDeviceNativeType(widget->getText(XFATag::type));
     state.isReadOnly = access == XFAAccess::protected_ || access == XFAAccess::readOnly
-        || isDrawnBarcode || (isButton && (kind == XFATag::checkButton || kind == XFATag::button));
+        || isDrawnBarcode || (isFrozen && (kind == XFATag::checkButton || kind == XFATag::button));
 
     XFANodeImpl* const parent = formNode.getParent();
     state.isRequired = mustHaveValue(&formNode)
@@ -58,7 +56,7 @@ PDFWidgetState SetWidgetAnnotFlags(
     const bool knowsPaper = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
     const xqString relevant = formNode.getText(XFATag::relevant);
     std::uint32_t flags = state.isReadOnly ? readOnly : 0;
-    if (driver.getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
+    if (getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
         flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0 : print;
     else
         flags |= noView | (knowsPaper && hasWord(relevant, {"+print", "print"}) ? print : 0);
@@ -180,8 +178,7 @@ private:
             std::string needed = "1." + std::to_string(version / 10 % 10);
             if (level)
                 needed += "-ZRVK-" + std::to_string(level);
-            driver_.log(
-                xqMessage(12580, xqString(GetXFATagAtom(tag))).substituteString(needed), 3);
+            driver_.log(xqMessage(12580, xqString(GetXFATagAtom(tag))).substituteString(needed), 3);
             return false;
         }
         if (version_ == 0)
@@ -217,8 +214,7 @@ private:
                 document_, NewASTextFromXQString(text).getBytes(CAS::TextFormat::pdf));
         });
         require(filter_.reasonsRequired && !filter_.reasons.empty(), reasons);
-        if (!filter_.digestMethods.empty()
-            && allows(XFATag::digestMethods, 170, 0, 2)) {
+        if (!filter_.digestMethods.empty() && allows(XFATag::digestMethods, 170, 0, 2)) {
             value_.putArray("DigestMethod"_atom, filter_.digestMethods, asName());
             require(filter_.digestMethodsRequired, digestMethods);
         }
@@ -325,13 +321,13 @@ private:
 
 }
 
-void WriteSignatureSeedValue(PDFRDriverBase& driver, CosObj field)
+void PDFRDriverBase::writeSignatureSeedValue(CosObj annotation)
 {
-    const XFANode& widget = driver.getWidget();
+    const XFANode widget = getWidget();
     XFANodeImpl* const filter = widget ? widget->peekElement(XFATag::filter) : nullptr;
     if (!filter || widget->getText(XFATag::type) != "PDF1.6")
         return;
     XFASignatureFilter settings;
     XFASignaturePseudoModelImpl::readSignatureFilter(filter, settings);
-    Cos.putDictEntry(field, "SV"_atom, SeedValue(driver, std::move(settings)).make());
+    Cos.putDictEntry(annotation, "SV"_atom, SeedValue(*this, std::move(settings)).make());
 }

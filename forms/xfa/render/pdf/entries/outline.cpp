@@ -122,8 +122,8 @@ PDBookmark PDFOutline::writeBookmark(XFANodeImpl& formNode, XFANodeImpl& extras)
     }
     const PDPage page = driver_.getCurrentPage();
     const FixedRect box = PDModel.getMediaBox(page);
-    const PDAction goTo = PDModel.newActionFromDest(
-        driver_.getPdfDocument(), PDModel.newViewDest(page, box, 0));
+    const PDAction goTo
+        = PDModel.newActionFromDest(driver_.getPdfDocument(), PDModel.newViewDest(page, box, 0));
     const PDBookmark parent
         = current_ ? current_ : PDModel.getRootBookmark(driver_.getPdfDocument());
     const PDBookmark bookmark = PDModel.addNewChildBookmark(parent, "");
@@ -140,10 +140,10 @@ PDBookmark PDFOutline::writeBookmark(XFANodeImpl& formNode, XFANodeImpl& extras)
     for (XFANodeImpl* child : extras.children())
         if (child->getName() == "style"_xa) {
             const xqString style = PeekXFAText(child);
-            flags |= style == "italic"    ? italic
-                : style == "bold"         ? bold
+            flags |= style == "italic"   ? italic
+                : style == "bold"        ? bold
                 : style == "bold-italic" ? italic | bold
-                                          : 0;
+                                         : 0;
         }
     if (flags)
         PDModel.setBookmarkFlags(bookmark, flags);

@@ -65,10 +65,10 @@ constexpr Step other28[] = {{"7.0", Step::showAddress, "Viewer_string_Need_New_V
     {"", Step::findUpdate, "Viewer_string_Need_New_Version_Msg_Updater", xfa28}};
 
 // The first whose version isn't above that of the form.
-constexpr Requirement requirements[] = {{28, "9.0", "2.8", free28, other28},
-    {26, "8.1", "2.6", free26, other26}, {25, "8.0", "2.5", free25, other25},
-    {24, "7.0", "2.1", free22, other22}, {22, "7.0", "2.0", free22, other22},
-    {21, "6.03", "1.2", free21, other21}};
+constexpr Requirement requirements[]
+    = {{28, "9.0", "2.8", free28, other28}, {26, "8.1", "2.6", free26, other26},
+        {25, "8.0", "2.5", free25, other25}, {24, "7.0", "2.1", free22, other22},
+        {22, "7.0", "2.0", free22, other22}, {21, "6.03", "1.2", free21, other21}};
 
 struct Message {
     std::string_view variable;
@@ -209,8 +209,8 @@ void AddVersionCheckScripts(PDDoc document, std::int64_t templateVersion)
         const CosObj action = Cos.newDictionary(file, true, 2);
         Cos.putDictEntry(action, "S"_atom, Cos.newName(file, false, "JavaScript"_atom));
         Cos.putDictEntry(action, "JS"_atom,
-            MakeCosStringOrStream(file,
-                NewASTextFromXQString(xqString(script)).getBytes(CAS::TextFormat::pdf), 0));
+            MakeCosStringOrStream(
+                file, NewASTextFromXQString(xqString(script)).getBytes(CAS::TextFormat::pdf), 0));
         PDModel.putNameTreeEntry(scripts, NewStringObject(file, name), action);
     };
     // They run in the order of their names.
