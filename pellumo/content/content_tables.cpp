@@ -79,6 +79,7 @@ void installContentTables()
     writing.set(PDFEditWrite.newShading, newShading);
     writing.set(PDFEditWrite.newText, newText);
     writing.set(PDFEditWrite.addText, addText);
+    writing.set(PDFEditWrite.setActualText, setActualText);
     writing.set(PDFEditWrite.newExtGState, newExtGState);
     writing.set(PDFEditWrite.setExtGStateFillOpacity, setExtGStateFillOpacity);
     writing.set(PDFEditWrite.setExtGStateStrokeOpacity, setExtGStateStrokeOpacity);

@@ -34,6 +34,7 @@ struct TextRun {
     Counted<PdfFont> font;
     DrawnState state;
     Matrix matrix;
+    std::optional<std::string> actualText;
 };
 
 struct TextElement final : NewElement {
@@ -50,8 +51,16 @@ struct TextElement final : NewElement {
                 .append(" 1 Tf\n")
                 .append(writeNumbers({placed.a, placed.b, placed.c, placed.d, placed.h, placed.v}))
                 .append("Tm\n");
+            // Right around the text: readers set it in the font that holds where it ends.
+            if (run.actualText) {
+                operators += "/Span <</ActualText ";
+                appendString(operators, *run.actualText);
+                operators += ">> BDC\n";
+            }
             appendString(operators, run.codes);
-            operators += runs.size() > 1 ? " Tj\nET\nQ\n" : " Tj\nET\n";
+            operators += run.actualText ? " Tj\nEMC\nET\n" : " Tj\nET\n";
+            if (runs.size() > 1)
+                operators += "Q\n";
         }
     }
     Box ownBox() const override
@@ -93,7 +102,17 @@ void addText(ContentElement text, const std::uint8_t* bytes, std::int32_t length
     auto* shown = static_cast<PdfFont*>(font);
     fonts::noteShownText(*shown, codes);
     element->runs.push_back(
-        {std::move(codes), hold(shown), DrawnState{*state}, matrixFromFixed(*matrix)});
+        {std::move(codes), hold(shown), DrawnState{*state}, matrixFromFixed(*matrix), {}});
+    if (element->owner)
+        element->owner->noteChange();
+}
+
+void setActualText(ContentElement text, const char* bytes, std::int32_t length)
+{
+    auto* element = dynamic_cast<TextElement*>(text);
+    if (!element || element->runs.empty())
+        raiseError(errBadParameter, "a text element that shows something was expected");
+    element->runs.back().actualText.emplace(bytes, static_cast<std::size_t>(length));
     if (element->owner)
         element->owner->noteChange();
 }

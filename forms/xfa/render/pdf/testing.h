@@ -27,6 +27,13 @@ public:
     }
 
 protected:
+    // Until somebody needs it, a field of fixed size has no text.
+    void renderLeafNode(XFALayoutNodeImpl& node) override
+    {
+        if (auto* const own = dynamic_cast<XFAZazoFormLayoutNodeImpl*>(&node))
+            own->resolveLayoutProxy();
+        PDFRDriverBase::renderLeafNode(node);
+    }
     bool endRenderPass() override
     {
         const bool result = PDFRDriverBase::endRenderPass();

@@ -17,22 +17,15 @@ bool PDFRDriverBase::drawHyperlink(const XFATextRun& run, bool isUntransformed)
     DeviceDriver::drawHyperlink(run, isUntransformed);
     setCurrentExtent(getBox());
     const auto& [origin, sine, cosine] = getTextPlace();
-    const PDFTextWriter::Elements elements
-        = texts.makeElements(run, {toPoints(origin.x), flipY(toPoints(origin.y)), cosine, sine});
-    if (elements.empty()) {
+    const HeldContent<ContentElement> element
+        = texts.makeElement(run, {toPoints(origin.x), flipY(toPoints(origin.y)), cosine, sine});
+    if (!element) {
         log(xqMessage(12406, run.text), 3);
         return false;
     }
-
-    FixedRect box = PDFEditRead.getElementBBox(elements.front().get());
-    for (const auto& element : elements) {
-        placeText(element.get(), endsContent);
-        const FixedRect own = PDFEditRead.getElementBBox(element.get());
-        box = {std::min(box.left, own.left), std::max(box.top, own.top),
-            std::max(box.right, own.right), std::min(box.bottom, own.bottom)};
-    }
+    placeText(element.get(), endsContent);
     if (!getLinkTarget().isEmpty() && getNode())
-        linkText(box);
+        linkText(PDFEditRead.getElementBBox(element.get()));
     return true;
 }
 

@@ -12,8 +12,6 @@ using enum FontEncodingId;
 
 namespace {
 
-constexpr std::int32_t last = 0x7FFFFFFE;
-
 // The character that a font shows by a glyph that belongs to no text, such as an item's number or
 // the dots in front of a tab.
 char32_t findSign(const xqFontInstance& font, std::uint32_t glyph)
@@ -54,27 +52,25 @@ bool hasCode(char32_t character, const xqFontEncoding& encoding)
 
 }
 
-// Collects text elements from left to right.
+// A text element that is written from left to right.
 class PDFTextWriter::Output {
 public:
     PDFTextPlace place; // of what is shown next
 
-    Output(CosDoc document, const XFATextRun& run, const PDFTextPlace& place, float opacity)
+    Output(const XFATextRun& run, const PDFTextPlace& place, ContentExtGState opacity)
         : place(place)
-        , document_(document)
+        , element_(PDFEditWrite.newText())
         , colourSpace_(PDFEditWrite.newColorSpace("DeviceRGB"_atom))
     {
         const xqGfxColour& colour = run.look.colour;
         ContentColor own{.space = colourSpace_.get()};
         const double parts[] = {colour.getRed(), colour.getGreen(), colour.getBlue()};
         std::ranges::transform(parts, own.components, PDFRDriverBase::toFixed);
-        state_ = {.fill = own, .stroke = own, .lineWidth = fixedOne, .miterLimit = 10 * fixedOne};
-        if (opacity < 1) {
-            opacity_.reset(PDFEditWrite.newExtGState(document));
-            PDFEditWrite.setExtGStateFillOpacity(
-                opacity_.get(), PDFRDriverBase::toFixed(double{opacity}));
-            state_.extGState = opacity_.get();
-        }
+        state_ = {.fill = own,
+            .stroke = own,
+            .lineWidth = fixedOne,
+            .miterLimit = 10 * fixedOne,
+            .extGState = opacity};
     }
 
     void show(
@@ -82,8 +78,6 @@ public:
     {
         if (codes.empty())
             return;
-        if (!text_)
-            text_.reset(PDFEditWrite.newText());
         const double size = instance.getSize().toUnits(MeasureUnit::point);
         const double width = size * instance.getHorizontalScale();
         const double height = size * instance.getVerticalScale();
@@ -91,61 +85,42 @@ public:
         const FixedMatrix matrix{fixed(width * place.cosine), fixed(width * place.sine),
             fixed(-height * place.sine), fixed(height * place.cosine), fixed(place.x),
             fixed(place.y)};
-        PDFEditWrite.addText(text_.get(), reinterpret_cast<const std::uint8_t*>(codes.data()),
+        PDFEditWrite.addText(element_.get(), reinterpret_cast<const std::uint8_t*>(codes.data()),
             static_cast<std::int32_t>(codes.size()), font.font, &state_, &matrix);
+    }
+    void setActualText(std::u32string_view text)
+    {
+        const std::string bytes = text.empty() ? "" : WriteActualText(text);
+        PDFEditWrite.setActualText(
+            element_.get(), bytes.data(), static_cast<std::int32_t>(bytes.size()));
     }
     void moveBy(double advance)
     {
         place.x += advance * place.cosine;
         place.y += advance * place.sine;
     }
-
-    // What follows, up to the end, stands for this text.
-    void beginActualText() { endElement(); }
-    void endActualText(std::u32string_view text)
-    {
-        if (!text_)
-            return;
-        const CosObj properties = Cos.newDictionary(document_, false, 1);
-        const CosObj string = NewStringObject(document_, WriteActualText(text));
-        Cos.setStringHex(string, true);
-        Cos.putDictEntry(properties, "ActualText"_atom, string);
-        const HeldContent<PageContent> content{PDFEditWrite.newContent()};
-        PDFEditWrite.addContentElement(content.get(), last, text_.get());
-        text_.reset(PDFEditWrite.newContainer("Span"_atom, properties, true));
-        PDFEditWrite.setContainerContent(text_.get(), content.get());
-        endElement();
-    }
-
-    Elements take()
-    {
-        endElement();
-        return std::move(elements_);
-    }
+    HeldContent<ContentElement> take() { return std::move(element_); }
 
 private:
-    void endElement()
-    {
-        if (text_)
-            elements_.push_back(std::move(text_));
-    }
-
-    CosDoc document_;
+    HeldContent<ContentElement> element_;
     HeldContent<ContentColorSpace> colourSpace_;
-    HeldContent<ContentExtGState> opacity_;
     GraphicsState state_;
-    HeldContent<ContentElement> text_;
-    Elements elements_;
 };
 
-auto PDFTextWriter::makeElements(const XFATextRun& run, const PDFTextPlace& place) -> Elements
+HeldContent<ContentElement> PDFTextWriter::makeElement(
+    const XFATextRun& run, const PDFTextPlace& place)
 {
     const xqGfxClusterList* const clusters = std::exchange(clusters_, nullptr);
     const PDFFontTable::Font* const font = driver_.fonts.resolveFont(run.font);
     if (!font)
         return {};
-    Output output(
-        driver_.getCosDocument(), run, place, driver_.isPDFA() ? 1 : driver_.getOpacity());
+    HeldContent<ContentExtGState> opacity;
+    if (!driver_.isPDFA() && driver_.getOpacity() < 1) {
+        opacity.reset(PDFEditWrite.newExtGState(driver_.getCosDocument()));
+        PDFEditWrite.setExtGStateFillOpacity(
+            opacity.get(), PDFRDriverBase::toFixed(double{driver_.getOpacity()}));
+    }
+    Output output(run, place, opacity.get());
     if (font->encoding == identity) {
         writeGlyphs(output, *font, run.font, readGlyphs(run, clusters));
     } else if (run.glyphs.empty()) {
@@ -157,7 +132,7 @@ auto PDFTextWriter::makeElements(const XFATextRun& run, const PDFTextPlace& plac
         const GlyphText shown = readGlyphs(run, clusters);
         std::u32string text;
         std::size_t glyph = 0, start = 0;
-        for (const auto& [glyphEnd, textEnd] : shown.pieces) {
+        for (const auto& [glyphEnd, textEnd, isContinued] : shown.pieces) {
             text += ReadGlyphs(run.font, std::span(shown.glyphs).subspan(glyph, glyphEnd - glyph),
                 std::u32string_view(shown.text).substr(start, textEnd - start));
             glyph = glyphEnd;
@@ -175,8 +150,7 @@ void PDFTextWriter::GlyphText::add(std::uint32_t glyph, char32_t character)
     pieces.push_back({glyphs.size(), text.size()});
 }
 
-auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters) const
-    -> GlyphText
+auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters) -> GlyphText
 {
     GlyphText shown;
     if (run.glyphs.empty()) {
@@ -211,7 +185,11 @@ auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* cl
         if (shown.text.size() == start)
             shown.text += findSign(run.font, run.glyphs[i]);
         shown.glyphs.push_back(run.glyphs[i]);
-        shown.pieces.push_back({shown.glyphs.size(), shown.text.size()});
+        const auto begin = cluster && !cluster->chars.isEmpty()
+            ? std::optional(cluster->chars.first())
+            : std::nullopt;
+        const bool isContinued = begin && std::exchange(lastCluster_, begin) == begin;
+        shown.pieces.push_back({shown.glyphs.size(), shown.text.size(), isContinued});
     }
     return shown;
 }
@@ -224,11 +202,12 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
     std::vector<ShownGlyph> told;
     std::vector<bool> needsText; // by piece
     std::vector<std::size_t> pieceOf; // by glyph
-    for (std::size_t glyph = 0, start = 0; const auto& [glyphEnd, textEnd] : shown.pieces) {
+    for (std::size_t glyph = 0, start = 0;
+         const auto& [glyphEnd, textEnd, isContinued] : shown.pieces) {
         const std::u32string_view text
             = std::u32string_view(shown.text).substr(start, textEnd - start);
         const bool isSingle = glyphEnd - glyph == 1;
-        needsText.push_back(!isSingle || (text.size() > 1 && RunsRightToLeft(text)));
+        needsText.push_back(!isSingle || isContinued || (text.size() > 1 && RunsRightToLeft(text)));
         for (; glyph < glyphEnd; ++glyph) {
             // Of several, each stands for its own character where it has one.
             const auto own = isSingle ? text.end() : std::ranges::find_if(text, [&](char32_t c) {
@@ -268,11 +247,9 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
         codes.clear();
     };
     for (std::size_t i = 0, glyph = 0, start = 0; i < shown.pieces.size(); ++i) {
-        const auto [glyphEnd, textEnd] = shown.pieces[i];
-        if (needsText[i]) {
+        const auto [glyphEnd, textEnd, isContinued] = shown.pieces[i];
+        if (needsText[i])
             flush();
-            output.beginActualText();
-        }
         for (; glyph < glyphEnd; ++glyph) {
             const std::uint32_t id = shown.glyphs[glyph];
             codes.append({static_cast<char>(id >> 8), static_cast<char>(id)});
@@ -280,7 +257,9 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
         }
         if (needsText[i]) {
             flush();
-            output.endActualText(std::u32string_view(shown.text).substr(start, textEnd - start));
+            output.setActualText(isContinued
+                    ? std::u32string_view()
+                    : std::u32string_view(shown.text).substr(start, textEnd - start));
         }
         start = textEnd;
     }

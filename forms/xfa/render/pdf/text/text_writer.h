@@ -3,6 +3,7 @@
 #include "forms/engine/graphics/clusters.h"
 #include "forms/xfa/render/pdf/text/font_table.h"
 
+#include <optional>
 #include <vector>
 
 struct XFATextRun;
@@ -23,12 +24,15 @@ public:
     }
 
     // What the next runs are made of.
-    void setLine(std::u32string_view text) { line_ = text; }
+    void setLine(std::u32string_view text)
+    {
+        line_ = text;
+        lastCluster_.reset();
+    }
     void setClusters(const xqGfxClusterList& clusters) { clusters_ = &clusters; } // of the next run
 
-    using Elements = std::vector<HeldContent<ContentElement>>;
-    // In the order of the page; none when the font can't be had.
-    Elements makeElements(const XFATextRun& run, const PDFTextPlace& place);
+    // Null when the font can't be had.
+    HeldContent<ContentElement> makeElement(const XFATextRun& run, const PDFTextPlace& place);
 
 private:
     class Output;
@@ -37,6 +41,7 @@ private:
     struct GlyphText {
         struct Piece {
             std::size_t glyphEnd, textEnd; // each begins where the one before it ends
+            bool isContinued = false; // from the last run, which has its text
         };
         std::vector<std::uint32_t> glyphs;
         std::u32string text;
@@ -44,7 +49,7 @@ private:
 
         void add(std::uint32_t glyph, char32_t character);
     };
-    GlyphText readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters) const;
+    GlyphText readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters);
     void writeGlyphs(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
         const GlyphText& shown);
     void writeCodes(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
@@ -54,4 +59,5 @@ private:
     PDFRDriverBase& driver_;
     std::u32string line_;
     const xqGfxClusterList* clusters_ = nullptr;
+    std::optional<std::size_t> lastCluster_; // where it begins in the line
 };

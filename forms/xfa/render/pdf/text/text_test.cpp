@@ -1,0 +1,129 @@
+#include "forms/xfa/render/pdf/testing.h"
+#include "forms/xfa/render/pdf/text/graphic_handler.h"
+
+#include "pellumo/testing/workbench.h"
+
+#include <gmock/gmock.h>
+
+using namespace XFATesting;
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+using WrittenText = pellumo::PluginTest;
+
+std::string drawText(int y, const std::string& typeface, const std::string& text)
+{
+    return "<draw w='180pt' h='24pt' y='" + std::to_string(y) + "pt'><font typeface='" + typeface
+        + "' size='10pt'/><value><text>" + text + "</text></value></draw>";
+}
+
+std::string turned(const std::string& text)
+{
+    return "<font typeface='DejaVu Sans' size='10pt'/><value><text>" + text
+        + "</text></value></draw>";
+}
+
+}
+
+TEST_F(WrittenText, TextOfEveryScriptIsFoundAgain)
+{
+    const pellumo::Workbench bench;
+    const std::pair<const char*, const char*> lines[] = {{"Helvetica", "Plain text"},
+        {"Liberation Serif", "Zażółć gęślą jaźń"}, {"DejaVu Sans", "Ξεσκεπάζω την ψυχοφθόρα"},
+        {"DejaVu Sans", "office efficient"}, {"Noto Naskh Arabic", "سلام عليكم"},
+        {"Noto Sans Devanagari", "हिन्दी क्षत्रिय"}, {"Noto Sans CJK JP", "日本語の書式"}};
+    std::string content;
+    int y = 0;
+    for (const auto& [typeface, text] : lines)
+        content += drawText(std::exchange(y, y + 30), typeface, text);
+    WrittenForm form(content);
+    form.write(bench.folder / "form.pdf");
+
+    EXPECT_EQ(bench.run("qpdf --check form.pdf").errors, "");
+    const std::string found = bench.run("pdftotext form.pdf -").output;
+    for (const auto& [typeface, text] : lines)
+        EXPECT_THAT(found, HasSubstr(text)) << typeface;
+    EXPECT_THAT(bench.run("pdffonts form.pdf").output,
+        AllOf(HasSubstr("NotoSansDevanagari"), Not(HasSubstr(" no "))));
+}
+
+TEST_F(WrittenText, AFontThatMayNotBeEmbeddedIsWrittenByItsCodes)
+{
+    const pellumo::Workbench bench;
+    WrittenForm form(drawText(0, "Nimbus Sans", "Łódź or Zürich, 5\u00A0€"));
+    form.options.isDynamic = true; // in which people may change the texts
+    form.options.usesFormLayout = true;
+    form.write(bench.folder / "form.pdf");
+    EXPECT_THAT(bench.run("pdftotext form.pdf -").output, HasSubstr("Łódź or Zürich, 5 €"));
+    const std::string fonts = bench.run("pdffonts form.pdf").output;
+    EXPECT_THAT(fonts, AllOf(HasSubstr("NimbusSans"), HasSubstr("LiberationSans")));
+    EXPECT_THAT(fonts, HasSubstr("WinAnsi          no "));
+}
+
+TEST_F(WrittenText, ATurnedTextStandsWhereItsObjectDoes)
+{
+    const pellumo::Workbench bench;
+    WrittenForm form("<draw x='20pt' y='30pt' w='70pt' h='20pt' rotate='0'>" + turned("none")
+        + "<draw x='20pt' y='130pt' w='70pt' h='20pt' rotate='90'>" + turned("left")
+        + "<draw x='120pt' y='130pt' w='70pt' h='20pt' rotate='180'>" + turned("over")
+        + "<draw x='120pt' y='160pt' w='70pt' h='20pt' rotate='270'>" + turned("right"));
+    form.write(bench.folder / "form.pdf");
+    const std::string words = bench.run("pdftotext -bbox form.pdf - | sed 's/\\.[0-9]*//g'").output;
+    for (const char* word : {R"(xMin="30" yMin="40" xMax="54" yMax="51">none)",
+             R"(xMin="30" yMin="123" xMax="41" yMax="140">left)",
+             R"(xMin="107" yMin="128" xMax="130" yMax="139">over)",
+             R"(xMin="118" yMin="170" xMax="129" yMax="193">right)"})
+        EXPECT_THAT(words, HasSubstr(word)) << words;
+}
+
+TEST_F(WrittenText, LinksLeadWhereTheTextSays)
+{
+    const pellumo::Workbench bench;
+    WrittenForm form("<draw w='180pt' h='40pt'><value><exData contentType='text/html'>"
+                     "<body xmlns='http://www.w3.org/1999/xhtml'><p>See <a href='https://a.example/"
+                     "?q=1'>our pages</a> and <a href='https://b.example/'>theirs</a>.</p></body>"
+                     "</exData></value></draw>");
+    form.write(bench.folder / "form.pdf");
+    const std::string file
+        = bench.run("qpdf --qdf --object-streams=disable form.pdf - | tr -d '\\n '").output;
+    EXPECT_THAT(file,
+        AllOf(HasSubstr("/URI(https://a.example/?q=1)"),
+            ContainsRegex("/URI\\(https://b.example/\\).*/Rect\\[118.0279.8[0-9]*154.0289.8")));
+    EXPECT_THAT(file, ContainsRegex("obj\\[[0-9]+0R[0-9]+0R\\]")) << "each once";
+}
+
+TEST_F(WrittenText, AnAppearanceNamesAnyFontWhole)
+{
+    WholeDocumentDriver driver({}, nullptr, {}, {});
+    driver.openDocument();
+    const CosObj field = Cos.newDictionary(driver.getCosDocument(), false, 1);
+    const auto write = [&](const std::string& font, double red) {
+        driver.fonts.setDefaultAppearance(field, font, 9.5, red, 0, 0);
+        return std::string(CAS::Text::fromCosObject(Cos.getDictEntry(field, "DA"_atom)).utf8());
+    };
+    EXPECT_EQ(write("Helv", 0), "/Helv 9.50 Tf 0 g");
+    EXPECT_EQ(write("A/B", 1), "/A#2FB 9.50 Tf 1.000 0.000 0.000 rg");
+    driver.closeDocument();
+}
+
+TEST_F(WrittenText, TheFontsOfATextAreKnownWithoutDrawingIt)
+{
+    LayoutFonts fonts;
+    const xqFontInstance font = fonts.resolveFont(xqFontInfo("DejaVu Sans"), nullptr, {})
+                                    ->getFontInstance({MeasureUnit::point, 10000});
+    PDFRGraphicHandler handler(nullptr);
+    for (const char* text : {"ab", "cd", "\n", "\n", "ef"})
+        if (*text == '\n')
+            handler.passThrough();
+        else
+            handler.drawText({}, text, font, {});
+    std::string lines;
+    for (const PDFRGraphicHandler::Line& line : handler.getLines())
+        lines += std::string(line.text.view()) + "|";
+    EXPECT_EQ(lines, "abcd||ef|");
+    EXPECT_EQ(handler.getFonts().size(), 1U);
+}
