@@ -67,7 +67,7 @@ void OnFormsTrackerPanelShowing(void*, void*)
     for (const char* name : {"Pform:Showing Tracker Panel", "Annots:Showing Tracker Panel"})
         PeluView.unregisterNamedNotification(
             name, hostCallback<OnFormsTrackerPanelShowing>(), nullptr);
-    GetFormWorkFlowMgr()->showTracker();
+    GetFormWorkFlowMgr()->attachWorkflowStores();
 }
 
 }

@@ -9,7 +9,18 @@ class DocFormState;
 
 // A data set collects the returned forms of a workflow; an archive takes responses out of it.
 
-inline constexpr std::uint32_t dataSetWorkflowState = 2;
+// Builds the file at "dataSetPath" of the distribution's settings: a portfolio without responses.
+// The caller closes it. Null when it can't be made, and then there is no file.
+PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
+
+// Whether people have entered anything.
+bool HasFilledFields(DocFormState& form);
+
+// Asks into which data set a form goes that came back, and puts it there.
+void AddReturnedFormToDataSet(DocFormState& returnedForm);
+
+// Keeps a data set or an archive in step with its responses while a window shows it.
+void TrackOpenDataSet(DocFormState& dataSet);
 
 void AddReturnedFormsToDataSet(
     PDDoc dataSet, const std::vector<CAS::Path>& forms, const CAS::Text& name);

@@ -72,5 +72,16 @@ static_assert(sizeof(VerifyRequest) == 144 && offsetof(VerifyRequest, flags) == 
     && offsetof(VerifyRequest, certificates) == 80 && offsetof(VerifyRequest, signature) == 104
     && offsetof(VerifyRequest, checkReferences) == 128);
 
+struct HostImageRecord;
+
+// What the bar above a document shows of its signatures. Anything may be null.
+struct SignatureBarHandlers {
+    HostImageRecord* icon = nullptr;
+    HostText text = nullptr;
+    void (*execute)(void* clientData) = nullptr; // of the button that shows them
+    bool (*visible)(void* clientData) = nullptr;
+    bool (*marked)(void* clientData) = nullptr;
+};
+
 #define PELU_TABLE DigSigPrivHFT
 #include "pellumo/api/declare_table.h"

@@ -39,6 +39,21 @@ bool blocksDocumentActivity(PDDoc)
     return false;
 }
 
+bool hasPendingSignature(PDDoc)
+{
+    return false;
+}
+
+bool wantsMessageBar(PDDoc)
+{
+    return false;
+}
+
+bool getMessageBarHandlers(ViewDoc, SignatureBarHandlers*)
+{
+    return false;
+}
+
 bool checkXFADocument(PDDoc)
 {
     return true;

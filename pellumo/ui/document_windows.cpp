@@ -14,6 +14,7 @@ namespace {
 
 struct DocumentWindow : WindowRecord {
     std::string dataSetEntry;
+    bool showsMessageBar = false;
 
     void bringToFront() override { view::setActiveViewDoc(document); }
 };
@@ -93,6 +94,18 @@ void showDataSetEntry(ViewDoc dataSet, const HostNameRecord& entry)
 {
     if (dataSet)
         windowOf(dataSet).dataSetEntry.assign(entry.bytes, entry.length);
+}
+
+void setDocMessageBarState(ViewDoc document, bool shown, bool)
+{
+    if (document)
+        windowOf(document).showsMessageBar = shown;
+}
+
+bool showsMessageBar(ViewDoc document)
+{
+    const auto window = windows.find(document);
+    return window != windows.end() && window->second->showsMessageBar;
 }
 
 std::string shownDataSetEntry(ViewDoc document)

@@ -4,6 +4,7 @@
 #include "pellumo/ui/command.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/document_windows.h"
 #include "pellumo/ui/menus.h"
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/ui/ui.h"
@@ -187,7 +188,7 @@ std::string describeWindows()
             control->describeRows("  ", lines);
         }
     }
-    return lines;
+    return modalWindow() ? lines : describeMessageBar(view::getActiveViewDoc()) + lines;
 }
 
 Control& findControl(const std::string& item)

@@ -103,6 +103,10 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, getToolType);
     SET(PeluView, getToolbar);
     SET(PeluView, getToolbarButton);
+    SET(PeluView, createToolbar);
+    SET(PeluView, newToolbarButton);
+    SET(PeluView, addToolbarButton);
+    SET(PeluView, setButtonTooltip);
     SET(PeluView, getUIEncoding);
     SET(PeluView, getViewDocActiveTool);
     SET(PeluView, getViewDocWindow);
@@ -241,6 +245,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, publishDataChange);
     SET(PeluViewUserInterface, registerToolbarBuilder);
     SET(PeluViewUserInterface, scheduleCallback);
+    SET(PeluViewUserInterface, setDocMessageBarState);
     SET(PeluViewUserInterface, setFormEditMode);
     SET(PeluViewUserInterface, setIntPref);
     SET(PeluViewUserInterface, setMenuItemIcon);
@@ -271,7 +276,8 @@ void ui::installInterfaceTables()
     installDialogTable();
     // Plug-ins will not load without these two, though they call next to nothing of them.
     TableBuilder<MacintoshTable>{0x20002};
-    TableBuilder<PDFRPrivTable>{0xA0000};
+    TableBuilder<PDFRPrivTable>{0xA0000}.set(
+        PDFRPriv.isSignatureDocument, [](PDDoc) { return false; }); // nobody sends such
 }
 
 }

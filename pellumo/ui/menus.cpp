@@ -4,6 +4,7 @@
 #include "pellumo/ui/command.h"
 #include "pellumo/ui/controls/control.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/document_windows.h"
 #include "pellumo/ui/host_menus.h"
 #include "pellumo/ui/pages/fields_panel.h"
 #include "pellumo/ui/pages/preferences_dialog.h"
@@ -389,6 +390,8 @@ std::string describeCommands()
     std::string lines;
     for (Menu menu : allMenus())
         lines += menu->title + "\n" + describeMenu(menu, "  ");
+    if (const Toolbar bar = getMessageBarToolbar(view::getActiveViewDoc()))
+        lines += "Document message bar\n" + describeToolbar(bar, "  ");
     return lines + "Toolbar\n" + describeToolbar(getToolbar("HiddenForms"), "  ");
 }
 

@@ -1,19 +1,24 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/ui/command.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/document_windows.h"
 #include "pellumo/ui/menus.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/view/view.h"
+
+#include <list>
 
 struct ToolbarButtonRecord {
     std::string name;
     std::string label;
     pellumo::ui::Command command;
+    std::string tooltip;
 };
 
 struct ToolbarRecord {
     std::string name;
-    std::vector<ToolbarButtonRecord> buttons;
+    std::list<ToolbarButtonRecord> buttons;
 };
 
 namespace pellumo::ui {
@@ -24,11 +29,48 @@ ToolbarRecord formsToolbar{"HiddenForms",
     {{"Tx"}, {"CheckBox"}, {"RadioButton"}, {"ListBox"}, {"ComboBox"}, {"Button"}, {"Sig"},
         {"Barcode"}, {"PeluForm:EditLayout"}, {"PeluForm:PreviewLayout"}, {"PeluForm:Distribute"}}};
 
+// Those of plug-ins, and the buttons that are on no toolbar yet.
+std::list<ToolbarRecord> addedToolbars;
+std::list<ToolbarButtonRecord> newButtons;
+
+ToolbarButtonRecord* findShownButton(ToolbarRecord& toolbar, const std::string& wanted)
+{
+    for (ToolbarButtonRecord& button : toolbar.buttons)
+        if (answersTo(button.name, button.label, wanted) && button.command.visible(true))
+            return &button;
+    return nullptr;
+}
+
 }
 
 Toolbar getToolbar(const char* name)
 {
+    for (ToolbarRecord& toolbar : addedToolbars)
+        if (toolbar.name == name)
+            return &toolbar;
     return formsToolbar.name == name ? &formsToolbar : nullptr;
+}
+
+Toolbar createToolbar(const char* name, HostText)
+{
+    return getToolbar(name) ? nullptr : &addedToolbars.emplace_back(name);
+}
+
+ToolbarButton newToolbarButton(Atom name, HostImage)
+{
+    return &newButtons.emplace_back(atomName(name));
+}
+
+void addToolbarButton(Toolbar toolbar, ToolbarButton button)
+{
+    for (auto each = newButtons.begin(); each != newButtons.end(); ++each)
+        if (&*each == button)
+            return toolbar->buttons.splice(toolbar->buttons.end(), newButtons, each);
+}
+
+void setButtonTooltip(ToolbarButton button, HostText text)
+{
+    button->tooltip = toUTF8(text);
 }
 
 ToolbarButton getToolbarButton(Toolbar toolbar, Atom name)
@@ -81,16 +123,16 @@ bool choose(ToolbarButton button)
 
 ToolbarButton findShownButton(const std::string& wanted)
 {
-    for (ToolbarButtonRecord& button : formsToolbar.buttons)
-        if (answersTo(button.name, button.label, wanted) && button.command.visible(true))
-            return &button;
-    return nullptr;
+    if (const Toolbar bar = getMessageBarToolbar(view::getActiveViewDoc()))
+        if (const ToolbarButton button = findShownButton(*bar, wanted))
+            return button;
+    return findShownButton(formsToolbar, wanted);
 }
 
 std::string describeToolbar(Toolbar toolbar, const std::string& indentation)
 {
     std::string lines;
-    for (const auto& [name, label, command] : toolbar->buttons)
+    for (const auto& [name, label, command, tooltip] : toolbar->buttons)
         if (command.visible(true))
             lines
                 += indentation + describeCommand(name, label, command, command.isEnabled()) + "\n";

@@ -13,8 +13,6 @@
 
 namespace {
 
-enum WorkflowState : std::uint32_t { beingFilledIn = 3, returned = 4 };
-
 // The same for each return of one person at one machine.
 CAS::Text MakeAnonymousIdentityId()
 {
@@ -30,7 +28,7 @@ WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
     : view_(view)
     , document_(document)
     , state_(GetFormWorkFlowMgr()->getDocStateForPDDoc(document))
-    , isReturn_(state_ && state_->getWorkflowState() == beingFilledIn)
+    , isReturn_(state_ && state_->getWorkflowState() == WorkflowState::distributedForm)
 {
     if (!isReturn_)
         return;
@@ -99,7 +97,7 @@ bool WorkflowReturn::markAsReturned()
     if (!resolveIdentity())
         return false;
     CAS::Cab record = state_->copyWorkflowRecord();
-    record.putInt("state", returned);
+    record.putInt("state", WorkflowState::returnedForm);
     if (!isFirstVersion_) {
         CAS::Time now;
         now.setToNow();
@@ -118,7 +116,7 @@ void WorkflowReturn::markAsBeingFilledIn()
 {
     if (!isReturn_)
         return;
-    state_->setWorkflowState(beingFilledIn);
+    state_->setWorkflowState(WorkflowState::distributedForm);
     if (PeluView.findViewDoc(document_))
         state_->scheduleRefresh();
 }

@@ -1,4 +1,4 @@
-#include "forms/ui/authoring/submit_button.h"
+#include "forms/workflow/above/tools.h"
 
 #include "forms/actions/action_entries.h"
 #include "forms/actions/submit_request.h"

@@ -40,7 +40,7 @@ bool ClearFormEnabled(void*)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
     DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr;
-    if (!state || !ClearFormAllowed(state, PeluView.getPDFDocument(view))
+    if (!state || !DocumentHasFormFields(PeluView.getPDFDocument(view))
         || !CanFillInForm(nullptr, view))
         return false;
     const std::uint32_t workflow = state->getWorkflowState();

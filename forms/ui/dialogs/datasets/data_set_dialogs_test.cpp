@@ -30,7 +30,8 @@ std::vector<std::string> history;
 // The workflow as these tests want it. The program's definitions win over the library's.
 std::uint32_t DocFormState::getWorkflowState() const
 {
-    return textOf(GetPathOfDocument(document_)).ends_with("set.pdf") ? dataSetWorkflowState : 0;
+    return textOf(GetPathOfDocument(document_)).ends_with("set.pdf") ? WorkflowState::dataSet
+                                                                     : WorkflowState::none;
 }
 
 CAS::Cab DocFormState::copyWorkflowRecord() const

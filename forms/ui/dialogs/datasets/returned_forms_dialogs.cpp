@@ -28,7 +28,7 @@ ItemId itemUsed(Notifier notifier)
 bool isDataSet(PDDoc document)
 {
     const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
-    return state && state->getWorkflowState() == dataSetWorkflowState;
+    return state && state->getWorkflowState() == WorkflowState::dataSet;
 }
 
 }

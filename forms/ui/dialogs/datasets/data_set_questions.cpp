@@ -1,0 +1,28 @@
+#include "forms/ui/dialogs/datasets/add_to_data_set_dialog.h"
+#include "forms/ui/dialogs/datasets/archive_dialog.h"
+#include "forms/ui/dialogs/datasets/returned_forms_dialogs.h"
+#include "forms/workflow/above/tools.h"
+
+std::vector<CAS::Path> RunAddReturnedFormsDialog()
+{
+    CEVE2AddReturnedFormsDlg dialog;
+    return dialog.runModal() == okItemId ? dialog.getPaths() : std::vector<CAS::Path>{};
+}
+
+DataSetChoice RunAddToDataSetDialog(ViewDoc returnedForm)
+{
+    CEVE2AddFormToDataSet dialog{returnedForm};
+    if (dialog.runModal() != okItemId)
+        return {};
+    return {dialog.dataSetPath, dialog.mode == CEVE2AddFormToDataSet::Mode::create};
+}
+
+DataSetChoice RunArchiveDialog(ViewDoc dataSet)
+{
+    CEVE2ArchiveDataDlg dialog{dataSet};
+    if (dialog.runModal() != okItemId)
+        return {};
+    DataSetChoice choice{.isNew = dialog.newArchive, .document = dialog.archiveInfo};
+    dialog.getResultPath(choice.path);
+    return choice;
+}

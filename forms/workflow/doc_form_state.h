@@ -1,0 +1,189 @@
+#pragma once
+
+#include "forms/host/values/cab.h"
+#include "forms/host/values/text.h"
+#include "forms/workflow/state/field_survey.h"
+#include "forms/workflow/state/idle_task.h"
+#include "pellumo/api/types.h"
+
+#include <array>
+#include <memory>
+
+class CPDField;
+class FieldAdaptor;
+struct FormsNotificationRecord;
+struct HostImageRecord;
+struct MailFields;
+struct TrackedDataSet;
+struct SignatureEvent;
+struct SubmitRequest;
+
+namespace CAS {
+class File;
+}
+
+// The kinds of forms that refreshState tells apart.
+namespace FormKind {
+enum : int { unknown = 0, unsavable = 1, pdfForm = 2, xfaForm = 3, noForm = 5 };
+}
+
+// Where a document stands in the distribution of a form: "state" in its workflow record.
+namespace WorkflowState {
+enum : std::uint32_t {
+    none = 0,
+    finished = 1, // returned and added to a data set, or edited since
+    dataSet = 2,
+    distributedForm = 3, // to be filled in
+    returnedForm = 4,
+    keptResponse = 5, // inside a data set
+    archive = 6,
+};
+}
+
+// By which way the responses come: "workflowType" in the record.
+namespace WorkflowType {
+enum : std::int32_t { unknown = -1, email = 0, onlineService = 1, server = 2 };
+}
+
+// What lies over the window of a document, closes with it and goes with the document.
+class DocumentPopup {
+public:
+    virtual ~DocumentPopup() = default;
+    virtual void close() = 0;
+};
+
+// What the distribution of forms knows of one document: where it comes from and what may be done.
+class DocFormState {
+public:
+    // What a window shows is examined once it has opened.
+    DocFormState(PDDoc document, bool isInWindow);
+    ~DocFormState();
+    DocFormState(const DocFormState&) = delete;
+    DocFormState& operator=(const DocFormState&) = delete;
+
+    PDDoc getPDDoc() const { return document_; }
+    ViewDoc getViewDoc() const; // null when no window shows the document
+
+    // The kind of form
+
+    int refreshState(); // a FormKind; unknown until the document has opened
+    void setStateCode(int code); // after 0 the next refresh finds it anew
+    void attachView(ViewDoc view, bool force); // with `force` everything is examined anew
+    bool isSecurityEnvelope() const; // which holds a form, and is none itself
+    bool canFillIn() const; // as far as its security goes
+
+    // The workflow record, which the document keeps in its metadata. Without one, numbers are 0 and
+    // texts are empty.
+
+    bool hasWorkflowRecord() const;
+    std::uint32_t getWorkflowState() const; // a WorkflowState
+    void setWorkflowState(std::uint32_t state);
+    std::int32_t getWorkflowType() const; // a WorkflowType
+    CAS::Text getWorkflowText(const char* key) const;
+    std::int32_t getWorkflowInt(const char* key, std::int32_t fallback = 0) const;
+    bool getWorkflowBool(const char* key) const;
+    void setWorkflowText(const char* key, const CAS::Text& text); // an empty one removes the key
+    void setWorkflowInt(const char* key, std::int32_t value);
+    CAS::Cab copyWorkflowRecord() const;
+    void storeWorkflowRecord(const CAS::Cab& record, bool merge); // into the document, too
+    // Leaves the document only the reference to its submit button.
+    void removeWorkflowRecord();
+    // A form of the online service, which has an address of its own to submit to.
+    bool hasServiceSubmitURL() const;
+
+    // Its fields
+
+    bool hasFillableFields(bool rescan); // a form that people would want to fill in
+    enum WalkMode : unsigned { everything = 0, submitOnly = 1, again = 2 };
+    bool walkFields(unsigned mode); // false when it ended early
+    bool hasEmailSubmit(bool rescan);
+    SubmitKind getSubmitKind(); // never `unknown`, unless the walk fails
+    void clearSubmitTargets();
+    FieldSurvey survey;
+
+    // The life of the document
+
+    void handleDocumentOpen(bool inWindow);
+    void onPageViewShown(PageView pageView);
+    void onToolChanged(Tool previous, Tool now);
+    void onViewClosing();
+    void onTrackedFormReopened(); // also: saved under another name
+    void setFieldsDetected(bool detected);
+    // Whether a response that opens is offered to its data set, and a data set is kept up to date.
+    bool mayTrackOpen() const;
+    // Turns the document into a returned form when the note on its first page says that it is one.
+    bool readAdhocFormState();
+
+    // Returning the form
+
+    // Whether the workflow has the texts of a mail; adopts the address of the submission.
+    bool checkEmailSubmit(const SubmitRequest& request);
+    MailFields getMailFields() const; // also: getEmailSubmitParts
+    void recordSubmission(const SubmitRequest& request);
+    void submitToCollection(
+        CAS::File& data, const CAS::Text& identityId, const CAS::Text& submissionId);
+    // Whether the field is the button that sends the form; the text then tells where to.
+    bool describeSubmitButton(CPDField* field, CAS::Text& description) const;
+
+    // What the bar above the document shows; texts may be empty.
+
+    bool isMessageBarActive();
+    Atom getMessageBarToolbar();
+    HostImageRecord* getMessageBarIcon();
+    CAS::Text getMessageBarInstructions();
+    CAS::Text getMessageBarDescription();
+    std::int32_t getMessageBarPriority();
+    void updateMessageBar(); // shows or hides it, as the form is now
+    void scheduleRefresh(); // of the bar, soon
+
+    // The colours in which fields stand out
+
+    void setupColours();
+    void setRuntimeHighlight(bool on);
+    void setRequiredHighlight(bool on);
+    bool isHighlightFieldsOn() const { return highlightsFields_; }
+    bool isHighlightRequiredOn() const { return highlightsRequired_; }
+
+    // Editing the form
+
+    std::unique_ptr<DocumentPopup> fieldNamePopup; // null until it is first shown
+    CAS::Text radioGroupName; // which the next new radio button joins
+
+    bool suppressesRequiredCheck = false; // an empty required field stops nothing
+    bool hasShownSaveWarning = false;
+
+    std::unique_ptr<TrackedDataSet> dataSet; // null unless data sets have something to remember
+
+private:
+    void reset(bool force);
+    int examineForm();
+    bool quickCountFields();
+    bool countField(const FieldAdaptor& field);
+    const CAS::Cab& workflowCab() const; // loaded at the first use
+    void writeWorkflowMetadata();
+    bool hasMessageBarContent();
+
+    static void onFieldAdded(FormsNotificationRecord* record, void* state);
+    static void onSignatureEvent(const SignatureEvent* event, void* state);
+
+    PDDoc document_;
+    int kind_ = FormKind::unknown;
+    bool hasOpened_; // before that, the kind isn't examined
+    bool pageViewSeen_ = false;
+    bool examinationIsPending_ = false; // until a page is shown
+    mutable std::optional<bool> isSecurityEnvelope_;
+
+    enum class Metadata { notLoaded, present, missing };
+    mutable Metadata metadata_ = Metadata::notLoaded;
+    mutable CAS::Cab workflowCab_;
+    mutable bool hasServiceSubmitURL_ = false;
+
+    std::unique_ptr<MailFields> mail_; // of the submission under way; null before the first
+
+    bool highlightsFields_ = false;
+    bool highlightsRequired_ = false;
+
+    IdleTask refreshTask_, submitTask_, examinationTask_, openTask_;
+    std::uint32_t fieldAddedListener_ = 0;
+    std::array<void*, 6> signatureSubscriptions_{};
+};

@@ -1,0 +1,104 @@
+#include "forms/workflow/workflow_manager.h"
+
+#include "forms/actions/submit_request.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/workflow/manager/workflow_info.h"
+#include "forms/workflow/state/review_state.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+#include <algorithm>
+
+DocFormState* CFormWorkFlowMgr::getDocState(PDDoc document, bool isInWindow)
+{
+    if (!document)
+        return nullptr;
+    if (const auto known = std::ranges::find(documents_, document, &DocFormState::getPDDoc);
+        known != documents_.end())
+        return known->get();
+    std::unique_ptr<DocFormState> state;
+    const std::int32_t error = tryHost([&] {
+        state = std::make_unique<DocFormState>(document, isInWindow);
+        state->setupColours();
+    });
+    return error ? nullptr : documents_.emplace_back(std::move(state)).get();
+}
+
+DocFormState* CFormWorkFlowMgr::getDocStateForAVDoc(ViewDoc view)
+{
+    return view ? getDocState(PeluView.getPDFDocument(view), true) : nullptr;
+}
+
+DocFormState* CFormWorkFlowMgr::getDocStateForPDDoc(PDDoc document)
+{
+    return getDocState(document, false);
+}
+
+void CFormWorkFlowMgr::releaseDocStateForAVDoc(ViewDoc view)
+{
+    releaseDocStateForPDDoc(PeluView.getPDFDocument(view));
+}
+
+void CFormWorkFlowMgr::releaseDocStateForPDDoc(PDDoc document)
+{
+    const auto gone = std::ranges::find(documents_, document, &DocFormState::getPDDoc);
+    if (gone == documents_.end())
+        return;
+    // What ends with it may ask for other states.
+    const std::unique_ptr<DocFormState> state = std::move(*gone);
+    documents_.erase(gone);
+}
+
+DocFormState* CFormWorkFlowMgr::findOpenDocState(const CAS::Text& workflowId, std::uint32_t state)
+{
+    const std::string id = GetPlainWorkflowId(workflowId).utf8();
+    for (const auto& document : documents_)
+        if (document->getWorkflowState() == state && document->getViewDoc()
+            && document->getWorkflowText("workflowId").utf8() == id)
+            return document.get();
+    return nullptr;
+}
+
+bool CFormWorkFlowMgr::hasDocumentInState(std::uint32_t state) const
+{
+    return std::ranges::any_of(
+        documents_, [&](const auto& document) { return document->getWorkflowState() == state; });
+}
+
+void CFormWorkFlowMgr::setFieldHighlightForAll(bool on)
+{
+    for (const auto& document : documents_) {
+        document->setRuntimeHighlight(on);
+        document->setRequiredHighlight(on);
+    }
+}
+
+void CFormWorkFlowMgr::setMessageBarStateForAll(bool shown)
+{
+    for (const auto& document : documents_)
+        if (const ViewDoc view = document->getViewDoc()) {
+            PeluViewUserInterface.setDocMessageBarState(view, shown, shown);
+            PeluViewUserInterface.updateDocumentUI(view, false);
+        }
+}
+
+void CFormWorkFlowMgr::noteFieldFocus(ViewDoc view)
+{
+    if (DocFormState* state = getDocStateForAVDoc(view))
+        MaybeShowSaveWarning(*state);
+}
+
+bool CFormWorkFlowMgr::beforeSubmit(const SubmitRequest& request, bool& isWorkflowMail)
+{
+    const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
+    if (DocFormState* state = getDocStateForAVDoc(view))
+        isWorkflowMail = state->checkEmailSubmit(request);
+    return true;
+}
+
+void CFormWorkFlowMgr::afterSubmit(const SubmitRequest& request)
+{
+    const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
+    if (DocFormState* state = getDocStateForAVDoc(view))
+        state->recordSubmission(request);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// A form that is about to be distributed, and the prepared copy that goes out. The copy lies in a
+// temporary folder of its own. There is one such pair at a time.
+
+// The copy of an earlier pair is released, and its form forgotten.
+void SetPendingWorkflowDocs(PDDoc form, PDDoc copy);
+PDDoc GetPendingFirstDoc(); // the form; null when there is none
+PDDoc GetPendingSecondDoc(); // the copy
+// Forgets both. A form that no window shows is closed all the same.
+void ReleasePendingWorkflowDocs(bool closeForm);

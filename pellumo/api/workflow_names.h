@@ -1,0 +1,21 @@
+#pragma once
+
+// Names by which the viewer and its plug-ins speak of distributed forms.
+
+// Of the service to which forms are sent from the desktop.
+inline constexpr char OnlineServiceName[] = "Vellhub";
+
+#define PELU_URN_ROOT "urn:pellumo:"
+// In front of the names of drivers, groups and feeds.
+inline constexpr char NamespaceUrnRoot[] = PELU_URN_ROOT;
+
+// How responses come back: the text "driver" in the settings of a distribution.
+namespace WorkflowDriver {
+inline constexpr char email[] = PELU_URN_ROOT "Collaboration/Forms/Email";
+inline constexpr char onlineService[] = PELU_URN_ROOT "Collaboration/Forms/Vellhub";
+inline constexpr char sharedFolder[] = PELU_URN_ROOT "Collaboration/Forms/Shared";
+inline constexpr char webDAV[] = PELU_URN_ROOT "Collaboration/Forms/WebDAV";
+inline constexpr char sharepoint[] = PELU_URN_ROOT "Collaboration/Forms/Sharepoint";
+}
+
+#undef PELU_URN_ROOT
