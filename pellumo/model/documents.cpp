@@ -270,6 +270,22 @@ void setDocInfo(PDDoc document, const char* key, const char* text, std::int32_t 
         cos::removeDictEntry(info, internAtom(key));
 }
 
+std::int32_t getInfoString(PDDoc document, const char* key, char* buffer, std::int32_t size)
+{
+    const CosObj info = entryOf(cos::getTrailer(document->cosDocument), "Info"_atom);
+    const CosObj text = entryOf(info, internAtom(key));
+    const std::string_view bytes = isKind(text, CosKind::string) ? bytesOf(text) : "";
+    if (size > 0)
+        buffer[bytes.copy(buffer, static_cast<std::size_t>(size) - 1)] = '\0';
+    return static_cast<std::int32_t>(bytes.size());
+}
+
+bool isDocCertified(PDDoc document)
+{
+    const CosObj root = entryOf(cos::getTrailer(document->cosDocument), "Root"_atom);
+    return isDictionary(entryOf(entryOf(root, "Perms"_atom), "DocMDP"_atom));
+}
+
 // Documents are read whole, so that the form is there from the start.
 void prepareFormAccess(PDDoc) { }
 

@@ -33,6 +33,8 @@ std::uint32_t getDocFlags(PDDoc document);
 void setDocFlags(PDDoc document, std::uint32_t flags);
 void clearDocFlags(PDDoc document, std::uint32_t flags);
 void setDocInfo(PDDoc document, const char* key, const char* text, std::int32_t length);
+std::int32_t getInfoString(PDDoc document, const char* key, char* buffer, std::int32_t size);
+bool isDocCertified(PDDoc document);
 std::int32_t checkDocPermission(
     PDDoc document, std::int32_t object, std::int32_t operation, void* data);
 Atom getCryptHandlerName(PDDoc document);

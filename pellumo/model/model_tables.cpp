@@ -57,6 +57,7 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
             cos::setDocumentId(document,
                 {{permanent, permanent + permanentLength}, {changing, changing + changingLength}});
         });
+    table.set(CoreTool.isDocCertified, isDocCertified);
     table.set(CoreTool.saveCosDoc, cos::saveCosDoc);
     table.set(
         CoreTool.setCosDocVersion, [](CosDoc document, std::int32_t major, std::int32_t minor) {

@@ -161,6 +161,7 @@ void installCoreToolTable()
     SET(CoreTool, checkFileHeader);
     SET(CoreTool, getCurrentTimeRec);
     SET(CoreTool, getFileSourceDoc);
+    table.set(CoreTool.getParentDocument, getFileSourceDoc);
     SET(CoreTool, hasFileSourceDoc);
     SET(CoreTool, isBehaviorSwitchOn);
     SET(CoreTool, parseDateText);
