@@ -34,13 +34,15 @@ TEST_F(PageContentsTest, WhatIsChangedStaysUntilItIsSet)
     PDModel.releasePage(again);
 }
 
+SysFont installed(const char* name)
+{
+    SysFontAttrs wanted;
+    wanted.name = internAtom(name);
+    return PDSysFont.findFontByAttrs(&wanted, 1);
+}
+
 TEST_F(PageContentsTest, TextIsFoundAndItsFontHasTheGlyphsOfAllPages)
 {
-    const auto installed = [](const char* name) {
-        SysFontAttrs wanted;
-        wanted.name = internAtom(name);
-        return PDSysFont.findFontByAttrs(&wanted, 1);
-    };
     constexpr std::uint32_t embedded = 1;
     const Released<ContentEncoding> glyphs{
         PDFEditWrite.newEncodingFromCMap(internAtom("Identity-H"))};
@@ -68,6 +70,23 @@ TEST_F(PageContentsTest, TextIsFoundAndItsFontHasTheGlyphsOfAllPages)
     EXPECT_EQ(outputOf("pdftotext -f 2 -l 2 " + file + " - | tr -d '\\f'"), "ółć\n\n");
     EXPECT_NE(outputOf("pdffonts " + file).find("+DejaVuSans"), std::string::npos);
     EXPECT_LT(std::filesystem::file_size(file), 30'000u);
+}
+
+TEST_F(PageContentsTest, JapaneseTextIsEmbeddedWhereItIsWrittenInUnicode)
+{
+    const Released<ContentEncoding> unicode{
+        PDFEditWrite.newEncodingFromCMap(internAtom("UniJIS-UTF16-H"))};
+    const Released<ContentFont> font{
+        PDFEditWrite.newFontFromSysFont(installed("NotoSansCJKjp-Regular"), unicode, 1, objects)};
+    edit(0, [&](PageContent content) {
+        append(content, newText(font, {"\0A\x65\xE5\x67\x2C", 6}, 10, 50));
+    });
+    PDFEditWrite.finishFont(font);
+    const std::string file = saved();
+    EXPECT_EQ(outputOf("pdftotext -l 1 " + file + " - | tr -d '\\f\\n'"), "A日本");
+    const std::string fonts = outputOf("pdffonts " + file);
+    EXPECT_NE(fonts.find("yes yes yes"), fonts.npos) << fonts;
+    EXPECT_LT(std::filesystem::file_size(file), 20'000u);
 }
 
 // Each piece is a form in a container, and the first of each page has the same name.

@@ -5,6 +5,7 @@
 #include "pellumo/fonts/font_program.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/text/encodings.h"
 
 #include <functional>
 #include <string>
@@ -100,6 +101,21 @@ void finishGlyphFont(PdfFont& font)
         font.dictionary, [=] { return requireProgram(*source, kept); }, isTrueType(installed));
 }
 
+// Whole CJK fonts are too large for a document. One that nothing was shown with is only named: who
+// fills in a form may need any character of it.
+void finishCollectionFont(PdfFont& font)
+{
+    const std::size_t count = font.characters.size();
+    if (!font.isEmbedded || font.finishedGlyphs.value_or(0) == count)
+        return;
+    font.finishedGlyphs = count;
+    const std::shared_ptr<InstalledFont> source = hold(font.toFinish.get());
+    const KeptGlyphs kept{.glyphs = describeCharacters(font.dictionary, *source, font.characters)};
+    nameAsSubset(font.dictionary, std::to_string(cos::getObjectNumber(font.dictionary)));
+    putProgram(
+        font.dictionary, [=] { return requireProgram(*source, kept); }, isTrueType(*source));
+}
+
 std::set<char32_t> charactersOf(const SimpleEncoding& encoding)
 {
     std::set<char32_t> characters;
@@ -124,6 +140,16 @@ PdfFont::~PdfFont()
 
 void noteShownText(PdfFont& font, std::string_view codes)
 {
+    if (font.hasUnicodeCodes) {
+        constexpr std::int32_t bigEndian = 0;
+        const std::u16string text = decodeUnicode(codes, bigEndian);
+        for (std::size_t at = 0; at < text.size();) {
+            char32_t character = text[at++];
+            if (character >> 10 == 0x36 && at < text.size()) // and the second of a pair
+                character = 0x10000 + ((character & 0x3FF) << 10 | (text[at++] & 0x3FF));
+            font.characters.insert(character);
+        }
+    }
     if (!font.hasGlyphCodes)
         return;
     for (std::size_t i = 0; i + 1 < codes.size(); i += 2)
@@ -202,7 +228,8 @@ ContentFont newFontFromSysFont(
         made->hasGlyphCodes = true;
     } else {
         made->dictionary = newCollectionFont(document, installed, cmap);
-        return made.release();
+        made->isEmbedded = (flags & (embed | embedShownGlyphs)) != 0;
+        made->hasUnicodeCodes = true;
     }
     made->toFinish = hold(&installed);
     return made.release();
@@ -242,6 +269,8 @@ void finishFont(ContentFont font)
     auto& made = *static_cast<PdfFont*>(font);
     if (!made.toFinish)
         return;
+    if (made.hasUnicodeCodes)
+        return finishCollectionFont(made);
     if (made.hasGlyphCodes)
         return finishGlyphFont(made);
     const Counted<InstalledFont> installed = std::move(made.toFinish);

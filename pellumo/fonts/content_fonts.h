@@ -24,7 +24,9 @@ struct PdfFont final : ContentFontRecord {
     // What finishFont has to do for a font that is installed.
     Counted<InstalledFont> toFinish;
     bool isEmbedded = false;
-    std::set<char32_t> characters; // of a subset; empty for the whole font
+    // Of a subset; empty for the whole font. Where codes are UTF-16, those that were shown.
+    std::set<char32_t> characters;
+    bool hasUnicodeCodes = false;
     bool hasGlyphCodes = false;
     GlyphTexts shownGlyphs;
     std::set<std::uint16_t> untoldGlyphs; // shown, but nobody has said which text they stand for

@@ -12,7 +12,9 @@
 #include FT_ADVANCES_H
 #include FT_TRUETYPE_TABLES_H
 
+#include <algorithm>
 #include <cstdio>
+#include <vector>
 
 namespace pellumo::fonts {
 
@@ -267,28 +269,47 @@ std::string hexOfText(std::u32string_view text)
     return digits;
 }
 
-std::string toUnicodeCMap(const GlyphTexts& texts)
+struct CodeMap {
+    std::string_view system; // what its values are
+    std::string_view codeSpace; // the lines of its ranges
+    std::string_view kind; // bfchar for text, cidchar for glyphs
+    std::vector<std::string> lines; // a code and its value each
+};
+
+std::string writeCMap(const CodeMap& map)
 {
     constexpr std::size_t longestBlock = 100; // more lines in one are no CMap
-    std::string cmap
-        = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
-          "/CIDSystemInfo << /Registry (Pellumo) /Ordering (UCS) /Supplement 0 >> def\n"
-          "/CMapName /GlyphText def\n/CMapType 2 def\n"
-          "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
-    std::size_t left = texts.size(), inBlock = 0;
-    for (const auto& [glyph, text] : texts) {
-        if (inBlock == 0) {
-            inBlock = std::min(left, longestBlock);
-            left -= inBlock;
-            cmap += std::to_string(inBlock) + " beginbfchar\n";
-        }
-        char code[8];
-        std::snprintf(code, sizeof code, "<%04X>", glyph);
-        cmap.append(code).append(" <").append(hexOfText(text)).append(">\n");
-        if (--inBlock == 0)
-            cmap += "endbfchar\n";
+    const auto count = [](std::size_t lines) { return std::to_string(lines) + " begin"; };
+    std::string cmap = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+                       "/CIDSystemInfo << "
+        + std::string{map.system} + " /Supplement 0 >> def\n/CMapName /"
+        + (map.kind == "bfchar" ? "GlyphText" : "ShownText") + " def\n/CMapType "
+        + (map.kind == "bfchar" ? "2" : "1") + " def\n"
+        + count(static_cast<std::size_t>(std::ranges::count(map.codeSpace, '\n')))
+        + "codespacerange\n" + std::string{map.codeSpace} + "endcodespacerange\n";
+    for (std::size_t line = 0; line < map.lines.size(); ++line) {
+        if (line % longestBlock == 0)
+            cmap.append(count(std::min(map.lines.size() - line, longestBlock)))
+                .append(map.kind)
+                .append("\n");
+        cmap += map.lines[line] + "\n";
+        if (line % longestBlock == longestBlock - 1 || line + 1 == map.lines.size())
+            cmap.append("end").append(map.kind).append("\n");
     }
     return cmap + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+}
+
+constexpr std::string_view textSystem = "/Registry (Pellumo) /Ordering (UCS)";
+
+std::string toUnicodeCMap(const GlyphTexts& texts)
+{
+    CodeMap map{textSystem, "<0000> <FFFF>\n", "bfchar", {}};
+    for (const auto& [glyph, text] : texts) {
+        char code[8];
+        std::snprintf(code, sizeof code, "<%04X>", glyph);
+        map.lines.push_back(std::string{code} + " <" + hexOfText(text) + ">");
+    }
+    return writeCMap(map);
 }
 
 }
@@ -381,6 +402,45 @@ void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const Glyp
     std::erase_if(known, [](const auto& glyph) { return glyph.second.empty(); });
     putCompressedStream(fontDictionary, "ToUnicode"_atom, DictionaryWriter{document, false},
         [known = std::move(known)] { return toUnicodeCMap(known); });
+}
+
+std::set<std::uint32_t> describeCharacters(
+    CosObj fontDictionary, const InstalledFont& font, const std::set<char32_t>& characters)
+{
+    constexpr std::string_view utf16 = "<0000> <D7FF>\n<D800DC00> <DBFFDFFF>\n<E000> <FFFF>\n";
+    const FaceMetrics metrics{font};
+    CodeMap glyphs{"/Registry (Adobe) /Ordering (Identity)", utf16, "cidchar", {}};
+    CodeMap texts{textSystem, utf16, "bfchar", {}};
+    std::map<FT_UInt, std::int32_t> widthOfGlyph;
+    for (const char32_t character : characters) {
+        const FT_UInt glyph = FT_Get_Char_Index(metrics.face(), character);
+        const std::string code = "<" + hexOfText({&character, 1}) + "> ";
+        glyphs.lines.push_back(code + std::to_string(glyph));
+        texts.lines.push_back(code + code);
+        widthOfGlyph.emplace(glyph, metrics.widthOfGlyph(glyph));
+    }
+    const CosDoc document = cos::getObjectDoc(fontDictionary);
+    CidWidths widths{document};
+    for (const auto& [glyph, width] : widthOfGlyph)
+        widths.add(static_cast<std::int32_t>(glyph), width);
+    const CosObj byGlyphs
+        = newCompositeFont(document, font, metrics, "Identity-H", "Identity", widths);
+    cos::putDictEntry(
+        fontDictionary, "DescendantFonts"_atom, entryOf(byGlyphs, "DescendantFonts"_atom));
+    cos::putDictEntry(fontDictionary, "BaseFont"_atom, cos::newName(document, false, font.name));
+    putCompressedStream(fontDictionary, "Encoding"_atom,
+        std::move(
+            DictionaryWriter{document, false}
+                .name("Type", "CMap")
+                .name("CMapName", "ShownText")
+                .object("CIDSystemInfo", entryOf(descendantFont(byGlyphs), "CIDSystemInfo"_atom))),
+        [glyphs = std::move(glyphs)] { return writeCMap(glyphs); });
+    putCompressedStream(fontDictionary, "ToUnicode"_atom, DictionaryWriter{document, false},
+        [texts = std::move(texts)] { return writeCMap(texts); });
+    std::set<std::uint32_t> all;
+    for (const auto& [glyph, width] : widthOfGlyph)
+        all.insert(glyph);
+    return all;
 }
 
 void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType)

@@ -41,6 +41,10 @@ GlyphTexts textsOfGlyphs(const InstalledFont& font);
 // Gives a glyph font the widths of these glyphs, and their text for programs that look for it.
 void describeGlyphs(CosObj fontDictionary, const InstalledFont& font, const GlyphTexts& texts);
 
+// Makes a font whose codes are UTF-16 one of these characters alone. The result is their glyphs.
+std::set<std::uint32_t> describeCharacters(
+    CosObj fontDictionary, const InstalledFont& font, const std::set<char32_t>& characters);
+
 // Puts the program where the descriptor of the font has it. It is made when somebody reads it.
 void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType);
 
