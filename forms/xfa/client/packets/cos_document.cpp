@@ -56,7 +56,7 @@ bool piCosDocument::loadPackets()
     XFAXMLStorage().loadDocument(
         *appModel_, *xdp, [&](const XFAPacket& packet) { takePacket(*packet); }, true);
     appModel_->clearErrorList();
-    storedPackets_ = serialisePackets();
+    storedPackets_ = WriteXDPPieces(*appModel_);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "forms/engine/xml/document.h"
 #include "forms/xfa/client/packets/packet_selection.h"
+#include "forms/xfa/client/packets/packet_writing.h"
 #include "forms/xfa/data/model/data_factory.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/storage/packet.h"
@@ -91,13 +92,7 @@ private:
     };
     const Makers& getMakers() const; // also: readMetadataInfo
 
-    // Without a name, what stands before the packets.
-    struct StoredPacket {
-        std::string name;
-        std::string xml;
-        bool operator==(const StoredPacket&) const = default;
-    };
-    std::vector<StoredPacket> serialisePackets();
+    using StoredPacket = XDPPiece;
     std::vector<StoredPacket> packetsToStore();
     CosObj newEntry(const std::vector<StoredPacket>& packets, bool keepsStream);
     // The streams of the array, when it has one for each of the packets; else none.

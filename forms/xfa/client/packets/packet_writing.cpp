@@ -1,3 +1,4 @@
+#include "forms/xfa/client/packets/packet_writing.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
@@ -42,9 +43,10 @@ std::string nameIn(CosObj string)
 
 }
 
-std::vector<piCosDocument::StoredPacket> piCosDocument::serialisePackets()
+std::vector<XDPPiece> WriteXDPPieces(
+    XFAAppModelImpl& appModel, const std::function<bool(XFANodeImpl&)>& isWanted)
 {
-    std::vector<StoredPacket> packets;
+    std::vector<XDPPiece> packets;
     xqXMLSaveOptions options;
     options.hasDeclaration = false;
     const auto add = [&](std::string name, const auto& write) {
@@ -53,9 +55,9 @@ std::vector<piCosDocument::StoredPacket> piCosDocument::serialisePackets()
         packets.push_back({std::move(name), std::string(stream.getData())});
     };
 
-    appModel_->prepareSave(false);
-    const AtEnd putBack([&] { appModel_->postSave(); });
-    xqDocumentImpl& document = *appModel_->getXMLDocument();
+    appModel.prepareSave(false);
+    const AtEnd putBack([&] { appModel.postSave(); });
+    xqDocumentImpl& document = *appModel.getXMLDocument();
     xqElementImpl& root = *document.getDocumentElement();
     add("", [&](xqStreamFile& stream) {
         WriteXMLDeclaration(stream, {});
@@ -70,16 +72,34 @@ std::vector<piCosDocument::StoredPacket> piCosDocument::serialisePackets()
         const std::string_view text = tag.getData();
         stream.writeText(xqString(text.substr(0, text.rfind("</"))));
     });
-    for (XFANodeImpl* packet : appModel_->children())
-        if (const xqElementImpl* xml = packet->getXMLElement(); xml && !xml->isMarked())
+    for (XFANodeImpl* packet : appModel.children())
+        if (const xqElementImpl* xml = packet->getXMLElement();
+            xml && !xml->isMarked() && (!isWanted || isWanted(*packet)))
             add(std::string(xml->getLocalName().view()),
                 [&](xqStreamFile& stream) { packet->writeXML(stream, options); });
     return packets;
 }
 
+CosObj NewXFAEntry(CosDoc document, const std::vector<XDPPiece>& pieces, std::string_view end,
+    const std::vector<CosObj>& known)
+{
+    const CosObj array = Cos.newArray(document, false, 10);
+    const auto add = [&](std::string_view name, std::string_view xml) {
+        const std::int32_t length = Cos.getArrayLength(array);
+        const std::size_t place = static_cast<std::size_t>(length) / 2;
+        Cos.putArrayItem(array, length, NewStringObject(document, name));
+        Cos.putArrayItem(array, length + 1,
+            place < known.size() && known[place] ? known[place] : newPacketStream(document, xml));
+    };
+    for (const XDPPiece& piece : pieces)
+        add(piece.name.empty() ? opening : piece.name, piece.xml + "\n");
+    add(closing, end);
+    return array;
+}
+
 std::vector<piCosDocument::StoredPacket> piCosDocument::packetsToStore()
 {
-    std::vector<StoredPacket> packets = serialisePackets();
+    std::vector<StoredPacket> packets = WriteXDPPieces(*appModel_);
     std::erase_if(packets, [&](const StoredPacket& packet) {
         return !packet.name.empty() && !isAddedToFile(packet.name)
             && std::ranges::count(storedPackets_, packet.name, &StoredPacket::name) == 0;
@@ -120,25 +140,21 @@ CosObj piCosDocument::newEntry(const std::vector<StoredPacket>& packets, bool ke
     }
 
     const std::vector<CosObj> before = findStoredStreams(entry);
-    const CosObj array = Cos.newArray(cosDoc_, false, 10);
-    const auto add = [&](std::string_view name, CosObj stream) {
-        const std::int32_t length = Cos.getArrayLength(array);
-        Cos.putArrayItem(array, length, NewStringObject(cosDoc_, name));
-        Cos.putArrayItem(array, length + 1, stream);
-    };
-    // Packets of the same name keep their order.
-    std::size_t next = 0;
-    for (const StoredPacket& packet : packets) {
-        const auto same = std::find(storedPackets_.begin() + static_cast<std::ptrdiff_t>(next),
-            storedPackets_.end(), packet);
-        const bool isUnchanged = !before.empty() && same != storedPackets_.end();
-        if (isUnchanged)
+    std::vector<CosObj> known(packets.size());
+    if (!before.empty()) {
+        // Packets of the same name keep their order.
+        std::size_t next = 0;
+        for (std::size_t i = 0; i < packets.size(); ++i) {
+            const auto same = std::find(storedPackets_.begin() + static_cast<std::ptrdiff_t>(next),
+                storedPackets_.end(), packets[i]);
+            if (same == storedPackets_.end())
+                continue;
             next = static_cast<std::size_t>(same - storedPackets_.begin()) + 1;
-        add(packet.name.empty() ? opening : packet.name,
-            isUnchanged ? before[next - 1] : newPacketStream(cosDoc_, packet.xml + "\n"));
+            known[i] = before[next - 1];
+        }
+        known.push_back(before.back());
     }
-    add(closing, before.empty() ? newPacketStream(cosDoc_, end) : before.back());
-    return array;
+    return NewXFAEntry(cosDoc_, packets, end, known);
 }
 
 void piCosDocument::embedXDPStream(bool keepsStream)

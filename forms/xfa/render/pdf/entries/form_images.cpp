@@ -113,11 +113,10 @@ void StoreFormImages(PDFRDriverBase& driver, XFANodeImpl& design)
             if (std::string bytes = images->readImageBytes(location, folders); !bytes.empty())
                 files.emplace(reference, std::move(bytes));
     }
-    for (const XFANode& node : options.isDynamic && hasMedia
-             ? images->pendingRichMediaNodes.list()
-             : std::vector<XFANode>()) {
-        const xqString reference = textOf(
-            node, node->getTag() == XFATag::exObject ? XFATag::archive : XFATag::href);
+    for (const XFANode& node : options.isDynamic&& hasMedia ? images->pendingRichMediaNodes.list()
+                                                            : std::vector<XFANode>()) {
+        const xqString reference
+            = textOf(node, node->getTag() == XFATag::exObject ? XFATag::archive : XFATag::href);
         if (reference.isEmpty() || files.contains(std::string(reference.view())))
             continue;
         std::string bytes = images->readImageBytes(reference);
