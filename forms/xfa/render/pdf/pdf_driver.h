@@ -103,6 +103,10 @@ public:
     void appendElementInLayer(ContentElement element, bool allowsLayer = true);
     // The content in a layer of its own; false, and untouched, for an object that is on none.
     bool wrapContentInLayer(HeldContent<PageContent>& content);
+    PageContent getOpenContent() const // null where nothing is written
+    {
+        return contentStack_.empty() ? nullptr : contentStack_.back().content;
+    }
     // Into the open content. The node is for drivers that keep books.
     virtual void appendContentElement(XFALayoutNodeImpl& node, ContentElement element);
 
@@ -241,6 +245,13 @@ protected:
         CosObj stream = nullptr, resources = nullptr;
     };
     virtual ObjectForm makeObjectFormStream(XFALayoutNodeImpl& node);
+    // Where it stands in its parent's, as its matrix says.
+    void placeObjectForm(CosObj stream, XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    // What the parent's content has of it.
+    HeldContent<ContentElement> newObjectContainer(XFALayoutNodeImpl& node, const ObjectForm& form);
+    void writeFormBox(CosObj stream, const xqMeasureRect& extent);
+    // The open form, if there is one, shows this part of the node, too.
+    void growOpenForm(XFALayoutNodeImpl& node, xqMeasureRect extent);
     virtual void onObjectFormMade(XFALayoutNodeImpl&, CosObj /* stream */) { }
     // In points, upwards, where its parent's form counts from.
     struct ObjectOrigin {

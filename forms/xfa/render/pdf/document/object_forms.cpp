@@ -29,13 +29,6 @@ Atom kindOf(XFANodeImpl& formNode)
     }
 }
 
-xqMeasureRect unionOf(const xqMeasureRect& one, const xqMeasureRect& other)
-{
-    xqMeasureRect both = one;
-    both.unionWith(other);
-    return both;
-}
-
 }
 
 bool PDFRDriverBase::beginObjectForm(
@@ -43,9 +36,7 @@ bool PDFRDriverBase::beginObjectForm(
 {
     if (!usesObjectForms_)
         return true;
-    if (isInObjectForm())
-        contentStack_.back().extent
-            = unionOf(contentStack_.back().extent, node.getInflatedExtent(true));
+    growOpenForm(node, node.getInflatedExtent());
     OpenContent open{.content = content, .extent = node.getInflatedExtent()};
     if (!content) {
         open.own.reset(PDFEditWrite.newContent());
@@ -63,13 +54,23 @@ void PDFRDriverBase::endObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint
     if (!form.stream)
         return;
     onObjectFormMade(node, form.stream);
+    placeObjectForm(form.stream, node, origin);
+    appendContentElement(node, newObjectContainer(node, form).get());
+}
+
+void PDFRDriverBase::placeObjectForm(
+    CosObj stream, XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
     const auto [x, y] = getObjectOrigin(node, origin);
     if (x == 0 && y == 0)
-        Cos.removeDictEntry(form.stream, "Matrix"_atom);
+        Cos.removeDictEntry(stream, "Matrix"_atom);
     else
-        PutMatrixEntry(
-            form.stream, "Matrix"_atom, {fixedOne, 0, 0, fixedOne, toFixed(x), toFixed(y)});
+        PutMatrixEntry(stream, "Matrix"_atom, {fixedOne, 0, 0, fixedOne, toFixed(x), toFixed(y)});
+}
 
+HeldContent<ContentElement> PDFRDriverBase::newObjectContainer(
+    XFALayoutNodeImpl& node, const ObjectForm& form)
+{
     constexpr std::int32_t last = 0x7FFFFFFE;
     constexpr FixedMatrix identity;
     const HeldContent<ContentElement> element{
@@ -81,31 +82,43 @@ void PDFRDriverBase::endObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint
     const CosObj properties = Cos.newDictionary(getCosDocument(), false, 1);
     PutTextEntry(properties, "T"_atom,
         NewFormStringFromXQString(formNode.getSOMExpression(formNode.getParent())));
-    const HeldContent<ContentElement> container{
+    HeldContent<ContentElement> container{
         PDFEditWrite.newContainer(kindOf(formNode), properties, true)};
     PDFEditWrite.setContainerContent(container.get(), content.get());
-    appendContentElement(node, container.get());
+    return container;
+}
+
+void PDFRDriverBase::growOpenForm(XFALayoutNodeImpl& node, xqMeasureRect extent)
+{
+    if (!isInObjectForm())
+        return;
+    extent.offset(node.getPosition());
+    if (XFALayoutNodeImpl* parent = node.getParent())
+        extent.offset(parent->getContentExtent().getTopLeft());
+    contentStack_.back().extent.unionWith(extent);
+}
+
+void PDFRDriverBase::writeFormBox(CosObj stream, const xqMeasureRect& extent)
+{
+    constexpr double margin = 2;
+    PutRectEntry(stream, "BBox"_atom,
+        {toFixed(toPoints(extent.x0()) - margin), toFixed(margin - toPoints(extent.y0())),
+            toFixed(toPoints(extent.x1()) + margin), toFixed(-margin - toPoints(extent.y1()))});
 }
 
 PDFRDriverBase::ObjectForm PDFRDriverBase::makeObjectFormStream(XFALayoutNodeImpl& node)
 {
     const OpenContent open = std::move(contentStack_.back());
     contentStack_.pop_back();
-    if (isInObjectForm()) {
-        xqMeasureRect inParent = open.extent;
-        inParent.offset(node.getPosition());
-        contentStack_.back().extent = unionOf(contentStack_.back().extent, inParent);
-    }
+    growOpenForm(node, open.extent);
 
     ObjectForm form;
     const std::int32_t error = tryHost([&] {
         form.stream = PDFEditWrite.contentToCosStream(
             open.content, getCosDocument(), compression_.isOn, &form.resources);
-        const xqMeasureRect& extent = open.extent;
-        constexpr double margin = 2;
-        PutRectEntry(form.stream, "BBox"_atom,
-            {toFixed(toPoints(extent.x0()) - margin), toFixed(margin - toPoints(extent.y0())),
-                toFixed(toPoints(extent.x1()) + margin), toFixed(-margin - toPoints(extent.y1()))});
+        Cos.putDictEntry(
+            form.stream, "Subtype"_atom, Cos.newName(getCosDocument(), false, "Form"_atom));
+        writeFormBox(form.stream, open.extent);
         Cos.putDictEntry(form.stream, "Resources"_atom, form.resources);
         Cos.removeDictEntry(form.resources, "ProcSet"_atom);
         if (tags.isOn && targetVersion_ >= 160)

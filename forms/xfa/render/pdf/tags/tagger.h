@@ -1,14 +1,10 @@
 #pragma once
 
 #include "forms/appearance/fonts/system_fonts.h"
-#include "forms/xfa/layout/nodes/layout_node.h"
-#include "pellumo/api/pds_write.h"
+#include "forms/xfa/render/pdf/tags/struct_elements.h"
+#include "forms/xfa/render/pdf/tags/table_headers.h"
 
 #include <memory>
-#include <optional>
-#include <vector>
-
-class PDFRDriverBase;
 
 // An element of the tree of tags that waits for its place.
 struct StructElemRecord {
@@ -47,7 +43,7 @@ public:
 
     void forget(); // whatever a pass has left open; also: clearHeaderRows
     void beginStructTree(); // takes the tree that is there, or makes one
-    void createStructTreeRoot(); // raises 12584 where the document takes none
+    CosObj createStructTreeRoot(); // raises 12584 where the document takes none
     void beginPageStructElement(XFALayoutNodeImpl& page, std::size_t number);
     void endPage(); // of PDF 1.5; also: assemblePageStructure
     void beginContainerStructElement(XFALayoutNodeImpl& container);
@@ -61,9 +57,10 @@ public:
     std::vector<Level> levels; // also: openContainers, childLists
     void openLevel(XFALayoutNodeImpl* node, CosObj element);
     void addToLevel(XFALayoutNodeImpl& node, CosObj element);
+    // The topmost level's children go into its element, in their order, and a page's element
+    // becomes the last of the document.
     void closePageStructure();
-    void
-    closeContainerStructure(); // the topmost level's children go into its element, in their order
+    void closeContainerStructure();
     void popStructureContainer();
 
     // An object: `isDrawn` says that its content is written by this driver.
@@ -74,23 +71,72 @@ public:
         XFALayoutNodeImpl& node); // its content is complete; also: finishObjectStructure
     void endObject(XFALayoutNodeImpl& node); // and stands where it belongs
     void clearObject(); // at each end, also of objects that weren't drawn
-    bool isObjectTagged() const { return isObjectTagged_; } // also: drawTagged
+    bool isObjectTagged() const { return object_.isTagged; } // also: drawTagged
     // The fields of a form that people fill in are annotations.
     void tagWidgetAnnotation(CosObj annotation);
 
-    // Its content, which becomes marked content when it is flushed.
+    // Its content, which becomes marked content when it is flushed. What belongs to no tagged
+    // object goes right into the page.
 
     void appendToStructContent(ContentElement element, const char* type); // also: contentStructType
     void appendCaptionContent(ContentElement element);
     void flushObjectContent();
-    void addLink(CosObj annotation); // whose text comes next
+    void addLink(CosObj annotation); // whose text is in the content that is flushed next
     // Once the object's content has become that form.
     void attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node);
     std::int32_t nextNumber = 0; // of marked content; also: nextMCID
 
 private:
+    // A piece of the object's content, with the links whose text it is.
+    struct Piece {
+        std::vector<CosObj> links;
+        HeldMarkedContent content; // none when the links have no text
+    };
+    struct ObjectTags {
+        bool isTagged = false;
+        xqString alternateText;
+        bool isAltSpoken = false; // in content of its own; also: speakAltText
+        bool isAltExpansion = false;
+        bool isCaptionTagged = false;
+        bool isValueTagged = false; // as that of a field; also: fieldValueTagged
+        Atom type = Atom::none; // of the pieces
+
+        HeldContent<PageContent> content, caption; // not flushed yet; also: pendingContent
+        std::vector<CosObj> links; // in the content that isn't flushed; also: pendingLinks
+        std::vector<Piece> pieces; // also: pendingMarkedContent
+        HeldMarkedContent captionPiece, speakText, emptyValue;
+    };
+
+    void beginObject(XFALayoutNodeImpl& node, bool isDrawn);
+    void chooseAlternateText(XFALayoutNodeImpl& node);
+    void addBarcodeText(XFALayoutNodeImpl& node);
+
+    void append(HeldContent<PageContent>& content, ContentElement element);
+    void setContentType(const char* type); // of all that the object has
+    HeldMarkedContent placeMarkedContent(
+        Atom tag, HeldContent<PageContent> content, bool isNumbered = true);
+    HeldMarkedContent placeEmptyContent(Atom tag);
+    void flushCaptionContent();
+    void emitSpeakText(XFALayoutNodeImpl& node);
+    void attachMarkedContent(XFALayoutNodeImpl& node);
+    void attachPiece(Piece piece, XFALayoutNodeImpl& node);
+    bool applyHeadingType(CosObj element, XFANodeImpl& formNode);
+    void writePrintFieldAttributes(CosObj element, const xqString& description);
+
+    void applyContainerRole(XFALayoutNodeImpl& node);
+    void applyCellRole(XFALayoutNodeImpl& node);
+
+    enum class ReadingOrder { byPlace, byTraversal };
+    void attachChildElements(const Level& level, CosObj element, ReadingOrder order);
+    void attachChild(CosObj element, CosObj child);
+    bool isInRowElement() const;
+
     PDFRDriverBase& driver_;
-    bool isObjectTagged_ = false;
+    PDFStructElements elements_;
+    PDFTableHeaders headers_;
+    ObjectTags object_;
+    XFALayoutNode page_;
+    std::vector<StructElemRecord> pageObjects_; // of PDF 1.5; also: pendingElements
 };
 
 // Whether the object has a text, a number, a date or a picture, and not only a line or a frame.

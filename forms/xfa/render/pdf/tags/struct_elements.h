@@ -1,0 +1,43 @@
+#pragma once
+
+#include "forms/util/strings/form_string.h"
+#include "forms/xfa/dom/node/node.h"
+#include "pellumo/api/pds_write.h"
+
+class PDFRDriverBase;
+
+// Where kids go.
+inline constexpr std::int32_t firstKid = -1, lastKid = 0x7FFFFFFE;
+
+// The elements of a document's tree of tags, and what they say of themselves. Each is its
+// dictionary. Empty texts aren't written.
+class PDFStructElements {
+public:
+    explicit PDFStructElements(PDFRDriverBase& driver)
+        : driver_(driver)
+    {
+    }
+
+    // Of that type, and nowhere in the tree. Raises 12602 where the document takes none.
+    CosObj make(Atom type) const;
+    void setType(CosObj element, Atom type) const;
+
+    // The locale that the object states; what it inherits says an element above.
+    void setStructLang(CosObj element, XFANodeImpl& formNode) const;
+    void setStructAlt(CosObj element, const xqString& text) const;
+    void setStructExpansion(CosObj element, const xqString& text) const;
+    // Takes the ID away from the element that has it. Raises 12602.
+    void setStructElementId(CosObj element, const xqString& id) const;
+    void addTableSummary(CosObj table, const xqString& text) const;
+    void addHeadersAttribute(CosObj cell, const std::vector<xqString>& ids) const;
+
+private:
+    PDFRDriverBase& driver_;
+};
+
+FormString ToPDFText(const xqString& text); // the bytes of a PDF text string
+
+// What the object says of its part in the text, such as "TH" or "H1"; nothing without an `assist`.
+std::optional<xqString> GetXFAAssistRole(XFANodeImpl& formNode);
+// Only where it is stated.
+std::optional<XFALayoutStrategy> GetStatedXFALayout(XFANodeImpl& formNode);
