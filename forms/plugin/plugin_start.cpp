@@ -155,7 +155,6 @@ bool PluginUnload()
         DeleteServiceCredentials();
         DestroyFormWorkFlowMgr();
     }
-    ReleaseXFADocuments();
     ReleaseHyphenationServices();
     DestroyShapingControl();
     StopBarcodeSupport();

@@ -31,19 +31,20 @@ public:
             list.erase(found);
     }
 
-    // An error raised by one listener ends that listener only.
-    template <class... Arguments> void send(const Key& key, Arguments... arguments)
+    // An error raised by one listener ends that listener only. The first such error, or 0.
+    template <class... Arguments> std::int32_t send(const Key& key, Arguments... arguments)
     {
-        sendTo(nullptr, key, arguments...);
+        return sendTo(nullptr, key, arguments...);
     }
 
     // For the listeners of one extension; null is everybody.
     template <class... Arguments>
-    void sendTo(ExtensionID extension, const Key& key, Arguments... arguments)
+    std::int32_t sendTo(ExtensionID extension, const Key& key, Arguments... arguments)
     {
+        std::int32_t firstError = 0;
         const auto waiting = listeners_.find(key);
         if (waiting == listeners_.end())
-            return;
+            return firstError;
         const std::vector<Listener> snapshot = waiting->second;
         for (const Listener& listener : snapshot) {
             if (extension && listener.extension != extension)
@@ -52,11 +53,13 @@ public:
             if (std::none_of(now.begin(), now.end(),
                     [&](const Listener& other) { return other.serial == listener.serial; }))
                 continue;
-            catchError([&] {
+            const std::int32_t error = catchError([&] {
                 reinterpret_cast<void (*)(Arguments..., void*)>(listener.routine)(
                     arguments..., listener.clientData);
             });
+            firstError = firstError ? firstError : error;
         }
+        return firstError;
     }
 
 private:

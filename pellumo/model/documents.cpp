@@ -84,7 +84,9 @@ void save(PDDoc document, SaveParams* params)
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
     hostNotifications().send(willSaveDoc, document);
-    hostNotifications().send(willWriteDoc, document, params);
+    // Who can't bring the document up to date for its file keeps the old one.
+    if (const std::int32_t error = hostNotifications().send(willWriteDoc, document, params))
+        raiseError(error);
     if (params->flags & SaveParams::copy) {
         cos::saveCopy(document->cosDocument, path);
     } else {

@@ -54,6 +54,11 @@ bool getMessageBarHandlers(ViewDoc, SignatureBarHandlers*)
     return false;
 }
 
+bool isDynamicContentSuppressed(PDDoc)
+{
+    return false;
+}
+
 bool checkXFADocument(PDDoc)
 {
     return true;

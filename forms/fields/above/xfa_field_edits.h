@@ -4,6 +4,7 @@
 #include "pellumo/api/types.h"
 
 class CPDField;
+class piDocumentContext;
 struct EditChangeRecord;
 
 namespace CAS {
@@ -28,6 +29,11 @@ public:
     // A form that is laid out anew with each value takes it in the place of the field.
     bool takesValue() const;
     bool setValue(const CAS::Text& value); // false when the form refuses it
+
+private:
+    xqRef<piDocumentContext> form_; // an interactive one; else null
+    CPDField* field_;
+    XFANode node_;
 };
 
 // Lets only text of a number's form into a numeric field.

@@ -102,6 +102,7 @@ void OnViewDocumentClosing(ViewDoc view, void*)
 
 void OnDocumentWillCloseForms(PDDoc document, void*)
 {
+    FireDocCloseEvent(document); // its scripts need the document
     DetachDocumentContext(document);
     ReleaseDocScriptState(document, false);
     if (CPDFieldTree* tree = GetAllFields(document, false)) {
@@ -115,7 +116,6 @@ void OnDocumentClosedForms(PDDoc document, void*)
     if (!document)
         return;
     RemoveDocumentTextContext(document);
-    FireDocCloseEvent(document);
     GetFormWorkFlowMgr()->releaseDocStateForPDDoc(document);
 }
 

@@ -1,18 +1,23 @@
 #include "forms/xfa/client/document_context.h"
 
 #include "forms/fields/above/xfa_template.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/security/pki/host_pki.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/events/host_checks.h"
 #include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/loading/permissions.h"
+#include "forms/xfa/client/packets/stored_form.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/locales/locale_set.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/sources/source_set.h"
+#include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/script/events/host_event.h"
@@ -148,8 +153,49 @@ bool piDocumentContext::scriptsPermitted() const
     return document_ && permitsEither(document_, fillIn, modify);
 }
 
+void piDocumentContext::peerNotify(
+    xqPeerImpl& source, std::uint32_t event, const xqString& argument, xqObjImpl*)
+{
+    if (!document_)
+        return;
+    if (event == 0 && argument == "Dirtied") {
+        PDModel.setDocFlags(document_, docModified);
+        return applyDataChanges(true);
+    }
+    const bool isSecuring = isSubmitting && (isSigning || isUnsigning);
+    if (source.isKindOf(XFADataWindowImpl::classId) && !isSecuring)
+        loading_->isMergePending = true;
+    if (event == 0 && source.isKindOf(XFAFormModelImpl::classId))
+        loading_->followMerge();
+}
+
+// Scripts may call a document unchanged.
+void piDocumentContext::syncFormDirty()
+{
+    if (XFANode form = getFormModel(); form && !(PDModel.getDocFlags(document_) & docModified))
+        form->clearModified();
+}
+
+bool piDocumentContext::formHasNoValues() const
+{
+    if (!document_ || getAnalysis().isScriptModelNone)
+        return false;
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document_));
+    if (!IsDict(form))
+        return true;
+    const CosObj fields = Cos.getDictEntry(form, "Fields"_atom);
+    if (!IsArray(fields) || Cos.getArrayLength(fields) == 0)
+        return false;
+    const CosObj first = Cos.getArrayItem(fields, 0);
+    return !IsDict(first) || !Cos.dictHasKey(first, "V"_atom);
+}
+
 void RegisterDocumentContext(PDDoc document, const xqRef<piDocumentContext>& context)
 {
+    // That there is none is no news once there is one.
+    if (const auto first = registry().find(document);
+        context && first != registry().end() && !first->second)
+        registry().erase(first);
     registry().emplace(document, context);
 }
 
@@ -175,6 +221,35 @@ piDocumentContext* FindDocumentContext(
     if (context->isTemporary)
         return includeTemporary ? context : nullptr;
     return !requireLoaded || context->isLoaded ? context : nullptr;
+}
+
+piDocumentContext* GetOrCreateDocumentContext(PDDoc document)
+{
+    bool isKnown = false;
+    piDocumentContext* context = FindDocumentContext(document, false, &isKnown);
+    if (context || isKnown || !document)
+        return context;
+    StoredForm form;
+    if (const std::int32_t error
+        = tryHost([&] { form = ReadCatalogXFA(PDModel.getCosDoc(document), true); }))
+        ShowHostErrorAlert(error);
+    xqRef<piDocumentContext> made;
+    if (form.isUsable) {
+        made = makeRef<piDocumentContext>(document);
+        made->storedXDP = form.xdp;
+    }
+    RegisterDocumentContext(document, made);
+    return made.get();
+}
+
+bool HasXFAForm(PDDoc document)
+{
+    return GetOrCreateDocumentContext(document) != nullptr;
+}
+
+bool HasXFACompatibilityFlag1(PDDoc document)
+{
+    return HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
 }
 
 piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view)

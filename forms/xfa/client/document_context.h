@@ -157,4 +157,3 @@ void DetachDocumentContext(PDDoc document);
 
 bool IsTrustLockdownActive(); // policy lets only certified documents run scripts
 bool RegisterXFADocumentHandlers(); // false ends the plug-in's start
-void ReleaseXFADocuments();

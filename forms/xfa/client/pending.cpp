@@ -12,31 +12,9 @@
 #include "forms/xfa/script/javascript/escript_handler.h"
 #include "forms/xfa/services/net/host_protocol.h"
 
-// No document has an XFA form yet: documents that carry one are treated by their fields alone.
-
 XFAFieldCreator::XFAFieldCreator(piDocumentContext&) { }
 bool XFAFieldCreator::createField(
     std::int32_t, const FixedRect&, const char*, xqString&, const Submit&)
-{
-    return false;
-}
-const XFAFormAnalysis& piDocumentContext::getAnalysis() const
-{
-    if (!analysis_)
-        analysis_.emplace();
-    return *analysis_;
-}
-bool piDocumentContext::needsDynamicRender(bool) const
-{
-    return false;
-}
-void piDocumentContext::peerNotify(xqPeerImpl&, std::uint32_t, const xqString&, xqObjImpl*) { }
-void piDocumentContext::syncFormDirty() { }
-bool piDocumentContext::isInteractiveFormsProfile() const
-{
-    return false;
-}
-bool piDocumentContext::formHasNoValues() const
 {
     return false;
 }
@@ -72,44 +50,7 @@ bool XFAClientManager::focusField(const XFANode&, const XFAActivationRecord&)
     return false;
 }
 
-piDocumentContext* GetOrCreateDocumentContext(PDDoc document)
-{
-    return FindDocumentContext(document);
-}
-bool HasXFAForm(PDDoc)
-{
-    return false;
-}
-bool HasXFACompatibilityFlag1(PDDoc)
-{
-    return false;
-}
-void DetachDocumentContext(PDDoc) { }
-void FireDocCloseEvent(PDDoc document)
-{
-    UnregisterDocumentContext(document);
-}
 bool IsTrustLockdownActive()
-{
-    return false;
-}
-void XFAConvertDocumentForm(PDDoc, std::int32_t) { }
-bool RegisterXFADocumentHandlers()
-{
-    GetHostProtocol();
-    RegisterXFAScripting();
-    return true;
-}
-void ReleaseXFADocuments() { }
-
-void FireXFAFieldEntry(PageView, PDAnnot) { }
-XFAFieldCommit::XFAFieldCommit(ViewDoc, CPDField*) { }
-XFAFieldCommit::~XFAFieldCommit() { }
-bool XFAFieldCommit::takesValue() const
-{
-    return false;
-}
-bool XFAFieldCommit::setValue(const CAS::Text&)
 {
     return false;
 }
@@ -118,12 +59,6 @@ bool NumericInputFilter::accepts(const EditChangeRecord&) const
 {
     return true;
 }
-bool IsXFAOpenForbidden(ViewDoc)
-{
-    return false;
-}
-void FireXFAPreOpen(PageView, PDAnnot) { }
-void FireXFAPostOpen(PageView, PDAnnot) { }
 XFADatePicker::XFADatePicker(PageView, PDAnnot) { }
 XFADatePicker::~XFADatePicker() { }
 void XFADatePicker::toggle() { }
@@ -133,11 +68,3 @@ bool XFADatePicker::keyDown(std::uint16_t, std::int16_t)
 }
 void KeepXFADropDownFocus(ViewDoc, CPDField*) { }
 void ForgetXFADropDownFocus(ViewDoc) { }
-
-CPDField* GetBoundField(const XFANode&)
-{
-    return nullptr;
-}
-void SetBoundField(const XFANode&, CPDField*) { }
-
-void SetXFAFocusNode(piDocumentContext&, const XFANode&) { }

@@ -1,6 +1,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 void ShowEngineAlert(const xqString& message, EngineAlert kind)
@@ -20,4 +21,12 @@ void ReportEngineException(const xqExFull& error)
         return;
     error.resolveMessageTexts();
     ShowEngineAlert(error.getMessageText().trimTrailingSpace(), EngineAlert::error);
+}
+
+void ShowHostErrorAlert(std::int32_t code)
+{
+    char reason[256] = {};
+    PeluSupport.getErrorString(code, reason, sizeof reason);
+    const CAS::Text text = CAS::Text::fromBytes(reason, CAS::TextFormat::userInterface);
+    ShowEngineAlert(xqString(text.utf8()), EngineAlert::error);
 }

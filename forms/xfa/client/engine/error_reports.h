@@ -9,6 +9,8 @@ void ShowEngineAlert(const xqString& message, EngineAlert kind);
 // Shows the person what an error of the engine has to say.
 void ReportEngineException(const xqExFull& error);
 
+void ShowHostErrorAlert(std::int32_t code);
+
 // False when an error of the engine ended the work; one that has messages is reported.
 template <class Work> bool ReportingEngineErrors(Work work)
 {

@@ -29,7 +29,6 @@ std::unique_ptr<XFAValidateService> NewXFAValidation(piDocumentContext&, XFATest
 }
 
 void XFAHostChecks::scanValidationTriggers() { }
-void XFAHostChecks::preSave(bool) { }
 bool XFAHostChecks::prePrint()
 {
     return true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/peers.h"
+#include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
@@ -46,6 +47,7 @@ public:
     // The items of a drop-down or other list, where data or a saved form have changed them.
     void syncChoiceListItems(XFANodeImpl& field, bool isForced);
     std::unordered_set<xqString> changedItemFields; // expressions
+    void collectChangedItemFields(); // from a saved form
     bool isFormStateRestored = false; // also: formStateRestored
 
     // Gives the form the value that the person has given a field, and calculates. False when the
@@ -72,13 +74,16 @@ public:
     };
 
 private:
-    void syncField(CPDField& field, XFAFieldSync way);
-    void listenTo(CPDField* field, const XFANode& node);
+    void syncField(CPDField& field, const XFANode& node, XFAFieldSync way);
+    void listenTo(const XFANode& node);
 
     piDocumentContext& form_;
     std::vector<xqPeer> listeners_;
     int itemsChanging_ = 0;
 };
+
+// Hears from then on what people and scripts do to the document's fields.
+void RegisterXFAFieldListeners();
 
 // What tells the document's field of the changes of a form field; null when nothing does.
 xqPeer FindFieldFormListener(const XFANode& node); // also: findFormListener

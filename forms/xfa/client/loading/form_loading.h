@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/xq_string.h"
 
+class XFAFormModelImpl;
 class piDocumentContext;
 
 // Brings the form of an open document to life: its packets become models, its data is merged into
@@ -20,28 +21,35 @@ public:
     bool isViewAttached = false; // also: viewAttached
 
     // Does nothing while one of these is missing, or once it has loaded. False for a document that
-    // turns out to have no usable form: its context is gone then.
+    // turns out to have no usable form: its fields are all that it has then.
     bool load();
     // Anew from the models that are there: after the packets or the data were replaced. Not
     // `isInitial`, and what that changes counts as a change of the document.
     void postLoad(bool isInitial);
 
-    // Builds the form of template and data, and brings the document's fields in step.
+    // Builds the form of template and data, and brings the document's fields in step. Data that
+    // can't be merged is left out of the form, but stays in the file.
     void mergeFormData(bool recalculatesAll);
+    void followMerge(); // that a script or a server's answer has begun
     bool isMergePending = false; // the data is another one; also: mergePending
     bool wasLoadedOnce = false; // also: loadCompleted
     bool isImporting = false; // other data, which takes the place of the form's
+    // The file keeps its data until the person has changed a value of the form.
+    bool keepsStoredData = false;
 
     void moveToFirstRecord();
     bool moveToNextRecord(); // false on the last one
 
-    // A failure that is told once there is a window. also: the pending language-support code
-    std::int32_t pendingFailure = 0;
-
 private:
     bool openForm(); // also: loadPackets
-    void loadForm();
-    void prepareMerge();
+    void listenToPackets();
+    void prepareMerge(XFAFormModelImpl& model);
+    void setListening(XFAFormModelImpl& model, bool listens);
+    void mergeOrLeaveOut(XFAFormModelImpl& model);
+    void merge(XFAFormModelImpl& model);
+    void mergeWithoutData(XFAFormModelImpl& model);
+    void recalculateMerged(XFAFormModelImpl& model, bool all);
+    void giveUp();
 
     piDocumentContext& form_;
 };

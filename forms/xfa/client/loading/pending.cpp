@@ -8,15 +8,3 @@ bool XFAFormPermissions::permits(std::int32_t, std::int32_t) const
 {
     return true;
 }
-
-bool XFAFormLoading::load()
-{
-    return false;
-}
-void XFAFormLoading::postLoad(bool) { }
-void XFAFormLoading::mergeFormData(bool) { }
-void XFAFormLoading::moveToFirstRecord() { }
-bool XFAFormLoading::moveToNextRecord()
-{
-    return false;
-}

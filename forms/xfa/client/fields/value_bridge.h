@@ -1,0 +1,37 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+#include "forms/xfa/dom/node/node_ref.h"
+
+class CPDField;
+class piDocumentContext;
+
+// Moves a value between a field of the document and the form field, or exclusion group, that it
+// shows. What one side hears of the other's change is not sent back.
+class piFieldValueBridge {
+public:
+    piFieldValueBridge(piDocumentContext& form, CPDField& field, XFANode node)
+        : form_(form)
+        , field_(field)
+        , node_(std::move(node))
+    {
+    }
+
+    // What the person has typed is read by the field's edit picture, and takes the place of what is
+    // calculated. False when the form has that value already.
+    bool pushToXFA(const xqString& value, bool isTyped);
+    void pullFromXFA();
+    xqString getValueText() const; // as the document's field is to have it
+
+private:
+    void setZazoFormValue(const xqString& value);
+    bool pushToField(const xqString& value, bool isTyped);
+    bool pushToGroup(const xqString& value, bool isTyped);
+
+    piDocumentContext& form_;
+    CPDField& field_;
+    XFANode node_;
+};
+
+// Into the "value" of a field: markup as such, and any other text as it is.
+void SetXFARichText(XFANodeImpl& value, const xqString& text);

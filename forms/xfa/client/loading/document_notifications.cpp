@@ -1,0 +1,119 @@
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_services.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/events/host_checks.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/loading/form_loading.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/script/javascript/escript_handler.h"
+#include "forms/xfa/services/net/host_protocol.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+void fire(piDocumentContext& form, XFAActivity activity)
+{
+    ReportingEngineErrors([&] { form.events().fireDocumentEvent(activity); });
+}
+
+void OnPDDocOpened(PDDoc document, void*)
+{
+    if (const xqRef form{GetOrCreateDocumentContext(document)}) {
+        form->loading().isDocumentOpen = true;
+        form->loading().load();
+    }
+}
+
+void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
+{
+    const PDDoc document = error ? nullptr : PeluView.getPDFDocument(view);
+    const xqRef form{document ? GetOrCreateDocumentContext(document) : nullptr};
+    if (!form)
+        return;
+    XFAFormLoading& loading = form->loading();
+    // Some documents come from no file, and are never announced without their view.
+    loading.isDocumentOpen = loading.isViewOpen = loading.isViewAttached = true;
+    loading.isDeferred = false;
+    if (loading.load() && form->isLoaded && !form->getAnalysis().isScriptModelNone)
+        fire(*form, XFAActivity::docReady);
+}
+
+// What is raised here ends the save: the file would have new fields beside old data.
+void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
+{
+    const xqRef form{FindDocumentContext(document, true, nullptr, true)};
+    if (!form)
+        return;
+    if (form->usesZazoFormLayout())
+        form->rendering().endFieldEditing();
+    if (!form->isTemporary)
+        fire(*form, XFAActivity::preSave);
+    if (!form->getDocument())
+        return;
+    form->events().recalculate();
+    form->checks().preSave(true);
+}
+
+void OnDocumentDidSave(PDDoc document, void*)
+{
+    const xqRef form{FindDocumentContext(document, true)};
+    if (!form)
+        return;
+    const XFAFormModel model = GetXFAFormModel(form->getAppModel());
+    if (!model)
+        return;
+    fire(*form, XFAActivity::postSave);
+    form->events().recalculate();
+    model->clearModified();
+}
+
+void OnDocumentClosed(PDDoc document, void*)
+{
+    UnregisterDocumentContext(document);
+}
+
+template <auto routine> void listen(std::int32_t notification)
+{
+    PeluView.registerNotification(
+        notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+}
+
+}
+
+bool RegisterXFADocumentHandlers()
+{
+    GetHostProtocol();
+    listen<OnViewDocumentOpened>(4);
+    listen<OnPDDocOpened>(118);
+    listen<OnDocumentWillSave>(56);
+    listen<OnDocumentDidSave>(33);
+    listen<OnDocumentClosed>(77);
+    RegisterXFAFieldListeners();
+    RegisterXFAScripting();
+    return true;
+}
+
+void FireDocCloseEvent(PDDoc document)
+{
+    if (const xqRef form{FindDocumentContext(document, true)})
+        fire(*form, XFAActivity::docClose);
+}
+
+void DetachDocumentContext(PDDoc document)
+{
+    if (const xqRef form{FindDocumentContext(document)})
+        ReportingEngineErrors([&] { form->releaseFromDocument(); });
+}
+
+void XFAConvertDocumentForm(PDDoc document, std::int32_t mode)
+{
+    constexpr std::int32_t underLockdown = 3;
+    const xqRef form{mode == underLockdown ? nullptr : GetOrCreateDocumentContext(document)};
+    if (!form)
+        return;
+    form->loading().isViewOpen = true;
+    form->loading().load();
+}

@@ -1,0 +1,43 @@
+#!/usr/bin/env bash
+# XFA forms whose pages stand in the file are filled in like any other, and their data goes with them.
+. pellumo/app/testing.sh
+xfa=$forms/xfa
+
+# make NAME [OPTION]: the form of that name as a PDF.
+make()
+{
+    python3 "$xfa/to_pdf.py" "$xfa/$1.xdp" "$work/$1.pdf" "${@:2}" || fail "$1.pdf is not made"
+}
+
+# data FILE EXPRESSION: what XPath finds in the data that the file stores.
+data()
+{
+    qpdf --json --json-stream-data=inline --decode-level=all "$1" >"$work/json"
+    python3 - "$work/json" >"$work/data.xml" <<'END'
+import base64, json, sys
+
+objects = json.load(open(sys.argv[1]))["qpdf"][1]
+value = lambda reference: objects["obj:" + reference]
+catalog = value(objects["trailer"]["value"]["/Root"])["value"]
+form = catalog["/AcroForm"]
+form = value(form)["value"] if isinstance(form, str) else form
+entry = form["/XFA"]
+entry = value(entry)["value"] if isinstance(entry, str) else entry
+packets = dict(zip(entry[::2], entry[1::2]))
+sys.stdout.buffer.write(base64.b64decode(value(packets["u:datasets"])["stream"]["data"]))
+END
+    xmllint --xpath "$2" "$work/data.xml" 2>/dev/null
+}
+
+for language in formcalc javascript; do
+    make order-$language
+    form=$work/order-$language.pdf
+    expect 0 '^order\[0\].total\[0\]	text	70' "$form" fields
+    expect 0 '^order\[0\].total\[0\]	text	98' "$form" type 'order[0].Item[0].quantity[0]' 10 \
+        save "$work/typed.pdf" fields
+    holds "$work/typed.pdf" 'order[0].Item[0].quantity[0]	text	10' 'order[0].Item[0].amount[0]	text	35'
+    [ "$(data "$work/typed.pdf" 'sum(//Item/amount) = //total and //quantity[1] = 10')" = true ] \
+        || fail "the data of $language has another total"
+done
+
+finish

@@ -1,0 +1,147 @@
+#!/usr/bin/env python3
+"""Puts an XDP into a PDF, a stream for each packet: to_pdf.py FORM.xdp FORM.pdf [--needs-rendering]
+
+The pages have a field for each one of the template, in as many rows as the data has. With the option
+there are none, and the catalog says that the form has yet to be written.
+"""
+import sys
+from xml.dom import minidom
+
+CONFIG = """<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>\
+<interactive>1</interactive></pdf></present></config>"""
+
+source, target, *options = sys.argv[1:]
+needs_rendering = "--needs-rendering" in options
+document = minidom.parse(source)
+packets = [node for node in document.documentElement.childNodes if node.nodeType == node.ELEMENT_NODE]
+
+
+def elements(parent, *names):
+    return [node for node in (parent.childNodes if parent else [])
+            if node.nodeType == node.ELEMENT_NODE and (not names or node.localName in names)]
+
+
+def first(parent, *path):
+    for name in path:
+        parent = next(iter(elements(parent, name)), None)
+    return parent
+
+
+def text_of(node):
+    return "".join(child.data for child in node.childNodes if hasattr(child, "data")) if node else ""
+
+
+objects = []
+
+
+def add(body, stream=None):
+    if stream is not None:
+        body = f"<<{body} /Length {len(stream)}>>\nstream\n".encode() + stream + b"\nendstream"
+    objects.append(body if isinstance(body, bytes) else body.encode())
+    return len(objects)
+
+
+def text(value):
+    return "<feff" + value.encode("utf-16-be", "surrogatepass").hex() + ">" if value else "()"
+
+
+catalog, pages, page, font = (add("") for _ in range(4))
+widgets = []
+
+
+def add_widget(entries, parent=None):
+    x, y = 50 + len(widgets) % 4 * 130, 780 - len(widgets) // 4 % 30 * 25
+    rect = f"[{x} {y - 18} {x + 120} {y}]"
+    widgets.append(add(f"<</Type /Annot /Subtype /Widget /F 4 /P {page} 0 R /Rect {rect} "
+                       f"/DA (/Helv 10 Tf 0 g) {entries} {f'/Parent {parent} 0 R' if parent else ''}>>"))
+    return widgets[-1]
+
+
+def states(on):
+    box = add("/Type /XObject /Subtype /Form /BBox [0 0 120 18]", b"0 0 18 18 re S")
+    return f"/AS /Off /AP <</N <</{on} {box} 0 R /Off {box} 0 R>> >>"
+
+
+def items(node):
+    lists = [[text_of(item) for item in elements(each)] for each in elements(node, "items")]
+    return lists or [[]]
+
+
+def add_field(node, name, parent):
+    ui = next(iter(elements(first(node, "ui"))), None)
+    kind = ui.localName if ui else "textEdit"
+    entries = f"/T {text(name)} "
+    if kind == "button":
+        return add_widget(entries + "/FT /Btn /Ff 65536", parent)
+    if kind == "checkButton":
+        return add_widget(entries + "/FT /Btn " + states(items(node)[0][0]), parent)
+    if kind == "choiceList":
+        shown, *stored = items(node)
+        pairs = zip(stored[0] if stored else shown, shown)
+        options = " ".join(f"[{text(key)} {text(item)}]" for key, item in pairs)
+        return add_widget(entries + f"/FT /Ch /Ff 131072 /Opt [{options}]", parent)
+    flags = 8192 if kind == "passwordEdit" else 4096 if ui and ui.getAttribute("multiLine") == "1" else 0
+    return add_widget(entries + f"/FT /{'Sig' if kind == 'signature' else 'Tx'} /Ff {flags}", parent)
+
+
+def add_group(node, name, parent):
+    group = add("")
+    kids = [add_widget(states(items(member)[0][0]), group) for member in elements(node, "field")]
+    objects[group - 1] = (f"<</T {text(name)} /FT /Btn /Ff 49152 /Kids [{' '.join(f'{k} 0 R' for k in kids)}]"
+                          f"{f' /Parent {parent} 0 R' if parent else ''}>>").encode()
+    return group
+
+
+def add_subform(node, data, name, parent=None):
+    own = add("")
+    kids, counts = [], {}
+    for child in elements(node, "subform", "area", "exclGroup", "field"):
+        child_name = child.getAttribute("name") or "#" + child.localName
+        rows = elements(data, child_name) if child.localName == "subform" else []
+        for row in rows or [data]:
+            index = counts[child_name] = counts.get(child_name, -1) + 1
+            place = f"{child_name}[{index}]"
+            if child.localName == "field":
+                kids.append(add_field(child, place, own))
+            elif child.localName == "exclGroup":
+                kids.append(add_group(child, place, own))
+            else:
+                kids.append(add_subform(child, row, place, own))
+    objects[own - 1] = (f"<</T {text(name)} /Kids [{' '.join(f'{k} 0 R' for k in kids)}]"
+                        f"{f' /Parent {parent} 0 R' if parent else ''}>>").encode()
+    return own
+
+
+root = first(next(packet for packet in packets if packet.localName == "template"), "subform")
+data = first(next((packet for packet in packets if packet.localName == "datasets"), None), "data")
+name = root.getAttribute("name")
+fields = [] if needs_rendering else [add_subform(root, first(data, name), f"{name}[0]")]
+
+parts = [("preamble", '<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">')]
+if not any(packet.localName == "config" for packet in packets):
+    parts.append(("config", CONFIG))
+parts += [(packet.localName, packet.toxml()) for packet in packets]
+parts.append(("postamble", "</xdp:xdp>"))
+entry = " ".join(f"({part}) {add('', xml.encode())} 0 R" for part, xml in parts)
+
+objects[catalog - 1] = (
+    f"<</Type /Catalog /Pages {pages} 0 R {'/NeedsRendering true' if needs_rendering else ''} "
+    f"/AcroForm <</Fields [{' '.join(f'{f} 0 R' for f in fields)}] /XFA [{entry}] "
+    f"/DA (/Helv 10 Tf 0 g) /DR <</Font <</Helv {font} 0 R>> >> >> >>").encode()
+objects[pages - 1] = f"<</Type /Pages /Kids [{page} 0 R] /Count 1>>".encode()
+objects[page - 1] = (f"<</Type /Page /Parent {pages} 0 R /MediaBox [0 0 595 842] "
+                     f"/Annots [{' '.join(f'{w} 0 R' for w in widgets)}]>>").encode()
+objects[font - 1] = b"<</Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding>>"
+
+with open(target, "wb") as file:
+    file.write(b"%PDF-1.7\n")
+    places = []
+    for number, body in enumerate(objects, 1):
+        places.append(file.tell())
+        file.write(b"%d 0 obj\n%s\nendobj\n" % (number, body))
+    start = file.tell()
+    file.write(b"xref\n0 %d\n0000000000 65535 f \n" % (len(objects) + 1))
+    for place in places:
+        file.write(b"%010d 00000 n \n" % place)
+    file.write(b"trailer <</Root %d 0 R /Size %d>>\nstartxref\n%d\n%%%%EOF\n"
+               % (catalog, len(objects) + 1, start))
