@@ -61,11 +61,11 @@ bool clearPasswordsOfFields(CPDFieldTree& tree)
 void ClearPasswordFields(PDDoc document)
 {
     piDocumentContext* context = FindDocumentContext(document, true);
-    bool found = false;
-    if (context && context->usesZazoFormLayout())
-        found = clearPasswordsOfXFAForm(*context);
-    else if (CPDFieldTree* tree = GetAllFields(document, true))
-        found = clearPasswordsOfFields(*tree);
+    // The form's own, too, where other fields only show them: scripts may keep those from following.
+    bool found = context && clearPasswordsOfXFAForm(*context);
+    CPDFieldTree* tree
+        = context && context->usesZazoFormLayout() ? nullptr : GetAllFields(document, true);
+    found |= tree && clearPasswordsOfFields(*tree);
     if (context && found)
         context->hasClearedPasswords = true;
 }

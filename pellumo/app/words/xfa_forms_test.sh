@@ -40,4 +40,18 @@ for language in formcalc javascript; do
         || fail "the data of $language has another total"
 done
 
+# A field of each kind, with the pictures that show and read its value.
+make visit
+expect 0 '' "$work/visit.pdf" type 'visit[0].#subform[0].arrival[0]' '10 March 2026' \
+    type 'visit[0].#subform[0].rate[0]' '$90.50' press 'visit[0].breakfast[0]' press 'visit[0].room[0]:S' \
+    choose 'visit[0].country[0]' Japan type 'visit[0].code[0]' hunter2 type 'visit[0].notes[0]' none \
+    save "$work/stay.pdf"
+holds "$work/stay.pdf" 'visit[0].#subform[0].arrival[0]	text	10 March 2026' \
+    'visit[0].#subform[0].price[0]	text	$271.50' 'visit[0].breakfast[0]	checkbox	yes' \
+    'visit[0].room[0]	radio	S' 'visit[0].country[0]	dropdown	JP' 'visit[0].log[0]	text	yesSJP'
+[ "$(data "$work/stay.pdf" 'concat(//arrival, " ", //rate, " ", //price, " ", //country, " ", //unused)')" \
+    = '2026-03-10 90.50 271.50 JP kept' ] || fail "the data of the visit: $(cat "$work/data.xml")"
+qpdf --qdf "$work/stay.pdf" "$work/plain.pdf"
+grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'
+
 finish

@@ -15,6 +15,7 @@
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
 
 namespace {
@@ -55,6 +56,17 @@ bool isRichText(CPDField& field)
 void markTyped(XFANodeImpl& field)
 {
     field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+}
+
+// An edit begins with what the field shows, and the person may change a part of that alone: the day
+// of a date, or an amount behind its currency.
+bool isWrittenAsShown(XFANodeImpl& field, const xqString& text)
+{
+    auto* picture
+        = castObject<XFAPictureImpl>(PeekXFAPath(&field, {XFATag::format, XFATag::picture}));
+    return picture && !picture->getPattern().isEmpty()
+        && !PeekXFAPath(&field, {XFATag::ui, XFATag::picture})
+        && picture->parseValue(text, field.resolveLocale()).isMatch;
 }
 
 xqString withReturns(xqString text)
@@ -167,7 +179,10 @@ bool piFieldValueBridge::pushToField(const xqString& value, bool isTyped)
     } else if (!isTyped) {
         field.setFormattedValue(value);
     } else {
-        field.setEditValue(value);
+        if (isWrittenAsShown(field, value))
+            field.setFormattedValue(value);
+        else
+            field.setEditValue(value);
         // The person sees what the form makes of it.
         if (const xqString shown = getValueText();
             shown != value && !form_.needsDynamicRender(true))
