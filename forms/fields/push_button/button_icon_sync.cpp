@@ -18,32 +18,6 @@ template <class Enum> Fixed alignment(Enum value, Enum centred, Fixed first, Enu
     return value == centred ? fixedOne / 2 : value == atEnd ? fixedOne - first : first;
 }
 
-// How the XFA form places the image counts as long as the field says nothing else.
-void adoptPlacement(CosObj field, const XFANode& node)
-{
-
-    CosDoc document = Cos.getObjectDoc(field);
-    CosObj fit = GetOrCreateDictEntry(GetOrCreateDictEntry(field, "MK"_atom), "IF"_atom);
-    const XFANode image = PeekXFAChoice(node, XFATag::value);
-    if (GetXFATag(image) == XFATag::image
-        && image->getEnum<XFAAspect>(XFATag::aspect) == XFAAspect::none
-        && !GetDictValueOfType(fit, "S"_atom, CosKind::name))
-        Cos.putDictEntry(fit, "S"_atom, Cos.newName(document, false, "A"_atom));
-    if (GetDictValueOfType(fit, "A"_atom, CosKind::array))
-        return;
-    const XFANode paragraph = node->peekElementOrDefault(XFATag::para);
-    CosObj fractions = GetOrCreateArrayEntry(fit, "A"_atom);
-    const auto put = [&](std::int32_t index, Fixed fraction) {
-        Cos.putArrayItem(fractions, index, Cos.newFixed(document, false, fraction));
-    };
-    put(0,
-        alignment(
-            paragraph->getEnum<XFAHAlign>(XFATag::hAlign), XFAHAlign::center, 0, XFAHAlign::right));
-    put(1,
-        alignment(paragraph->getEnum<XFAVAlign>(XFATag::vAlign), XFAVAlign::middle, fixedOne,
-            XFAVAlign::bottom));
-}
-
 bool isStoredAsJPEG(CosObj image)
 {
     const auto filter = GetDictValueOfType(image, "Filter"_atom, CosKind::name);
@@ -65,6 +39,30 @@ bool showsSameImage(CosObj present, const xqGfxImageData& image)
     return !bytes.empty() && bytes == (comparesFiles ? image.raw : GetPackedPixels(image));
 }
 
+}
+
+void CButtonField::adoptIconPlacement(const XFANode& node)
+{
+    CosDoc document = Cos.getObjectDoc(getDict());
+    CosObj fit = GetOrCreateDictEntry(GetOrCreateDictEntry(getDict(), "MK"_atom), "IF"_atom);
+    const XFANode image = PeekXFAChoice(node, XFATag::value);
+    if (GetXFATag(image) == XFATag::image
+        && image->getEnum<XFAAspect>(XFATag::aspect) == XFAAspect::none
+        && !GetDictValueOfType(fit, "S"_atom, CosKind::name))
+        Cos.putDictEntry(fit, "S"_atom, Cos.newName(document, false, "A"_atom));
+    if (GetDictValueOfType(fit, "A"_atom, CosKind::array))
+        return;
+    const XFANode paragraph = node->peekElementOrDefault(XFATag::para);
+    CosObj fractions = GetOrCreateArrayEntry(fit, "A"_atom);
+    const auto put = [&](std::int32_t index, Fixed fraction) {
+        Cos.putArrayItem(fractions, index, Cos.newFixed(document, false, fraction));
+    };
+    put(0,
+        alignment(
+            paragraph->getEnum<XFAHAlign>(XFATag::hAlign), XFAHAlign::center, 0, XFAHAlign::right));
+    put(1,
+        alignment(paragraph->getEnum<XFAVAlign>(XFATag::vAlign), XFAVAlign::middle, fixedOne,
+            XFAVAlign::bottom));
 }
 
 void CButtonField::syncIconFromXFA()
@@ -107,7 +105,7 @@ void CButtonField::syncIconFromXFA()
     CosObj shown = isSame ? present : NewImageXObject(Cos.getObjectDoc(getDict()), *image);
     if (IsNull(shown))
         return;
-    adoptPlacement(getDict(), node);
+    adoptIconPlacement(node);
     if (isSame && !context->formHasNoValues())
         return;
     context->syncMark |= isSame;

@@ -8,6 +8,7 @@
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/properties/rotate.h"
+#include "forms/xfa/template/properties/widgets.h"
 
 #include <cmath>
 
@@ -23,27 +24,13 @@ XDCModelImpl* deviceOf(const RenderOptions& options, XFAAppModelImpl* appModel)
 // Of a field that has no widget of its own: the one that suits its value.
 XFATag widgetTagFor(XFANodeImpl* content)
 {
-    using enum XFATag;
-    switch (content ? content->getTag() : none) {
-    case date:
-    case dateTime:
-    case time:
-        return dateTimeEdit;
-    case decimal:
-    case float_:
-    case integer:
-        return numericEdit;
-    case boolean:
-        return checkButton;
-    case text:
-        return textEdit;
-    case image:
-        return imageEdit;
-    case exData:
-        return content->getText(contentType).compareNoCase("text/html"_xq) == 0 ? textEdit : none;
-    default:
-        return none;
-    }
+    const XFATag kind = content ? content->getTag() : XFATag::none;
+    if (kind == XFATag::exData)
+        return content->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0
+            ? XFATag::textEdit
+            : XFATag::none;
+    const XFATag widget = GetXFAWidgetFor(kind);
+    return widget == XFATag::defaultUi ? XFATag::none : widget;
 }
 
 }

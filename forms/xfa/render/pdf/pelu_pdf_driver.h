@@ -4,9 +4,10 @@
 #include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 
+#include <functional>
+
 class CPDField;
 class CPDFieldTree;
-struct xqExObjSwfData;
 
 // Writes a laid-out form into the PDF that the user has open. Its fields become fields of that
 // document, which any program fills in, and a pass writes only what the layout has marked as
@@ -45,8 +46,6 @@ protected:
         XFALayoutNodeImpl& node, PDAnnot annotation, const FormString& name, Atom type);
     // The widget is complete.
     virtual void widgetCreated(XFANodeImpl& /* formNode */, CosObj /* annotation */) { }
-    // Whether fields of that type are drawn now, and not by the viewer that shows them.
-    virtual bool usesFormsAppearance(Atom /* type */) const { return false; }
 
     // False once it has been logged that the field can't be drawn.
     bool updateFieldAppearances(CPDField& field);
@@ -77,22 +76,21 @@ protected:
 
     bool drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
 
-    // Rich media. also: buildRichMediaSettings, buildRichMediaContent
-    CosObj newRichMediaSettings(const xqExObjSwfData& media);
-    CosObj newRichMediaContent(const xqExObjSwfData& media);
-
 private:
     struct FieldWidget; // what the steps of drawField know of the field
 
-    bool needsWidget(FieldWidget& widget);
-    void placeWidget(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    bool nameWidget(FieldWidget& widget);
+    bool writeWidget(FieldWidget& widget, const xqMeasurePoint& origin);
+    void placeWidget(FieldWidget& widget, const xqMeasurePoint& origin);
     void chooseFont(FieldWidget& widget);
     void writeFrame(FieldWidget& widget);
-    void writeFlags(FieldWidget& widget);
-    bool writeWidget(FieldWidget& widget);
+    // With the name and the flags that it has by now.
+    CPDField* joinField(FieldWidget& widget, Atom type, const FormString& name);
+    std::string findFieldFont(const xqFontInstance& font); // its key; empty when it can't be had
+    bool writeTextStyle(FieldWidget& widget); // as the default appearance
+    bool drawWidget(CPDField& field, const FieldWidget& widget);
+    bool draws(CPDField& field, const std::function<void()>& draw);
 
-    // Each by the kind of the widget; false when the field couldn't be completed.
+    // One for each kind of widget; false when the field couldn't be completed.
     bool writeTextField(FieldWidget& widget);
     bool writeBarcodeField(FieldWidget& widget);
     bool writeChoiceField(FieldWidget& widget);

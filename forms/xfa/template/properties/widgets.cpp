@@ -3,12 +3,10 @@
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/template/content/value.h"
 
-XFATag XFAUIImpl::getDefaultChildTag()
+XFATag GetXFAWidgetFor(XFATag content)
 {
     using enum XFATag;
-    if (!getParent() || getParent()->getPropertyType(value) != XFAPropertyType::element)
-        return defaultUi;
-    switch (getParent()->peekElementOrDefault(value)->peekOneOfChildOrDefault()->getTag()) {
+    switch (content) {
     case date:
     case dateTime:
     case time:
@@ -26,6 +24,15 @@ XFATag XFAUIImpl::getDefaultChildTag()
     default:
         return defaultUi;
     }
+}
+
+XFATag XFAUIImpl::getDefaultChildTag()
+{
+    using enum XFATag;
+    if (!getParent() || getParent()->getPropertyType(value) != XFAPropertyType::element)
+        return defaultUi;
+    return GetXFAWidgetFor(
+        getParent()->peekElementOrDefault(value)->peekOneOfChildOrDefault()->getTag());
 }
 
 XFAAttribute XFATextEditImpl::createAttributeValue(XFATag tag, const xqString& text)

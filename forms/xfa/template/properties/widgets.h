@@ -2,6 +2,9 @@
 
 #include "forms/xfa/template/properties/plain_node.h"
 
+// The widget that suits a value of that kind; defaultUi where none does.
+XFATag GetXFAWidgetFor(XFATag content);
+
 // "ui": without a widget, it has the one that suits the value.
 class XFAUIImpl final : public XFAProtoableNodeImpl {
 public:

@@ -10,6 +10,28 @@
 
 namespace {
 
+// Line feeds are blanks, but not in a run of spaces, where every blank counts.
+xqString onOneLine(const xqString& markup)
+{
+    std::string text;
+    std::string_view tag; // the last one, in front of what comes next
+    for (std::string_view rest = markup.view(); !rest.empty();) {
+        const bool isTag = rest.front() == '<';
+        const std::size_t end = std::min(rest.find(isTag ? '>' : '<', 1), rest.size());
+        const std::string_view piece = rest.substr(0, end);
+        if (isTag)
+            tag = piece;
+        const bool isCounted = !isTag && tag.find("xfa-spacerun") != tag.npos;
+        for (const char c : piece)
+            if (c != '\n')
+                text += c;
+            else if (!isCounted && !text.ends_with("&#xD;")) // one line end, not two
+                text += ' ';
+        rest.remove_prefix(end);
+    }
+    return xqString(text);
+}
+
 std::string getCanonicalForm(const xqString& markup)
 {
     xqFixedMemoryStreamFile stream(markup.view());
@@ -28,8 +50,8 @@ std::optional<xqString> GetRichTextValue(const XFANode& field)
     if (!exData || exData->getText(XFATag::contentType) == "text/plain"
         || GetXFATag(exData->peekOneOfChild()) == XFATag::hashXML)
         return std::nullopt;
-    return EscapeXMLText(exData->getValueText({.asXML = true}).replaceAll("\n", ""),
-        XMLTextContext::content, {.references = "\r"_xq, .kept = "<&>'\""_xq});
+    return EscapeXMLText(onOneLine(exData->getValueText({.asXML = true})), XMLTextContext::content,
+        {.references = "\r"_xq, .kept = "<&>'\""_xq});
 }
 
 xqString GetRichTextValueString(const XFANode& field)

@@ -1,11 +1,13 @@
 #include "forms/xfa/render/formfields/drivers/af_driver.h"
 
+#include "forms/appearance/fonts/document/pelu_font_service.h"
+#include "forms/appearance/inherited_entries.h"
 #include "forms/engine/base/messages.h"
-#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/formfields/drivers/page_grant.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -20,8 +22,7 @@ void AFDriver::openDocument()
     newPdfDocument();
     const PDDoc document = getPdfDocument();
     const FormWriting writing(document);
-    const ScopedPermissionGrant pages(document, 2, 3), change(document, 1, 4), form(document, 6, 4),
-        annotations(document, 3, 4);
+    const PageGrant grant(document);
     removeStructTree();
     processDocumentLayers();
     writeDocLanguage();
@@ -49,9 +50,18 @@ void AFDriver::selectCompression()
         compression().filter = "FlateDecode"_atom;
 }
 
+// Where not only a few glyphs are embedded, the pages have the same fonts as the fields.
 HeldContent<ContentFont> AFDriver::createFont(const PDFFontRequest& request)
 {
-    return PeluPDFRDriver::createFont(request);
+    auto* const service = dynamic_cast<PeluFontService*>(getOptions().fontService);
+    if (!service || request.embedding == EmbedMode::subset)
+        return PeluPDFRDriver::createFont(request);
+    const CosObj font = service->getFontResource(request.instance, false).dictionary;
+    if (!font || IsNull(font))
+        return {};
+    const CosDoc document = getCosDocument();
+    return HeldContent<ContentFont>{PDFEditWrite.newFontFromCosObj(
+        Cos.getObjectDoc(font) == document ? font : CopyCosObject(document, font, true, true))};
 }
 
 void AFDriver::beginRenderPass()
@@ -73,7 +83,7 @@ bool AFDriver::endRenderPass()
 
 PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaBox, bool& isNew)
 {
-    pageNumber_ = page.number;
+    rememberPageNumber(page.number);
     const PDDoc document = getPdfDocument();
     const std::int32_t count = PDModel.getPageCount(document);
     const auto index = static_cast<std::int32_t>(page.number) - 1;
@@ -83,6 +93,7 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
     if (!isNew) {
         result = PDModel.acquirePage(document, index);
     } else {
+        requireNode(*page.node).setRenderDamage(Node::FullRenderDamage); // it begins empty
         result = PDModel.createPage(document, std::min(index, count - 1), mediaBox);
         if (index < count) {
             removePageElement(tags.documentElement, page.number);

@@ -38,6 +38,8 @@ protected:
     static void bindField(CPDField& field, XFALayoutNodeImpl& node);
     // Drops what the host keeps of the current page, and has its views draw it anew.
     void refreshCurrentPage();
+    // By which its element finds its place. Whoever has a createPage of his own says so.
+    void rememberPageNumber(std::size_t number) { pageNumber_ = number; }
     // Those that an earlier pass has put there. They come back in their order.
     static void takeElementKids(CosObj element);
     // The node with its marks. Raises 12610 for one of another layout. also: the class error

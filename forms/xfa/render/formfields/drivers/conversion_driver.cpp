@@ -113,8 +113,3 @@ void FCDriver::widgetCreated(XFANodeImpl& formNode, CosObj annotation)
 {
     InjectPdfEntries(formNode, annotation);
 }
-
-bool FCDriver::usesFormsAppearance(Atom type) const
-{
-    return type == "CheckBox"_atom || type == "Button"_atom;
-}

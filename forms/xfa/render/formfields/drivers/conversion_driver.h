@@ -17,5 +17,4 @@ protected:
     void endExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     void finishExclGroup(XFALayoutNodeImpl& node) override;
     void widgetCreated(XFANodeImpl& formNode, CosObj annotation) override;
-    bool usesFormsAppearance(Atom type) const override;
 };

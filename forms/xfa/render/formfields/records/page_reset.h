@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// Pages whose annotations outlive what is drawn on them.
+
+// Empties the page. Signature widgets stay, unless all annotations are to go.
+void ResetPage(PDPage page, bool removesAll);
+
+// No side differs by more than a number's rounding.
+bool RectsNearlyEqual(const FixedRect& one, const FixedRect& other);
+
+// With its field. False when it is on no page, or on that one already.
+bool MoveAnnotToPage(PDAnnot annotation, PDPage page);
+
+// Where the widget of an object now stands: moved and resized only if it has to be.
+void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect);
