@@ -65,6 +65,7 @@ void PDFRDriverBase::forgetOpenObjects()
     object = {};
     images.isWantedAsForm = false;
     images.form.reset();
+    texts.forget();
     outline.forget();
     painter.forget();
     layers.forget();

@@ -71,12 +71,22 @@ const PDFFontTable::Font* PDFFontTable::resolveFont(const xqFontInstance& instan
     const xqFontItem* item = instance ? instance.getFontInfo() : nullptr;
     if (!item)
         return nullptr;
-    PDFFontRequest request{.instance = instance};
-    chooseEncoding(request);
-    auto known = entries_.find(keyOf(request));
-    if (known == entries_.end())
-        known = entries_.emplace(keyOf(request), makeFont(request)).first;
-    return known->second.font ? &known->second : nullptr;
+    auto known = known_.find({item, isValue()});
+    if (known == known_.end()) {
+        PDFFontRequest request{.instance = instance};
+        chooseEncoding(request);
+        const std::string key = keyOf(request);
+        auto entry = entries_.find(key);
+        if (entry == entries_.end())
+            entry = entries_.emplace(key, makeFont(request)).first;
+        known = known_.emplace(std::pair(item, isValue()), &entry->second).first;
+    }
+    return known->second->font ? known->second : nullptr;
+}
+
+bool PDFFontTable::isValue() const
+{
+    return driver_.isInteractive && driver_.object.isField && !driver_.object.isCaption;
 }
 
 // Numbers of glyphs mean nothing to a reader that hasn't this very font. So they are for fonts that
@@ -84,9 +94,7 @@ const PDFFontTable::Font* PDFFontTable::resolveFont(const xqFontInstance& instan
 void PDFFontTable::chooseEncoding(PDFFontRequest& request) const
 {
     const xqFontItem& item = *request.instance.getFontInfo();
-    const bool isValue
-        = driver_.isInteractive && driver_.object.isField && !driver_.object.isCaption;
-    const bool isEdited = isValue || driver_.getOptions().isDynamic;
+    const bool isEdited = isValue() || driver_.getOptions().isDynamic;
     const FontEncodingId native = item.getNativeEncodingId();
     const bool isCJK = IsCJKFontEncoding(native);
     const auto hasCodes = [](FontEncodingId encoding) {
@@ -100,7 +108,7 @@ void PDFFontTable::chooseEncoding(PDFFontRequest& request) const
         || (mode == EmbedMode::whole && isCJK))
         mode = EmbedMode::subset;
     // People may type any letter into a field.
-    if (mode == EmbedMode::subset && isValue)
+    if (mode == EmbedMode::subset && isValue())
         mode = isCJK ? EmbedMode::referenced : EmbedMode::whole;
     if (mode != EmbedMode::referenced && !item.canEmbed(isEdited))
         mode = EmbedMode::referenced;
@@ -175,6 +183,7 @@ void PDFFontTable::finishFonts()
 
 void PDFFontTable::releaseFontCache()
 {
+    known_.clear();
     entries_.clear();
     hasDefaultFont_ = false;
 }

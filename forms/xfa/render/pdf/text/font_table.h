@@ -50,11 +50,14 @@ private:
         HeldContent<ContentFont> held;
     };
 
+    // Whether people may change the text that is set now.
+    bool isValue() const;
     void chooseEncoding(PDFFontRequest& request) const;
     Entry makeFont(const PDFFontRequest& request);
     void addFormDefaultFont(const Font& font) const;
 
     PDFRDriverBase& driver_;
     std::map<std::string, Entry> entries_; // also: fontCache
+    std::map<std::pair<const xqFontItem*, bool>, const Entry*> known_; // by what isValue says
     bool hasDefaultFont_ = false;
 };

@@ -1,6 +1,8 @@
 #include "forms/xfa/render/pdf/testing.h"
 #include "forms/xfa/render/pdf/text/graphic_handler.h"
 
+#include "forms/appearance/fonts/default_resources.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/testing/workbench.h"
 
 #include <gmock/gmock.h>
@@ -32,10 +34,11 @@ std::string turned(const std::string& text)
 TEST_F(WrittenText, TextOfEveryScriptIsFoundAgain)
 {
     const pellumo::Workbench bench;
-    const std::pair<const char*, const char*> lines[] = {{"Helvetica", "Plain text"},
-        {"Liberation Serif", "Zażółć gęślą jaźń"}, {"DejaVu Sans", "Ξεσκεπάζω την ψυχοφθόρα"},
-        {"DejaVu Sans", "office efficient"}, {"Noto Naskh Arabic", "سلام عليكم"},
-        {"Noto Sans Devanagari", "हिन्दी क्षत्रिय"}, {"Noto Sans CJK JP", "日本語の書式"}};
+    const std::pair<const char*, const char*> lines[]
+        = {{"Helvetica", "Plain text"}, {"Liberation Serif", "Zażółć gęślą jaźń"},
+            {"DejaVu Sans", "Ξεσκεπάζω την ψυχοφθόρα"}, {"DejaVu Sans", "office efficient"},
+            {"Noto Naskh Arabic", "سلام عليكم"}, {"Noto Sans Devanagari", "हिन्दी क्षत्रिय"},
+            {"Noto Sans Thai", "กำลัง"}, {"Noto Sans CJK JP", "日本語の書式"}};
     std::string content;
     int y = 0;
     for (const auto& [typeface, text] : lines)
@@ -107,6 +110,34 @@ TEST_F(WrittenText, AnAppearanceNamesAnyFontWhole)
     };
     EXPECT_EQ(write("Helv", 0), "/Helv 9.50 Tf 0 g");
     EXPECT_EQ(write("A/B", 1), "/A#2FB 9.50 Tf 1.000 0.000 0.000 rg");
+    driver.closeDocument();
+}
+
+TEST_F(WrittenText, FieldsFindTheirFontsInTheDefaultResources)
+{
+    LayoutFonts fonts;
+    RenderOptions options;
+    options.isInteractive = true;
+    WholeDocumentDriver driver(options, nullptr, XFALogMessenger(new XFALogMessengerImpl), {});
+    driver.openDocument();
+    driver.object.isField = true;
+    const auto nameOf = [&](const char* typeface, FontEncodingId encoding) {
+        xqFontItem* const item
+            = fonts.resolveFont(xqFontInfo(typeface), FindFontEncodingById(encoding), {});
+        const PDFFontTable::Font* const font
+            = driver.fonts.resolveFont(item->getFontInstance({MeasureUnit::point, 10000}));
+        return font ? font->resourceName : "none";
+    };
+    const std::pair<std::string, std::string> fontsAndNames[]
+        = {{nameOf("Helvetica", FontEncodingId::latin1), "Helv"},
+            {nameOf("DejaVu Sans", FontEncodingId::latin1), "DejaVuSans"},
+            {nameOf("DejaVu Sans", FontEncodingId::utf16), "DejaVuSans-Identity"},
+            {nameOf("Nimbus Sans", FontEncodingId::utf16), "NimbusSans-Regular"}};
+    const CosObj resources = GetZazoFormDefaultResources(driver.getCosDocument());
+    for (const auto& [found, name] : fontsAndNames) {
+        EXPECT_EQ(found, name);
+        EXPECT_TRUE(IsDict(LookupDRFont(resources, Core.atomFromString(name.c_str())))) << name;
+    }
     driver.closeDocument();
 }
 

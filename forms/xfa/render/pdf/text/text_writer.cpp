@@ -7,6 +7,7 @@
 #include "forms/xfa/render/pdf/pdf_driver.h"
 
 #include <algorithm>
+#include <unicode/unorm2.h>
 
 using enum FontEncodingId;
 
@@ -23,6 +24,32 @@ char32_t findSign(const xqFontInstance& font, std::uint32_t glyph)
         if (font.getGlyphID(sign) == glyph)
             return sign;
     return U' ';
+}
+
+// Of a character that is shown in several parts, the widest one has its text: else readers would
+// find a gap there.
+struct Part {
+    char32_t character = 0; // none when the glyph is no part of it
+    bool isWidest = false;
+};
+Part findPart(const xqFontInstance& font, char32_t whole, std::uint32_t glyph)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    UChar units[32];
+    const std::int32_t length = unorm2_getDecomposition(unorm2_getNFKDInstance(&status),
+        static_cast<UChar32>(whole), units, std::size(units), &status);
+    Part part;
+    double width = -1;
+    for (std::int32_t i = 0; i < length && U_SUCCESS(status); ++i) {
+        const bool isGlyph = font.getGlyphID(units[i]) == glyph;
+        if (isGlyph)
+            part.character = units[i];
+        if (const double next = font.getCharWidth(units[i]); next > width) {
+            width = next;
+            part.isWidest = isGlyph;
+        }
+    }
+    return part;
 }
 
 // As the font's encoding has them; each of the characters has a code.
@@ -131,23 +158,14 @@ HeldContent<ContentElement> PDFTextWriter::makeElement(
     } else {
         const GlyphText shown = readGlyphs(run, clusters);
         std::u32string text;
-        std::size_t glyph = 0, start = 0;
-        for (const auto& [glyphEnd, textEnd, isContinued] : shown.pieces) {
-            text += ReadGlyphs(run.font, std::span(shown.glyphs).subspan(glyph, glyphEnd - glyph),
-                std::u32string_view(shown.text).substr(start, textEnd - start));
-            glyph = glyphEnd;
-            start = textEnd;
+        for (std::size_t start = 0; const GlyphText::Shown& next : shown.glyphs) {
+            text += ReadGlyphs(run.font, {&next.glyph, 1},
+                std::u32string_view(shown.text).substr(start, next.textEnd - start));
+            start = next.textEnd;
         }
         writeCodes(output, *font, run.font, text);
     }
     return output.take();
-}
-
-void PDFTextWriter::GlyphText::add(std::uint32_t glyph, char32_t character)
-{
-    glyphs.push_back(glyph);
-    text += character;
-    pieces.push_back({glyphs.size(), text.size()});
 }
 
 auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters) -> GlyphText
@@ -157,7 +175,9 @@ auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* cl
         const TpxGlyphID missing = run.font.getFontInfo()->getNotdefGlyph();
         for (std::size_t position = 0; position < run.text.length();) {
             const char32_t character = run.text.nextCodePoint(position);
-            shown.add(run.font.getGlyphID(character).value_or(missing), character);
+            shown.text += character;
+            shown.glyphs.push_back(
+                {run.font.getGlyphID(character).value_or(missing), shown.text.size()});
         }
         return shown;
     }
@@ -170,74 +190,82 @@ auto PDFTextWriter::readGlyphs(const XFATextRun& run, const xqGfxClusterList* cl
                     clusterOf[glyph] = &cluster;
             });
     for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
-        const xqGfxCluster* const cluster = clusterOf[i];
-        if (i > 0 && cluster && cluster == clusterOf[i - 1]) {
-            shown.glyphs.push_back(run.glyphs[i]);
-            shown.pieces.back().glyphEnd = shown.glyphs.size();
-            continue;
-        }
+        GlyphText::Shown next{run.glyphs[i], 0};
         const std::size_t start = shown.text.size();
-        if (cluster)
+        if (const xqGfxCluster* const cluster = clusterOf[i];
+            cluster && !cluster->chars.isEmpty()) {
             cluster->chars.forEach([&](std::size_t index) {
                 if (index < line_.size() && line_[index] >= U' ')
                     shown.text += line_[index];
             });
+            const std::size_t first = cluster->chars.first();
+            next.isContinued = std::exchange(lastCluster_, first) == first;
+        }
         if (shown.text.size() == start)
-            shown.text += findSign(run.font, run.glyphs[i]);
-        shown.glyphs.push_back(run.glyphs[i]);
-        const auto begin = cluster && !cluster->chars.isEmpty()
-            ? std::optional(cluster->chars.first())
-            : std::nullopt;
-        const bool isContinued = begin && std::exchange(lastCluster_, begin) == begin;
-        shown.pieces.push_back({shown.glyphs.size(), shown.text.size(), isContinued});
+            shown.text += findSign(run.font, next.glyph);
+        next.textEnd = shown.text.size();
+        if (next.textEnd == start + 1 && run.font.getGlyphID(shown.text.back()) != next.glyph)
+            findOwnCharacter(next, run.font, shown.text.back());
+        shown.glyphs.push_back(next);
     }
     return shown;
 }
 
-// The font learns which glyphs it shows, and what they mean; where a glyph has another meaning than
-// before, its text goes beside it.
-void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
-    const xqFontInstance& instance, const GlyphText& shown)
+void PDFTextWriter::findOwnCharacter(
+    GlyphText::Shown& shown, const xqFontInstance& font, char32_t text) const
 {
+    if (const Part part = findPart(font, text, shown.glyph); part.character) {
+        shown.own = part.character;
+        shown.isContinued = !part.isWidest;
+        return;
+    }
+    for (const char32_t character : line_) // it may have changed places with another one
+        if (font.getGlyphID(character) == shown.glyph)
+            shown.own = character;
+}
+
+// The font learns which glyphs it shows, and what they mean.
+std::vector<bool> PDFTextWriter::tellFont(
+    const PDFFontTable::Font& font, const xqFontInstance& instance, const GlyphText& shown)
+{
+    std::vector<bool> needsText;
     std::vector<ShownGlyph> told;
-    std::vector<bool> needsText; // by piece
-    std::vector<std::size_t> pieceOf; // by glyph
-    for (std::size_t glyph = 0, start = 0;
-         const auto& [glyphEnd, textEnd, isContinued] : shown.pieces) {
+    std::u32string meanings = shown.text;
+    for (std::size_t start = 0; const auto& [glyph, textEnd, own, isContinued] : shown.glyphs) {
         const std::u32string_view text
             = std::u32string_view(shown.text).substr(start, textEnd - start);
-        const bool isSingle = glyphEnd - glyph == 1;
-        needsText.push_back(!isSingle || isContinued || (text.size() > 1 && RunsRightToLeft(text)));
-        for (; glyph < glyphEnd; ++glyph) {
-            // Of several, each stands for its own character where it has one.
-            const auto own = isSingle ? text.end() : std::ranges::find_if(text, [&](char32_t c) {
-                return instance.getGlyphID(c) == shown.glyphs[glyph];
-            });
-            const bool hasOwn = own != text.end();
-            told.push_back({static_cast<std::uint16_t>(shown.glyphs[glyph]),
-                static_cast<std::int32_t>(start + (hasOwn ? own - text.begin() : 0)),
-                static_cast<std::int32_t>(hasOwn ? 1 : text.size())});
-            pieceOf.push_back(needsText.size() - 1);
-        }
+        needsText.push_back(own || isContinued || (text.size() > 1 && RunsRightToLeft(text)));
+        const std::size_t meaning = own ? meanings.size() : start;
+        if (own)
+            meanings += own;
+        told.push_back({static_cast<std::uint16_t>(glyph), static_cast<std::int32_t>(meaning),
+            static_cast<std::int32_t>(own ? 1 : text.size())});
         start = textEnd;
     }
 
-    if (font.embedding == EmbedMode::subset) {
-        if (ActualTextSpans* const spans = PDFEditWrite.getActualTextSpans(font.font, told.data(),
-                static_cast<std::int32_t>(told.size()), shown.text.data())) {
-            for (const ActualTextSpan& span :
-                std::span(spans->spans, static_cast<std::size_t>(spans->count)))
-                needsText[pieceOf[static_cast<std::size_t>(span.firstGlyph)]] = true;
-            PDFEditWrite.releaseActualTextSpans(spans);
-        }
-    } else { // it has all its glyphs, and each means the character that has it
+    if (font.embedding != EmbedMode::subset) {
+        // It has all its glyphs, and each means the character that has it.
         for (std::size_t i = 0; i < told.size(); ++i)
             if (told[i].count != 1
-                || instance.getGlyphID(shown.text[static_cast<std::size_t>(told[i].first)])
-                    != shown.glyphs[i])
-                needsText[pieceOf[i]] = true;
+                || instance.getGlyphID(meanings[static_cast<std::size_t>(told[i].first)])
+                    != shown.glyphs[i].glyph)
+                needsText[i] = true;
+        return needsText;
     }
+    if (ActualTextSpans* const spans = PDFEditWrite.getActualTextSpans(
+            font.font, told.data(), static_cast<std::int32_t>(told.size()), meanings.data())) {
+        for (const ActualTextSpan& span :
+            std::span(spans->spans, static_cast<std::size_t>(spans->count)))
+            needsText[static_cast<std::size_t>(span.firstGlyph)] = true;
+        PDFEditWrite.releaseActualTextSpans(spans);
+    }
+    return needsText;
+}
 
+void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
+    const xqFontInstance& instance, const GlyphText& shown)
+{
+    const std::vector<bool> needsText = tellFont(font, instance, shown);
     const bool isPlain = std::ranges::count(needsText, true) == 0; // and shown in one go
     std::string codes;
     double width = 0;
@@ -246,15 +274,13 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
         output.moveBy(std::exchange(width, 0));
         codes.clear();
     };
-    for (std::size_t i = 0, glyph = 0, start = 0; i < shown.pieces.size(); ++i) {
-        const auto [glyphEnd, textEnd, isContinued] = shown.pieces[i];
+    std::size_t start = 0;
+    for (std::size_t i = 0; i < shown.glyphs.size(); ++i) {
+        const auto& [glyph, textEnd, own, isContinued] = shown.glyphs[i];
         if (needsText[i])
             flush();
-        for (; glyph < glyphEnd; ++glyph) {
-            const std::uint32_t id = shown.glyphs[glyph];
-            codes.append({static_cast<char>(id >> 8), static_cast<char>(id)});
-            width += isPlain ? 0 : double{instance.getGlyphWidth(id)};
-        }
+        codes.append({static_cast<char>(glyph >> 8), static_cast<char>(glyph)});
+        width += isPlain ? 0 : double{instance.getGlyphWidth(glyph)};
         if (needsText[i]) {
             flush();
             output.setActualText(isContinued
@@ -296,8 +322,6 @@ bool PDFTextWriter::writeInOtherFont(
     const auto glyph = font ? other.getGlyphID(character) : std::nullopt;
     if (!glyph || font->encoding != identity)
         return false;
-    GlyphText shown;
-    shown.add(*glyph, character);
-    writeGlyphs(output, *font, other, shown);
+    writeGlyphs(output, *font, other, {{{*glyph, 1}}, {character}});
     return true;
 }

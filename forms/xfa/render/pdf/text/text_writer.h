@@ -23,6 +23,8 @@ public:
     {
     }
 
+    void forget() { clusters_ = nullptr; } // whatever a pass has left open
+
     // What the next runs are made of.
     void setLine(std::u32string_view text)
     {
@@ -37,19 +39,22 @@ public:
 private:
     class Output;
 
-    // Glyphs with what they stand for, piece by piece.
+    // Glyphs with what they stand for, one after the other.
     struct GlyphText {
-        struct Piece {
-            std::size_t glyphEnd, textEnd; // each begins where the one before it ends
-            bool isContinued = false; // from the last run, which has its text
+        struct Shown {
+            std::uint32_t glyph;
+            std::size_t textEnd; // where the text of the next one begins
+            char32_t own = 0; // the character that the glyph is made for, where it is another one
+            bool isContinued = false; // the text is that of the glyph before
         };
-        std::vector<std::uint32_t> glyphs;
+        std::vector<Shown> glyphs;
         std::u32string text;
-        std::vector<Piece> pieces;
-
-        void add(std::uint32_t glyph, char32_t character);
     };
     GlyphText readGlyphs(const XFATextRun& run, const xqGfxClusterList* clusters);
+    void findOwnCharacter(GlyphText::Shown& shown, const xqFontInstance& font, char32_t text) const;
+    // By glyph, whether its text has to stand beside it.
+    std::vector<bool> tellFont(
+        const PDFFontTable::Font& font, const xqFontInstance& instance, const GlyphText& shown);
     void writeGlyphs(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
         const GlyphText& shown);
     void writeCodes(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
