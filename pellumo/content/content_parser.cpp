@@ -88,6 +88,16 @@ struct State {
     std::int32_t textMode = 0;
 };
 
+// A text object that isn't complete yet.
+struct OpenText {
+    std::string operators;
+    std::string staying;
+    Box box;
+    bool draws = false;
+    int openMarks = 0; // of marked content inside it
+    int marksToEnd = 0; // of that around it
+};
+
 class Parser {
 public:
     Parser(Content& content, std::string_view operators, CosDoc document)
@@ -154,6 +164,12 @@ private:
 
     Matrix matrixOperand() const { return {last(6), last(5), last(4), last(3), last(2), last(1)}; }
 
+    // As `last`.
+    Atom lastName(std::size_t fromEnd) const
+    {
+        return fromEnd <= operands_.size() ? nameOperand(operands_.size() - fromEnd) : Atom::none;
+    }
+
     Atom nameOperand(std::size_t index) const
     {
         return index < operands_.size() && operands_[index].token.kind == cos::Token::Kind::name
@@ -161,17 +177,16 @@ private:
             : Atom::none;
     }
 
-    CosObj resource(Atom category, std::size_t index = 0) const
+    CosObj resource(Atom category, Atom name) const
     {
-        const Atom name = nameOperand(index);
         return name == Atom::none ? cos::getNullObject()
                                   : entryOf(entryOf(resources_, category), name);
     }
 
     void execute(std::string_view name)
     {
-        if (name == "BI")
-            skipInlineImage();
+        if (name == "BI" && !skipInlineImage())
+            return;
         const std::string_view written = content_.substr(start_, lexer_.position() - start_);
         if (name == "BMC" || name == "BDC") {
             beginMarked(name, written);
@@ -210,8 +225,8 @@ private:
     void appendState(std::string operators, bool saves = false)
     {
         const StateOperator* before = state_.operators;
-        state_.operators = &states_->emplace_back(
-            before, before ? before->depth + 1 : 1, saves, std::move(operators));
+        states_->push_back({before, before ? before->depth + 1 : 1, saves, std::move(operators)});
+        state_.operators = &states_->back();
     }
 
     // Whether the operator has to be kept for those behind it.
@@ -281,7 +296,8 @@ private:
             container->propertiesText
                 = properties.substr(0, properties.find_last_not_of(spaces) + 1);
             container->isInline = true;
-        } else if (const CosObj found = resource("Properties"_atom, tag + 1); isDictionary(found)) {
+        } else if (const CosObj found = resource("Properties"_atom, nameOperand(tag + 1));
+                   isDictionary(found)) {
             container->properties = found;
         }
         current_->append(container);
@@ -375,6 +391,8 @@ private:
 
     void drawObject(std::string_view name, std::string_view written)
     {
+        if (name != "BI" && lastName(1) == Atom::none)
+            return;
         ParsedElement* const element = newElement();
         element->operators.append(written).append("\n");
         Box unit{0, 0, 1, 1};
@@ -383,15 +401,16 @@ private:
         else
             element->extent = unit.transformed(state_.matrix);
         if (name == "Do") {
-            element->xObject = nameOperand(0);
+            element->xObject = lastName(1);
             if (const CosObj form = element->object(); isForm(form))
                 element->extent = formBox(form).transformed(state_.matrix);
         }
         finishElement(element);
     }
 
-    // Its data may hold anything; it ends at an EI between white space.
-    void skipInlineImage()
+    // Its data may hold anything; it ends at an EI between white space. False without one: it then
+    // takes the rest of the stream with it.
+    bool skipInlineImage()
     {
         while (!lexer_.next().isKeyword("ID") && lexer_.position() < content_.size()) { }
         const auto isSpace
@@ -399,19 +418,11 @@ private:
         std::size_t end = content_.find("EI", lexer_.position());
         while (end != content_.npos && !(isSpace(end - 1) && isSpace(end + 2)))
             end = content_.find("EI", end + 1);
-        lexer_.setPosition(std::min(end, content_.size() - 2) + 2);
+        lexer_.setPosition(end == content_.npos ? content_.size() : end + 2);
+        return end != content_.npos;
     }
 
     // Text
-
-    struct Text {
-        std::string operators;
-        std::string staying;
-        Box box;
-        bool draws = false;
-        int openMarks = 0; // of marked content inside it
-        int marksToEnd = 0; // of that around it
-    };
 
     void textOperator(std::string_view name, std::string_view written)
     {
@@ -477,7 +488,7 @@ private:
     void finishText()
     {
         constexpr std::int32_t clips = 4; // in this mode and above
-        Text text = std::move(*text_);
+        OpenText text = std::move(*text_);
         text_.reset();
         for (int i = 0; i < text.openMarks; ++i)
             text.operators += "EMC\n";
@@ -502,7 +513,7 @@ private:
 
     const Font* findFont()
     {
-        const CosObj dictionary = resource("Font"_atom);
+        const CosObj dictionary = resource("Font"_atom, lastName(2));
         const PDFont handle = fontFromCosObj(dictionary);
         if (!handle)
             return nullptr;
@@ -537,7 +548,7 @@ private:
     std::string clipOperator_;
     Box pathBox_;
 
-    std::optional<Text> text_;
+    std::optional<OpenText> text_;
     Matrix textMatrix_, lineMatrix_;
 };
 

@@ -104,8 +104,10 @@ Resources::Category& Resources::open(Atom category)
     opened.names = isDictionary(shared) ? cos::copyObject(shared, document_, false)
                                         : cos::newDictionary(document_, false, 2);
     cos::putDictEntry(dictionary_, category, opened.names);
-    visitEntries(opened.names,
-        [&](Atom name, CosObj object) { opened.nameOf.try_emplace(object, atomName(name)); });
+    // What stands directly in the dictionary has been copied with it, and goes by both objects.
+    for (const CosObj names : {opened.names, entryOf(existing_, category)})
+        visitEntries(names,
+            [&](Atom name, CosObj object) { opened.nameOf.try_emplace(object, atomName(name)); });
     return opened;
 }
 

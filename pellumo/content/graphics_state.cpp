@@ -124,7 +124,7 @@ void DrawnState::write(ContentWriter& writer) const
 {
     std::string& text = writer.operators;
     if (opacity_ && (opacity_->fillOpacity != fixedOne || opacity_->strokeOpacity != fixedOne)) {
-        const auto& [fill, stroke] = std::pair{opacity_->fillOpacity, opacity_->strokeOpacity};
+        const Fixed fill = opacity_->fillOpacity, stroke = opacity_->strokeOpacity;
         const std::string key = "opacity " + std::to_string(fill) + " " + std::to_string(stroke);
         text.append("/")
             .append(writer.resources.add("ExtGState"_atom, key,
