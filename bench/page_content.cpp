@@ -1,0 +1,61 @@
+// Writing the pages of a laid-out XFA form as a PDF. 1,000 pages of texts, lines and boxes may take
+// at most twice as long as the same through Cairo's PDF surface, on which the screen's driver paints
+// what is printed.
+
+#include "forms/plugin/plugin.h"
+#include "forms/xfa/render/pdf/testing.h"
+#include "forms/xfa/render/toq/testing.h"
+#include "pellumo/core/host.h"
+#include "pellumo/core/plugin_loader.h"
+
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+
+using namespace XFATesting;
+
+namespace {
+
+constexpr std::int64_t rowsOnPage = 14;
+
+void startViewer()
+{
+    [[maybe_unused]] static const bool started = [] {
+        pellumo::startHost();
+        if (!pellumo::loadPlugin(PeluPluginMain).empty())
+            std::abort();
+        return true;
+    }();
+}
+
+// Each row has a text, a field in its box and a line below.
+std::string rows()
+{
+    return "<subform layout='tb'><subform name='Row' w='180pt' h='20pt'><occur min='0' max='-1'/>"
+           "<draw w='80pt' h='18pt'><value><text>some words</text></value></draw>"
+           "<field name='a' x='90pt' w='80pt' h='18pt'><ui><textEdit><border><edge/></border>"
+           "</textEdit></ui></field>"
+           "<draw y='19pt' w='180pt' h='0pt'><value><line/></value></draw></subform></subform>";
+}
+
+std::string dataOf(std::int64_t pages)
+{
+    std::string data;
+    for (std::int64_t i = 0; i < pages * rowsOnPage; ++i)
+        data += "<Row><a>" + std::to_string(i) + "</a></Row>";
+    return data;
+}
+
+void writePages(benchmark::State& state)
+{
+    startViewer();
+    WrittenForm form(rows(), dataOf(state.range(0)));
+    const std::string file = std::filesystem::temp_directory_path() / "pages.pdf";
+    for (auto _ : state)
+        form.write(file);
+    std::filesystem::remove(file);
+    state.counters["pages"] = static_cast<double>(form.layout->getPageCount());
+}
+BENCHMARK(writePages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+}
