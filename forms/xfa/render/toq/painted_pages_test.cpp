@@ -1,3 +1,4 @@
+#include "forms/engine/base/base64.h"
 #include "forms/xfa/render/toq/testing.h"
 
 #include "pellumo/testing/workbench.h"
@@ -42,6 +43,23 @@ TEST_F(XFAPainting, TextsAndShapesStandWhereTheLayoutHasThem)
     EXPECT_GT(inkIn(10, 10, 40, 25), 10);
     EXPECT_EQ(inkIn(45, 10, 110, 30), 0);
     EXPECT_GT(inkIn(110, 130, 125, 150), 10) << "it reads upwards";
+}
+
+TEST_F(XFAPainting, AFieldShowsItsOtherPicture)
+{
+    const auto pictureOf = [](const std::string& file) {
+        std::ifstream stream("forms/engine/graphics/images/testdata/" + file, std::ios::binary);
+        return std::string(EncodeBase64((std::ostringstream() << stream.rdbuf()).str()).c_str());
+    };
+    const auto fieldWith = [&](const std::string& file) {
+        return "<field name='f' w='100pt' h='80pt'><ui><imageEdit/></ui><value><image>"
+            + pictureOf(file) + "</image></value></field>";
+    };
+    PaintedForm form(fieldWith("rgb.png"));
+    form.paint();
+    form.type("f", pictureOf("baseline.jpg"));
+    form.layout->runLayout(true);
+    EXPECT_EQ(form.paint(), PaintedForm(fieldWith("baseline.jpg")).paint());
 }
 
 TEST_F(XFAPainting, PaperHasWordsThatCanBeFound)

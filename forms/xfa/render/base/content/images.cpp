@@ -15,7 +15,7 @@ std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
     const xqString key = service->getCacheKey(&node, &slot);
     if (key.isEmpty())
         return nullptr;
-    if (const xqGfxImageData* known = images_.find(key))
+    if (const xqGfxImageData* known = images_.find(slot))
         return std::make_unique<xqGfxImageData>(*known);
 
     std::unique_ptr<xqGfxImageData> image = service->getImageByCacheKey(key);
@@ -29,9 +29,8 @@ std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
     }
-    // A symbol is another one after each change of its field.
-    if (isAdapted && GetXFATag(PeekXFAChoice(&node, XFATag::ui)) != XFATag::barcode)
-        images_.keep(key, *image);
+    if (isAdapted)
+        images_.keep(slot, *image);
     return image;
 }
 
@@ -60,19 +59,19 @@ XFAAspect DeviceDriver::getImageAspect()
     }
 }
 
-const xqGfxImageData* XFAImageCache::find(const xqString& key)
+const xqGfxImageData* XFAImageCache::find(std::uint16_t slot)
 {
-    const auto found = entries_.find(key);
+    const auto found = entries_.find(slot);
     if (found == entries_.end())
         return nullptr;
     order_.splice(order_.end(), order_, found->second.place);
     return &found->second.image;
 }
 
-void XFAImageCache::keep(const xqString& key, const xqGfxImageData& image)
+void XFAImageCache::keep(std::uint16_t slot, const xqGfxImageData& image)
 {
     const std::size_t size = image.pixels.size();
-    if (size > mostBytes || entries_.contains(key))
+    if (size > mostBytes || entries_.contains(slot))
         return;
     while (bytes_ + size > mostBytes) {
         const auto oldest = entries_.find(order_.front());
@@ -81,5 +80,5 @@ void XFAImageCache::keep(const xqString& key, const xqGfxImageData& image)
         order_.pop_front();
     }
     bytes_ += size;
-    entries_.emplace(key, Entry{image, order_.insert(order_.end(), key)});
+    entries_.emplace(slot, Entry{image, order_.insert(order_.end(), slot)});
 }

@@ -6,7 +6,8 @@
 #include <list>
 #include <map>
 
-// Pictures as the graphics manager has them. The one drawn longest ago goes first.
+// Pictures as the graphics manager has them, by their places in the image service's store. The one
+// drawn longest ago goes first.
 class TOQImageStore {
 public:
     struct Picture {
@@ -16,17 +17,16 @@ public:
         std::size_t bytes = 0;
     };
 
-    const Picture* find(const xqString& key); // null when it isn't there
-    // One for the empty key holds only until the next one comes.
-    const Picture& keep(const xqString& key, Picture picture);
+    const Picture* find(std::uint16_t slot); // null when it isn't there
+    const Picture& keep(std::uint16_t slot, Picture picture);
 
 private:
     struct Entry {
         Picture picture;
-        std::list<xqString>::iterator place;
+        std::list<std::uint16_t>::iterator place;
     };
-    std::map<xqString, Entry> entries_;
-    std::list<xqString> order_;
+    std::map<std::uint16_t, Entry> entries_;
+    std::list<std::uint16_t> order_;
     std::size_t bytes_ = 0;
 };
 

@@ -15,30 +15,25 @@ constexpr std::size_t mostBytes = 128 << 20;
 
 }
 
-auto TOQImageStore::find(const xqString& key) -> const Picture*
+auto TOQImageStore::find(std::uint16_t slot) -> const Picture*
 {
-    const auto found = entries_.find(key);
-    if (found == entries_.end() || key.isEmpty())
+    const auto found = entries_.find(slot);
+    if (found == entries_.end())
         return nullptr;
     order_.splice(order_.end(), order_, found->second.place);
     return &found->second.picture;
 }
 
-auto TOQImageStore::keep(const xqString& key, Picture picture) -> const Picture&
+auto TOQImageStore::keep(std::uint16_t slot, Picture picture) -> const Picture&
 {
-    const auto drop = [this](const xqString& old) {
-        const auto found = entries_.find(old);
-        if (found == entries_.end())
-            return;
-        bytes_ -= found->second.picture.bytes;
-        order_.erase(found->second.place);
-        entries_.erase(found);
-    };
-    drop(key);
-    while (!order_.empty() && bytes_ + picture.bytes > mostBytes)
-        drop(xqString(order_.front()));
+    while (!order_.empty() && bytes_ + picture.bytes > mostBytes) {
+        const auto oldest = entries_.find(order_.front());
+        bytes_ -= oldest->second.picture.bytes;
+        entries_.erase(oldest);
+        order_.pop_front();
+    }
     bytes_ += picture.bytes;
-    return entries_.emplace(key, Entry{std::move(picture), order_.insert(order_.end(), key)})
+    return entries_.emplace(slot, Entry{std::move(picture), order_.insert(order_.end(), slot)})
         .first->second.picture;
 }
 
@@ -116,15 +111,15 @@ bool TOQDriver::drawImage()
         return false;
     const TOQImageStore::Picture* picture = nullptr;
     try {
-        const bool isBarcode = GetXFATag(getWidget()) == XFATag::barcode;
-        const xqString key = isBarcode ? xqString::getEmpty() : service->getCacheKey(formNode);
-        picture = images_.find(key);
+        std::uint16_t slot = 0;
+        service->getCacheKey(formNode, &slot);
+        picture = images_.find(slot);
         if (!picture) {
             const std::unique_ptr<xqGfxImageData> image = loadImage(*formNode);
             if (!image)
                 return false;
             service->adaptImageToDevice(*image, getNodeName());
-            picture = &images_.keep(key,
+            picture = &images_.keep(slot,
                 PaintWithToq([&] { return MakeTOQPicture(*image, target == TOQTarget::print); }));
         }
     } catch (const xqExFull& error) {
