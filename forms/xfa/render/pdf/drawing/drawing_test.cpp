@@ -24,10 +24,12 @@ struct PDFDrawing : pellumo::PluginTest {
     }
 
     // Every viewer has the same page as the screen, but for a few smoothed pixels of pictures.
-    void check(const std::string& content, int scale = 2)
+    void check(const std::string& content, int scale = 2, bool hasObjectForms = false)
     {
         const pellumo::Picture screen{PaintedForm(content).paint(scale)};
-        WrittenForm(content).write(bench.folder / "out.pdf");
+        WrittenForm form(content);
+        form.options.isDynamic = hasObjectForms;
+        form.write(bench.folder / "out.pdf");
         const auto syntax = bench.run("qpdf --check out.pdf");
         EXPECT_TRUE(syntax.succeeded) << syntax.output << syntax.errors;
         for (const char* program : {"pdftocairo -png -singlefile", "mutool draw -q"})
@@ -169,6 +171,22 @@ TEST_F(PDFDrawing, PicturesAreThoseOfTheScreen)
         ++count;
     }
     check(content, 4);
+}
+
+TEST_F(PDFDrawing, ObjectsMayBeFormsInsideEachOther)
+{
+    const std::string box
+        = "<rectangle hand='right'><edge thickness='2pt'><color value='200,0,0'/></edge>"
+          "<corner thickness='2pt' radius='5pt' join='round'/><fill><linear type='toBottom'>"
+          "<color value='0,0,255'/></linear></fill></rectangle>";
+    check(drawAt(20, 30, 50, 20, box) + drawAt(120, 80, 50, 20, box, "rotate='90'")
+            + "<subform x='20pt' y='100pt' w='100pt' h='100pt'><border><edge/></border>"
+            + drawAt(10, 10, 30, 40, pictureOf("baseline.jpg"), "rotate='270'")
+            + "<field x='10pt' y='60pt' w='80pt' h='20pt'><font typeface='DejaVu Sans'/><ui>"
+              "<textEdit><border><edge/></border></textEdit></ui><caption "
+              "reserve='30pt'><value><text>Cap</text></value></caption>"
+              "<value><text>value</text></value></field></subform>",
+        4, true);
 }
 
 TEST_F(PDFDrawing, APictureIsStoredOnce)
