@@ -41,6 +41,7 @@ bool PDFRDriverBase::beginObjectForm(
     if (!content) {
         open.own.reset(PDFEditWrite.newContent());
         open.content = open.own.get();
+        tags.nextNumber = 0; // each form counts for itself
     }
     contentStack_.push_back(std::move(open));
     return true;

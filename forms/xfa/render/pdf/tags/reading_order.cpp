@@ -17,6 +17,14 @@ bool isCell(CosObj element)
     return type == "TH"_atom || type == "TD"_atom;
 }
 
+// A page or an object that was kept stands somewhere already.
+void moveElement(CosObj parent, CosObj element)
+{
+    if (const CosObj former = PDSRead.getElementParent(element); !IsNull(former))
+        PDSWrite.removeElementKid(former, element);
+    PDSWrite.insertElementKid(parent, lastKid, element);
+}
+
 // A table in a table's row is no cell itself.
 bool isTableInCell(XFALayoutNodeImpl& node, const xqString& role)
 {
@@ -46,7 +54,7 @@ void PDFTagger::closePageStructure()
     if (page) {
         attachChildElements(levels.back(), page, ReadingOrder::byPlace);
         if (documentElement)
-            PDSWrite.insertElementKid(documentElement, lastKid, page);
+            moveElement(documentElement, page);
     }
     popStructureContainer();
 }
@@ -119,8 +127,6 @@ void PDFTagger::attachChild(CosObj element, CosObj child)
     tryHost([&] {
         if (PDSRead.getStructElemKidCount(child) == 0 && !isCell(child))
             return;
-        if (const CosObj parent = PDSRead.getElementParent(child); !IsNull(parent))
-            PDSWrite.removeElementKid(parent, child);
-        PDSWrite.insertElementKid(element, lastKid, child);
+        moveElement(element, child);
     });
 }
