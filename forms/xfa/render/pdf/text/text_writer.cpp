@@ -13,6 +13,12 @@ using enum FontEncodingId;
 
 namespace {
 
+// Signs that say where a line may end have no glyph of their own, nor do most encodings have them.
+constexpr char32_t withoutBreaks(char32_t character)
+{
+    return character == 0xA0 ? U' ' : character == 0xAD ? U'-' : character;
+}
+
 // The character that a font shows by a glyph that belongs to no text, such as an item's number or
 // the dots in front of a tab.
 char32_t findSign(const xqFontInstance& font, std::uint32_t glyph)
@@ -64,10 +70,8 @@ std::string encode(std::u32string_view text, const xqFontEncoding& encoding)
     if (std::ranges::all_of(text, [](char32_t character) { return character < 0x7F; }))
         return {text.begin(), text.end()};
     std::u32string plain{text};
-    if (encoding.id != fontSpecific) { // the others have no glyphs for these two
-        std::ranges::replace(plain, U'\u00A0', U' ');
-        std::ranges::replace(plain, U'\u00AD', U'-');
-    }
+    if (encoding.id != fontSpecific)
+        std::ranges::transform(plain, plain.begin(), withoutBreaks);
     return encoding.converter->fromUCS4(plain);
 }
 
@@ -231,6 +235,7 @@ std::vector<bool> PDFTextWriter::tellFont(
     std::vector<bool> needsText;
     std::vector<ShownGlyph> told;
     std::u32string meanings = shown.text;
+    std::ranges::transform(meanings, meanings.begin(), withoutBreaks);
     for (std::size_t start = 0; const auto& [glyph, textEnd, own, isContinued] : shown.glyphs) {
         const std::u32string_view text
             = std::u32string_view(shown.text).substr(start, textEnd - start);
