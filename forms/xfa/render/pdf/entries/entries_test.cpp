@@ -86,6 +86,23 @@ TEST_F(WrittenEntries, BookmarksAreNestedAsTheirObjectsAre)
     EXPECT_EQ(form.messenger->getMessages().size(), 1U) << "of the one without a title";
 }
 
+TEST_F(WrittenEntries, BookmarksMayRunWhatTheDesignHasForThem)
+{
+    const pellumo::Workbench bench;
+    WrittenForm form("<subform w='99pt'>"
+        + bookmark("Script",
+            "<text name='action'>runScript</text>"
+            "<text name='script'>app.beep(0)</text>")
+        + "</subform><subform w='99pt'><field name='f' w='50pt' h='20pt'><ui><textEdit/></ui>"
+        + bookmark("Focus", "<text name='action'>setFocus</text>") + "</field></subform>");
+    form.options.isInteractive = true;
+    form.write(bench.folder / "form.pdf");
+    const std::string file
+        = bench.run("qpdf --qdf --object-streams=disable form.pdf - | tr -d '\\n '").output;
+    EXPECT_THAT(file, HasSubstr("/JS(app.beep\\(0\\))"));
+    EXPECT_THAT(file, HasSubstr("xfa.host.setFocus\\(\"xfa.form."));
+}
+
 TEST_F(WrittenEntries, FieldsSayWhetherTheyCanBeChanged)
 {
     EXPECT_EQ(entriesOf("<field name='plain' w='9pt' h='9pt'><ui><textEdit/></ui></field>"
@@ -113,19 +130,27 @@ TEST_F(WrittenEntries, ASignatureFieldSaysHowItIsToBeSigned)
             HasSubstr("The element \"mdp\" needs PDF version 1.6 or later.")));
 }
 
-TEST_F(WrittenEntries, TheDocumentSpeaksTheLanguageOfTheForm)
+TEST_F(WrittenEntries, TheDocumentSaysWhatTheFormDoes)
 {
     for (const auto& [locale, language] :
         {std::pair{"de_CH", "de-DE"}, {"si_LK", "si-LK"}, {"no_NO", "nb-NO"}, {"fr_FR", "fr-FR"}}) {
-        WrittenForm form("");
-        GetXFATemplateModel(form.xfa.get())
-            ->setCompatibilityFlag(XFACompatibilityFlag::displayLangAndTabOrder, true);
+        WrittenForm form("<desc><text name='title'>Request</text></desc>");
+        for (const XFACompatibilityFlag flag :
+            {XFACompatibilityFlag::displayLangAndTabOrder, XFACompatibilityFlag::displayDocTitle})
+            GetXFATemplateModel(form.xfa.get())->setCompatibilityFlag(flag, true);
         form.model().getFormRoot()->setText(xqString(locale), XFATag::locale);
+        form.options.creator = "Maker"_xq;
         WholeDocumentDriver driver(form.options, form.xfa.get(), form.messenger, {});
         driver.openDocument();
         driver.writeDocLanguage();
-        EXPECT_EQ(text(Cos.getDictEntry(Cos.getDocRoot(driver.getCosDocument()), "Lang"_atom)),
-            "(" + std::string(language) + ")");
+        driver.writeDisplayDocTitle();
+        driver.writeXMPMetadata();
+        const CosObj root = Cos.getDocRoot(driver.getCosDocument());
+        EXPECT_EQ(text(Cos.getDictEntry(root, "Lang"_atom)), "(" + std::string(language) + ")");
+        EXPECT_EQ(
+            text(Cos.getDictEntry(root, "ViewerPreferences"_atom)), "<</DisplayDocTitle true>>");
+        EXPECT_THAT(ReadStreamData(Cos.getDictEntry(root, "Metadata"_atom)),
+            AllOf(HasSubstr("Maker"), HasSubstr("Request")));
         driver.closeDocument();
     }
 }
@@ -147,6 +172,29 @@ TEST_F(WrittenEntries, TheFormItselfGoesIntoTheFileWithoutItsPasswords)
     EXPECT_THAT(xdp,
         AllOf(HasSubstr("<template"), HasSubstr(">required</dynamicRender"),
             HasSubstr("</xdp:xdp>"), Not(HasSubstr("secret"))));
+    driver.closeDocument();
+}
+
+TEST_F(WrittenEntries, AStylesheetForTheDataIsTakenFromWhereTheFormIs)
+{
+    const pellumo::Workbench bench;
+    bench.write("data.xsl", "<style/>");
+    const LaidOutForm form(smallPages, {},
+        {.packets
+            = "<config xmlns='http://www.xfa.org/schema/xci/3.0/'><present><common><data><xsl>"
+              "<uri>"
+                + (bench.folder / "data.xsl").string()
+                + "</uri></xsl></data></common></present></config>"});
+    WholeDocumentDriver driver({}, form.xfa.get(), {}, {});
+    driver.openDocument();
+    const auto countPackets = [&] {
+        EXPECT_TRUE(driver.embedXFA());
+        return Cos.getArrayLength(GetCatalogXFAEntry(driver.getCosDocument())) / 2;
+    };
+    const std::int32_t without = countPackets();
+    EXPECT_EQ(countPackets(), without) << "a form from elsewhere names no files of this machine";
+    form.xfa->getXMLDocument()->setSource(xqString((bench.folder / "form.xdp").string()), {}, 0);
+    EXPECT_EQ(countPackets(), without + 1);
     driver.closeDocument();
 }
 

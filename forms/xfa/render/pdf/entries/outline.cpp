@@ -79,7 +79,7 @@ void PDFOutline::beginBookmarks(XFALayoutNodeImpl& node)
             error = -1;
         }
         if (error)
-            driver_.log(xqMessage(12666, driver_.getNodeName()), 6);
+            driver_.log(xqMessage(12666, xqString(formNode.getName())), 6);
         if (current_ != levels_.back())
             known->second = current_;
     } else if (known->second) {
@@ -158,7 +158,7 @@ PDBookmark PDFOutline::writeBookmark(XFANodeImpl& formNode, XFANodeImpl& extras)
     XFANodeImpl* const design = isDesign ? &extras : GetXFATemplateNode(extras);
     const xqString kind = findText(design, "action");
     xqString script;
-    if (kind == "setFocus" && driver_.isInteractive && driver_.isField())
+    if (kind == "setFocus" && driver_.isInteractive && formNode.isKindOf(classField))
         script = xqString("xfa.host.setFocus(\"xfa.form.")
                      .append(formNode.getSOMExpression(formNode.getModel()))
                      .append("\")");
