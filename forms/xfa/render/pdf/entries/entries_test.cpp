@@ -10,6 +10,7 @@
 #include "forms/xfa/services/net/host_protocol.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/cos/testing.h"
+#include "pellumo/model/testing.h"
 #include "pellumo/testing/web_server.h"
 
 #include <gmock/gmock.h>
@@ -23,6 +24,7 @@ using testing::Not;
 namespace {
 
 using WrittenEntries = pellumo::PluginTest;
+using StoredStylesheets = pellumo::ModelTest; // without anybody who could forbid to read files
 
 std::string bookmark(const std::string& title, const std::string& more = {})
 {
@@ -175,7 +177,7 @@ TEST_F(WrittenEntries, TheFormItselfGoesIntoTheFileWithoutItsPasswords)
     driver.closeDocument();
 }
 
-TEST_F(WrittenEntries, AStylesheetForTheDataIsTakenFromWhereTheFormIs)
+TEST_F(StoredStylesheets, ComeFromWhereTheFormIs)
 {
     const pellumo::Workbench bench;
     bench.write("data.xsl", "<style/>");
@@ -194,6 +196,7 @@ TEST_F(WrittenEntries, AStylesheetForTheDataIsTakenFromWhereTheFormIs)
     const std::int32_t without = countPackets();
     EXPECT_EQ(countPackets(), without) << "a form from elsewhere names no files of this machine";
     form.xfa->getXMLDocument()->setSource(xqString((bench.folder / "form.xdp").string()), {}, 0);
+    EXPECT_EQ(countPackets(), without + 1);
     EXPECT_EQ(countPackets(), without + 1);
     driver.closeDocument();
 }

@@ -59,6 +59,10 @@ void addStylesheet(
         = castObject<XFAConfigurationUriImpl>(PeekXFAPath(data, {property, XFATag::uri}));
     if (!uri || uri->getValueString().isEmpty())
         return;
+    for (XFANodeImpl* known : appModel.children())
+        if (auto* const packet = castObject<XFAPacketImpl>(known);
+            packet && packet->getAttributeText("id"_xq) == id)
+            return;
     xqDocumentImpl& document = *appModel.getXMLDocument();
     const xqString& source = document.getSourceName();
     const xqFileId file(uri->getFileName());
