@@ -8,6 +8,7 @@
 #include "forms/xfa/layout/box/render_cache.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
+#include "forms/xfa/template/model/template_model.h"
 #include "forms/xfa/template/properties/caption.h"
 
 #include <algorithm>
@@ -47,8 +48,9 @@ bool XFALayoutPass::takesPartInLayout(XFANodeImpl& node)
     XFANodeImpl* const widget = PeekXFAChoice(&node, XFATag::ui);
     if (widget && widget->getTag() == XFATag::exObject) {
         constexpr XFAVersion firstWithPlayers = 33;
-        return widget->getText(XFATag::classId) == xfaSWFPlayerClassId
-            && node.getModel()->getOriginalVersion() >= firstWithPlayers;
+        XFATemplateModelImpl* const design = GetXFATemplateModel(node.getAppModel());
+        return widget->getText(XFATag::classId) == xfaSWFPlayerClassId && design
+            && design->getOriginalVersion() >= firstWithPlayers;
     }
     // Which types there are, and which of them it draws itself, is the device's to say.
     if (widget && widget->getTag() == XFATag::barcode && !getLayoutEnv().barcodeResolver)

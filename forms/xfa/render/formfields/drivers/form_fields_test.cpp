@@ -1,5 +1,6 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/render/formfields/drivers/conversion_driver.h"
 #include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
 #include "forms/xfa/render/formfields/testing.h"
@@ -178,6 +179,7 @@ TEST_F(XFAFormFields, OnlyWhatChangedIsWrittenAgain)
             value("<text>v</text>") + "<caption reserve='9pt'>" + value("<text>#</text>")
                 + "</caption>");
     FormInDocument form("<subform name='rows' layout='tb' w='100pt'>" + rows + "</subform>");
+    form.options.isTagged = true;
     form.write();
     const auto contents = [&] {
         std::vector<CosObj> objects;
@@ -199,6 +201,8 @@ TEST_F(XFAFormFields, OnlyWhatChangedIsWrittenAgain)
     form.save(bench.folder / "form.pdf");
     EXPECT_THAT(listFields("form.pdf"), HasSubstr("r30[0] NameAlt: # Flags: 0 Value: other"));
     EXPECT_EQ(bench.run("pdftotext form.pdf - | grep -c v").output, "59\n");
+    EXPECT_EQ(bench.run("pdfinfo -struct form.pdf | grep -o 'Page .'").output,
+        "Page 1\nPage 2\nPage 3\n");
 }
 
 TEST_F(XFAFormFields, AFieldThatCannotBeWrittenLeavesTheOthers)
@@ -262,4 +266,43 @@ TEST_F(XFAFormFields, AShownFormKeepsItsDocumentInStep)
     form.run("rows._row.setInstances(1)");
     EXPECT_EQ(run(staticRendering), (std::pair{1, signature}));
     EXPECT_EQ(run(reconcile), (std::pair{1, signature}));
+}
+
+TEST_F(XFAFormFields, MediaPlayInAnnotationsOfTheirOwn)
+{
+    FormInDocument<ReconDriver> form(field(0, "film",
+        std::string("<exObject classId='") + xfaSWFPlayerClassId
+            + "'><float name='speed'>0.5</float><extras><extras name='assets'>"
+              "<exData name='b.mp4' contentType='video/mp4'>aGk=</exData>"
+              "<exData name='a.mp4' contentType='video/mp4'>aG8=</exData></extras></extras>"
+              "</exObject>"));
+    form.driver = std::make_unique<ReconDriver>(
+        form.options, form.xfa.get(), form.messenger, XFATemplateResolver());
+    const auto annotations = [&] {
+        using Node = XFAZazoFormLayoutNodeImpl;
+        Node::of(*form.layout->getFirstLayoutNode(form.at("film")))
+            .setRenderDamage(Node::LocalRenderDamage);
+        form.driver->runPass(*form.layout, ReconDriver::Pass::reconcile);
+        form.layout->clearDirty();
+        std::vector<CosObj> all;
+        const PDPage page = PDModel.acquirePage(form.document, 0);
+        for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i)
+            all.push_back(PDModel.getAnnotCosObj(PDModel.getPageAnnot(page, i)));
+        PDModel.releasePage(page);
+        return all;
+    };
+    const std::vector<CosObj> first = annotations();
+    ASSERT_EQ(first.size(), 1U);
+    EXPECT_EQ(annotations(), first) << "it is the same film";
+    form.save(bench.folder / "form.pdf");
+    const std::string file = bench.run("qpdf --qdf form.pdf - | tr -d ' \\n'").output;
+    for (const char* part : {"/Subtype/RichMedia/", "[(a.mp4)", "/Speed0.5", "/Subtype/Video"})
+        EXPECT_THAT(file, HasSubstr(part));
+
+    form.at("film.ui.exObject.#extras.assets[0]")
+        .getFirstChild()
+        ->setText("c.mp4"_xq, XFATag::name);
+    const std::vector<CosObj> second = annotations();
+    EXPECT_EQ(second.size(), 1U);
+    EXPECT_NE(second, first);
 }
