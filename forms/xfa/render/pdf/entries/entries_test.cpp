@@ -1,5 +1,6 @@
 #include "forms/xfa/render/pdf/testing.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/xfa/client/packets/stored_form.h"
 #include "forms/xfa/config/settings/configuration_model.h"
@@ -10,7 +11,6 @@
 #include "forms/xfa/services/net/host_protocol.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/cos/testing.h"
-#include "pellumo/model/testing.h"
 #include "pellumo/testing/web_server.h"
 
 #include <gmock/gmock.h>
@@ -24,7 +24,6 @@ using testing::Not;
 namespace {
 
 using WrittenEntries = pellumo::PluginTest;
-using StoredStylesheets = pellumo::ModelTest; // without anybody who could forbid to read files
 
 std::string bookmark(const std::string& title, const std::string& more = {})
 {
@@ -35,6 +34,10 @@ std::string fieldWith(const std::string& title)
 {
     return "<field w='50pt' h='20pt'><ui><textEdit/></ui>" + bookmark(title) + "</field>";
 }
+
+struct OpenFiles final : xqProtocol {
+    std::uint32_t checkAccess(const xqString&, std::uint32_t, std::uint32_t) override { return 1; }
+};
 
 // Asks for what is to be said of each field while it is written.
 class EntryReader : public WholeDocumentDriver {
@@ -177,7 +180,7 @@ TEST_F(WrittenEntries, TheFormItselfGoesIntoTheFileWithoutItsPasswords)
     driver.closeDocument();
 }
 
-TEST_F(StoredStylesheets, ComeFromWhereTheFormIs)
+TEST_F(WrittenEntries, AStylesheetForTheDataComesFromWhereTheFormIs)
 {
     const pellumo::Workbench bench;
     bench.write("data.xsl", "<style/>");
@@ -194,6 +197,8 @@ TEST_F(StoredStylesheets, ComeFromWhereTheFormIs)
         return Cos.getArrayLength(GetCatalogXFAEntry(driver.getCosDocument())) / 2;
     };
     const std::int32_t without = countPackets();
+    RegisterProtocol(std::make_unique<OpenFiles>());
+    const AtEnd putBack([] { RegisterProtocol(std::make_unique<piProtocol>()); });
     EXPECT_EQ(countPackets(), without) << "a form from elsewhere names no files of this machine";
     form.xfa->getXMLDocument()->setSource(xqString((bench.folder / "form.xdp").string()), {}, 0);
     EXPECT_EQ(countPackets(), without + 1);
