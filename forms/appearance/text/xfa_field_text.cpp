@@ -252,6 +252,8 @@ void GetXFAFieldTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& a
 
 void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs)
 {
+    attrs.hasLineMetrics = attrs.hasLineMetrics
+        && HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
     takeTemplateInfo(GetXFATemplateModel(document), attrs);
     attrs.nativeZeroDigit = U'0';
     attrs.locale = ownedText(field->resolveLocale().getName());

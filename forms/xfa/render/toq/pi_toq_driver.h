@@ -84,7 +84,6 @@ private:
     void drawListHighlights(std::span<const xqMeasureRect> rects);
     void drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     XFALayoutNode layoutBesideButton(XFALayoutNodeImpl& node);
-    void fitAutomaticFont(XFALayoutNodeImpl& node); // also: prepareAutoFontSize
 
     XFALayoutNode skippedNode_, liveNode_;
     XFALayoutNode stateSourceNode_, stateNode_;

@@ -76,7 +76,6 @@ bool piTOQDriver::drawChoiceList(
         } else {
             const XFALayoutNode shown
                 = hasButton && !isRightwards ? layoutBesideButton(node) : XFALayoutNode(&node);
-            fitAutomaticFont(*shown);
             TOQDriver::drawChoiceList(*shown, origin, margin);
         }
     }

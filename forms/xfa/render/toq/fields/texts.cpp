@@ -1,14 +1,11 @@
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/buttons.h"
-#include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/render/base/content/layout_handlers.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
-#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 #include <array>
@@ -30,7 +27,6 @@ bool piTOQDriver::drawPasswordEdit(XFALayoutNodeImpl& node, const xqMeasurePoint
         drawLiveText(node, origin, false);
         return true;
     }
-    fitAutomaticFont(node);
     return TOQDriver::drawPasswordEdit(node, origin);
 }
 
@@ -40,7 +36,6 @@ bool piTOQDriver::drawTextEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& or
         drawLiveText(node, origin, true);
         return true;
     }
-    fitAutomaticFont(node);
     return TOQDriver::drawTextEdit(node, origin);
 }
 
@@ -70,25 +65,6 @@ void piTOQDriver::drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& han
             node.getBoxModel() ? node.getBoxModel()->getRotation() : 0);
     else
         TOQDriver::drawBoxValue(node, place, handler, place);
-}
-
-void piTOQDriver::fitAutomaticFont(XFALayoutNodeImpl& node)
-{
-    if (!IsFontSizeZero(node.getFormNode(), XFAFontOf::object))
-        return;
-    xqTextRegion* const region = GetLayoutNodeTextRegion(&node);
-    if (!region)
-        return;
-    xqTextAttr attr;
-    region->getTextAttr(0, region->getCharCount(), attr);
-    if (attr.getSize() > xqMeasurement())
-        return; // since its text was laid out
-    const xqMeasureRect content = node.getContentExtent();
-    if (IsRichTextEdit(&node))
-        SetRegionFontSize(region, {MeasureUnit::point, 12000});
-    else
-        AutoSizeFont(
-            region, {{}, {}, content.getWidth(), content.getHeight()}, IsMultiLineTextEdit(&node));
 }
 
 // People can do something about it only where they can type.
