@@ -50,7 +50,7 @@ widgets = []
 
 
 def add_widget(entries, parent=None):
-    x, y = 50 + len(widgets) % 4 * 130, 780 - len(widgets) // 4 % 30 * 25
+    x, y = 50 + len(widgets) % 4 * 130, 780 - len(widgets) // 4 * 25
     rect = f"[{x} {y - 18} {x + 120} {y}]"
     widgets.append(add(f"<</Type /Annot /Subtype /Widget /F 4 /P {page} 0 R /Rect {rect} "
                        f"/DA (/Helv 10 Tf 0 g) {entries} {f'/Parent {parent} 0 R' if parent else ''}>>"))
@@ -129,7 +129,7 @@ objects[catalog - 1] = (
     f"/AcroForm <</Fields [{' '.join(f'{f} 0 R' for f in fields)}] /XFA [{entry}] "
     f"/DA (/Helv 10 Tf 0 g) /DR <</Font <</Helv {font} 0 R>> >> >> >>").encode()
 objects[pages - 1] = f"<</Type /Pages /Kids [{page} 0 R] /Count 1>>".encode()
-objects[page - 1] = (f"<</Type /Page /Parent {pages} 0 R /MediaBox [0 0 595 842] "
+objects[page - 1] = (f"<</Type /Page /Parent {pages} 0 R /MediaBox [0 {min(0, 700 - len(widgets) // 4 * 25)} 595 842] "
                      f"/Annots [{' '.join(f'{w} 0 R' for w in widgets)}]>>").encode()
 objects[font - 1] = b"<</Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding>>"
 

@@ -43,7 +43,8 @@ protected:
 TEST_F(XFADataFiles, HaveTheDataThatOthersRead)
 {
     using XFATesting::fieldOf;
-    openXFA(fieldOf("who") + fieldOf("note"), "<who>Zoë &amp; Ann</who><note>1=2</note><tilde>~</tilde>");
+    openXFA(fieldOf("who") + fieldOf("note"),
+        "<who>Zoë &amp; Ann</who><note>1=2</note><tilde>~</tilde>");
     const CAS::Path path = pathOf("data");
     for (const char* encoding : {"", "utf-16", "Shift_JIS"}) {
         ASSERT_TRUE(ExportDataXML(*context, path, encoding));

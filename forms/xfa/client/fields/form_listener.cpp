@@ -200,9 +200,11 @@ void piFormListener::takeColor(CPDField& field, XFANodeImpl& color)
 
 void piFormListener::takeContent(CPDField& field, const XFANode& changed)
 {
-    if (GetXFATag(changed) == XFATag::toolTip)
-        return field.setTooltip(NewFormStringFromXQString(PeekXFAText(changed)));
-    if (changed && GetXFATag(changed->getParent()) == XFATag::items)
+    const XFANode parent = changed ? changed->getParent() : nullptr;
+    if (GetXFATag(changed) == XFATag::toolTip || GetXFATag(parent) == XFATag::toolTip)
+        return field.setTooltip(
+            NewFormStringFromXQString(PeekXFAText(node_, {XFATag::assist, XFATag::toolTip})));
+    if (GetXFATag(parent) == XFATag::items)
         form_.fields().syncChoiceListItems(*node_, true);
     if (!form_.needsDynamicRender(true))
         piFieldValueBridge(form_, field, node_).pullFromXFA();

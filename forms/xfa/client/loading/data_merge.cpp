@@ -57,7 +57,13 @@ void XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
         ReportEngineException(error);
     } catch (const xqException&) {
     }
-    mergeWithoutData(model);
+    try {
+        mergeWithoutData(model);
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const xqException&) {
+        giveUp();
+    }
 }
 
 void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)

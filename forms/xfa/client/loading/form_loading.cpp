@@ -39,7 +39,7 @@ bool XFAFormLoading::load()
             ReportEngineException(error);
         } catch (const xqException&) {
         }
-        if (!form_.isLoaded) {
+        if (!form_.isLoaded || !form_.getDocument()) {
             giveUp();
             return false;
         }

@@ -332,9 +332,10 @@ TEST_F(StoredPackets, TakeTheDataOfFiles)
 
 TEST_F(StoredPackets, OfAPlainFormAreItsFields)
 {
-    showForm({textField("first name", "/V (a)"), textField("1st", "/V (b)"),
-        textField("\xE9", "/V (c)"), textField("group.x", "/V (e)"), textField("secret", "/Ff 8192 /V (d)"),
-        widget("list", "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)] /V [(x) (z)]")});
+    showForm(
+        {textField("first name", "/V (a)"), textField("1st", "/V (b)"), textField("\xE9", "/V (c)"),
+            textField("group.x", "/V (e)"), textField("secret", "/Ff 8192 /V (d)"),
+            widget("list", "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)] /V [(x) (z)]")});
     piCosDocument form(PDModel.getCosDoc(document));
     form.loadDataForExport();
     const XFANode fields = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "forms/scripts/testing.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "pellumo/testing/workbench.h"
+
+// A PDF with an XFA form, opened from its file as people open it. Its page has a field for each one
+// of the template.
+class StaticXFATest : public FormScriptTest {
+protected:
+    // What stands in the root subform, "form", and in its data. The configuration may be another
+    // than one that makes the form interactive.
+    void openXFA(
+        const std::string& content, const std::string& data = {}, const std::string& config = {})
+    {
+        bench.write("form.xdp",
+            "<xfa>" + config + "<template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'>"
+                + "<subform name='form' locale='en_US'>" + content + "</subform></template>"
+                + "<xfa:datasets "
+                  "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form>"
+                + data + "</form></xfa:data></xfa:datasets></xfa>");
+        const std::string script
+            = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
+        const auto made = bench.run("python3 " + script + " form.xdp form.pdf");
+        ASSERT_TRUE(made.succeeded) << made.errors;
+        openFile("form.pdf");
+    }
+    void openFile(const std::string& name)
+    {
+        view = open(bench.folder / name);
+        document = PeluView.getPDFDocument(view);
+        context = FindDocumentContext(document, true);
+    }
+
+    // The form's own value, and that of the document's field.
+    std::string inForm(const std::string& name)
+    {
+        const XFANode node = FindXFAFieldNode(context.get(), xqString("form[0]." + name + "[0]"));
+        return node ? std::string(GetXFARawValueText(*node).view()) : "no field";
+    }
+    std::string onPage(const std::string& name) { return valueOf("form[0]." + name + "[0]"); }
+    CPDField& field(const std::string& name) { return *find("form[0]." + name + "[0]"); }
+    // As a person does it.
+    void type(const std::string& name, const std::string& value)
+    {
+        field(name).setValueText(text(value));
+    }
+
+    static std::string script(const std::string& text)
+    {
+        return "<script contentType='application/x-javascript'><![CDATA[" + text + "]]></script>";
+    }
+    static std::string pushButton(const std::string& name, const std::string& scriptText)
+    {
+        return "<field name='" + name + "'><ui><button/></ui><event activity='click'>"
+            + script(scriptText) + "</event></field>";
+    }
+    void press(const std::string& name)
+    {
+        const XFANode node = FindXFAFieldNode(context.get(), xqString("form[0]." + name + "[0]"));
+        XFAEventInfo event;
+        event.name = XFAActivityCode::click;
+        event.target = node;
+        context->events().fireEvent(XFAActivity::click, node, event);
+    }
+
+    pellumo::Workbench bench;
+    xqRef<piDocumentContext> context; // null while the document has no form that is loaded
+};
