@@ -78,6 +78,7 @@ piDocumentContext::~piDocumentContext()
 void piDocumentContext::releaseFromDocument()
 {
     rendering_->close();
+    fields_->resetFieldSync();
     if (XFAAppModelImpl* appModel = getAppModel())
         ReleaseXFAScripting(*appModel);
     forgetDocument();

@@ -95,7 +95,7 @@ XFAFieldCommit::~XFAFieldCommit()
 
 bool XFAFieldCommit::takesValue() const
 {
-    return form_ && node_ && form_->needsDynamicRender(true);
+    return form_ && node_ && form_->needsDynamicRender(true) && form_->rendering().getLayout();
 }
 
 bool XFAFieldCommit::setValue(const CAS::Text& value)
