@@ -43,7 +43,7 @@ SysFont installed(const char* name)
 
 TEST_F(PageContentsTest, TextIsFoundAndItsFontHasTheGlyphsOfAllPages)
 {
-    constexpr std::uint32_t embedded = 1;
+    constexpr std::uint32_t embedded = 3; // with the glyphs that are shown
     const Released<ContentEncoding> glyphs{
         PDFEditWrite.newEncodingFromCMap(internAtom("Identity-H"))};
     const Released<ContentFont> font{

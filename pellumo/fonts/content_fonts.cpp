@@ -150,7 +150,7 @@ void noteShownText(PdfFont& font, std::string_view codes)
             font.characters.insert(character);
         }
     }
-    if (!font.hasGlyphCodes)
+    if (!font.hasGlyphCodes || font.isWhole)
         return;
     for (std::size_t i = 0; i + 1 < codes.size(); i += 2)
         if (const std::uint16_t glyph = glyphAt(codes, i); !font.shownGlyphs.contains(glyph))
@@ -226,6 +226,7 @@ ContentFont newFontFromSysFont(
         made->dictionary = newGlyphFont(document, installed, cmap);
         made->isEmbedded = (flags & (embed | embedShownGlyphs)) != 0;
         made->hasGlyphCodes = true;
+        made->isWhole = (flags & (embed | embedShownGlyphs)) == embed;
     } else {
         made->dictionary = newCollectionFont(document, installed, cmap);
         made->isEmbedded = (flags & (embed | embedShownGlyphs)) != 0;

@@ -28,6 +28,7 @@ struct PdfFont final : ContentFontRecord {
     std::set<char32_t> characters;
     bool hasUnicodeCodes = false;
     bool hasGlyphCodes = false;
+    bool isWhole = false; // whatever glyphs are shown
     GlyphTexts shownGlyphs;
     std::set<std::uint16_t> untoldGlyphs; // shown, but nobody has said which text they stand for
     std::optional<std::size_t> finishedGlyphs; // how many were shown when it was last finished

@@ -2,6 +2,7 @@
 #include "forms/xfa/render/pdf/text/graphic_handler.h"
 
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/testing/workbench.h"
 
@@ -138,6 +139,15 @@ TEST_F(WrittenText, FieldsFindTheirFontsInTheDefaultResources)
         EXPECT_EQ(found, name);
         EXPECT_TRUE(IsDict(LookupDRFont(resources, Core.atomFromString(name.c_str())))) << name;
     }
+    xqFontItem* const item = fonts.resolveFont(
+        xqFontInfo("DejaVu Sans"), FindFontEncodingById(FontEncodingId::utf16), {});
+    const xqFontInstance font = item->getFontInstance({MeasureUnit::point, 10000});
+    EXPECT_TRUE(driver.texts.makeElement({.text = "a"_xq, .font = font, .look = {}}, {}));
+    driver.fonts.finishFonts();
+    const CosObj whole = LookupDRFont(resources, "DejaVuSans-Identity"_atom);
+    EXPECT_GT(ReadStreamData(Cos.getDictEntry(GetFontDescriptor(whole), "FontFile2"_atom)).size(),
+        300000U)
+        << "people may type any letter";
     driver.closeDocument();
 }
 
