@@ -139,7 +139,8 @@ PDFFontTable::Entry PDFFontTable::makeFont(const PDFFontRequest& request)
     try {
         if (request.name.isEmpty())
             driver_.raise(xqMessage(12586, request.name));
-        entry.held = driver_.createFont(request);
+        if (tryHost([&] { entry.held = driver_.createFont(request); }))
+            driver_.raise(xqMessage(12586, request.name));
         entry.font = entry.held.get();
         if (!entry.font)
             return entry;

@@ -2,6 +2,8 @@
 #include "forms/xfa/render/pdf/text/graphic_handler.h"
 
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/engine/base/io/testing.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/testing/workbench.h"
@@ -98,6 +100,23 @@ TEST_F(WrittenText, LinksLeadWhereTheTextSays)
         AllOf(HasSubstr("/URI(https://a.example/?q=1)"),
             ContainsRegex("/URI\\(https://b.example/\\).*/Rect\\[118.0279.8[0-9]*154.0289.8")));
     EXPECT_THAT(file, ContainsRegex("obj\\[[0-9]+0R[0-9]+0R\\]")) << "each once";
+}
+
+TEST_F(WrittenText, ThePageIsThereWithoutAFontThatFails)
+{
+    const pellumo::Workbench bench;
+    WrittenForm form(drawText(0, "DejaVu Sans", "lost") + drawText(30, "DejaVu Sans", "too")
+        + "<draw y='60pt' w='90pt' h='0pt'><value><line/></value></draw>");
+    {
+        const ReplacedEntry failing(
+            PDFEditWrite.newFontFromSysFont,
+            +[](SysFont, ContentEncoding, std::uint32_t, CosDoc) -> ContentFont {
+                raiseHostError(1);
+            });
+        form.write(bench.folder / "form.pdf");
+    }
+    EXPECT_EQ(form.messenger->getMessages().size(), 3U) << "of the font, and of each text";
+    EXPECT_THAT(bench.run("qpdf --qdf form.pdf - | strings").output, HasSubstr(" l\n"));
 }
 
 TEST_F(WrittenText, AnAppearanceNamesAnyFontWhole)
