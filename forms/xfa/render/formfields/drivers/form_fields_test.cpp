@@ -150,14 +150,19 @@ TEST_F(XFAFormFields, WhatOthersFillInLooksAsTheFormSays)
 
 TEST_F(XFAFormFields, ThePageLooksAsItDidOnTheScreen)
 {
+    const auto image = [](const std::string& place, const std::string& aspect) {
+        return "<field w='40pt' h='20pt' " + place + "><ui><imageEdit/></ui><value><image aspect='"
+            + aspect
+            + "' "
+              "contentType='image/png'>iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4"
+              "zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==</image></value></field>";
+    };
     const std::string frame = "<border hand='right'><edge thickness='2pt'><color value='255,0,0'/>"
                               "</edge><fill><color value='255,255,0'/></fill></border>";
     const std::string content = "<field name='a' w='80pt' h='20pt'><ui><textEdit>" + frame
         + "</textEdit></ui></field>" + "<field name='b' w='80pt' h='20pt' y='30pt'>" + frame
-        + "<ui><button/></ui></field>"
-        + "<field name='c' w='40pt' h='20pt' y='60pt'><ui><imageEdit/></ui>"
-          "<value><image contentType='image/png'>iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAAD"
-          "UlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==</image></value></field>"
+        + "<ui><button/></ui></field>" + image("name='c' y='60pt'", "fit")
+        + image("name='e' y='60pt' x='50pt'", "actual")
         + "<field name='d' w='80pt' h='20pt' y='90pt'><caption reserve='40pt'><value><text>Once"
           "</text></value></caption><ui><textEdit><border><edge/></border></textEdit></ui></field>";
     FormInDocument form(content);
@@ -167,7 +172,7 @@ TEST_F(XFAFormFields, ThePageLooksAsItDidOnTheScreen)
     const std::initializer_list<DevicePoint> places{
         {22, 40}, {60, 40}, {22, 100}, {60, 100}, {101, 220}, {140, 220}};
     EXPECT_EQ(page.colorsAt(places), screen.colorsAt(places));
-    EXPECT_EQ(page.colorsAt({{30, 160}, {90, 160}}), "f00 00f ");
+    EXPECT_EQ(page.colorsAt({{30, 160}, {90, 160}, {130, 160}, {190, 160}}), "f00 00f fff fff ");
     EXPECT_EQ(bench.run("pdftotext form.pdf - | grep -c Once").output, "1\n");
 }
 
@@ -266,6 +271,29 @@ TEST_F(XFAFormFields, AShownFormKeepsItsDocumentInStep)
     form.run("rows._row.setInstances(1)");
     EXPECT_EQ(run(staticRendering), (std::pair{1, signature}));
     EXPECT_EQ(run(reconcile), (std::pair{1, signature}));
+}
+
+TEST_F(XFAFormFields, ThePageKnowsOfCheckBoxesThatShineThrough)
+{
+    FormInDocument<ReconDriver> form(field(0, "box", "<checkButton allowNeutral='1'/>",
+        "<items><text>1</text><text>0</text><text>2</text></items>"));
+    form.driver = std::make_unique<ReconDriver>(
+        form.options, form.xfa.get(), form.messenger, XFATemplateResolver());
+    const auto hasGroup = [&](const char* state) {
+        form.type("box", state);
+        form.layout->runLayout(false);
+        form.driver->runPass(*form.layout, ReconDriver::Pass::reconcile);
+        const PDPage page = PDModel.acquirePage(form.document, 0);
+        const CosObj dictionary = PDModel.getPageCosObj(page);
+        PDModel.releasePage(page);
+        const CosObj resources = Cos.getDictEntry(dictionary, "Resources"_atom);
+        const bool has = Cos.dictHasKey(dictionary, "Group"_atom);
+        EXPECT_EQ(has, IsDict(resources) && Cos.dictHasKey(resources, "ExtGState"_atom));
+        return has;
+    };
+    EXPECT_FALSE(hasGroup("0"));
+    EXPECT_TRUE(hasGroup("2"));
+    EXPECT_FALSE(hasGroup("1"));
 }
 
 TEST_F(XFAFormFields, MediaPlayInAnnotationsOfTheirOwn)

@@ -18,6 +18,7 @@
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/page_grant.h"
+#include "forms/xfa/render/formfields/dumps/dumps.h"
 #include "forms/xfa/render/formfields/records/page_reset.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -79,6 +80,13 @@ ReconDriver::~ReconDriver() = default;
 void ReconDriver::runPass(XFALayout& layout, Pass pass)
 {
     pass_ = pass;
+    const bool isDumped = IsDiagnosticDumpEnabled() && pass != Pass::reconcile;
+    const auto dump = [&] {
+        if (isDumped)
+            DumpPdf(GetDumpFolderText() + "/toqPreviewDump.txt", getPdfDocument(),
+                GetDocumentPathText(getPdfDocument()));
+    };
+    dump();
     if (pass == Pass::rebuild) {
         const FormWriting writing(getPdfDocument());
         const PageGrant grant(getPdfDocument());
@@ -86,6 +94,7 @@ void ReconDriver::runPass(XFALayout& layout, Pass pass)
         processDocumentLayers();
     }
     render(layout);
+    dump();
 }
 
 bool ReconDriver::render(XFALayout& layout)
@@ -183,18 +192,22 @@ void ReconDriver::updateTransparency(CosObj page)
             return;
         if (known.mapped().group)
             Cos.removeDictEntry(page, "Group"_atom);
-        if (const CosObj resources = GetOwnDictEntry(page, "Resources"_atom);
-            known.mapped().state && IsDict(resources))
-            if (const CosObj states = GetOwnDictEntry(resources, "ExtGState"_atom); IsDict(states))
-                Cos.removeDictEntry(states, state);
+        const CosObj resources = GetOwnDictEntry(page, "Resources"_atom);
+        if (!IsDict(resources))
+            return;
+        if (known.mapped().states)
+            Cos.removeDictEntry(resources, "ExtGState"_atom);
+        else if (known.mapped().state)
+            Cos.removeDictEntry(GetOrCreateOwnDictEntry(resources, "ExtGState"_atom), state);
         return;
     }
     Additions& added = transparentPages_[page];
     if (!Cos.dictHasKey(page, "Resources"_atom))
         if (const CosObj inherited = GetInheritedEntry(page, "Resources"_atom); IsDict(inherited))
             Cos.putDictEntry(page, "Resources"_atom, inherited);
-    const CosObj states = GetOrCreateOwnDictEntry(
-        GetOrCreateOwnDictEntry(page, "Resources"_atom), "ExtGState"_atom);
+    const CosObj resources = GetOrCreateOwnDictEntry(page, "Resources"_atom);
+    added.states |= !Cos.dictHasKey(resources, "ExtGState"_atom);
+    const CosObj states = GetOrCreateOwnDictEntry(resources, "ExtGState"_atom);
     if (!Cos.dictHasKey(states, state)) {
         const CosObj half = Cos.newDictionary(document, false, 1);
         Cos.putDictEntry(half, "CA"_atom, Cos.newFixed(document, false, fixedOne / 2));

@@ -40,7 +40,11 @@ bool PeluPDFRDriver::writeImageField(FieldWidget& widget)
     if (!field)
         return false;
     constexpr std::uint32_t iconAlone = 1;
-    field->setIconFit({.members = IconFit::boundsMember, .ignoresBorder = 1});
+    const XFAAspect aspect = getImageAspect();
+    const bool fitsField = aspect == XFAAspect::fit || aspect == XFAAspect::none;
+    constexpr std::uint32_t members = IconFit::scaleWhenMember | IconFit::boundsMember;
+    field->setIconFit(
+        {.members = members, .scaleWhen = fitsField ? "A"_atom : "N"_atom, .ignoresBorder = 1});
     field->setCaptionPosition(iconAlone);
     images.isWantedAsForm = true;
     images.form.reset();
