@@ -22,13 +22,23 @@ bool has(std::string_view text, std::string_view piece)
     return text.find(piece) != text.npos;
 }
 
-// Of big-endian UTF-16, as far as it matters here: what is not ASCII becomes a question mark.
+// Of UTF-16, as far as it matters here: what is not ASCII becomes a question mark.
 std::string narrow(std::string_view bytes)
 {
+    const std::size_t low = bytes.starts_with("\xFF\xFE") ? 0 : 1;
     std::string text;
     for (std::size_t i = 0; i + 1 < bytes.size() && (bytes[i] || bytes[i + 1]); i += 2)
-        text += bytes[i] ? '?' : bytes[i + 1];
+        text += bytes[i + 1 - low] ? '?' : bytes[i + low];
     return text;
+}
+
+DataFormat kindOfXML(std::string_view xml)
+{
+    if (has(xml, "<xdp:"))
+        return formatXDP;
+    if (has(xml, "<xfdf "))
+        return formatXFDF;
+    return has(xml, "<?xfa ") ? formatXDP : formatXML;
 }
 
 bool isLocal(FileSystem fileSystem)
@@ -57,20 +67,13 @@ DataFormat SniffDataKind(std::string_view bytes)
         return formatPDF;
     if (fromFirst('P', text).starts_with("PK\3\4"))
         return formatPackage;
-    if (const std::string_view xml = fromFirst('<', text); xml.starts_with("<?xml ")) {
-        if (has(xml, "<xdp:"))
-            return formatXDP;
-        if (has(xml, "<xfdf "))
-            return formatXFDF;
-        return has(xml, "<?xfa ") ? formatXDP : formatXML;
-    }
+    if (const std::string_view xml = fromFirst('<', text); xml.starts_with("<?xml "))
+        return kindOfXML(xml);
     if (text.size() < 2)
         return formatUnknown;
     const std::string wide = narrow(bytes);
     const std::string_view xml = fromFirst('<', wide);
-    if (!xml.starts_with("<?xml "))
-        return formatUnknown;
-    return has(xml, "<?xfa ") ? formatXDP : formatXML;
+    return xml.starts_with("<?xml ") ? kindOfXML(xml) : formatUnknown;
 }
 
 DataFormat SniffDataFile(const CAS::Path& path)

@@ -98,7 +98,11 @@ std::string displayedPath(Path path, Path base)
 {
     if (!base || path->remote)
         return path->file.string();
-    return path->file.lexically_relative(folderOf(base)).string();
+    fs::path folder = folderOf(base);
+    // A draft has no name yet; what stands for it links to where it lies.
+    if (std::error_code error; folder == "/proc/self/fd")
+        folder = fs::read_symlink(base->file, error).parent_path();
+    return path->file.lexically_relative(folder).string();
 }
 
 std::int32_t setPathText(HostText text, const std::string& path)

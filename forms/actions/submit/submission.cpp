@@ -7,6 +7,7 @@
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/export/html_body.h"
+#include "forms/formdata/export/required_fields.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
@@ -99,6 +100,9 @@ void checkTarget(const Submission& submission)
 bool writeXFAData(Submission& submission, const XFAFormat& format)
 {
     SubmitRequest& request = submission.request;
+    if (!XFA.isXFADocument(request.pdDoc)) // whose own tests have run
+        CheckRequiredFieldsBeforeSubmit(
+            request.viewDoc, request.pdDoc, request.options & SubmitRequest::checkRequired);
     const CAS::Path& path = submission.placeData(format.file);
     std::vector<const char*> packets;
     if (request.packets) {

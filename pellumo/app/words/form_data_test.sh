@@ -8,8 +8,9 @@ filled=("name	text	$name" 'agree	checkbox	Yes' 'colour	radio	green' 'country	dro
 
 # Every format comes back as it left, but for passwords. FDF and XFDF find their form themselves.
 expect 0 '' "$work/form.pdf" type name "$name" press agree press colour:green choose country Japan \
-    type password hunter2 export "$work/data.fdf" export "$work/data.xfdf" export "$work/data.txt"
-for format in fdf xfdf txt; do
+    type password hunter2 export "$work/data.fdf" export "$work/data.xfdf" export "$work/data.txt" \
+    export "$work/data.xml"
+for format in fdf xfdf txt xml; do
     expect 0 '' "$sample" import "$work/data.$format" save "$work/filled.pdf"
     holds "$work/filled.pdf" "${filled[@]}"
     ! grep -q hunter2 "$work/data.$format" || fail "a password is in the $format"
@@ -42,6 +43,21 @@ for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
     for format in txt fdf xfdf; do
         expect "$status" '' "$work/strict.pdf" import "$work/value.$format"
     done
+done
+
+# A package opens as the form that it holds.
+for encoding in utf-8 utf-16; do
+    python3 - "$work/filled.pdf" $encoding >"$work/package.xdp" <<'END'
+import base64, sys
+
+with open(sys.argv[1], "rb") as pdf:
+    text = base64.encodebytes(pdf.read()).decode()
+package = f"""<?xml version="1.0" encoding="{sys.argv[2]}"?>
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><pdf xmlns="http://ns.adobe.com/xdp/pdf/">
+<document><chunk>{text}</chunk></document></pdf></xdp:xdp>"""
+sys.stdout.buffer.write(package.encode(sys.argv[2]))
+END
+    expect 0 "^name	text	$name" "$work/package.xdp" fields
 done
 
 echo '%PDF-1.4' >"$work/other.fdf"

@@ -140,13 +140,18 @@ class Submitting(unittest.TestCase):
         fields = self.read_by_qpdf(request.body, "--json-key=acroform")["acroform"]["fields"]
         self.assertIn(("name", "u:Ann"), [(field["fullname"], field["value"]) for field in fields])
 
+    def test_xdp(self):
+        request = self.received(XDP, "type", "name", "Ann Żak")
+        self.assertEqual(request.headers["Content-Type"], "application/vnd.zorvik.xdp+xml; charset=utf-8")
+        data = XML.fromstring(request.body).find(".//fields")
+        self.assertEqual({field.tag: field.text for field in data}, {"city": "Oslo & Co", "name": "Ann Żak"})
+
     def test_nothing_leaves_without_leave_or_required_values(self):
         self.send("/file/thanks.txt", replies=(), status=1, says="wants to reach " + self.server.url + ".")
         self.send("/file/thanks.txt", replies=("Block",), status=1)
-        for flags in 0, HTML, PDF:
+        for flags in 0, HTML, PDF, XDP:
             self.send("/file/thanks.txt", flags, name="/Ff 2 /V ()", status=1, says="required field")
         self.send("/file/thanks.txt", name=f"/T ({'a.' * 250}a) /V (x)", status=1, says="cannot be exported")
-        self.send("/file/thanks.txt", XDP, status=1, says="not supported")
         self.press(submit_to(f"file://{self.folder}/written"), status=1, says="web browser")
         self.assertEqual(self.server.requests, [])
         self.assertFalse((self.folder / "written").exists())
@@ -252,11 +257,11 @@ class Submitting(unittest.TestCase):
                 ("/file/junk.fdf", "cannot be submitted"),
                 ("/file/empty.fdf", "damaged"), ("/file/cut.xfdf", "could not be read"), ("/file/local.fdf", "not valid"),
                 ("/file/other.xfdf", "cannot be submitted"), ("/file/pages.fdf", ""),
-                ("/file/lost.fdf", "cannot be found"), ("/file/itself.fdf", "damaged")]:
+                ("/file/lost.fdf", "cannot be found"), ("/file/itself.fdf", "damaged"),
+                ("/file/data.xdp", "damaged")]:
             with self.subTest(path):
                 self.send(path, status=1, says=says)
                 self.assertEqual(len(self.errors.splitlines()), 2, self.errors)  # with the question
-        self.send("/file/data.xdp", status=1, says="not supported")
         with socket.socket() as deaf:
             deaf.bind(("127.0.0.1", 0))
             self.press(submit_to(f"http://127.0.0.1:{deaf.getsockname()[1]}/"), status=1, says="cannot be reached")
@@ -367,7 +372,7 @@ class Submitting(unittest.TestCase):
         self.assertEqual(len(list(self.folder.glob("pellumo/outbox/*.eml"))), 1)
 
     def test_a_script_that_ends_with_a_failed_submission_fails_the_press(self):
-        script = f"submitForm({{cURL: '{self.server.url}/file/thanks.txt', cSubmitAs: 'XDP'}})"
+        script = f"submitForm({{cURL: '{self.server.url}/file/thanks.txt', cSubmitAs: 'XDP', aPackets: 1}})"
         self.press("/S /JavaScript /JS " + pdf_text(script), status=1, says="submitForm has failed")
         self.press("/S /JavaScript /JS " + pdf_text(f"try {{ {script} }} catch (e) {{ }}"))
 

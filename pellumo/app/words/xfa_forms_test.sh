@@ -40,6 +40,13 @@ for language in formcalc javascript; do
         || fail "the data of $language has another total"
 done
 
+# What one copy of a form has written fills another.
+for format in xml xdp; do
+    expect 0 '' "$form" type 'order[0].Item[0].quantity[0]' 10 export "$work/data.$format"
+    expect 0 '^order\[0\].total\[0\]	text	98' "$form" import "$work/data.$format" fields
+done
+grep -q '<pdf href="order-javascript.pdf"' "$work/data.xdp" || fail 'the XDP names another form'
+
 # A field of each kind, with the pictures that show and read its value.
 make visit
 expect 0 '' "$work/visit.pdf" type 'visit[0].#subform[0].arrival[0]' '10 March 2026' \

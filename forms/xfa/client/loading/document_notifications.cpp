@@ -45,7 +45,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
 void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
 {
     const xqRef form{FindDocumentContext(document, true, nullptr, true)};
-    if (!form)
+    if (!form || form->isSavingInternally)
         return;
     if (form->usesZazoFormLayout())
         form->rendering().endFieldEditing();
@@ -60,7 +60,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
 void OnDocumentDidSave(PDDoc document, void*)
 {
     const xqRef form{FindDocumentContext(document, true)};
-    if (!form)
+    if (!form || form->isSavingInternally)
         return;
     const XFAFormModel model = GetXFAFormModel(form->getAppModel());
     if (!model)

@@ -7,13 +7,17 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/host_checks.h"
 #include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/loading/data_connections.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/services/net/host_protocol.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
+
+#include <functional>
 
 bool XFAFormLoading::load()
 {
@@ -63,6 +67,8 @@ try {
     if (!form_.loadPackets())
         return false;
     XFAAppModelImpl& appModel = *form_.getAppModel();
+    if (XFASourceSetModelImpl* sources = GetXFASourceSetModel(appModel))
+        sources->setDataSourceCallback(std::bind_front(ConfirmDataConnection, std::ref(form_)));
     if (XFATemplateModelImpl* design = form_.getTemplateModel();
         design && appModel.settings.sourceBelow == XFASourceBelow::maintain) {
         appModel.settings.targetVersion = design->getVersion();

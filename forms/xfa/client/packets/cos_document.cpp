@@ -53,8 +53,11 @@ bool piCosDocument::loadPackets()
     if (!xdp)
         return false;
     resetModels();
-    XFAXMLStorage().loadDocument(
-        *appModel_, *xdp, [&](const XFAPacket& packet) { takePacket(*packet); }, true);
+    if (!XFAXMLStorage().loadDocument(
+            *appModel_, *xdp, [&](const XFAPacket& packet) { takePacket(*packet); }, true)) {
+        releaseModels();
+        return false;
+    }
     appModel_->clearErrorList();
     storedPackets_ = WriteXDPPieces(*appModel_);
     return true;

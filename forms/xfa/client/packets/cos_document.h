@@ -28,14 +28,13 @@ public:
     // has no form; a form that can't be read whole raises an error.
     bool loadPackets();
     // Stores those packets that have changed since, and the others as the objects that they are.
-    // An XFA entry that is one stream stays one where that is wanted.
+    // Where it is wanted, an XFA entry that is one stream stays one, and a missing one is not made.
     void embedXDPStream(bool keepsStream);
     // What ReadCatalogXFA has parsed already. Loading uses it up.
     xqDocument storedXDP;
     // The models are an open form. Else they are what the file stores, and no packet is made anew.
     bool isLoaded = false; // also: modelsLoaded
-    bool isSavingInternally
-        = false; // a copy: who prepares the form for each save has nothing to do
+    bool isSavingInternally = false; // a copy for an XDP, for which the form is prepared already
 
     // The packets of a copy that is submitted, with what is encrypted in the place of what it
     // hides. The document gets its own back at the end.

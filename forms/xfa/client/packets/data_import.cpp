@@ -5,6 +5,7 @@
 #include "forms/xfa/client/fdf/field_data.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/packets/data_output.h"
+#include "forms/xfa/client/packets/packet_writing.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/script/javascript/wrappers.h"
@@ -78,5 +79,6 @@ void piCosDocument::loadDataForExport()
         return;
     AddFieldData(*GetXFADataModel(*appModel_, XFADataModelCreation::inApplicationDocument),
         *MakeXFDFOfFields(PDModel.docFromCosDoc(cosDoc_), RichTextInXFDF::whereItIsTheValue));
+    storedPackets_ = WriteXDPPieces(*appModel_); // or they would go into the document, too
     isLoaded = true;
 }

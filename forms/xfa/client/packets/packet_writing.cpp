@@ -160,10 +160,11 @@ CosObj piCosDocument::newEntry(const std::vector<StoredPacket>& packets, bool ke
 void piCosDocument::embedXDPStream(bool keepsStream)
 {
     const CosObj form = GetFormDict(cosDoc_);
-    if (!appModel_ || isSubmitting_ || !IsDict(form))
+    const bool isStored = !IsNull(GetCatalogXFAEntry(cosDoc_));
+    if (!appModel_ || isSubmitting_ || !IsDict(form) || (keepsStream && !isStored))
         return;
     std::vector<StoredPacket> packets = packetsToStore();
-    if (packets == storedPackets_ && !IsNull(GetCatalogXFAEntry(cosDoc_)))
+    if (packets == storedPackets_ && isStored)
         return;
     const DocFlagsGuard flags(PDModel.docFromCosDoc(cosDoc_));
     Cos.putDictEntry(form, "XFA"_atom, newEntry(packets, keepsStream));

@@ -113,6 +113,7 @@ TEST_F(StoredPackets, OfAFormThatCantBeUsedSaySo)
 {
     showForm({});
     EXPECT_FALSE(ReadCatalogXFA(PDModel.getCosDoc(document), true).xdp);
+    EXPECT_FALSE(piCosDocument(store({"<a/>"})).loadPackets());
     EXPECT_FALSE(ReadCatalogXFA(store({opening + datasets("") + closing}), true).isUsable);
     EXPECT_TRUE(alerts.empty());
 
@@ -338,6 +339,9 @@ TEST_F(StoredPackets, OfAPlainFormAreItsFields)
             widget("list", "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)] /V [(x) (z)]")});
     piCosDocument form(PDModel.getCosDoc(document));
     form.loadDataForExport();
+    EXPECT_THAT(namesIn(exported(form, {std::vector<xqString>{"*"}})),
+        ElementsAre("datasets", "pdf", "xfdf"));
+    EXPECT_EQ(GetCatalogXFAEntry(PDModel.getCosDoc(document)), Cos.getNullObject());
     const XFANode fields = GetXFADataModel(*form.getAppModel())->getAliasNode()->getFirstChild();
     xqMemoryStreamFile stream;
     fields->saveXML(stream);

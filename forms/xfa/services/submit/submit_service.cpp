@@ -161,8 +161,8 @@ bool piSubmit::writePackage(const CAS::Path& path, const XFASubmitRequest& reque
 bool piSubmit::writeXDP(const CAS::Path& path, const XFASubmitRequest& request)
 {
     const XFAAppModel appModel = context_.getAppModel();
-    const XDPExportOptions options{
-        request.packetNames, request.embedsPDF ? xqString() : GetDocumentPathText(context_.getDocument(), path)};
+    const XDPExportOptions options{request.packetNames,
+        request.embedsPDF ? xqString() : GetDocumentPathText(context_.getDocument(), path)};
     // A document that has no file to be named by is embedded, too.
     if (options.href.isEmpty() && IsXDPPacketSelected(options.packetNames, "pdf"_xa, false))
         refuseEncryption(request);
