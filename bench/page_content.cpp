@@ -1,6 +1,6 @@
 // Writing the pages of a laid-out XFA form as a PDF. 1,000 pages of texts, lines and boxes may take
-// at most twice as long as the same through Cairo's PDF surface, on which the screen's driver paints
-// what is printed.
+// at most twice as long as the same through Cairo's PDF surface, on which the screen's driver
+// paints what is printed.
 
 #include "forms/plugin/plugin.h"
 #include "forms/xfa/render/pdf/testing.h"
@@ -57,5 +57,16 @@ void writePages(benchmark::State& state)
     state.counters["pages"] = static_cast<double>(form.layout->getPageCount());
 }
 BENCHMARK(writePages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+void printPages(benchmark::State& state)
+{
+    startViewer();
+    PaintedForm form(rows(), dataOf(state.range(0)));
+    const std::string file = std::filesystem::temp_directory_path() / "printed.pdf";
+    for (auto _ : state)
+        form.print(file);
+    std::filesystem::remove(file);
+}
+BENCHMARK(printPages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }

@@ -3,6 +3,7 @@
 #include "forms/xfa/layout/testing.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/testing/picture.h"
 #include "pellumo/testing/plugin_test.h"
@@ -44,20 +45,22 @@ struct PaintedForm : LaidOutForm {
         return picture;
     }
 
-    // What a printer gets of the first page.
+    // What a printer gets.
     void print(const std::string& file)
     {
         PDDoc document = pellumo::model::newScratchDoc();
-        pellumo::model::releasePage(
-            pellumo::model::createPage(document, -1, {0, fixedFromInt(300), fixedFromInt(200), 0}));
+        for (std::size_t i = 0; i < layout->getPageCount(); ++i)
+            pellumo::model::releasePage(pellumo::model::createPage(
+                document, -1, {0, fixedFromInt(300), fixedFromInt(200), 0}));
         ViewDoc shown = pellumo::view::openDocWindow(document, nullptr);
         constexpr auto draw
-            = [](PDPage, TOQPort port, const FixedRect*, std::uint16_t, void* self) {
+            = [](PDPage page, TOQPort port, const FixedRect*, std::uint16_t, void* self) {
                   const auto [a, b, c, d, tx, ty] = Toq().port.GetMatrix(port);
                   Toq().port.SetMatrix(port, {a, b, -c, -d, 300 * c + tx, 300 * d + ty});
                   auto& form = *static_cast<PaintedForm*>(self);
                   const TOQDriver::PortScope scope(form.driver, port);
-                  form.driver.renderPage(*form.layout, 0);
+                  form.driver.renderPage(
+                      *form.layout, static_cast<std::size_t>(PDModel.getPageNumber(page)));
               };
         const PageContentProvider provider{document, draw, nullptr, this};
         CoreTool.registerPageContentProvider(&provider);
