@@ -28,6 +28,7 @@ struct Step {
 struct Requirement {
     std::int64_t since; // of the forms' versions
     std::string_view viewer, xfa;
+    std::string_view query; // which tells the page what is wanted; else it is the viewer's version
     std::span<const Step> freeViewer, otherViewers;
 };
 
@@ -65,10 +66,10 @@ constexpr Step other28[] = {{"7.0", Step::showAddress, "Viewer_string_Need_New_V
     {"", Step::findUpdate, "Viewer_string_Need_New_Version_Msg_Updater", xfa28}};
 
 // The first whose version isn't above that of the form.
-constexpr Requirement requirements[]
-    = {{28, "9.0", "2.8", free28, other28}, {26, "8.1", "2.6", free26, other26},
-        {25, "8.0", "2.5", free25, other25}, {24, "7.0", "2.1", free22, other22},
-        {22, "7.0", "2.0", free22, other22}, {21, "6.03", "1.2", free21, other21}};
+constexpr Requirement requirements[] = {{28, "9.0", "2.8", "", free28, other28},
+    {26, "8.1", "2.6", "", free26, other26}, {25, "8.0", "2.5", "", free25, other25},
+    {24, "7.0", "2.1", "XFA1_6", free22, other22}, {22, "7.0", "2.0", "XFA1_6", free22, other22},
+    {21, "6.03", "1.2", "XFA1_5", free21, other21}};
 
 struct Message {
     std::string_view variable;
@@ -124,10 +125,14 @@ std::string writeNeeds(const Requirement& needed)
 {
    ZRVK.%viewer_Need_Version = %version;
    ZRVK.%viewer_Value_New_Version_URL = "%address";
-   ZRVK.SYSINFO = "?p=" + app.platform + "&v=" + app.viewerVersion + "&l=" + app.language + "&c=" + app.viewerType + "&r=" + ZRVK.%viewer_Need_Version;
+   ZRVK.SYSINFO = "?p=" + app.platform + "&v=" + app.viewerVersion + "&l=" + app.language + "&c=" + app.viewerType + %query;
 }
 )",
-            {{"%viewer", viewer}, {"%version", needed.viewer}, {"%address", viewerUpdateAddress}});
+            {{"%query",
+                 needed.query.empty() ? "\"&r=\" + ZRVK.%viewer_Need_Version"
+                                      : "\"&w=" + std::string(needed.query) + "\""},
+                {"%viewer", viewer}, {"%version", needed.viewer},
+                {"%address", viewerUpdateAddress}});
     return script;
 }
 
