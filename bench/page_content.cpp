@@ -1,6 +1,7 @@
 // Writing the pages of a laid-out XFA form as a PDF. 1,000 pages of texts, lines and boxes may take
 // at most twice as long as the same through Cairo's PDF surface, on which the screen's driver
-// paints what is printed.
+// paints what is printed. 1,000 tagged pages of a table may take at most twelve times as long as
+// 100.
 
 #include "forms/plugin/plugin.h"
 #include "forms/xfa/render/pdf/testing.h"
@@ -68,5 +69,33 @@ void printPages(benchmark::State& state)
     std::filesystem::remove(file);
 }
 BENCHMARK(printPages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// A header on each page, and rows of three cells, which say what stands above them.
+std::string table()
+{
+    const auto cells = [](const std::string& role) {
+        std::string row = "<assist role='" + role + "'/>";
+        for (const std::string name : {"a", "b", "c"})
+            row += "<draw name='" + name + "' h='18pt'><value><text>words</text></value></draw>";
+        return row + "</subform>";
+    };
+    return "<subform name='T' layout='table' columnWidths='60pt 60pt 60pt'>"
+           "<overflow leader='Head'/><subform name='Head' layout='row'>"
+        + cells("TH") + "<subform name='Row' layout='row'><occur min='0' max='-1'/>" + cells("TR")
+        + "</subform>";
+}
+
+void writeTaggedPages(benchmark::State& state)
+{
+    startViewer();
+    WrittenForm form(table(), "<T>" + dataOf(state.range(0)) + "</T>");
+    form.options.isTagged = true;
+    const std::string file = std::filesystem::temp_directory_path() / "pages.pdf";
+    for (auto _ : state)
+        form.write(file);
+    std::filesystem::remove(file);
+    state.counters["pages"] = static_cast<double>(form.layout->getPageCount());
+}
+BENCHMARK(writeTaggedPages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }
