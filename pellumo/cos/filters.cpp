@@ -12,7 +12,10 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+#include <bit>
 #include <cstdlib>
+#include <limits>
 #include <stdexcept>
 #include <string_view>
 #include <vector>
@@ -224,13 +227,29 @@ bool encodeStreamData(CosObj streamDictionary, std::string& data)
 
 std::string deflateBytes(const std::string& data)
 {
-    uLongf length = compressBound(static_cast<uLong>(data.size()));
-    std::string result(length, '\0');
-    if (compress(reinterpret_cast<Bytef*>(result.data()), &length,
-            reinterpret_cast<const Bytef*>(data.data()), static_cast<uLong>(data.size()))
+    // Most streams are short. For those, a large window takes longer to clear than to use.
+    const int window = std::clamp(static_cast<int>(std::bit_width(data.size())), 9, 15);
+    z_stream stream{};
+    if (deflateInit2(
+            &stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, window, window - 7, Z_DEFAULT_STRATEGY)
         != Z_OK)
         raiseError(errOutOfMemory);
-    result.resize(length);
+    std::string result(deflateBound(&stream, static_cast<uLong>(data.size())), '\0');
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+    stream.next_out = reinterpret_cast<Bytef*>(result.data());
+    int state = Z_OK;
+    // It counts in 32 bits.
+    constexpr std::size_t most = std::numeric_limits<uInt>::max();
+    for (std::size_t read = 0; state == Z_OK;) {
+        stream.avail_in = static_cast<uInt>(std::min(data.size() - read, most));
+        stream.avail_out = static_cast<uInt>(std::min(result.size() - stream.total_out, most));
+        state = deflate(&stream, read + stream.avail_in == data.size() ? Z_FINISH : Z_NO_FLUSH);
+        read = stream.total_in;
+    }
+    result.resize(stream.total_out);
+    deflateEnd(&stream);
+    if (state != Z_STREAM_END)
+        raiseError(errOutOfMemory);
     return result;
 }
 

@@ -176,9 +176,12 @@ PDPage AFLayoutDriver::createPage(
         node.setRenderDamage(Node::FullRenderDamage);
     if (former && former->layoutId == 0) // nobody knows its fields, but they have names
         ResetPage(former->page.get(), true);
+    // Behind the page before it. Where all pages are new, that is behind the old ones.
     const AFLayoutInfo* before = index > 0 ? store_.getPage(document, index - 1) : nullptr;
-    const PDPage created = PDModel.createPage(
-        document, before ? PDModel.getPageNumber(before->page.get()) : -1, mediaBox);
+    std::int32_t after = PDModel.getPageCount(document) - 1;
+    if (!store_.replacesPages)
+        after = before ? PDModel.getPageNumber(before->page.get()) : -1;
+    const PDPage created = PDModel.createPage(document, after, mediaBox);
     page_ = &store_.addPage(index, node.getNodeId(), created);
     beginMaking(*page_);
     return created;

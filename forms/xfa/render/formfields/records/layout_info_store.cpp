@@ -4,6 +4,9 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pds_write.h"
 
+#include <algorithm>
+#include <functional>
+
 namespace {
 
 // The field goes with its last widget.
@@ -81,16 +84,25 @@ void AFLayoutInfoStore::trimPages(std::size_t count)
 
 void AFLayoutInfoStore::deleteFormerPages(PDDoc document)
 {
-    for (const auto& record : std::exchange(formerPages_, {})) {
+    std::vector<std::int32_t> indexes;
+    for (const auto& record : formerPages_) {
         forget(*record);
         removeStructElement(*record);
         const PDPage page = record->page.get();
         for (std::int32_t i = PDModel.getPageAnnotCount(page); i-- > 0;)
             PDModel.removePageAnnot(page, i);
-        const std::int32_t index = PDModel.getPageNumber(page);
-        if (index >= 0)
-            PDModel.deletePages(document, index, index);
+        indexes.push_back(PDModel.getPageNumber(page));
     }
+    // Those that stand side by side go at once.
+    std::ranges::sort(indexes, std::greater());
+    for (auto last = indexes.begin(); last != indexes.end() && *last >= 0;) {
+        auto first = last;
+        while (std::next(first) != indexes.end() && *std::next(first) == *first - 1)
+            ++first;
+        PDModel.deletePages(document, *first, *last);
+        last = std::next(first);
+    }
+    formerPages_.clear();
 }
 
 // Objects
