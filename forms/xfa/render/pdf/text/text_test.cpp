@@ -89,17 +89,23 @@ TEST_F(WrittenText, ATurnedTextStandsWhereItsObjectDoes)
 TEST_F(WrittenText, LinksLeadWhereTheTextSays)
 {
     const pellumo::Workbench bench;
-    WrittenForm form("<draw w='180pt' h='40pt'><value><exData contentType='text/html'>"
-                     "<body xmlns='http://www.w3.org/1999/xhtml'><p>See <a href='https://a.example/"
-                     "?q=1'>our pages</a> and <a href='https://b.example/'>theirs</a>.</p></body>"
-                     "</exData></value></draw>");
-    form.write(bench.folder / "form.pdf");
-    const std::string file
-        = bench.run("qpdf --qdf --object-streams=disable form.pdf - | tr -d '\\n '").output;
-    EXPECT_THAT(file,
-        AllOf(HasSubstr("/URI(https://a.example/?q=1)"),
-            ContainsRegex("/URI\\(https://b.example/\\).*/Rect\\[118.0279.8[0-9]*154.0289.8")));
-    EXPECT_THAT(file, ContainsRegex("obj\\[[0-9]+0R[0-9]+0R\\]")) << "each once";
+    for (const bool hasObjectForms : {false, true}) {
+        WrittenForm form(
+            "<subform x='30pt' y='50pt'><draw w='150pt' h='40pt'><value>"
+            "<exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>"
+            "<p><a href='https://a.example/?q=1'>Our</a> and <a href='https://b.example/'>"
+            "their</a> pages</p></body></exData></value></draw></subform>");
+        form.options.isDynamic = hasObjectForms;
+        form.write(bench.folder / "form.pdf");
+        const std::string file
+            = bench.run("qpdf --qdf --object-streams=disable form.pdf - | tr -d '\\n '").output;
+        EXPECT_THAT(file, HasSubstr("/URI(https://a.example/?q=1)"));
+        EXPECT_THAT(file,
+            ContainsRegex("/URI\\(https://b.example/\\).*/Rect\\[88.0(229|231)[.0-9]*118.02"));
+        EXPECT_THAT(file, ContainsRegex("obj\\[[0-9]+0R[0-9]+0R\\]")) << "each once";
+        EXPECT_THAT(bench.run("pdftotext -bbox form.pdf -").output,
+            ContainsRegex("xMin=.88.0+. .* xMax=.118.0+. .*>their<"));
+    }
 }
 
 TEST_F(WrittenText, ThePageIsThereWithoutAFontThatFails)
