@@ -1,7 +1,11 @@
 #include "forms/appearance/text/field_text.h"
 
+#include "forms/appearance/text/xfa_field_text.h"
+#include "forms/engine/text/model/position.h"
+#include "forms/engine/text/model/stream.h"
 #include "forms/fields/testing.h"
 #include "forms/host/values/text.h"
+#include "forms/util/strings/engine_strings.h"
 
 namespace {
 
@@ -79,4 +83,29 @@ TEST_F(FieldTextTest, AttributesComeFromTheDefaultAppearanceAndStyle)
     EXPECT_EQ(styled.fontSize, fixedFromInt(14));
     EXPECT_EQ(styled.underline, A::underlineAll);
     EXPECT_FALSE(paramsOf(rich + "600 14pt Helvetica)").attrs.bold);
+}
+
+TEST_F(FieldTextTest, OnlyTheBeginningOfAParagraphIsIndented)
+{
+    newForm({});
+    xqTextStream whole("One twothree");
+    xqTextPosnBase(&whole, 7).insertParagraph();
+    const std::string markup = "<body xmlns='http://www.w3.org/1999/xhtml'>"
+                               "<p style='text-indent:20pt'>two</p></body>";
+    for (const auto& [from, to, isIndented, align] :
+        {std::tuple{0U, 13U, true, TextEditAttrs::bottom}, {4U, 13U, false, TextEditAttrs::top},
+            {0U, 4U, true, TextEditAttrs::top}, {8U, 13U, true, TextEditAttrs::bottom}}) {
+        const xqTextPosn start(&whole, from), end(&whole, to);
+        TextEditAttrs attrs;
+        attrs.vAlign = TextEditAttrs::bottom;
+        attrs.textIndent = 20 * fixedOne;
+        FormString text(markup, FormString::pdfDocEncoding);
+        CopyLaidOutRichText(start, end, attrs, text, true, document);
+        EXPECT_EQ(XQStringFromFormString(text).view().find("text-indent:20pt") != std::string::npos,
+            isIndented)
+            << XQStringFromFormString(text).view();
+        CopyLaidOutRichText(start, end, attrs, text, false, document);
+        EXPECT_EQ(attrs.textIndent != 0, isIndented) << from;
+        EXPECT_EQ(attrs.vAlign, align) << from;
+    }
 }

@@ -305,9 +305,17 @@ bool GetXFAWidgetInsets(
 void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
     FormString& text, bool rich, PDDoc document)
 {
-    const bool hasText = start.peekNext() != TextItemKind::end;
+    const auto isWithinParagraph = [](TextItemKind neighbour) {
+        return neighbour != TextItemKind::end && neighbour != TextItemKind::paragraph;
+    };
+    const bool isContinued = isWithinParagraph(start.peekPrev()); // from another box
+    const bool goesOn = isWithinParagraph(end.peekNext());
+    if (isContinued || goesOn)
+        attrs.vAlign = TextEditAttrs::top;
     if (!rich) {
-        if (hasText && attrs.textIndent < 0)
+        if (!isContinued)
+            return;
+        if (attrs.textIndent < 0)
             attrs.marginLeft -= attrs.textIndent;
         attrs.textIndent = 0;
         attrs.spaceAbove = 0;
@@ -318,8 +326,7 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
     xqTextStream* const stream = &handler.getStream();
     handler.applyStyle(attrs, true);
     handler.setText(XQStringFromFormString(text));
-    if (hasText && start.peekNext() != TextItemKind::paragraph) {
-        // Its beginning is further up, in another box.
+    if (isContinued) {
         xqTextRange first(stream, 0, 0);
         first.selectParagraph();
         xqTextAttr present;
@@ -335,14 +342,11 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
             going.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
         first.setTextAttr(going);
     }
-    const TextItemKind following = end.peekNext();
-    const bool goesOn = following != TextItemKind::end && following != TextItemKind::paragraph;
     if (goesOn
         && end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify) {
         xqTextAttr spread;
         spread.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
         xqTextRange(stream, textEnd).setTextAttr(spread);
     }
-    handler.setVerticalAlignment(xqTextAttr::VerticalAlign::top);
     text = NewFormStringFromXQString(handler.getXHTML());
 }

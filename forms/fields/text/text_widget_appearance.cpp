@@ -79,8 +79,6 @@ private:
         PDDoc document = widget_.getDocument();
         GetXFAFieldTextAttrs(document, formField_, attrs_, false);
         isLaidOut_ = GetXFAWidgetInsets(document, formField_, widget_.getLayoutId(), margins_);
-        if (isLaidOut_)
-            attrs_.vAlign = TextEditAttrs::top;
     }
 
     FixedRect clip()

@@ -1,3 +1,5 @@
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/names/common_texts.h"
@@ -210,6 +212,29 @@ TEST_F(XFAFormFields, OnlyWhatChangedIsWrittenAgain)
         "Page 1\nPage 2\nPage 3\n");
 }
 
+TEST_F(XFAFormFields, EachWidgetOfALongTextKnowsItsPiece)
+{
+    std::string text;
+    for (int i = 0; i < 300; ++i)
+        text += "n" + std::to_string(i) + " ";
+    FormInDocument form("<subform layout='tb' w='100pt'><field name='long' w='100pt' minH='9pt'>"
+                        "<ui><textEdit multiLine='1'/></ui><value><text>"
+        + text + "</text></value></field></subform>");
+    form.write();
+    CPDField* const field = FindFieldByName(GetAllFields(form.document, false),
+        FormString("form[0].#subform[0].long[0]", FormString::pdfDocEncoding));
+    ASSERT_TRUE(field);
+    std::string joined;
+    std::uint32_t count = 0;
+    for (; const CWidget* widget = field->getWidget(count); ++count)
+        joined += form.layout->findNodeById(widget->getLayoutId())
+                      ->getBoxModel()
+                      .getFormattedText("plain")
+                      .c_str();
+    EXPECT_GT(count, 1U);
+    EXPECT_EQ(joined, text);
+}
+
 TEST_F(XFAFormFields, AFieldThatCannotBeWrittenLeavesTheOthers)
 {
     FormInDocument form(
@@ -288,7 +313,9 @@ TEST_F(XFAFormFields, ThePageKnowsOfCheckBoxesThatShineThrough)
         PDModel.releasePage(page);
         const CosObj resources = Cos.getDictEntry(dictionary, "Resources"_atom);
         const bool has = Cos.dictHasKey(dictionary, "Group"_atom);
-        EXPECT_EQ(has, IsDict(resources) && Cos.dictHasKey(resources, "ExtGState"_atom));
+        const CosObj states
+            = IsDict(resources) ? Cos.getDictEntry(resources, "ExtGState"_atom) : resources;
+        EXPECT_EQ(has, IsDict(states) && Cos.dictHasKey(states, "GS"_atom));
         return has;
     };
     EXPECT_FALSE(hasGroup("0"));

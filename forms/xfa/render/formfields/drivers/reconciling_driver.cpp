@@ -7,6 +7,7 @@
 #include "forms/fields/pages/page_annots.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/own_entries.h"
@@ -181,6 +182,16 @@ void ReconDriver::endPage(const XFARenderedPage& page)
     AFDriver::endPage(page);
 }
 
+static bool HasEntries(CosObj dictionary)
+{
+    bool has = false;
+    Cos.enumerateEntries(dictionary, hostCallback<[](CosObj, CosObj, void* data) {
+        return !(*static_cast<bool*>(data) = true);
+    }>(),
+        &has);
+    return has;
+}
+
 // A neutral check box shines through, which has to be said of the page that it is drawn on.
 void ReconDriver::updateTransparency(CosObj page)
 {
@@ -192,22 +203,21 @@ void ReconDriver::updateTransparency(CosObj page)
             return;
         if (known.mapped().group)
             Cos.removeDictEntry(page, "Group"_atom);
-        const CosObj resources = GetOwnDictEntry(page, "Resources"_atom);
-        if (!IsDict(resources))
+        if (!known.mapped().state)
             return;
-        if (known.mapped().states)
+        const CosObj resources = GetOrCreateOwnDictEntry(page, "Resources"_atom);
+        const CosObj states = GetOrCreateOwnDictEntry(resources, "ExtGState"_atom);
+        Cos.removeDictEntry(states, state);
+        if (!HasEntries(states)) // as if something on the page shone through
             Cos.removeDictEntry(resources, "ExtGState"_atom);
-        else if (known.mapped().state)
-            Cos.removeDictEntry(GetOrCreateOwnDictEntry(resources, "ExtGState"_atom), state);
         return;
     }
     Additions& added = transparentPages_[page];
     if (!Cos.dictHasKey(page, "Resources"_atom))
         if (const CosObj inherited = GetInheritedEntry(page, "Resources"_atom); IsDict(inherited))
             Cos.putDictEntry(page, "Resources"_atom, inherited);
-    const CosObj resources = GetOrCreateOwnDictEntry(page, "Resources"_atom);
-    added.states |= !Cos.dictHasKey(resources, "ExtGState"_atom);
-    const CosObj states = GetOrCreateOwnDictEntry(resources, "ExtGState"_atom);
+    const CosObj states = GetOrCreateOwnDictEntry(
+        GetOrCreateOwnDictEntry(page, "Resources"_atom), "ExtGState"_atom);
     if (!Cos.dictHasKey(states, state)) {
         const CosObj half = Cos.newDictionary(document, false, 1);
         Cos.putDictEntry(half, "CA"_atom, Cos.newFixed(document, false, fixedOne / 2));

@@ -78,7 +78,7 @@ private:
     std::int32_t pageCount_ = 0; // that the document is to have
     bool hasNeutralCheckBox_ = false; // the page that is written now; also: neutralCheckBoxSeen
     struct Additions {
-        bool states = false, state = false, group = false;
+        bool state = false, group = false;
     };
     std::unordered_map<CosObj, Additions> transparentPages_;
 };

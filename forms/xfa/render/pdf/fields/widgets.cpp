@@ -13,6 +13,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/text_look.h"
+#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "pellumo/api/core.h"
@@ -256,8 +257,11 @@ CPDField* PeluPDFRDriver::joinField(FieldWidget& widget, Atom type, const FormSt
         return nullptr;
     const auto display = static_cast<std::int32_t>(GetDisplayState(&widget.formNode));
     field->setDriverTag(display);
-    if (CWidget* const object = field->findWidgetIndex(widget.annotation))
+    if (CWidget* const object = field->findWidgetIndex(widget.annotation)) {
         object->setDriverTag(display);
+        if (const auto* node = castObject<XFAZazoFormLayoutNodeImpl>(&widget.node))
+            object->setLayoutId(node->getNodeId());
+    }
     field->setFlags(CPDField::replaceFlags, FlagsForNewField(type) | widget.flags);
     if (!widget.toolTip.isEmpty())
         field->setTooltip(NewFormStringFromXQString(widget.toolTip));
