@@ -92,7 +92,10 @@ struct XDPOpening {
     {
         view = OpenNamedForm(path);
         const PDDoc opened = PeluView.getPDFDocument(view);
-        if (RequestImportApproval(
+        // Whoever opens a file of his own machine wants its data.
+        const bool isOwnFile = !isFromBrowser && !IsFetchableURL(source.utf8());
+        if (isOwnFile
+            || RequestImportApproval(
                 opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
             ImportXDPDataIntoDoc(opened, *file);
     }

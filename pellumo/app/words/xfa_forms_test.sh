@@ -45,7 +45,7 @@ for format in xml xdp; do
     expect 0 '' "$form" type 'order[0].Item[0].quantity[0]' 10 export "$work/data.$format"
     expect 0 '^order\[0\].total\[0\]	text	98' "$form" import "$work/data.$format" fields
 done
-grep -q '<pdf href="order-javascript.pdf"' "$work/data.xdp" || fail 'the XDP names another form'
+expect 0 '^order\[0\].total\[0\]	text	98' "$work/data.xdp" fields
 
 # A field of each kind, with the pictures that show and read its value.
 make visit

@@ -136,10 +136,11 @@ CosDoc ConvertXMLFileToFDF(FileSystem fileSystem, Path path, bool annotsOnly)
         const xqFileId file = xqFileId::fromHostPath(fileSystem, path);
         if (!file.fileExists())
             return;
-        xqStreamFile stream{file, {}};
-        // A server's answer lies in a local file, too.
-        const xqDocument data = LoadXML(stream, {.refusesReferences = true});
-        fdf.reset(ConvertXFADataToFDF(data->getDocumentElement(), annotsOnly));
+        // A server's answer lies in a local file, too. The PDF that a package holds stays there.
+        XMLProgressiveLoader loader{
+            std::make_shared<xqStreamFile>(file, xqStreamOpenMode{}), {.refusesReferences = true}};
+        while (loader.nextLoadedElement()) { }
+        fdf.reset(ConvertXFADataToFDF(loader.getDocument()->getDocumentElement(), annotsOnly));
     });
     if (fdf)
         giveFileNameBothForms(fdf.get());
