@@ -17,6 +17,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/marked_string.h"
+#include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/services/submit/submit_service.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/eshft.h"
@@ -110,6 +111,7 @@ bool writeXFAData(Submission& submission, const XFAFormat& format)
             packets.push_back(packet.c_str());
         packets.push_back(nullptr);
     }
+    const PasswordsInExports passwords;
     const bool isWritten = request.xfaSubmit
         ? request.xfaSubmit->writePackage(path, *request.xfaSubmitParams)
         : XFA.exportFormDataEx(path.fileSystem(), path.handle(), request.pdDoc, format.code,

@@ -60,5 +60,8 @@ holds "$work/stay.pdf" 'visit[0].#subform[0].arrival[0]	text	10 March 2026' \
     = '2026-03-10 90.50 271.50 JP kept' ] || fail "the data of the visit: $(cat "$work/data.xml")"
 qpdf --qdf "$work/stay.pdf" "$work/plain.pdf"
 grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'
+expect 0 '' "$work/visit.pdf" type 'visit[0].code[0]' hunter2 \
+    export "$work/visit.xml" export "$work/visit.xdp"
+grep -q hunter2 "$work"/visit.{xml,xdp} && fail 'a password is in the data'
 
 finish

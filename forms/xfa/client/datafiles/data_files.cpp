@@ -75,6 +75,8 @@ std::string percentEncode(std::string_view bytes)
 
 void appendPairs(std::string& pairs, XFANodeImpl& node, const xqCharConverter& encoding)
 {
+    if (node.isMarked())
+        return;
     const auto encode = [&](std::string_view text) {
         return percentEncode(encoding.convert(GetUTF8Converter(), text));
     };

@@ -13,11 +13,43 @@
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/loading/packet_imports.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/services/net/host_protocol.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
+
+int submissions = 0;
+
+// Hides them from all who write the data.
+class HiddenPasswords {
+public:
+    explicit HiddenPasswords(const piDocumentContext& form)
+    {
+        if (submissions > 0 || !form.getFormModel())
+            return;
+        VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+            if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
+                if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
+                    data->setMarked(true);
+                    hidden_.emplace_back(data);
+                }
+            return true;
+        });
+    }
+    ~HiddenPasswords()
+    {
+        for (const XFANode& data : hidden_)
+            data->setMarked(false);
+    }
+    HiddenPasswords(const HiddenPasswords&) = delete;
+
+private:
+    std::vector<XFANode> hidden_;
+};
 
 XDPPacketNames namesOf(const char* const* list)
 {
@@ -58,8 +90,9 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
             // For this export alone: the document may still be opened, and then has another.
             form = makeRef<piDocumentContext>(document);
             form->isTemporary = true;
-            form->loadDataForExport();
+            form->loadDataForExport(submissions > 0);
         }
+        const HiddenPasswords hidden(*form);
         isWritten = writeData(*form, path, format, packets, encoding);
     });
     if (isWritten)
@@ -117,6 +150,16 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
     }
 }
 
+}
+
+PasswordsInExports::PasswordsInExports()
+{
+    ++submissions;
+}
+
+PasswordsInExports::~PasswordsInExports()
+{
+    --submissions;
 }
 
 bool XFAExportFormDataEx(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format,

@@ -7,6 +7,14 @@
 // Entries 2 to 5 and 11 of the XFA table: the data of a document's form go to a file and come from
 // one. A document without an XFA form gives the values of its fields, and takes nothing here.
 
+// Passwords stay out, unless a form is being submitted: its server may ask for them.
+class PasswordsInExports {
+public:
+    PasswordsInExports();
+    ~PasswordsInExports();
+    PasswordsInExports(const PasswordsInExports&) = delete;
+};
+
 bool XFAExportFormDataEx(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format,
     const char* const* packets, const char* encoding);
 bool XFAExportFormData(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format);

@@ -144,12 +144,12 @@ xqDocument MakeXFDFOfFields(CosDoc fdf, RichTextInXFDF richText)
     return xfdf;
 }
 
-xqDocument MakeXFDFOfFields(PDDoc document, RichTextInXFDF richText)
+xqDocument MakeXFDFOfFields(PDDoc document, RichTextInXFDF richText, bool withPasswords)
 {
     return MakeXFDFOfFields(BuildFDF(nullptr, document, Cos.getNullObject(),
                                 {.include = false,
                                     .includeEmpty = true,
-                                    .skipPasswords = true,
+                                    .skipPasswords = !withPasswords,
                                     .omitFileName = true,
                                     .encoding = "PDFDocEncoding"_atom})
                                 .get(),

@@ -55,7 +55,7 @@ public:
     // The same without a stylesheet. An XDP with a template replaces all packets.
     void loadPacketsFromFile(xqStreamFile& file); // also: replaceDataFromFile
     // A file that stores no data gets them from the document's fields, also without any XFA form.
-    void loadDataForExport();
+    void loadDataForExport(bool withPasswords = false);
 
     // The models and packets themselves, but for those that are made: they stand nowhere.
     std::vector<XFANode> collectXDPPackets(const XDPExportOptions& options);

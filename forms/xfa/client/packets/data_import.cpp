@@ -71,14 +71,15 @@ void piCosDocument::replaceData(xqDocumentImpl& source)
     data.getDataWindow().reset();
 }
 
-void piCosDocument::loadDataForExport()
+void piCosDocument::loadDataForExport(bool withPasswords)
 {
     if (!loadPackets())
         resetModels();
     if (GetXFADataModel(*appModel_))
         return;
     AddFieldData(*GetXFADataModel(*appModel_, XFADataModelCreation::inApplicationDocument),
-        *MakeXFDFOfFields(PDModel.docFromCosDoc(cosDoc_), RichTextInXFDF::whereItIsTheValue));
+        *MakeXFDFOfFields(
+            PDModel.docFromCosDoc(cosDoc_), RichTextInXFDF::whereItIsTheValue, withPasswords));
     storedPackets_ = WriteXDPPieces(*appModel_); // or they would go into the document, too
     isLoaded = true;
 }
