@@ -130,7 +130,9 @@ const std::string& Resources::add(Atom category, CosObj object)
 
 void Resources::keepOnlyUsed(std::string_view operators)
 {
-    if (!existing_)
+    bool isEmpty = true; // as that of a new page, whose operators needn't be searched
+    visitEntries(existing_, [&](Atom, CosObj) { isEmpty = false; });
+    if (isEmpty)
         return;
     const std::unordered_set<std::string> used = namesIn(operators);
     std::vector<std::pair<Atom, Atom>> unused; // category, name
