@@ -15,6 +15,7 @@
 #include "forms/ui/textedit/exported_entries.h"
 #include "forms/xfa/client/datafiles/xdp_forms.h"
 #include "forms/xfa/client/exports/data_exchange.h"
+#include "forms/xfa/client/exports/packet_reports.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/services/wsdl/operation_list.h"
@@ -84,6 +85,9 @@ void exportEntries()
     exportEntry(XFA.importFormDataHeadless, XFAImportFormDataHeadless);
     exportEntry(XFA.openXDPAsPDF, XFAOpenXDPAsPDF);
     exportEntry(XFA.loadFormDataFile, XFALoadFormDataFile);
+    exportEntry(XFA.getDocModAnalysis, XFAGetDocModAnalysis);
+    exportEntry(XFA.getEmptyReport, XFAGetEmptyReport);
+    exportEntry(XFA.getChangeAnalysis, XFAGetChangeAnalysis);
     exportEntry(XFA.enumWSDLOperations, XFAEnumWSDLOperations);
     exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
     exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);

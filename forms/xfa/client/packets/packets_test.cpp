@@ -5,6 +5,7 @@
 #include "forms/scripts/testing.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/exports/packet_reports.h"
 #include "forms/xfa/client/fdf/xdp_data.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/packets/stored_form.h"
@@ -380,6 +381,11 @@ TEST_F(StoredPackets, AreReportedInOneForm)
     EXPECT_NE(report(storeForm("", "2"), 1), before);
     EXPECT_EQ(report(storeForm("", "2"), 3), design);
     EXPECT_EQ(report(storeForm("", "2"), 0), "");
+    void* buffer = nullptr;
+    std::int32_t length = 0;
+    ASSERT_TRUE(XFAGetDocModAnalysis(document, 3, &buffer, &length));
+    EXPECT_EQ(std::string(static_cast<char*>(buffer), static_cast<std::size_t>(length)), design);
+    PeluSupport.freeMemory(buffer);
     showForm({});
     EXPECT_EQ(piCosDocument(PDModel.getCosDoc(document)).getChangeAnalysis(), "");
     EXPECT_FALSE(piCosDocument(store({opening + "<a>"})).getChangeAnalysis());
