@@ -9,6 +9,7 @@
 #include <array>
 #include <memory>
 
+class CNotificationPanel;
 class CPDField;
 class FieldAdaptor;
 struct FormsNotificationRecord;
@@ -118,7 +119,7 @@ public:
 
     // Whether the workflow has the texts of a mail; adopts the address of the submission.
     bool checkEmailSubmit(const SubmitRequest& request);
-    MailFields getMailFields() const; // also: getEmailSubmitParts
+    MailFields getMailFields(); // also: getEmailSubmitParts
     void recordSubmission(const SubmitRequest& request);
     void submitToCollection(
         CAS::File& data, const CAS::Text& identityId, const CAS::Text& submissionId);
@@ -135,10 +136,11 @@ public:
     std::int32_t getMessageBarPriority();
     void updateMessageBar(); // shows or hides it, as the form is now
     void scheduleRefresh(); // of the bar, soon
+    void submitSoon(); // as its button does
+    std::unique_ptr<CNotificationPanel> notice; // null until one is shown
 
     // The colours in which fields stand out
 
-    void setupColours();
     void setRuntimeHighlight(bool on);
     void setRequiredHighlight(bool on);
     bool isHighlightFieldsOn() const { return highlightsFields_; }
@@ -162,6 +164,9 @@ private:
     const CAS::Cab& workflowCab() const; // loaded at the first use
     void writeWorkflowMetadata();
     bool hasMessageBarContent();
+    void redrawFields() const;
+    void keepAttachment();
+    void offerToDataSet();
 
     static void onFieldAdded(FormsNotificationRecord* record, void* state);
     static void onSignatureEvent(const SignatureEvent* event, void* state);
