@@ -13,6 +13,7 @@
 #include "forms/ui/authoring/fieldspanel/fields_panel.h"
 #include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/ui/textedit/exported_entries.h"
+#include "forms/workflow/distribution/form_preparation.h"
 #include "forms/xfa/client/datafiles/xdp_forms.h"
 #include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/client/exports/packet_reports.h"
@@ -75,6 +76,7 @@ void exportEntries()
     ExportFormDataEntries();
     ExportFieldsPanelEntries();
     ExportSelectAppearanceEntries();
+    ExportDistributionEntries();
 
     exportEntry(Forms.addNotificationListener, AddFormsNotificationListener);
     exportEntry(Forms.removeNotificationListener, RemoveFormsNotificationListener);

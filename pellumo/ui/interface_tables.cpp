@@ -13,7 +13,9 @@
 #include "pellumo/ui/desktop.h"
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/distribution_wizard.h"
 #include "pellumo/ui/host_commands.h"
+#include "pellumo/ui/identity.h"
 #include "pellumo/ui/image.h"
 #include "pellumo/ui/pages/actions_page.h"
 #include "pellumo/ui/pages/fields_panel.h"
@@ -26,9 +28,6 @@
 #include "pellumo/view/page_content.h"
 #include "pellumo/view/view.h"
 #include "system/user_cancel.h"
-
-#include <pwd.h>
-#include <unistd.h>
 
 #define PELU_TABLE_TYPE CoreToolTable
 #define PELU_ENTRIES "pellumo/api/entries/CoreTool.def"
@@ -62,10 +61,8 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
         *major = 11;
         *minor = 22;
     });
-    table.set(PeluView.getIdentityText, [](std::int32_t item) {
-        const passwd* user = item == 0 ? getpwuid(getuid()) : nullptr; // no more is known of him
-        return text::newTextFromString(user ? user->pw_name : "", 2);
-    });
+    table.set(PeluView.getIdentityText,
+        [](std::int32_t item) { return text::newTextFromString(getIdentity(item).c_str(), 2); });
     table.set(PeluView.getCancelProc, [](void** clientData) -> TestProc {
         *clientData = nullptr;
         return [](void*) { return os::checkUserCancel(); };
@@ -275,6 +272,7 @@ void ui::installInterfaceTables()
     installCoreToolTable();
     installUserInterfaceTable();
     installDialogTable();
+    installDistributionTables();
     // Plug-ins will not load without these two, though they call next to nothing of them.
     TableBuilder<MacintoshTable>{0x20002};
     TableBuilder<PDFRPrivTable>{0xA0000}.set(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/files/file.h"
 #include "forms/util/strings/form_string.h"
 
 #include <optional>

@@ -47,7 +47,7 @@ void DeliverByMail(Submission& submission)
         return;
     submission.data.close();
 
-    const DocFormState* state = workflows.getDocStateForAVDoc(request.viewDoc);
+    DocFormState* state = workflows.getDocStateForAVDoc(request.viewDoc);
     const MailFields fields = isWorkflowMail && state
         ? state->getMailFields()
         : ParseMailtoURL(request.url, request.requireMailUI);

@@ -60,10 +60,8 @@ bool WorkflowReturn::resolveIdentity()
         CEVE2AskUserIdentityDlg dialog{view_};
         if (dialog.run() != okItemId)
             return false;
-        if (!dialog.staysAnonymous) {
-            identityId_ = respondent_ = dialog.email;
-            respondentName_ = dialog.name;
-        }
+        identityId_ = respondent_ = dialog.email;
+        respondentName_ = dialog.name;
     }
     if (respondent_.isEmpty())
         identityId_ = MakeAnonymousIdentityId();

@@ -28,6 +28,12 @@ public:
         if (monitor_)
             monitor_->setValue(value, clientData_);
     }
+    void report(std::int32_t value, std::int32_t uiString)
+    {
+        report(value);
+        if (monitor_)
+            monitor_->setText(MakeUIStringText(uiString).handle(), clientData_);
+    }
 
 private:
     void* clientData_ = nullptr;

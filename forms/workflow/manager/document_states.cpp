@@ -17,11 +17,8 @@ DocFormState* CFormWorkFlowMgr::getDocState(PDDoc document, bool isInWindow)
         known != documents_.end())
         return known->get();
     std::unique_ptr<DocFormState> state;
-    const std::int32_t error = tryHost([&] {
-        state = std::make_unique<DocFormState>(document, isInWindow);
-        state->setupColours();
-    });
-    return error ? nullptr : documents_.emplace_back(std::move(state)).get();
+    tryHost([&] { state = std::make_unique<DocFormState>(document, isInWindow); });
+    return state ? documents_.emplace_back(std::move(state)).get() : nullptr;
 }
 
 DocFormState* CFormWorkFlowMgr::getDocStateForAVDoc(ViewDoc view)

@@ -1,28 +1,13 @@
-#include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/commands/list_type_dialog.h"
 #include "forms/workflow/manager/dialogs/distribution_start.h"
 #include "forms/workflow/online_service.h"
-#include "forms/workflow/respondents.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/errors.h"
 
 std::string ServiceApplicationName;
 
-// No form is tracked yet.
+// There is nothing to show or to open yet.
 
-CAS::Cab CFormWorkFlowMgr::createInitiatedWorkflow(const CAS::Cab&)
-{
-    return {};
-}
-void CFormWorkFlowMgr::addInvitees(const CAS::Text&, const CAS::Text&) { }
-void CFormWorkFlowMgr::noteReceivedFormOpened(ViewDoc) { }
-void CFormWorkFlowMgr::recordResponse(
-    const CAS::Text&, const CAS::Text&, const CAS::Text&, const HostTimeRec&, const CAS::Text&)
-{
-}
 void CFormWorkFlowMgr::openTracker(const CAS::Text&) { }
-
-// So there is nobody to write to, and nothing to open.
 
 bool CFormWorkFlowMgr::sendReminder(const CAS::Text&, bool)
 {
@@ -81,19 +66,6 @@ bool CFormWorkFlowMgr::findDesktopApp(CAS::Text&)
     return false;
 }
 void CFormWorkFlowMgr::launchDesktopApp(const CAS::Text&) { }
-
-// Nobody can say who he is.
-
-CEVE2AskUserIdentityDlg::CEVE2AskUserIdentityDlg(ViewDoc) { }
-ItemId CEVE2AskUserIdentityDlg::run()
-{
-    raiseHostError(errNotSupported);
-}
-CAS::Text BuildFormsMetadataBlock(
-    PDDoc, const CAS::Text&, const CAS::Text&, const CAS::Text&, const CAS::Text&)
-{
-    raiseHostError(errNotSupported);
-}
 
 // Mail is the only way that forms can go.
 DistributionStart RunDistributionStartDialog(ViewDoc)
