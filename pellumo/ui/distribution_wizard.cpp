@@ -124,11 +124,28 @@ std::int32_t runDistributionWizard(HostCab settings)
     return prepared == 2 ? detectFields : prepared == 1 ? distribute : cancelled;
 }
 
+std::int32_t runInvitationDialog(HostCab settings)
+{
+    const std::shared_ptr<DialogRecord> dialog = openDialog(nullptr, "invitation");
+    const auto item = [&](ItemId id) -> Control& { return *dialog->root->find(id); };
+    item("subj"_id).setText(widen(toUTF8(text::getCabText(settings, "subject"))));
+    item("mess"_id).setText(widen(toUTF8(text::getCabText(settings, "body"))));
+    const bool isSent = runModal(*dialog) == okItemId;
+    for (const auto& [key, id] : {std::pair{"invitees", "to"_id}, std::pair{"subject", "subj"_id},
+             std::pair{"body", "mess"_id}})
+        text::putCabText(
+            settings, key, text::newTextFromString(narrow(item(id).text()).c_str(), 2));
+    dialog->destroy();
+    return isSent;
+}
+
 }
 
 void installDistributionTables()
 {
-    TableBuilder<SOAPTable>{0x10000}.set(SOAP.runDistributionWizard, runDistributionWizard);
+    TableBuilder<SOAPTable> distribution{0x10000};
+    distribution.set(SOAP.runDistributionWizard, runDistributionWizard);
+    distribution.set(SOAP.runDistributionDialog, runInvitationDialog);
     // Nobody reviews documents here, so no review stands in the way.
     TableBuilder<COMMENTSTable> comments{0x10000};
     comments.set(COMMENTS.checkDocMode, [](ViewDoc, std::int32_t, bool) { return true; });

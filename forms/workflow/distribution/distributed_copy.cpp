@@ -1,18 +1,15 @@
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_calls.h"
 #include "forms/pageview/documents/documents.h"
 #include "forms/util/files/file_names.h"
-#include "forms/util/screen/alerts.h"
 #include "forms/workflow/distribution/distribution.h"
 #include "forms/workflow/distribution/script_templates.h"
+#include "forms/workflow/manager/letters.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/workflow_metadata.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
-#include "pellumo/api/send_mail.h"
 
 namespace {
 
@@ -72,17 +69,6 @@ void settleSubmitButton(DocFormState& copy, const CAS::Text& added, CAS::Text& s
         script.replaceCString(submitButtonPlaceholder, EscapeForScript(name));
 }
 
-// The copy in the workspace, for a server of the person's.
-CAS::Text makeFormLink(const CAS::Cab& settings, const CAS::Path& copy)
-{
-    std::string link = settings.getText("workspaceURL").utf8();
-    if (!link.empty() && !link.ends_with('/'))
-        link += '/';
-    CAS::Text text;
-    text.setFromUTF8(link + GetFileName(copy).utf8());
-    return text;
-}
-
 }
 
 void PrepareDistributedCopy(
@@ -126,7 +112,7 @@ InvitationResult SendInvitation(CAS::Cab& settings, const CAS::Path& copy)
         body.append(CAS::Text::fromBytes("\r\r"));
         body.append(MakeUIStringText(IDS_SHAREDWF_DOC_URL));
         body.append(CAS::Text::fromBytes("\r"));
-        body.append(makeFormLink(settings, copy));
+        body.append(MakeFormLink(settings, GetFileName(copy)));
     } else {
         message.putPath("attachment", copy);
     }
@@ -134,14 +120,6 @@ InvitationResult SendInvitation(CAS::Cab& settings, const CAS::Path& copy)
     if (settings.hasKey("invitees"))
         message.putBool("silent", true);
 
-    const std::int32_t error = tryHost([&] { SendMail.sendMail(message.handle()); });
-    CAS::Text reason = message.getText("error");
-    if (!error && reason.isEmpty())
-        return InvitationResult::sent;
-    if (reason.isEmpty())
-        PeluSupport.getErrorText(error, reason.handle());
-    CAS::Text alert = MakeUIStringText(IDS_ERROR_FAIL_EMAIL);
-    alert.replaceCString("%1", reason);
-    ShowAlertWithType(nullptr, alert, true);
-    return InvitationResult::failed;
+    return SendLetter(message, IDS_ERROR_FAIL_EMAIL) ? InvitationResult::sent
+                                                     : InvitationResult::failed;
 }

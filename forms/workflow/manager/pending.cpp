@@ -5,46 +5,9 @@
 
 std::string ServiceApplicationName;
 
-// There is nothing to show or to open yet.
+// There is no tracker yet.
 
 void CFormWorkFlowMgr::openTracker(const CAS::Text&) { }
-
-bool CFormWorkFlowMgr::sendReminder(const CAS::Text&, bool)
-{
-    return false;
-}
-bool CFormWorkFlowMgr::emailInitiator(const CAS::Text&)
-{
-    return false;
-}
-bool CFormWorkFlowMgr::inviteRecipients(const CAS::Text&)
-{
-    return false;
-}
-bool CFormWorkFlowMgr::verifyFormFile(const CAS::Path&, const CAS::Text&, PDDoc*)
-{
-    return false;
-}
-bool CFormWorkFlowMgr::openWorkflowForm(const CAS::Text&)
-{
-    return false;
-}
-CFormWorkFlowMgr::OpenResult CFormWorkFlowMgr::openDataSet(const CAS::Text&)
-{
-    return OpenResult::failed;
-}
-bool CFormWorkFlowMgr::moveDataSet(const CAS::Text&)
-{
-    return false;
-}
-bool CFormWorkFlowMgr::confirmWorkflowDeletion(const CAS::Text&, std::int32_t)
-{
-    return false;
-}
-bool CFormWorkFlowMgr::showRespondentData(const CAS::Text&, const CAS::Text&)
-{
-    return false;
-}
 
 // No workflow has a server, nor the person the desktop application.
 

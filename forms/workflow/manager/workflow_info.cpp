@@ -42,16 +42,6 @@ bool endsWithSlash(const CAS::Text& text)
     return text.units().ends_with(u'/');
 }
 
-// The form's copy in the workspace.
-CAS::Text placeInWorkspace(const CAS::Cab& record)
-{
-    CAS::Text place = record.getText("workspaceURL");
-    if (!endsWithSlash(place))
-        place.append(CAS::Text::fromChar('/'));
-    place.append(record.getText("formFileName"));
-    return place;
-}
-
 }
 
 CWorkflowInfo::Role CWorkflowInfo::getUserRole() const
@@ -104,7 +94,7 @@ CAS::Text CWorkflowInfo::getFormFilePath() const
     if (stored.isEmpty())
         return stored;
     if (getDriverType() != WorkflowType::email && IsServerFormCopy(record_, stored))
-        return placeInWorkspace(record_);
+        return MakeFormLink(record_, record_.getText("formFileName"));
     if (stored.utf8().find("://") != std::string::npos)
         return stored;
     return ParseRecordPath(stored).getNameAsText(CAS::PathName::text);
@@ -298,6 +288,17 @@ std::int32_t GetWorkflowType(CAS::Cab& record)
     return WorkflowTypeFromDriver(record.getText("driver"));
 }
 
+CAS::Text MakeFormLink(const CAS::Cab& record, const CAS::Text& fileName)
+{
+    CAS::Text link = record.getText("workspaceURL");
+    if (link.isEmpty())
+        return link;
+    if (!endsWithSlash(link))
+        link.append(CAS::Text::fromChar('/'));
+    link.append(fileName);
+    return link;
+}
+
 bool IsServerFormCopy(const CAS::Cab& record, const CAS::Text& path)
 {
     const CAS::Text workspace = record.getText("workspaceURL");
@@ -305,7 +306,7 @@ bool IsServerFormCopy(const CAS::Cab& record, const CAS::Text& path)
         || workspace.isEmpty() || workspace.utf8().find("http://") != std::string::npos
         || workspace.utf8().find("https://") != std::string::npos)
         return false;
-    CAS::Text place = placeInWorkspace(record);
+    CAS::Text place = MakeFormLink(record, record.getText("formFileName"));
     if (ConvertSMBURLToPath(place) && !place.units().starts_with(u'/'))
         place = CAS::Text::concat(CAS::Text::fromChar('/'), place);
     return path.compare(place) == 0;

@@ -107,7 +107,9 @@ CAS::Path ParseRecordPath(const CAS::Text& text);
 std::int32_t WorkflowTypeFromDriver(const CAS::Text& driver);
 std::int32_t GetWorkflowType(CAS::Cab& record);
 
-// Whether the path is that of the form's copy on its server.
+// The form's copy on a server of the person's; empty for a workflow without one.
+CAS::Text MakeFormLink(const CAS::Cab& record, const CAS::Text& fileName);
+// Whether the path is that copy's.
 bool IsServerFormCopy(const CAS::Cab& record, const CAS::Text& path);
 // By which name the workflows of one server are counted; empty without a server.
 CAS::Text GetWorkflowServerName(const CAS::Text& workspaceURL);
