@@ -7,7 +7,6 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_view.h"
 
 namespace {
 
@@ -15,14 +14,15 @@ constexpr std::uint32_t writtenFlags = submitEmptyFields | submitAsHTML | submit
     | submitAppendSaves | submitAnnotations | submitAsPDF | submitCanonicalFormat;
 
 // Without a list, what it holds is all fields.
-std::pair<CosObj, std::uint32_t> readFieldsAndFlags(CosObj action, ViewDoc view)
+std::pair<CosObj, std::uint32_t> readFieldsAndFlags(CosObj action)
 {
     const auto number = GetDictValueOfType(action, "Flags"_atom, CosKind::integer);
     const auto flags = static_cast<std::uint32_t>(number ? Cos.getInteger(*number) : 0);
     const CosObj fields = Cos.getDictEntry(action, "Fields"_atom);
     if (!IsArray(fields))
         return {Cos.getNullObject(), flags | submitExclude};
-    return {ConvertFieldListToNames(PeluView.getPDFDocument(view), fields, false), flags};
+    const PDDoc document = PDModel.docFromCosDoc(Cos.getObjectDoc(action));
+    return {ConvertFieldListToNames(document, fields, false), flags};
 }
 
 // Several actions may be given one list.
@@ -58,12 +58,12 @@ CosObj ConvertFieldListToNames(PDDoc document, CosObj fields, bool copy)
     return names;
 }
 
-SubmitFormEntries ReadSubmitFormAction(PDAction action, ViewDoc view)
+SubmitFormEntries ReadSubmitFormAction(PDAction action)
 {
     CAS::Text url;
     if (const CosObj target = GetActionFileSpec(action); !IsNull(target))
         PDModel.getFileSpecText(PDModel.fileSpecFromCosObj(target), url.handle());
-    const auto [fields, flags] = readFieldsAndFlags(PDModel.getActionCosObj(action), view);
+    const auto [fields, flags] = readFieldsAndFlags(PDModel.getActionCosObj(action));
     return {url.utf8(), flags, fields};
 }
 
@@ -81,9 +81,9 @@ void WriteSubmitFormAction(PDAction action, const SubmitFormEntries& entries)
     writeFieldsAndFlags(dictionary, entries.fields, entries.flags & (writtenFlags | submitExclude));
 }
 
-ResetFormEntries ReadResetFormAction(PDAction action, ViewDoc view)
+ResetFormEntries ReadResetFormAction(PDAction action)
 {
-    const auto [fields, flags] = readFieldsAndFlags(PDModel.getActionCosObj(action), view);
+    const auto [fields, flags] = readFieldsAndFlags(PDModel.getActionCosObj(action));
     return {(flags & submitExclude) != 0, fields};
 }
 

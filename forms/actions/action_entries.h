@@ -17,7 +17,7 @@ struct SubmitFormEntries {
     CosObj fields = nullptr;
 };
 // Reading leaves names in the action's own list, too.
-SubmitFormEntries ReadSubmitFormAction(PDAction action, ViewDoc view);
+SubmitFormEntries ReadSubmitFormAction(PDAction action);
 // Only the flags that the dialog offers are written.
 void WriteSubmitFormAction(PDAction action, const SubmitFormEntries& entries);
 
@@ -25,7 +25,7 @@ struct ResetFormEntries {
     bool excludes = true;
     CosObj fields = nullptr;
 };
-ResetFormEntries ReadResetFormAction(PDAction action, ViewDoc view);
+ResetFormEntries ReadResetFormAction(PDAction action);
 void WriteResetFormAction(PDAction action, const ResetFormEntries& entries);
 
 CosObj GetActionFileSpec(PDAction action); // the null object when it has none

@@ -18,7 +18,7 @@ TEST_F(ActionEntries, SubmitActionsAreWrittenBackAsTheDialogKnowsThem)
         }) {
         const CosObj dictionary = parse(std::string{"<<"} + given + ">>");
         const PDAction action = PDModel.actionFromCosObj(dictionary);
-        const SubmitFormEntries entries = ReadSubmitFormAction(action, view);
+        const SubmitFormEntries entries = ReadSubmitFormAction(action);
         EXPECT_EQ(entries.flags, read) << given;
         WriteSubmitFormAction(action, entries);
         EXPECT_EQ(
@@ -54,5 +54,5 @@ TEST_F(ActionEntries, ImportActionsTakeAnFDFFileAndNoOther)
     EXPECT_TRUE(procs->editProperties(nullptr, view, actions, 2));
     EXPECT_EQ(alerts.size(), 1);
     for (const PDAction action : actions)
-        EXPECT_EQ(ReadSubmitFormAction(action, view).url, "data.fdf");
+        EXPECT_EQ(ReadSubmitFormAction(action).url, "data.fdf");
 }

@@ -33,7 +33,7 @@ using Actions = std::span<const PDAction>;
 void SubmitFormPerform(void*, PDAction action, ViewDoc view)
 {
     const std::int32_t error = tryHost([&] {
-        const SubmitFormEntries entries = ReadSubmitFormAction(action, view);
+        const SubmitFormEntries entries = ReadSubmitFormAction(action);
         SubmitRequest request{.viewDoc = view,
             .pdDoc = PeluView.getPDFDocument(view),
             .options = SubmitRequest::workflowMail | SubmitRequest::checkRequired,
@@ -49,7 +49,7 @@ void SubmitFormPerform(void*, PDAction action, ViewDoc view)
 
 bool SubmitFormProperties(ViewDoc view, Actions actions)
 {
-    SubmitFormEntries entries = ReadSubmitFormAction(actions.front(), view);
+    SubmitFormEntries entries = ReadSubmitFormAction(actions.front());
     if (!CPropsSubmitDialog::run(view, entries.url, entries.flags, entries.fields))
         return false;
     for (const PDAction action : actions)
@@ -63,7 +63,7 @@ bool SubmitFormProperties(ViewDoc view, Actions actions)
 
 void ResetFormPerform(void*, PDAction action, ViewDoc view)
 {
-    const ResetFormEntries entries = ReadResetFormAction(action, view);
+    const ResetFormEntries entries = ReadResetFormAction(action);
     if (HasFieldFocus(view))
         PeluView.clearSelection(view, true);
     const std::int32_t error = tryHost(
@@ -74,7 +74,7 @@ void ResetFormPerform(void*, PDAction action, ViewDoc view)
 bool ResetFormProperties(ViewDoc view, Actions actions)
 {
     using Dialog = CPropsSelFieldsDialog;
-    ResetFormEntries entries = ReadResetFormAction(actions.front(), view);
+    ResetFormEntries entries = ReadResetFormAction(actions.front());
     std::uint32_t flags = entries.excludes ? Dialog::excludes : Dialog::Flag{};
     if (!Dialog::run(
             view, Dialog::reset, entries.fields, flags, IDS_SELECT_RESET, IDS_RESET_A_FORM, true))

@@ -23,7 +23,7 @@ TEST_F(SubmitButtonTest, StandsHiddenAtTheTopRightUnderAFreeName)
     EXPECT_EQ(button->getAnnotFlags(), annotHidden | annotPrint);
     EXPECT_EQ(button->getMKString("CA"_atom, FormString::pdfText).bytes(), "Submit");
     const SubmitFormEntries action
-        = ReadSubmitFormAction(GetAnnotTriggerAction(button->getAnnot(), "U"_atom), view);
+        = ReadSubmitFormAction(GetAnnotTriggerAction(button->getAnnot(), "U"_atom));
     EXPECT_EQ(action.url, submitButtonPlaceholderURL);
     EXPECT_EQ(action.flags, submitAsPDF | submitExclude) << "no field is excluded";
     EXPECT_TRUE(IsNull(action.fields));

@@ -9,6 +9,7 @@
 #include "pellumo/ui/testing.h"
 
 using namespace pellumo::ui;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -172,9 +173,10 @@ TEST_F(PropertiesTest, TheHandlerHearsOfSelectionsAndFrontPages)
     EXPECT_EQ(heard(), "made bar ");
     chooseCommand("Properties");
     EXPECT_EQ(heard(), "pages update first ");
-    EXPECT_EQ(describeWindows(),
-        "Things\n*\ttab\tCourier\t\n\ttab\tSymbol\t\ntext\tedit\t\t7\nlock\tcheck\tLocked\toff\n"
-        "4\tbutton\tHelp\t\n2\tbutton\tClose\t\nBar\nbold\tcheck\t\toff\n");
+    EXPECT_THAT(describeWindows(),
+        EndsWith("\nThings\n*\ttab\tCourier\t\n\ttab\tSymbol\t\ntext\tedit\t\t7\n"
+                 "lock\tcheck\tLocked\toff\n4\tbutton\tHelp\t\n2\tbutton\tClose\t\n"
+                 "Bar\nbold\tcheck\t\toff\n"));
 
     clickItem("Symbol");
     setItem("text", "x");

@@ -64,5 +64,5 @@ TEST_F(FormsMenusTest, TheToolbarHasItsButtons)
         "[Sig] Digital Signature\n"
         "[Barcode] Barcode\n"
         "[PeluForm:PreviewLayout] Preview\n"
-        "([PeluForm:Distribute] Distribute)\n");
+        "[PeluForm:Distribute] Distribute\n");
 }

@@ -62,8 +62,7 @@ SubmitKind detectInField(const DocFormState& state, CPDField& field, CAS::Text& 
                 [&](PDAction action) {
                     const Atom type = PDModel.getActionType(action);
                     if (type == "SubmitForm"_atom)
-                        kind = kindOfTarget(
-                            ReadSubmitFormAction(action, state.getViewDoc()).url, target);
+                        kind = kindOfTarget(ReadSubmitFormAction(action).url, target);
                     else if (type == "JavaScript"_atom)
                         kind = kindOfScriptButton(state, field.getFullName(), target);
                     return kind == SubmitKind::none;

@@ -84,8 +84,7 @@ std::optional<SubmitActions> findActions(CosObj widget, Atom type)
             if (PDModel.getActionType(action) != type)
                 continue;
             found.places.push_back(i);
-            if (type == "SubmitForm"_atom
-                && !(ReadSubmitFormAction(action, nullptr).flags & submitAsPDF))
+            if (type == "SubmitForm"_atom && !(ReadSubmitFormAction(action).flags & submitAsPDF))
                 found.asPDF = false;
         }
         if (!found.places.empty())

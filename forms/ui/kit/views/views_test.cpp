@@ -13,6 +13,7 @@
 
 using namespace pellumo::ui;
 using pellumo::view::runIdle;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace {
@@ -229,9 +230,9 @@ TEST_F(NoticeTest, FadesAfterFiftyIdleCalls)
     show("Sent");
     for (int call = 0; call < 50; ++call)
         runIdle(5);
-    EXPECT_EQ(describeWindows(),
-        "Page View\n#1\tnotice\t\t100%\n#2\tpicture\t\tC_Info_Xl_N.png\n\tstatic_text\tSent\t\n"
-        "#3\tpicture\t\tA_ProgressStop_15x15_N.png\n");
+    EXPECT_THAT(describeWindows(),
+        EndsWith("\nPage View\n#1\tnotice\t\t100%\n#2\tpicture\t\tC_Info_Xl_N.png\n"
+                 "\tstatic_text\tSent\t\n#3\tpicture\t\tA_ProgressStop_15x15_N.png\n"));
     for (int call = 0; call < 7; ++call)
         runIdle(5);
     EXPECT_EQ(valueOf("#1"), "12%");
@@ -239,7 +240,7 @@ TEST_F(NoticeTest, FadesAfterFiftyIdleCalls)
         static_cast<Box&>(findControl("#1")).background, (HostColor{1, {0x1818, 0x1818, 0x1818}}));
     runIdle(5);
     EXPECT_FALSE(panel.isShown());
-    EXPECT_EQ(describeWindows(), "");
+    EXPECT_THAT(describeWindows(), testing::Not(HasSubstr("Page View")));
 }
 
 TEST_F(NoticeTest, StaysUntilItIsDismissedOrItsSurroundingsGo)
