@@ -98,4 +98,6 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     if (const ViewDoc view = PeluView.findViewDoc(document))
         CommitFocusedListBox(view);
     WithoutCalculations(document, [&] { resetFields(document, fields, include); });
+    if (piDocumentContext* form = FindDocumentContext(document, true))
+        form->recalculate();
 }

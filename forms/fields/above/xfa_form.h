@@ -19,6 +19,7 @@ public:
     // Gives a form field or exclusion group the value that its field of the document has; false
     // when it didn't take it.
     virtual bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) = 0;
+    virtual void recalculate() = 0; // what has changed while calculations were off
 
     virtual bool needsDynamicRender(bool orCatalogSaysSo) const = 0;
     virtual bool usesZazoFormLayout() const = 0; // the form is mirrored into fields of the document

@@ -302,6 +302,8 @@ private:
         tryHost([&] {
             GetDocScriptState(document, true)->calculate = calculatedBefore;
             RunCalculations(document, nullptr);
+            if (XFAFormOfFields* form = FindXFAFormOfFields(document, true))
+                form->recalculate();
         });
         isUndoRunning = false;
     }

@@ -291,6 +291,11 @@ bool piDocumentContext::setFieldValue(CPDField& field, const XFANode& node, cons
     return fields_->applyValue(field, node, value);
 }
 
+void piDocumentContext::recalculate()
+{
+    ReportingEngineErrors([this] { events_->recalculate(); });
+}
+
 bool piDocumentContext::getItemsChanging() const
 {
     return fields_->isChangingItems();

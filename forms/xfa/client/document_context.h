@@ -101,6 +101,7 @@ public:
     XFANode findNode(CPDField& field) override;
     XFANode findNode(PDAnnot annotation) override;
     bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) override;
+    void recalculate() override;
 
     // While the pages are drawn anew, the widget that had the focus gets it back.
     bool focusFromPageView = false;

@@ -4,7 +4,6 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/form_nodes.h"
-#include "forms/xfa/client/xfa_reset.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/box_model.h"
@@ -18,11 +17,6 @@ bool XFAFieldCreator::createField(
 {
     return false;
 }
-bool CheckXFAResetPermission(piDocumentContext&, CosObj, bool)
-{
-    return true;
-}
-void ResetXFAForm(piDocumentContext&, const std::vector<FormString>&) { }
 bool XFAClientManager::isChangingFocus() const
 {
     return false;

@@ -3,14 +3,55 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/events/check_messages.h"
+#include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
-#include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/errors.h"
+
+#include <sstream>
+
+namespace {
+
+// False when a test fails, which is told with the other errors.
+bool passesTests(XFAFormModelImpl& form, XFACheckMessage::Id refusal)
+{
+    if (form.recalculateAndValidate())
+        return true;
+    form.addError(xqExFull(refusal, 3));
+    return false;
+}
+
+}
+
+void XFAHostChecks::scanValidationTriggers()
+{
+    XFAConfigurationModelImpl* configuration = GetXFAConfigurationModel(*form_.getAppModel());
+    if (!configuration)
+        return;
+    XFANodeImpl* setting = PeekXFAPath(configuration, {XFATag::pellumo, XFATag::validate});
+    if (!setting)
+        setting = PeekXFAPath(configuration, {XFATag::present, XFATag::validate});
+    std::istringstream words(setting ? PeekXFAText(setting).c_str() : "preSubmit");
+    for (std::string word; std::getline(words, word, ' ');)
+        for (const char* known : {"preSubmit", "prePrint", "preSave", "preExecute"})
+            if (word == known)
+                triggers_.insert(word);
+}
 
 void XFAHostChecks::preSave(bool storesPackets)
 {
-    if (!storesPackets || form_.loading().keepsStoredData)
+    // The tests may calculate, and what they change is saved.
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    if (model && isTrigger("preSave"))
+        ReportingEngineErrors([&] {
+            if (!passesTests(*model, XFACheckMessage::notSaved))
+                form_.events().reportModelErrors();
+        });
+    if (!storesPackets || form_.loading().keepsStoredData || !form_.getDocument())
         return;
     const bool isStored = ReportingEngineErrors([&] {
         form_.rendering().embedLayoutFonts();
@@ -20,4 +61,38 @@ void XFAHostChecks::preSave(bool storesPackets)
     });
     if (!isStored)
         raiseHostError(errGeneral);
+}
+
+bool XFAHostChecks::prePrint()
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    if (isTrigger("prePrint") && !model)
+        return false;
+    const bool isPrinted
+        = !isTrigger("prePrint") || passesTests(*model, XFACheckMessage::notPrinted);
+    form_.events().reportModelErrors();
+    return isPrinted;
+}
+
+bool XFAHostChecks::preSubmit(bool isForced)
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    if (!isForced && form_.hasTemplateFlag(XFACompatibilityFlag::v27EventModel))
+        return true;
+    if (!model)
+        return false;
+    model->executeEvent("preSubmit"_xq, model.get());
+    if (form_.events().isActionCancelled("submit"_xa))
+        return false;
+    const bool isSubmitted
+        = !isTrigger("preSubmit") || passesTests(*model, XFACheckMessage::notSubmitted);
+    form_.events().reportModelErrors();
+    return isSubmitted;
+}
+
+void XFAHostChecks::postSubmit(bool isForced)
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    if (model && (isForced || !form_.hasTemplateFlag(XFACompatibilityFlag::v27EventModel)))
+        model->executeEvent("postSubmit"_xq, model.get());
 }
