@@ -12,6 +12,7 @@
 namespace {
 
 constexpr char separator = '`'; // between address, local name and prefix
+constexpr std::size_t largestTextInMemory = 1 << 20; // of one that may stay in its file
 
 bool isBlank(std::string_view text)
 {
@@ -335,40 +336,62 @@ void xqDOMParser::endElement()
 
 void xqDOMParser::addText(std::string_view text)
 {
-    text_ += text;
-    if (!kept_)
-        return;
     // Line ends, references and other character sets read otherwise than they stand in the file.
     int offset = 0;
     int size = 0;
-    const char* input = XML_GetInputContext(sources_.back().parser, &offset, &size);
-    if (!input
-        || !std::string_view(input, static_cast<std::size_t>(size))
-                .substr(static_cast<std::size_t>(offset))
-                .starts_with(text))
-        kept_ = nullptr;
+    const char* input
+        = kept_ ? XML_GetInputContext(sources_.back().parser, &offset, &size) : nullptr;
+    const bool isAsItStands = input && text.find('&') == text.npos
+        && std::string_view(input, static_cast<std::size_t>(size))
+               .substr(static_cast<std::size_t>(offset))
+               .starts_with(text);
+    if (!isAsItStands)
+        loadKeptText();
+    else if (keptSize_ + text_.size() + text.size() > largestTextInMemory) {
+        keptSize_ += text_.size() + text.size();
+        text_.clear();
+        return;
+    }
+    text_ += text;
+}
+
+// It isn't kept after all, or not as a whole.
+void xqDOMParser::loadKeptText()
+{
+    kept_ = nullptr;
+    if (keptSize_ == 0)
+        return;
+    std::string text(std::exchange(keptSize_, 0), '\0');
+    const std::int64_t position = shared_->tell(); // where the parser goes on
+    shared_->seek(start_ + keptStart_);
+    text.resize(shared_->readBytes(text.data(), text.size()));
+    shared_->seek(position);
+    text_.insert(0, text);
 }
 
 // One run of characters is one node, in however many pieces it came.
 void xqDOMParser::flushText()
 {
-    const bool isKept = std::exchange(kept_, nullptr) == &parent();
-    if (text_.empty())
+    const std::int64_t end = kept_ ? XML_GetCurrentByteIndex(sources_.back().parser) : 0;
+    const bool staysInFile = kept_ == &parent()
+        && end - keptStart_ == static_cast<std::int64_t>(keptSize_ + text_.size());
+    if (!staysInFile)
+        loadKeptText();
+    kept_ = nullptr;
+    if (std::exchange(keptSize_, 0) == 0 && text_.empty())
         return;
     xqNodeImpl* last = parent().getLastChild();
     if (isCDATA_ && last && last->getNodeType() == XMLNodeType::cdataSection) {
         static_cast<xqCharacterDataImpl*>(last)->appendData(text_);
     } else if (isCDATA_) {
         document_->createTextIn(parent(), xqString(text_), XMLNodeType::cdataSection);
-    } else if (text_.size() <= 64 && isBlank(text_)) { // the indentation of a file is a few texts
+    } else if (!text_.empty() && text_.size() <= 64 && isBlank(text_)) {
+        // The indentation of a file is a few texts.
         auto blank = blanks_.find(text_);
         if (blank == blanks_.end())
             blank = blanks_.emplace(text_, xqString(text_)).first;
         document_->createTextIn(parent(), blank->second);
     } else {
-        const std::int64_t end = XML_GetCurrentByteIndex(sources_.back().parser);
-        const bool staysInFile
-            = isKept && end - keptStart_ == static_cast<std::int64_t>(text_.size());
         xqCharacterDataImpl& node
             = document_->createTextIn(parent(), staysInFile ? xqString() : xqString(text_));
         if (staysInFile)

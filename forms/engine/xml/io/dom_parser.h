@@ -46,6 +46,7 @@ private:
     void endElement();
     void addText(std::string_view text);
     void flushText();
+    void loadKeptText();
     void startCDATA();
     void endCDATA();
     void addInstruction(const char* target, std::string_view data);
@@ -83,6 +84,7 @@ private:
     bool keepsNext_ = false;
     const xqNodeImpl* kept_ = nullptr;
     std::int64_t keptStart_ = 0;
+    std::size_t keptSize_ = 0; // of its start, which isn't in text_ any more
 
     xqString stylesheet_;
     bool isQueueing_ = false;

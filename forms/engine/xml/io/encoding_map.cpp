@@ -25,7 +25,8 @@ bool mapLeadBytes(CodePage codePage, std::span<int> map)
     switch (codePage) {
     case 932:
     case 943:
-        for (const auto& [first, last] : {std::pair{0x81, 0x9F}, {0xE0, 0xEA}, {0xED, 0xEE}, {0xF0, 0xFC}})
+        for (const auto& [first, last] :
+            {std::pair{0x81, 0x9F}, {0xE0, 0xEA}, {0xED, 0xEE}, {0xF0, 0xFC}})
             fill(map, first, last, leadByte);
         for (int byte = 0xA1; byte <= 0xDF; ++byte)
             map[static_cast<std::size_t>(byte)] = 0xFF61 + byte - 0xA1;
@@ -62,7 +63,10 @@ int convert(void* converter, const char* bytes)
     }
 }
 
-void release(void* converter) { delete static_cast<xqCharConverter*>(converter); }
+void release(void* converter)
+{
+    delete static_cast<xqCharConverter*>(converter);
+}
 
 }
 

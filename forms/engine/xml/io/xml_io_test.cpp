@@ -131,6 +131,25 @@ TEST(XMLFiles, OnlyWhatReadsAsItStandsStaysOnDisk)
     }
 }
 
+// They are never in memory as a whole, unless it turns out that they read otherwise.
+TEST(XMLFiles, TextsMayBeLargerThanMemoryLikes)
+{
+    const std::string large(3'000'000, 'x');
+    for (const auto& [inner, expected, staysInFile] :
+        {std::tuple{large, large, true}, {large + "&amp;" + large, large + "&" + large, false},
+            {large + "<c/>", large, true}, {large + "<!--c-->" + large, large, true}}) {
+        const std::string text = "<a><?KeepOnDisk?><b>" + inner + "</b><d>e</d></a>";
+        XMLProgressiveLoader loader(std::make_shared<xqFixedMemoryStreamFile>(text));
+        while (loader.nextLoadedElement()) { }
+        const xqNodeImpl* root = loader.getDocument()->getDocumentElement();
+        auto* kept = static_cast<xqCharacterDataImpl*>(
+            root->getFirstChild()->getNextSibling()->getFirstChild());
+        EXPECT_EQ(kept->isLoaded(), !staysInFile);
+        EXPECT_TRUE(kept->getData().view() == expected);
+        EXPECT_EQ(root->getLastChild()->getFirstChild()->getNodeValue(), "e");
+    }
+}
+
 TEST(XMLFiles, ElementsChangeWhileTheRestIsRead)
 {
     const std::string text = "<a><?KeepOnDisk?><b>0123456789</b>" + std::string(10'000, ' ') + "<c>"
