@@ -2,8 +2,6 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/xfa/dom/queries/node_paths.h"
-#include "pellumo/api/pd_model.h"
 
 void FieldRenames::add(CosObj widget, const FormString& name, XFALayoutNodeImpl& node)
 {
@@ -19,17 +17,6 @@ FormString FieldRenames::makeTemporaryName(CPDFieldTree& tree)
         if (!FindFieldByName(&tree, name))
             return name;
     }
-}
-
-FormString FieldRenames::findGroupName(const XFANode& group) const
-{
-    for (const Rename& entry : entries_) {
-        if (entry.node->getFormNode()->getParent() != group.get())
-            continue;
-        if (const CPDField* field = GetFieldFromAnnot(PDModel.annotFromCosObj(entry.widget)))
-            return field->getFullName();
-    }
-    return {};
 }
 
 // False while another field has the name.

@@ -17,8 +17,6 @@ public:
     void add(CosObj widget, const FormString& name, XFALayoutNodeImpl& node);
     // One under which a new field waits for its own; no field ever had it.
     FormString makeTemporaryName(CPDFieldTree& tree);
-    // Under which the group of a radio button waits; null when it doesn't.
-    FormString findGroupName(const XFANode& group) const;
 
     // `bind` is told of each field that has its name now, and `refuse` of each name that can't be
     // had: the widget is gone then.

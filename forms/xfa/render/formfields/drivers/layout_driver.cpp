@@ -459,6 +459,26 @@ PDAnnot AFLayoutDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMe
     return keptWidget_ = kept;
 }
 
+// That another button of the group has, or another piece of the object.
+CPDField* AFLayoutDriver::findSharedField(XFALayoutNodeImpl& node)
+{
+    const auto fieldOf = [&](XFALayoutNodeImpl& other) -> CPDField* {
+        const AFLayoutInfo* record = &other == &node ? nullptr : findRecord(other);
+        return record && record->widget
+            ? GetFieldFromAnnot(PDModel.annotFromCosObj(record->widget), getPdfDocument())
+            : nullptr;
+    };
+    for (XFALayoutNodeImpl* piece = node.getFirstPiece(); piece; piece = piece->getNextPiece())
+        if (CPDField* field = fieldOf(*piece))
+            return field;
+    XFALayoutNodeImpl* group = node.getParent();
+    if (group && GetXFATag(group->getFormNode()) == XFATag::exclGroup)
+        for (XFALayoutNodeImpl* button : group->children())
+            if (CPDField* field = fieldOf(*button))
+                return field;
+    return nullptr;
+}
+
 CPDField* AFLayoutDriver::createField(
     XFALayoutNodeImpl& node, PDAnnot annotation, const FormString& name, Atom type)
 {
@@ -470,20 +490,13 @@ CPDField* AFLayoutDriver::createField(
             bindField(*field, node);
         return field;
     }
-    CPDField* taken = tree ? FindFieldByName(tree, name) : nullptr;
-    const XFANode& formNode = node.getFormNode();
-    const XFANode parent = formNode->getParent();
-    const XFANode group = IsXFAKindOf(parent, classExclGroup) ? parent : nullptr;
-    const XFANode owner = taken ? taken->getXFANode(false) : nullptr;
-    if (!taken || owner == formNode
-        || (group && owner && (owner == group || owner->getParent() == group.get())))
-        return AFDriver::createField(node, annotation, name, type);
-
-    if (const FormString waiting = group ? renames_.findGroupName(group) : FormString())
-        return AFDriver::createField(node, annotation, waiting, type);
-    CPDField* field
-        = AFDriver::createField(node, annotation, renames_.makeTemporaryName(*tree), type);
-    if (field)
+    FormString current = name;
+    if (const CPDField* shared = findSharedField(node); shared && shared->getType() == type)
+        current = shared->getFullName();
+    else if (tree && FindFieldByName(tree, name))
+        current = renames_.makeTemporaryName(*tree);
+    CPDField* field = AFDriver::createField(node, annotation, current, type);
+    if (field && current != name)
         renames_.add(PDModel.getAnnotCosObj(annotation), name, node);
     return field;
 }

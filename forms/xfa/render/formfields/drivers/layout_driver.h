@@ -61,6 +61,7 @@ private:
     void keepForm(Node& node, const xqMeasurePoint& origin);
 
     FormString getFieldName(XFANodeImpl& formNode, Atom type);
+    CPDField* findSharedField(XFALayoutNodeImpl& node);
 
     AFLayoutInfoStore store_;
     AFLayoutInfo* page_ = nullptr; // that is written now

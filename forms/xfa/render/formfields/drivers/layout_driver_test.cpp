@@ -117,3 +117,50 @@ TEST_F(LayoutDriverTest, WhatMovesTakesItsFieldsAndLinksAlong)
     EXPECT_EQ(write(form), "|\n");
     EXPECT_EQ(places(), "");
 }
+
+TEST_F(LayoutDriverTest, ChangesLeaveWhatWritingTheFormAfreshGives)
+{
+    const auto button = [](const std::string& name) {
+        return "<field name='" + name + "' w='20pt' h='16pt'><ui><checkButton/></ui><items><text>"
+            + name + "</text></items></field>";
+    };
+    RecordedForm form("<subform name='s' layout='tb' w='180pt'><draw name='title' w='99pt' "
+                      "h='16pt'><value><text>Title</text></value></draw><subform name='Row' "
+                      "layout='lr-tb' w='170pt'><occur max='-1'/><border><edge/></border><field "
+                      "name='a' w='60pt' h='20pt'><ui><textEdit/></ui></field><exclGroup name='g' "
+                      "layout='lr-tb' w='60pt'>"
+        + button("x") + button("z")
+        + "</exclGroup></subform><subform name='p' layout='position' w='170pt' h='50pt'><draw "
+          "name='m' w='60pt' h='16pt'><value><text>Here</text></value></draw></subform></subform>");
+    const auto look = [&](PDDoc document) {
+        std::swap(form.document, document);
+        form.save(bench.folder / "form.pdf");
+        std::swap(form.document, document);
+        return bench
+            .run("pdftotext -bbox form.pdf - | grep '<word'; pdftocairo -png -r 36 form.pdf page;"
+                 "cat page*.png | md5sum; rm page*.png; qpdf --json --json-key=acroform form.pdf |"
+                 "grep -E '\"(fullname|value|pageposfrom1)\"' | paste - - - | sort")
+            .output;
+    };
+    form.write();
+    for (const char* change : {"s._Row.addInstance(1) s._Row.addInstance(1) s.Row[1].g = \"x\"",
+             "s._Row.insertInstance(1) s.Row[2].g = \"z\"", "s.title.presence = \"hidden\"",
+             "s._Row.moveInstance(0, 2) s.p.m.y = \"9pt\" s.Row[1].a.presence = \"invisible\"",
+             "for i = 1 upto 12 do s._Row.insertInstance(1) endfor s.title.presence = \"visible\"",
+             "s._Row.setInstances(2)"}) {
+        form.run(change);
+        form.write();
+        const PDDoc other = pellumo::model::newScratchDoc();
+        RenderOptions options = form.options;
+        options.document = other;
+        for (std::size_t i = 0; const XFALayoutNode page = form.layout->getPage(i); ++i)
+            XFAZazoFormLayoutNodeImpl::of(*page).markNewSubtree();
+        AFLayoutDriver afresh(options, form.xfa.get(), form.messenger, {});
+        afresh.openDocument();
+        afresh.setPageRange(0, form.layout->getPageCount());
+        afresh.render(*form.layout);
+        EXPECT_EQ(look(form.document), look(other)) << change;
+        afresh.closeDocument();
+        pellumo::model::closeDoc(other);
+    }
+}
