@@ -73,7 +73,8 @@ void resetFields(PDDoc document, CosObj fields, bool include)
         listed.push_back(NewFormStringFromCosObj(name));
 
     if (XFAUsesZazoFormLayout(document)) {
-        if (context && (include || !hasList))
+        // Without names, all of it would be reset, and a list that is there names none.
+        if (context && (!hasList || (include && !listed.empty())))
             ResetXFAForm(*context, listed);
         return;
     }

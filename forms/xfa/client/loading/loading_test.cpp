@@ -111,6 +111,21 @@ TEST_F(XFALoading, OpeningAFormChangesNothingButShowsWhatItCalculates)
     EXPECT_EQ(stored("datasets"), "510");
 }
 
+TEST_F(XFALoading, ScriptsMayReadHowAFormIsMadeButNotChangeIt)
+{
+    openXFA(fieldWith("a")
+        + pushButton("go",
+            "var made = xfa.template.form.a; console.println(made.name); made.presence = 'hidden';"
+            "console.println('changed')"));
+    ASSERT_TRUE(context);
+    press("go");
+    ASSERT_FALSE(console.empty());
+    EXPECT_EQ(console.front(), "a");
+    EXPECT_THAT(console, Not(Contains("changed")));
+    type("a", "5");
+    EXPECT_EQ(inForm("a"), "5");
+}
+
 TEST_F(XFALoading, AFormWithoutInteractionIsKnownByItsFieldsAlone)
 {
     openXFA(fieldWith("a", "<calculate>" + script("4") + "</calculate>"), "",

@@ -17,7 +17,6 @@ public:
     void refresh();
     // What the plug-in's own handler refuses counts as permitted. also: checkPermission
     bool permits(std::int32_t object, std::int32_t operation) const;
-    bool areStale = false; // a refresh is due once the signing has ended
 
 private:
     piDocumentContext& form_;
