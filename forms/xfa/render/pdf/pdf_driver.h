@@ -195,7 +195,6 @@ protected:
     void drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     void drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     void drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
-    bool drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     bool isLayoutDependent() override; // also: mustDrawStatically
 
     bool strokeLine(const XFALineShape& line) override; // also: emitLine

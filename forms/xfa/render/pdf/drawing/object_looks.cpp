@@ -64,11 +64,6 @@ void PDFRDriverBase::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoin
     object.isCaption = false;
 }
 
-bool PDFRDriverBase::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
-{
-    return DeviceDriver::drawGraphic(node, origin);
-}
-
 bool PDFRDriverBase::isXFAOutputMode() const
 {
     return getOptions().scriptModel == "XFA"_xq;
