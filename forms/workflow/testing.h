@@ -62,8 +62,9 @@ protected:
             objects, pellumo::cos::ObjectParser{*objects, source, 0}.parse().handle(), false, true);
     }
 
+    static CFormWorkFlowMgr& manager() { return *GetFormWorkFlowMgr(); }
     static DocFormState& stateOf(PDDoc document)
     {
-        return *GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+        return *manager().getDocStateForPDDoc(document);
     }
 };

@@ -1,25 +1,12 @@
-#include "forms/host/tables/host_calls.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/envelopes.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/api/errors.h"
 
-// No file is a data set or an archive yet.
-
-PDDoc BuildDataSetFile(DocFormState&, CAS::Cab&)
-{
-    return nullptr;
-}
-bool HasFilledFields(DocFormState&)
-{
-    return false;
-}
+// Nothing looks after a response or a data set while a window shows it.
 void AddReturnedFormToDataSet(DocFormState&) { }
 void TrackOpenDataSet(DocFormState&) { }
-void AddReturnedFormsToDataSet(PDDoc, const std::vector<CAS::Path>&, const CAS::Text&)
-{
-    raiseHostError(errNotSupported);
-}
+
+// No file is an archive yet.
 CAS::Cab GetArchiveHistory(DocFormState&)
 {
     return {};

@@ -21,16 +21,6 @@ using namespace pellumo::ui;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
-// An empty document will do for a data set here. The program's definition wins over the library's.
-PDDoc BuildDataSetFile(DocFormState&, CAS::Cab& distribution)
-{
-    const PDDoc dataSet = CoreTool.newScratchDoc();
-    PDModel.releasePage(PDModel.createPage(dataSet, -1, {0, fixedOne, fixedOne, 0}));
-    const CAS::Path path = ParseRecordPath(distribution.getText("dataSetPath"));
-    PDModel.saveDoc(dataSet, 1, path.handle(), path.fileSystem());
-    return dataSet;
-}
-
 namespace {
 
 class DistributionTest : public WorkflowTest {

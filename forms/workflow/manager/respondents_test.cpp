@@ -12,8 +12,6 @@ namespace {
 
 class RespondentsTest : public WorkflowTest {
 protected:
-    static CFormWorkFlowMgr& manager() { return *GetFormWorkFlowMgr(); }
-
     static std::string responsesTo(const std::string& workflow)
     {
         std::string people;

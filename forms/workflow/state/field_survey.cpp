@@ -11,8 +11,15 @@ namespace {
 
 using Kind = FieldAdaptor::Kind;
 
-// The routine gets every field of the form until it answers false. False when it did.
-bool visitFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine)
+bool isTextLike(Kind kind)
+{
+    return kind == Kind::text || kind == Kind::password || kind == Kind::numeric
+        || kind == Kind::dateTime;
+}
+
+}
+
+bool VisitDocumentFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine)
 {
     if (piDocumentContext* form = FindDocumentContext(document)) {
         const XFANode model = form->getFormModel();
@@ -27,14 +34,6 @@ bool visitFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>&
         tree->forEachField(
             true, [&](CPDField* field) { return isDone = routine(FieldAdaptor{*field}); });
     return isDone;
-}
-
-bool isTextLike(Kind kind)
-{
-    return kind == Kind::text || kind == Kind::password || kind == Kind::numeric
-        || kind == Kind::dateTime;
-}
-
 }
 
 // Anything in a workflow is there to be filled in. So is a form with very many fields; any other is
@@ -77,7 +76,7 @@ bool DocFormState::walkFields(unsigned mode)
     survey.submitRescan = true;
     bool isDone = false;
     const std::int32_t error = tryHost([&] {
-        isDone = visitFields(document_, [&](const FieldAdaptor& field) {
+        isDone = VisitDocumentFields(document_, [&](const FieldAdaptor& field) {
             const bool seeksButtons = ExamineSubmitButton(*this, field, (mode & again) != 0);
             if (mode & submitOnly)
                 return seeksButtons;

@@ -2,10 +2,14 @@
 
 #include "forms/host/values/text.h"
 #include "forms/util/strings/form_string.h"
+#include "pellumo/api/types.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <vector>
+
+class FieldAdaptor;
 
 // How a form's own buttons send it.
 enum class SubmitKind : std::int16_t {
@@ -34,3 +38,7 @@ struct FieldSurvey {
     std::uint32_t textFields = 0;
     std::uint32_t unsignedSignatureFields = 0;
 };
+
+// Every field that has widgets, or that an XFA form has, until the routine answers false. False
+// when it did.
+bool VisitDocumentFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine);
