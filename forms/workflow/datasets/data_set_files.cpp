@@ -11,6 +11,7 @@
 #include "forms/util/strings/identifiers.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/datasets/responses.h"
+#include "forms/workflow/distribution/submit_buttons.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/workflow_metadata.h"
 #include "forms/workflow/workflow_manager.h"
@@ -187,5 +188,5 @@ void AddReturnedFormsToDataSet(PDDoc dataSet, const std::vector<CAS::Path>& form
     compilation.finish();
     CAS::Text summary = MakeUIStringText(IDS_SHAREDWF_UPDATE_NEW_DATA);
     summary.replaceCString("%1", CAS::Text::fromBytes(std::to_string(compilation.count()).c_str()));
-    ShowAlertText(nullptr, summary);
+    ShowWorkflowNotice(stateOf(dataSet), summary);
 }

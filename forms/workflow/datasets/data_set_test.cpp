@@ -72,8 +72,8 @@ TEST_F(DataSetTest, EachReturnedFormIsARowAndComesInOnce)
     EXPECT_EQ(cell(dataSet, "ann", "a"), "1,2");
     EXPECT_EQ(cell(dataSet, "ann", "@@Type@@"), "t");
     EXPECT_EQ(cell(dataSet, "ann", "@@RespondentName@@"), "ann@x.org");
-    for (const char* part : {"junk.pdf", "bob.pdf\" has other", "ann.pdf\" already",
-             "set.pdf\" is a response", "added: 1"})
+    for (const char* part :
+        {"junk.pdf", "bob.pdf\" has other", "ann.pdf\" already", "set.pdf\" is a response"})
         EXPECT_THAT(told, testing::HasSubstr(part));
     EXPECT_EQ(manager().getWorkflowInfo(text("w"))->getNumResponses(), 1);
     PDModel.closeDoc(dataSet);

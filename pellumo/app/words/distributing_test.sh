@@ -1,0 +1,48 @@
+#!/usr/bin/env bash
+# A form goes out by mail, is filled in by another person and comes back.
+. pellumo/app/testing.sh
+
+# as PERSON: each has folders of his own.
+as()
+{
+    mkdir -p "$work/$1"
+    export XDG_CONFIG_HOME=$work/$1 XDG_DATA_HOME=$work/$1 XDG_CACHE_HOME=$work/$1
+}
+
+# deliver FILE: what the person has sent last.
+deliver()
+{
+    python3 - "$XDG_DATA_HOME"/pellumo/outbox/*.eml "$1" >"$work/out" 2>"$work/err" <<'PYTHON' || fail "no form in the mail"
+import email.policy, sys
+with open(sys.argv[-2], "rb") as file:
+    mail = email.message_from_binary_file(file, policy=email.policy.default)
+print(mail["To"], mail["Bcc"])
+[form] = mail.iter_attachments()
+with open(sys.argv[-1], "wb") as file:
+    file.write(form.get_content())
+PYTHON
+}
+
+as jane
+cp "$sample" "$work/day.pdf"
+expect 0 '' "$work/day.pdf" menu 'Distribute Form...' set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+deliver "$work/received.pdf"
+grep -qx 'None ann@example.org' "$work/out" || fail "the invitation goes elsewhere"
+
+as ann
+expect 0 '' "$work/received.pdf" type name 'Ann Lee' answer Allow menu 'Submit Form' \
+    set name Ann set emal ann@example.org answer Send click Submit
+deliver "$work/returned.pdf"
+grep -qx 'jane@example.org None' "$work/out" || fail "the form returns elsewhere"
+
+as jane
+compile=(menu 'Compile Returned Forms...' answer "$work/returned.pdf" click addf click OK)
+expect 0 'New responses added: 1' "$work/day_responses.pdf" "${compile[@]}" dialog
+"$program" "$work/day_responses.pdf" "${compile[@]}" >"$work/out" 2>"$work/err" && fail "a response comes in twice"
+grep -q already "$work/err" || fail "nothing is told of a response that is there"
+qpdf --json --json-key=attachments "$work/day_responses.pdf" >"$work/out" 2>"$work/err" || fail "qpdf finds faults"
+grep -q '/@@RespondentEmail@@ (ann@example.org) /@@RespondentName@@ (Ann) .*/name (Ann Lee)' "$work/out" \
+    || fail "the row lacks something"
+
+finish
