@@ -135,7 +135,7 @@ Document
     EXPECT_EQ(readAloud(content, pdf15), expected);
 }
 
-TEST_F(TagsTest, SpeaksForFieldsThatNobodyFillsIn)
+TEST_F(TagsTest, SpeaksForPicturesAndForFieldsThatNobodyFillsIn)
 {
     const std::string content = "<subform w='180pt' layout='tb'>"
         + field("textEdit",
@@ -150,7 +150,9 @@ TEST_F(TagsTest, SpeaksForFieldsThatNobodyFillsIn)
         + field("button",
             "<assist><toolTip>Stop it</toolTip></assist><border><edge/></border><caption><value>"
             "<text>Stop</text></value></caption>")
-        + "</subform>";
+        + "<draw w='20pt' h='16pt'><assist><toolTip>Our logo</toolTip></assist><value><image "
+          "contentType='image/png'>iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE"
+          "/wEHAAH/4iOeWQAAAABJRU5ErkJggg==</image></value></draw></subform>";
     const std::string expected = R"(
 Document
   Part "Page 1"
@@ -181,10 +183,14 @@ Document
           "Stop"
         Form
           ""
+      Div
+        Figure
+          ""
 )";
     EXPECT_EQ(readAloud(content), expected);
     EXPECT_EQ(readEntries("Alt|Role|checked|Desc"),
-        "/Alt (Agreed)\n/Alt (Agreed)\n/Alt (Send it)\n/Alt (Stop it)\n/Alt (Your name)\n"
+        "/Alt (Agreed)\n/Alt (Agreed)\n/Alt (Our logo)\n/Alt (Send it)\n/Alt (Stop it)\n/Alt (Your "
+        "name)\n"
         "/Desc (Send it)\n/Desc (Stop it)\n/Role /cb\n/Role /cb\n/Role /pb\n/Role /pb\n"
         "/Role /tv\n/Role /tv\n/checked /on\n/checked /on\n");
     // The same, when each object is a form of its own.
