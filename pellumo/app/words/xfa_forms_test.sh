@@ -64,4 +64,19 @@ expect 0 '' "$work/visit.pdf" type 'visit[0].code[0]' hunter2 \
     export "$work/visit.xml" export "$work/visit.xdp"
 grep -q hunter2 "$work"/visit.{xml,xdp} && fail 'a password is in the data'
 
+# The pages of some have yet to be written, and others change with each row.
+make bill --needs-rendering
+expect 0 '^bill\[0\].total\[0\]	text	31' "$work/bill.pdf" type 'bill[0].row[0].count[0]' 10 \
+    save "$work/written.pdf" fields
+make bill --dynamic
+expect 0 '' "$work/bill.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums \
+    type 'bill[0].row[2].price[0]' 2 type 'bill[0].row[2].count[0]' 5 save "$work/longer.pdf"
+holds "$work/longer.pdf" 'bill[0].row[2].sum[0]	text	10' 'bill[0].total[0]	text	26'
+for file in written longer; do
+    qpdf --check "$work/$file.pdf" >"$work/out" 2>"$work/err" || fail "$file.pdf is damaged"
+    pdftotext -layout "$work/$file.pdf" - >"$work/out"
+    grep -q 'Jane' "$work/out" && grep -q 'Bill of goods' "$work/out" || fail "$file.pdf has no page"
+done
+grep -q 'Plums' "$work/out" || fail 'the new row is on no page'
+
 finish

@@ -1,17 +1,20 @@
 #!/usr/bin/env python3
-"""Puts an XDP into a PDF, a stream for each packet: to_pdf.py FORM.xdp FORM.pdf [--needs-rendering]
+"""Puts an XDP into a PDF, a stream for each packet: to_pdf.py FORM.xdp FORM.pdf [OPTION]
 
-The pages have a field for each one of the template, in as many rows as the data has. With the option
-there are none, and the catalog says that the form has yet to be written.
+The pages have a field for each one of the template, in as many rows as the data has. With
+--needs-rendering there are none, and the catalog says that the form has yet to be written; with
+--dynamic it is also to be laid out anew while people fill it in.
 """
 import sys
 from xml.dom import minidom
 
 CONFIG = """<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>\
-<interactive>1</interactive></pdf></present></config>"""
+<interactive>1</interactive></pdf></present>%s</config>"""
+DYNAMIC = "<viewer><viewer7><dynamicRender>required</dynamicRender></viewer7></viewer>"
 
 source, target, *options = sys.argv[1:]
-needs_rendering = "--needs-rendering" in options
+is_dynamic = "--dynamic" in options
+needs_rendering = is_dynamic or "--needs-rendering" in options
 document = minidom.parse(source)
 packets = [node for node in document.documentElement.childNodes if node.nodeType == node.ELEMENT_NODE]
 
@@ -119,7 +122,7 @@ fields = [] if needs_rendering else [add_subform(root, first(data, name), f"{nam
 
 parts = [("preamble", '<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">')]
 if not any(packet.localName == "config" for packet in packets):
-    parts.append(("config", CONFIG))
+    parts.append(("config", CONFIG % (DYNAMIC if is_dynamic else "")))
 parts += [(packet.localName, packet.toxml()) for packet in packets]
 parts.append(("postamble", "</xdp:xdp>"))
 entry = " ".join(f"({part}) {add('', xml.encode())} 0 R" for part, xml in parts)

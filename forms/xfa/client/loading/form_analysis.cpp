@@ -5,6 +5,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -47,13 +48,27 @@ bool forbidsInteraction(XFAAppModelImpl& model)
     return false;
 }
 
+// Each viewer has its settings in an element of its own name, and those of a version below that. A
+// form that was made for another one is as dynamic here.
+bool requiresDynamicRender(const xqElementImpl& configuration)
+{
+    for (const xqElement& viewer : GetChildElements(&configuration))
+        for (const xqElement& version : GetChildElements(viewer.get()))
+            for (const xqElement& setting : GetChildElements(version.get()))
+                if (setting->getLocalName() == "dynamicRender"_xa && setting->getFirstChild()
+                    && setting->getFirstChild()->getNodeValue() == "required"_xq)
+                    return true;
+    return false;
+}
+
 void readConfiguration(XFAAppModelImpl& model, XFAFormAnalysis& analysis)
 {
     XFAConfigurationModelImpl* configuration = GetXFAConfigurationModel(model);
     if (!configuration)
         return;
     analysis.needsDynamicRender
-        = settingOf(*configuration, "pellumo.pellumo7.dynamicRender"_xq) == "required";
+        = settingOf(*configuration, "pellumo.pellumo7.dynamicRender"_xq) == "required"
+        || requiresDynamicRender(*configuration->getXMLElement());
     const XFANode output = findOutput(*configuration);
     if (!output)
         return;
@@ -149,6 +164,7 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
     analysis_ = AnalyzeXFAAppModel(*model);
     analysis_->catalogNeedsRendering
         = document_ && ParseEngineNumber(analysis_->version) >= 1.6 && needsRendering(document_);
+    analysis_->usesZazoFormLayout &= XFAFormRendering::drawsLive();
     return *analysis_;
 }
 

@@ -1,37 +1,11 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 
-// No form is laid out yet: those that bring their pages with them are shown by these.
+// No form is drawn live yet.
 
-struct XFAFormRendering::State { };
-
-XFAFormRendering::XFAFormRendering(piDocumentContext& form)
-    : form_(form)
-{
-}
-XFAFormRendering::~XFAFormRendering() = default;
-
-void XFAFormRendering::setupRendering() { }
-void XFAFormRendering::close() { }
-XFAZazoFormLayout* XFAFormRendering::getLayout() const
-{
-    return nullptr;
-}
-XFAImageService* XFAFormRendering::getImageService() const
-{
-    return nullptr;
-}
-const XFABarcodeResolver* XFAFormRendering::getBarcodeResolver() const
-{
-    return nullptr;
-}
-void XFAFormRendering::requestRelayout(bool, bool) { }
-void XFAFormRendering::renderIntoZazoForm() { }
-void XFAFormRendering::regenerate(bool) { }
-bool XFAFormRendering::needsRegeneration() const
+bool XFAFormRendering::drawsLive()
 {
     return false;
 }
-void XFAFormRendering::rerender() { }
 void XFAFormRendering::embedLayoutFonts() { }
 bool XFAFormRendering::checkSignedFormRendering() const
 {

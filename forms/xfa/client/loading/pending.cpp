@@ -1,3 +1,0 @@
-#include "forms/xfa/client/loading/form_loading.h"
-
-void LoadXFADeviceConfiguration(piDocumentContext&) { }

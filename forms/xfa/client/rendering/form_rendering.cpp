@@ -1,0 +1,241 @@
+#include "forms/xfa/client/rendering/form_rendering.h"
+
+#include "forms/appearance/fonts/document/font_services.h"
+#include "forms/appearance/fonts/document/pelu_font_service.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/ui/textedit/text/link_style.h"
+#include "forms/xfa/client/datafiles/data_files.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/loading/form_loading.h"
+#include "forms/xfa/client/rendering/page_writer.h"
+#include "forms/xfa/config/device/device_barcodes.h"
+#include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/images/href_service.h"
+#include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/render/formfields/drivers/driver_factory.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+// The version of XFA that the output is to be of: by the configured version of PDF, else by the
+// template's own.
+XFAVersion chooseVersion(const XFAFormAnalysis& analysis, XFAVersion ofTemplate)
+{
+    constexpr XFAVersion firstOf15 = 21, firstOf16 = 22, firstOf165 = 24, firstOf17 = 25;
+    if (analysis.version.isEmpty())
+        return analysis.needsDynamicRender || analysis.catalogNeedsRendering
+            ? std::max(ofTemplate, firstOf16)
+            : ofTemplate;
+    if (analysis.version == "1.5"_xq)
+        return firstOf15;
+    if (analysis.version == "1.6"_xq)
+        return firstOf16;
+    if (analysis.version == "1.65"_xq)
+        return firstOf165;
+    if (analysis.version == "1.7"_xq && analysis.extensionLevel < 0)
+        return std::max(ofTemplate, firstOf17);
+    if (analysis.version == "1.7"_xq && analysis.extensionLevel <= 10)
+        return firstOf17 + static_cast<XFAVersion>(analysis.extensionLevel);
+    return newestXFAVersion;
+}
+
+void regenerateWhenIdle(void* form)
+{
+    static_cast<piDocumentContext*>(form)->rendering().regenerate(true);
+}
+
+}
+
+struct XFAFormRendering::State {
+    std::unique_ptr<XFAImageService> images;
+    std::unique_ptr<XFAHrefService> hrefs;
+    XDCBarcodeResolver barcodes;
+    std::shared_ptr<XFAZazoFormLayout> layout;
+    XFATemplateResolver resolver{new XFATemplateResolverImpl};
+    std::unique_ptr<XFAPageWriter> pages; // of a form whose pages are written into the document
+    bool hasIdleProc = false;
+    bool isRegenerating = false;
+};
+
+XFAFormRendering::XFAFormRendering(piDocumentContext& form)
+    : form_(form)
+    , state_(std::make_unique<State>())
+{
+}
+
+XFAFormRendering::~XFAFormRendering()
+{
+    close();
+}
+
+void XFAFormRendering::close()
+{
+    if (std::exchange(state_->hasIdleProc, false))
+        PeluView.unregisterIdleProc(regenerateWhenIdle, &form_);
+    state_->pages.reset();
+    state_->layout.reset();
+    state_->images.reset();
+    state_->hrefs.reset();
+    state_->barcodes = {};
+}
+
+XFAZazoFormLayout* XFAFormRendering::getLayout() const
+{
+    return state_->layout.get();
+}
+
+XFAImageService* XFAFormRendering::getImageService() const
+{
+    return state_->images.get();
+}
+
+const XFABarcodeResolver* XFAFormRendering::getBarcodeResolver() const
+{
+    return state_->barcodes.get();
+}
+
+void XFAFormRendering::setupRendering()
+{
+    XFAAppModelImpl& appModel = *form_.getAppModel();
+    const XFAFormAnalysis& analysis = form_.getAnalysis();
+    const XFAVersion version = chooseVersion(analysis, form_.getTemplateVersion());
+    XFAConfigurationModelImpl* config = GetXFAConfigurationModel(appModel);
+    XFANodeImpl* common = config ? PeekXFAPath(config, {XFATag::present, XFATag::common}) : nullptr;
+
+    LoadXFADeviceConfiguration(form_);
+    XDCModelImpl* device = GetXDCModel(appModel);
+    if (!state_->images) {
+        state_->images = std::make_unique<XFAImageService>(common);
+        state_->images->setDocumentPath(GetDocumentPathText(form_.getDocument(), {}));
+    }
+    if (!state_->hrefs)
+        state_->hrefs = std::make_unique<XFAHrefService>(common);
+    if (!state_->barcodes && device)
+        state_->barcodes = NewXDCBarcodeResolver(*device);
+
+    constexpr XFAVersion firstLaidOut = 22;
+    if (version < firstLaidOut)
+        return;
+    PeluFontService& fonts = GetFontServiceForDocument(form_.getDocument(), true);
+    if (!state_->layout) {
+        state_->layout = XFAZazoFormLayout::create(
+            {.fonts = &fonts, .images = state_->images.get(), .hrefs = state_->hrefs.get()},
+            &appModel);
+        state_->layout->createLayoutPseudoModel(false);
+        state_->layout->getLayoutEnv().barcodeResolver = state_->barcodes.get();
+    }
+
+    if ((analysis.needsDynamicRender || analysis.catalogNeedsRendering)
+        && !analysis.usesZazoFormLayout && !state_->pages) {
+        RenderOptions options;
+        options.creator = options.producer = "Zorvik Pellumo 8.0"_xq;
+        options.scriptModel = analysis.isScriptModelNone ? "none"_xq : "XFA"_xq;
+        options.fontService = &fonts;
+        options.imageService = state_->images.get();
+        options.barcodeResolver = state_->barcodes;
+        options.document = form_.getDocument();
+        options.targetVersion = version;
+        ReadXFAPageOptions(common, options);
+        options.isDynamic = analysis.needsDynamicRender;
+        options.isInteractive = analysis.isInteractive;
+        // Tags of pages that come and go with the data would be wrong most of the time.
+        options.isTagged = options.isTagged && analysis.isScriptModelNone;
+        state_->pages = std::make_unique<XFAPageWriter>(form_,
+            CreateFormFieldDriver(options, &appModel, new XFALogMessengerImpl, state_->resolver));
+    }
+    if (!std::exchange(state_->hasIdleProc, true))
+        PeluView.registerIdleProc(regenerateWhenIdle, &form_, 0);
+    state_->layout->requestRelayout(true);
+}
+
+void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
+{
+    const std::shared_ptr<XFAZazoFormLayout> layout = state_->layout; // scripts run
+    if (!layout)
+        return;
+    const bool isInteractive = form_.isInteractiveForm();
+    if (isInteractive || isForced)
+        layout->requestRelayout(isInteractive);
+    // The pages of a static form are there, whatever becomes of this.
+    if (form_.needsDynamicRender(true))
+        layout->runLayout(isFull);
+    else
+        try {
+            layout->runLayout(isFull);
+        } catch (const xqException&) {
+        }
+    if (!form_.getDocument())
+        return;
+    XFAFieldMirror& fields = form_.fields();
+    if (!form_.needsDynamicRender(true)) {
+        fields.syncFields(
+            form_.loading().wasLoadedOnce ? XFAFieldSync::exchange : XFAFieldSync::showAll);
+    } else if (form_.loading().wasLoadedOnce) {
+        fields.syncFields(XFAFieldSync::takeUnbound);
+        fields.isSyncPending = true;
+    }
+}
+
+void XFAFormRendering::renderIntoZazoForm()
+{
+    if (isEnabled && !hasFailed && state_->pages && state_->layout
+        && form_.needsDynamicRender(true))
+        state_->pages->write(*state_->layout);
+}
+
+bool XFAFormRendering::needsRegeneration() const
+{
+    return state_->pages && state_->layout && form_.needsDynamicRender(true)
+        && state_->layout->isDirty();
+}
+
+void XFAFormRendering::regenerate(bool reportsErrors)
+{
+    if (state_->isRegenerating || !state_->layout || hasFailed || !form_.getDocument())
+        return;
+    const xqRef<piDocumentContext> held(&form_); // a script may close the document
+    const AtEnd end([this] { state_->isRegenerating = false; });
+    state_->isRegenerating = true;
+    const std::int32_t error = tryHost([&] {
+        try {
+            if (form_.loading().isMergePending) {
+                form_.loading().mergeFormData(true);
+                requestRelayout(true, false);
+            } else if (state_->layout && state_->layout->hasDirtyNodes()) {
+                requestRelayout(false, false);
+            }
+            if (form_.getDocument() && needsRegeneration()) {
+                DocFlagsGuard flags(form_.getDocument());
+                renderIntoZazoForm();
+                if (!std::exchange(form_.hasClearedPasswords, false) || !form_.getDocument())
+                    flags.dismiss();
+            }
+        } catch (const xqExFull& failure) {
+            hasFailed = true;
+            ReportEngineException(failure);
+        } catch (const xqException&) {
+            hasFailed = true;
+        }
+    });
+    arePagesOutOfDate = true;
+    if (!error && reportsErrors && form_.getDocument())
+        form_.events().reportModelErrors();
+}
+
+void XFAFormRendering::rerender()
+{
+    if (!state_->layout || !form_.needsDynamicRender(true))
+        return;
+    if (state_->layout->hasDirtyNodes())
+        requestRelayout(false, false);
+    const AtEnd end([this, was = isEnabled] { isEnabled = was; });
+    isEnabled = true;
+    renderIntoZazoForm();
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "forms/xfa/render/formfields/drivers/af_driver.h"
+
+#include <memory>
+
+class XFAZazoFormLayout;
+class piDocumentContext;
+
+// Writes the pages of a form into its document, and leaves the person where he was: on the same
+// page and in the same field, whatever annotation shows that now.
+class XFAPageWriter {
+public:
+    XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> driver);
+    ~XFAPageWriter();
+
+    // What the layout has changed since the last time. Nothing inside another such pass.
+    void write(XFAZazoFormLayout& layout); // also: renderPageContent
+
+private:
+    class View;
+    void settle(XFAZazoFormLayout& layout);
+
+    piDocumentContext& form_;
+    std::unique_ptr<AFDriver> driver_;
+    bool isWriting_ = false; // also: renderBusy
+};
+
+// What "present.common" says of pages; it may be null.
+void ReadXFAPageOptions(XFANodeImpl* common, RenderOptions& options);
