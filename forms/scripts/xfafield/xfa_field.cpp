@@ -8,6 +8,7 @@
 #include "forms/util/strings/number_suffix.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
@@ -231,4 +232,10 @@ ScriptObject FindXFAFieldScriptObject(ScriptContext context, PDDoc document, con
     ESHFT.setFinalizer(object, destroyRecord);
     ESHFT.setPrivateData(object, recordKey, record.release());
     return object;
+}
+
+void RefreshDynamicXFAFields(PDDoc document)
+{
+    if (const xqRef<piDocumentContext> form{FindDocumentContext(document, true)})
+        form->rendering().rerender();
 }

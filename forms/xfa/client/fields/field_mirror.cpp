@@ -251,3 +251,14 @@ void SetBoundField(const XFANode& node, CPDField* field)
     else if (auto* group = castObject<XFAFormExclGroupImpl>(node.get()))
         group->boundField = field;
 }
+
+void XFAFieldMirror::clearWidgetMarks()
+{
+    CPDFieldTree* fields = GetAllFields(form_.getDocument(), true);
+    if (fields)
+        fields->forEachField(true, [](CPDField* field) {
+            for (std::uint32_t i = 0; i < field->getWidgetCount(); ++i)
+                field->getWidget(i)->setLayoutId(0);
+            return true;
+        });
+}

@@ -101,20 +101,22 @@ void XFAPageWriter::write(XFAZazoFormLayout& layout)
         view.restore();
     }
     if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())
-        settle(layout);
+        settle();
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
 }
 
 // The file has its pages now. A form that isn't dynamic goes on as one that has always had them.
-void XFAPageWriter::settle(XFAZazoFormLayout&)
+void XFAPageWriter::settle()
 {
     Cos.removeDictEntry(
         Cos.getDocRoot(PDModel.getCosDoc(form_.getDocument())), "NeedsRendering"_atom);
     XFAFormAnalysis analysis = form_.getAnalysis();
     analysis.catalogNeedsRendering = false;
     form_.setAnalysis(analysis);
-    if (!analysis.needsDynamicRender)
-        form_.rendering().isEnabled = false;
+    if (analysis.needsDynamicRender)
+        return;
+    form_.fields().clearWidgetMarks();
+    form_.rendering().isEnabled = false;
 }
 
 void ReadXFAPageOptions(XFANodeImpl* common, RenderOptions& options)

@@ -19,7 +19,7 @@ public:
 
 private:
     class View;
-    void settle(XFAZazoFormLayout& layout);
+    void settle();
 
     piDocumentContext& form_;
     std::unique_ptr<AFDriver> driver_;

@@ -1,5 +1,0 @@
-#include "forms/scripts/xfafield/xfa_fields.h"
-
-// No form is laid out yet.
-
-void RefreshDynamicXFAFields(PDDoc) { }

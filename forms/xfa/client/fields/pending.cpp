@@ -1,3 +1,0 @@
-#include "forms/xfa/client/fields/field_mirror.h"
-
-void XFAFieldMirror::clearWidgetMarks() { }
