@@ -85,7 +85,8 @@ TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
     for (const auto& [field, isFilled] :
         std::initializer_list<std::pair<const char*, bool>>{{"/FT /Tx /T (a)", false},
             {"/FT /Tx /T (a) /V (x)", true}, {"/FT /Tx /T (a) /V (x) /DV (x)", false},
-            {"/FT /Tx /T (a) /V (x) /Ff 1", false}, {"/FT /Btn /T (a) /V /Off", false}}) {
+            {"/FT /Tx /T (a) /V (x) /Ff 1", false}, {"/FT /Btn /T (a) /V /Off", false},
+            {"/FT /Ch /Ff 2097152 /Opt [(x) (y)] /T (a) /V [(x) (y)] /DV [(x) (y)]", false}}) {
         const PDDoc form = newForm({field});
         EXPECT_EQ(HasFilledFields(stateOf(form)), isFilled) << field;
         PDModel.closeDoc(form);

@@ -87,7 +87,7 @@ bool HasFilledFields(DocFormState& form)
         CPDField& own = *field.getPDField();
         const std::string text = valueOf(field).utf8();
         return text.empty() || text == "Off"
-            || text == FormStringToText(own.getDVText(FormString::utf16)).utf8()
+            || CosObjectsEquivalent(own.getEntry("V"_atom), own.getDVKey())
             || PDModel.isActionValid(GetTriggerAction(own.getDict(), "C"_atom, false));
     });
 }
