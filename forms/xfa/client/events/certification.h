@@ -1,0 +1,30 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+#include "forms/xfa/dom/node/node_ref.h"
+
+class piDocumentContext;
+
+// Whether a form stays as it is once its author has certified it. All checks run, and each that
+// fails alerts the person where that is wanted; the message is that of the last one.
+struct XFACertifiable {
+    bool isCertifiable = true;
+    xqString message;
+};
+XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, bool showsAlerts);
+
+// The form has changed nothing of its own layout that it would do again when it opens.
+bool HasNoXFAFormState(piDocumentContext& form); // also: checkFormState
+// No button without an address sends the data where only they say.
+bool HasNoXFADataSubmitTarget(piDocumentContext& form); // also: checkSubmitTarget
+
+// Whether the configuration wants that signature to be checked; `isListed` when it names those that
+// are. Signatures of other kinds than "approval" always are. also: getApprovalState
+bool IsXFAApprovalChecked(
+    piDocumentContext& form, const xqString& kind, const xqString& signature, bool& isListed);
+
+bool IsXFAWorkflowServerForm(piDocumentContext& form); // whose fields a form server has added to
+
+// Takes out of an object what its author's secure delivery has added: ciphers of submissions, and
+// scripts of its own.
+void RemoveXFASecureDelivery(XFANodeImpl& node);
