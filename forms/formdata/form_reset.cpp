@@ -10,6 +10,7 @@
 #include "forms/pageview/annot_focus.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/client/xfa_reset.h"
 #include "pellumo/api/errors.h"
@@ -99,6 +100,9 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     if (const ViewDoc view = PeluView.findViewDoc(document))
         CommitFocusedListBox(view);
     WithoutCalculations(document, [&] { resetFields(document, fields, include); });
-    if (piDocumentContext* form = FindDocumentContext(document, true))
+    if (piDocumentContext* form = FindDocumentContext(document, true)) {
+        // Nobody has had the chance to fill in what is empty now.
+        form->events().recalculateWithScriptTests();
         form->recalculate();
+    }
 }

@@ -68,6 +68,10 @@ grep -q hunter2 "$work"/visit.{xml,xdp} && fail 'a password is in the data'
 make bill --needs-rendering
 expect 0 '^bill\[0\].total\[0\]	text	31' "$work/bill.pdf" type 'bill[0].row[0].count[0]' 10 \
     save "$work/written.pdf" fields
+expect 0 '' "$work/bill.pdf" press 'bill[0].remove[0]' save "$work/shorter.pdf"
+holds "$work/shorter.pdf" 'bill[0].row[0].item[0]	text	Pears' 'bill[0].row[1].item[0]	text	' \
+    'bill[0].total[0]	text	6'
+expect 0 '^bill\[0\].customer\[0\]	text	$' "$work/bill.pdf" press 'bill[0].clear[0]' fields
 make bill --dynamic
 expect 0 '' "$work/bill.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums \
     type 'bill[0].row[2].price[0]' 2 type 'bill[0].row[2].count[0]' 5 save "$work/longer.pdf"

@@ -11,6 +11,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/fields/form_listener.h"
 #include "forms/xfa/client/fields/value_bridge.h"
+#include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
@@ -88,6 +89,8 @@ XFAFieldMirror::~XFAFieldMirror() = default;
 
 void XFAFieldMirror::resetFieldSync()
 {
+    for (const xqPeer& listener : listeners_)
+        linked_.insert(static_cast<piFormListener&>(*listener).getShownField());
     listeners_.clear();
     isSyncPending = true;
 }
@@ -101,11 +104,13 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
     isSyncPending = way == XFAFieldSync::listen;
     CPDFieldTree* tree = form_.needsDynamicRender(true) ? nullptr : GetAllFields(document, true);
     if (!tree)
-        return;
+        return linked_.clear();
 
     const XFANode model = form_.getFormModel();
     const std::optional<FormNodes> nodes
         = model ? std::optional<FormNodes>(std::in_place, *model) : std::nullopt;
+    const bool showsValues = !form_.loading().keepsStoredData
+        && (way == XFAFieldSync::showAll || way == XFAFieldSync::exchange);
     bool hasBegun = false;
     const std::int32_t error = tryHost([&] {
         WithoutCalculations(document, [&] {
@@ -119,11 +124,16 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
                     if (!node || !node->getModel())
                         node = findFormNodeForField(*field);
                     ReportingEngineErrors([&] { syncField(*field, node, way); });
+                    // Its row is gone, and what that held must not stay in the file.
+                    if (showsValues && !node && linked_.contains(field))
+                        piFieldValueBridge(form_, *field, node).setZazoFormValue({});
                 }
                 return true;
             });
         });
     });
+    if (showsValues)
+        linked_.clear();
     if (error)
         ShowHostErrorAlert(error);
     isSyncPending |= !hasBegun && tree->hasTerminalFields(); // another walk is under way

@@ -79,6 +79,7 @@ private:
 
     piDocumentContext& form_;
     std::vector<xqPeer> listeners_;
+    std::unordered_set<const CPDField*> linked_; // that showed a form field; some may be gone
     int itemsChanging_ = 0;
 };
 

@@ -69,6 +69,10 @@ void piFormListener::peerNotify(
                 || (tag == XFATag::presence
                     && !form_.hasTemplateFlag(XFACompatibilityFlag::v27Scripting))))
             handDown(node_, event, argument);
+        // Other rows are behind the fields that stay where they are.
+        if ((event == childAdded || event == childRemoved) && tag == XFATag::subform
+            && !form_.needsDynamicRender(true))
+            form_.fields().isSyncPending = true;
         return;
     }
     CPDField* field = GetBoundField(node_);
@@ -89,6 +93,11 @@ void piFormListener::peerNotify(
             if (tag == XFATag::items || tag == XFATag::text)
                 form_.fields().syncChoiceListItems(*node_, true);
     });
+}
+
+CPDField* piFormListener::getShownField() const
+{
+    return GetBoundField(node_);
 }
 
 void piFormListener::takeAttribute(CPDField& field, XFATag attribute)

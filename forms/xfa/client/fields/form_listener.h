@@ -23,6 +23,8 @@ public:
     bool isKindOf(xqClassId id) const override { return id == classId || xqPeerImpl::isKindOf(id); }
     void peerNotify(xqPeerImpl& source, std::uint32_t event, const xqString& argument,
         xqObjImpl* object) override;
+    // Null for a subform. The document may have removed it since: only good to compare with.
+    CPDField* getShownField() const;
 
 private:
     void takeAttribute(CPDField& field, XFATag attribute);

@@ -21,10 +21,10 @@ public:
     // calculated. False when the form has that value already.
     bool pushToXFA(const xqString& value, bool isTyped);
     void pullFromXFA();
+    void setZazoFormValue(const xqString& value); // in the document alone
     xqString getValueText() const; // as the document's field is to have it
 
 private:
-    void setZazoFormValue(const xqString& value);
     bool pushToField(const xqString& value, bool isTyped);
     bool pushToGroup(const xqString& value, bool isTyped);
 
