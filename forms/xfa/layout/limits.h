@@ -6,6 +6,10 @@
 
 // A pass that needs more ends with those that it has, as one whose page sets are used up.
 inline constexpr std::size_t maxXFALayoutPages = 400'000;
+// So does one that needs so many content areas in a row that are lower than this, in thousandths of
+// a point: they show nobody anything.
+inline constexpr long long lowestXFAContentArea = 2'000;
+inline constexpr std::size_t maxLowXFAContentAreas = 1'000;
 // Of a table. A cell that reaches further ends there.
 inline constexpr std::size_t maxXFATableColumns = 4096;
 // Of texts that show other objects: how deep, and how many for one text. What lies beyond stays

@@ -139,6 +139,12 @@ TEST_F(Flow, EndsWhenThePageSetsAreUsedUp)
         onePage + box("a", 100) + box("b", 100) + box("c", 100), {}, {.root = "layout='tb'"});
     EXPECT_EQ(flowOf(*form.layout), " a0 ");
     EXPECT_TRUE(form.layout->isTruncated);
+
+    const LaidOutForm slivers("<pageSet><pageArea><contentArea w='200pt' h='0.01pt'/></pageArea>"
+                              "</pageSet><subform layout='tb' w='50pt' h='9000pt'/>",
+        {}, {.root = "layout='tb'"});
+    EXPECT_TRUE(slivers.layout->isTruncated);
+    EXPECT_LT(slivers.layout->getPageCount(), 2000U);
 }
 
 // They run in the middle of the pass, which goes on with the rows that are left.

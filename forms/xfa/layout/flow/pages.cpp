@@ -79,8 +79,14 @@ void XFABaseLayout::startPage(XFALayoutPageState& state, XFAPageAreaImpl& design
 
 void XFABaseLayout::openContentArea(XFALayoutPageState& state, std::size_t index)
 {
-    if (const XFALayoutNode area = makeContentArea(state, index))
-        state.setContentArea(area);
+    const XFALayoutNode area = makeContentArea(state, index);
+    if (!area)
+        return;
+    std::size_t& low = requireIterator().lowAreasInARow;
+    low = area->getHeight() < xqMeasurement(MeasureUnit::inch, lowestXFAContentArea) ? low + 1 : 0;
+    if (low > maxLowXFAContentAreas)
+        ThrowEngineError(29371);
+    state.setContentArea(area);
 }
 
 XFALayoutNode XFABaseLayout::makeContentArea(XFALayoutPageState& state, std::size_t index)

@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/incremental/object_peers.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
@@ -63,6 +64,11 @@ void XFALayoutEmbeddedObjPeerImpl::peerNotify(
         return;
     // Telling one adds those that show it.
     const xqPeer held(this);
+    const AtEnd end([&] {
+        toTell_.clear();
+        told_.clear();
+        isTelling_ = false;
+    });
     while (!toTell_.empty()) {
         const xqPeer host = std::move(toTell_.back());
         toTell_.pop_back();
@@ -70,11 +76,9 @@ void XFALayoutEmbeddedObjPeerImpl::peerNotify(
             continue;
         const bool ignored = host->ignoresNotifications();
         host->setIgnoresNotifications(true);
+        const AtEnd restore([&] { host->setIgnoresNotifications(ignored); });
         host->notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
-        host->setIgnoresNotifications(ignored);
     }
-    told_.clear();
-    isTelling_ = false;
 }
 
 void XFALayoutEmbeddedObjPeerImpl::peerDetached(xqPeerImpl& source)

@@ -115,7 +115,9 @@ protected:
         if (!node.hasLayoutDamage(measured) || !node.getBoxModel())
             return true;
 
-        const bool isValueAlone = !node.hasLayoutDamage(Node::SizeDamage | Node::BoxModelDamage);
+        // What the template brought to be drawn is no field yet, whose value could be refreshed.
+        const bool isValueAlone = !node.hasLayoutDamage(Node::SizeDamage | Node::BoxModelDamage)
+            && !node.getBoxModel()->hasRenderedContent();
         const xqMeasureRect before = node.getNominalExtent();
         auto* const container = castObject<XFAContainerImpl>(node.getFormNode().get());
         if (node.getBoxModel()->hasRenderedContent())

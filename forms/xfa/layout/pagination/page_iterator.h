@@ -17,6 +17,8 @@ class XFALayoutPageIterator {
 public:
     virtual ~XFALayoutPageIterator() = default;
 
+    std::size_t lowAreasInARow = 0; // counted by the pass: see maxLowXFAContentAreas
+
     virtual void enterPageSet(XFANodeImpl& pageSet) = 0; // of the template; also: pushScope
     virtual void leavePageSet() = 0; // the innermost one; also: popScope
     virtual XFANodeImpl* getCurrentPageSet() const = 0; // or null

@@ -85,9 +85,9 @@ void XFAZazoFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std
         return;
     const Change change = classifyChange(*container, event, argument, object);
     needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
-    if (change.isParentDrawnAnew && firstPiece.getParent())
-        Node::of(*firstPiece.getParent()).setRenderDamage(Node::FullRenderDamage);
     for (XFALayoutNodeImpl* piece = &firstPiece; piece; piece = piece->getNextPiece()) {
+        if (change.isParentDrawnAnew && piece->getParent())
+            Node::of(*piece->getParent()).setRenderDamage(Node::FullRenderDamage);
         if (change.layoutDamage)
             Node::of(*piece).addLayoutDamage(change.layoutDamage);
         if (change.renderDamage)

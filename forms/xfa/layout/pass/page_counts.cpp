@@ -24,7 +24,7 @@ void XFAPageCounts::addPage(std::int32_t numbered, bool isOdd, std::int32_t firs
     }
     ++current_.pages;
     current_.sheets += isOdd;
-    pages_.push_back({number, current_.sheets});
+    pages_.push_back({number, current_.sheets, numbered > 0});
 }
 
 void XFAPageCounts::removeLastPage(bool isOdd)
@@ -33,7 +33,7 @@ void XFAPageCounts::removeLastPage(bool isOdd)
         return;
     pages_.pop_back();
     const auto numbered = std::find_if(
-        pages_.rbegin(), pages_.rend(), [](const Page& page) { return page.number != 0; });
+        pages_.rbegin(), pages_.rend(), [](const Page& page) { return page.isNumbered; });
     hasNumber_ = numbered != pages_.rend();
     current_.lastNumber = hasNumber_ ? numbered->number : 0;
     --current_.pages;

@@ -36,6 +36,7 @@ private:
     struct Page {
         std::size_t number;
         std::size_t sheets;
+        bool isNumbered; // the first number may be 0
     };
     std::vector<Page> pages_;
     Counts current_;

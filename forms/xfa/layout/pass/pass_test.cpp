@@ -118,4 +118,11 @@ TEST_F(LayoutPass, NumbersPagesAndSheetsOverBatches)
         counts.addPage(numbered, true, 7);
     EXPECT_EQ(counts.getPageNumber(1, false), 0U);
     EXPECT_EQ(counts.getPageNumber(2, false), 8U);
+    // The cover has the number 0, and the page behind it is folded into the next.
+    counts.requestRelayout(true);
+    counts.clearPages();
+    counts.addPage(1, true, 0);
+    counts.addPage(1, false);
+    counts.removeLastPage(false);
+    EXPECT_FALSE(counts.needsFirstNumber(1));
 }

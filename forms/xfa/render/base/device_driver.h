@@ -274,6 +274,7 @@ protected:
     void drawCombDividers(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void drawRoundBorder(const XFABorderLook& look);
     void drawRenderAs(BoxText which);
+    void drawSymbolPlaceholder(); // a gray box
 
     // 1 on, 2 off, 3 neutral, n + 1 for item n of a longer list.
     std::int32_t getCheckButtonState(XFALayoutNodeImpl& node);

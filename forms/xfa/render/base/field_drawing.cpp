@@ -1,38 +1,10 @@
 #include "forms/xfa/render/base/device_driver.h"
 
 #include "forms/engine/fonts/font_item.h"
-#include "forms/engine/text/layout/display_streams.h"
-#include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/choice_font_size.h"
-#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/render/base/content/automatic_fonts.h"
 #include "forms/xfa/render/base/content/layout_handlers.h"
-#include "forms/xfa/template/queries/widget_queries.h"
-
-namespace {
-
-// A text without a size of its own is as large as its field lets it be. also: prepareAutoFontSize
-void fitAutomaticFont(XFALayoutNodeImpl& node)
-{
-    if (!IsFontSizeZero(node.getFormNode(), XFAFontOf::object))
-        return;
-    xqTextRegion* const region = GetLayoutNodeTextRegion(&node);
-    if (!region)
-        return;
-    xqTextAttr attr;
-    region->getTextAttr(0, region->getCharCount(), attr);
-    if (attr.getSize() > xqMeasurement())
-        return; // since its text was laid out
-    const xqMeasureRect content = node.getContentExtent();
-    if (IsRichTextEdit(&node))
-        SetRegionFontSize(region, {MeasureUnit::point, 12000});
-    else
-        AutoSizeFont(
-            region, {{}, {}, content.getWidth(), content.getHeight()}, IsMultiLineTextEdit(&node));
-}
-
-}
 
 bool DeviceDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
@@ -103,7 +75,7 @@ void DeviceDriver::drawFieldText(
 {
     if (!wantsWidgetBorder(node))
         return;
-    fitAutomaticFont(node);
+    FitXFAValueFont(node);
     if (options_.fieldTextMode == "formattedFragments"_xq) {
         PAFieldTextHandler handler(*this, getFormNode()->getModel(), xOffset);
         drawBoxValue(node, origin, handler, contentRect_.getTopLeft());

@@ -1,4 +1,5 @@
 #include "forms/engine/base/base64.h"
+#include "forms/xfa/layout/box/testing.h"
 #include "forms/xfa/render/toq/testing.h"
 
 #include "pellumo/testing/workbench.h"
@@ -45,6 +46,24 @@ TEST_F(XFAPainting, TextsAndShapesStandWhereTheLayoutHasThem)
     EXPECT_GT(inkIn(110, 130, 125, 150), 10) << "it reads upwards";
 }
 
+TEST_F(XFAPainting, WhatStatesNoSizeAndNoFillCanBeSeenAllTheSame)
+{
+    PaintedForm form(
+        "<subform w='180pt' h='100pt'><border><edge presence='hidden'/><fill>"
+        "<color value='255,255,0'/></fill></border>"
+        "<field x='10pt' y='10pt' w='40pt' h='40pt'><ui><checkButton shape='round' size='40pt'>"
+        "<border><edge/></border></checkButton></ui></field>"
+        "<field x='60pt' y='10pt' w='100pt' h='30pt'><ui><button/></ui><caption>"
+        "<font size='0pt'/><value><text>HHHHHH</text></value></caption></field></subform>");
+    const pellumo::Picture picture{form.paint()};
+    EXPECT_EQ(picture.colorsAt({{40, 40}, {15, 15}}), "fff ff0 ");
+    int dark = 0;
+    for (int x = 70; x < 170; ++x)
+        for (int y = 20; y < 50; ++y)
+            dark += picture.colorsAt({{x, y}}) != "ff0 ";
+    EXPECT_GT(dark, 100);
+}
+
 TEST_F(XFAPainting, AFieldShowsItsOtherPicture)
 {
     const auto pictureOf = [](const std::string& file) {
@@ -60,6 +79,28 @@ TEST_F(XFAPainting, AFieldShowsItsOtherPicture)
     form.type("f", pictureOf("baseline.jpg"));
     form.layout->runLayout(true);
     EXPECT_EQ(form.paint(), PaintedForm(fieldWith("baseline.jpg")).paint());
+}
+
+TEST_F(XFAPainting, BarcodesOnPaperCanBeRead)
+{
+    const pellumo::Workbench bench;
+    const auto barcode
+        = [](const std::string& type, const std::string& place, const std::string& value) {
+              return "<field " + place + "><ui><barcode type='" + type + "'/></ui><value><text>"
+                  + value + "</text></value></field>";
+          };
+    PaintedForm form(barcode("QRCode", "w='70pt' h='70pt'", "Anna 42")
+        + barcode("code3Of9", "x='30pt' y='110pt' w='110pt' h='40pt'", "ABC12")
+        + barcode("QRCode", "y='200pt' w='40pt' h='40pt'", ""));
+    const auto resolver = makeRef<Resolver>();
+    form.layout->getLayoutEnv().barcodeResolver = resolver.get();
+    form.layout->runLayout(true);
+    const pellumo::Picture picture{form.paint()};
+    EXPECT_EQ(picture.colorsAt({{30, 230}}), "888 ") << "nothing to encode";
+    form.print(bench.folder / "paper.pdf");
+    bench.run("pdftoppm -r 200 -png -singlefile paper.pdf page");
+    EXPECT_EQ(bench.run("ZXingReader -bytes -format QRCode page.png").output, "Anna 42");
+    EXPECT_EQ(bench.run("ZXingReader -bytes -format Code39 page.png").output, "ABC12");
 }
 
 TEST_F(XFAPainting, PaperHasWordsThatCanBeFound)

@@ -1,5 +1,6 @@
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -156,9 +157,8 @@ void piTOQDriver::drawLeafNode(
         && getInheritedAccess().value_or(XFAAccess::open) != XFAAccess::open;
     if (isClosed)
         setFieldHighlight(false);
+    const AtEnd restore([&] { setFieldHighlight(isHighlighted); }); // whatever can't be drawn
     TOQDriver::drawLeafNode(drawn, origin, parentOrigin);
-    if (isClosed)
-        setFieldHighlight(true);
 }
 
 void piTOQDriver::drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/render/base/content/automatic_fonts.h"
 #include "forms/xfa/render/base/content/layout_handlers.h"
 #include "forms/xfa/render/base/device_driver.h"
 
@@ -85,6 +86,7 @@ void DeviceDriver::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint&
     XFANodeImpl* caption = formNode.peekElement(XFATag::caption);
     if (!caption || !isNodeRendered(*caption))
         return;
+    FitXFAButtonCaption(node);
     contentRect_ = place(node.getCaptionExtent(), origin);
     box_ = XFADrawingBox::of(contentRect_);
     if (options_.drawTextMode == "formattedFragments"_xq) {
@@ -99,11 +101,8 @@ bool DeviceDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& or
 {
     const xqString type = widget_ ? widget_->getText(XFATag::type) : xqString();
     if (options_.barcodeResolver && options_.barcodeResolver->isDeviceNativeType(type)) {
-        // The device draws the symbol itself, later, in place of this.
-        XFABorderLook look;
-        look.edges = {ReadXFAEdge(nullptr)};
-        look.fill = XFAFillShape{.colour = {128, 128, 128}};
-        return drawRectangle(look), true;
+        drawSymbolPlaceholder(); // the device draws the symbol itself, later
+        return true;
     }
     // Symbols that aren't made of bars are pictures, which the box has handed to the image service.
     if (options_.imageService && options_.imageService->isRegistered(node.getFormNode()))
@@ -111,6 +110,12 @@ bool DeviceDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     PAGraphicHandler handler(*this, node.getFormNode()->getModel());
     drawBoxValue(node, origin, handler, contentRect_.getTopLeft());
     return true;
+}
+
+void DeviceDriver::drawSymbolPlaceholder()
+{
+    drawRectangle(XFABorderLook{
+        .edges = {ReadXFAEdge(nullptr)}, .fill = XFAFillShape{.colour = {128, 128, 128}}});
 }
 
 bool DeviceDriver::drawBoxText(

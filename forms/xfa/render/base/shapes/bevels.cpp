@@ -166,13 +166,15 @@ bool DeviceDriver::drawBevelLines(const XFABorderLook& look, bool isOpenAbove, b
 void DeviceDriver::drawRoundBorder(const XFABorderLook& look)
 {
     XFAEdge edge = look.edges.empty() ? ReadXFAEdge(nullptr) : look.edges.front();
+    // A disc is never empty, as a rectangle is that states no fill: it has the grammar's.
+    const auto fill = look.fill || look.statesFill ? look.fill : XFAFillShape();
     if (!look.hasUniformBevelStroke()) {
-        drawArc(edge, look.fill, XFAHand::even);
+        drawArc(edge, fill, XFAHand::even);
         return;
     }
     const XFADrawingBox box = box_;
     const XFAEdge none{.presence = XFAPresence::hidden, .thickness = edge.thickness};
-    drawArc(none, look.fill, XFAHand::right);
+    drawArc(none, fill, XFAHand::right);
     const auto drawHalf = [&](XFARGB colour, double start) {
         XFAEdge half = edge;
         half.colour = colour;

@@ -59,10 +59,10 @@ void DeviceDriver::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoin
         look = {.edges = {look.edges.empty() ? hidden : look.edges.front()},
             .fill = XFAFillShape{.colour = fieldHighlightColour}};
     }
-    if (isOutlined) {
-        look.corners.clear();
-        look.edges = {requiredEdge(requiredHighlightColour)};
-    }
+    if (isOutlined)
+        look = {.edges = {requiredEdge(requiredHighlightColour)},
+            .fill = look.fill,
+            .statesFill = look.statesFill};
     contentRect_ = place(node.getWidgetExtent(), origin);
     box_ = XFADrawingBox::of(contentRect_);
     const float opacity = opacity_;

@@ -99,7 +99,7 @@ bool DeviceDriver::drawArc(const XFAEdge& edge, const std::optional<XFAFillShape
     }
     shape.centre = shape.origin + xqMeasurePoint{shape.width / 2, shape.height / 2};
 
-    shape.sweepAngle = sweepAngle < 0 ? sweepAngle + 360 : sweepAngle;
+    shape.sweepAngle = sweepAngle <= -360 ? 360 : sweepAngle < 0 ? sweepAngle + 360 : sweepAngle;
     shape.startAngle = normalised(startAngle);
     shape.endAngle = normalised(startAngle + shape.sweepAngle);
     const double end = shape.endAngle * std::numbers::pi / 180;

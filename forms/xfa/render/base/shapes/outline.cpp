@@ -54,6 +54,7 @@ XFABorderLook ReadXFABorderLook(XFANodeImpl& node)
     XFABorderLook look{.fill = ReadXFAFill(node), .hand = node.getEnum<XFAHand>(XFATag::hand)};
     look.isOpenAtBreaks = node.getTag() == XFATag::border
         && node.getEnum<XFAOpenOrClose>(XFATag::break_) == XFAOpenOrClose::open;
+    look.statesFill = node.peekElement(XFATag::fill);
     for (std::size_t i = 0; i < sideCount; ++i) {
         XFANodeImpl* edge = node.peekElement(XFATag::edge, i);
         if (!edge)

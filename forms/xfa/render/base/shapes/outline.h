@@ -71,6 +71,7 @@ struct XFABorderLook {
     std::optional<XFAFillShape> fill; // none, too, for one that isn't visible
     XFAHand hand = XFAHand::even;
     bool isOpenAtBreaks = false; // a `border` alone can be
+    bool statesFill = false; // whether it is visible or not
 
     // All visible edges, and the corners between them, share one that is lowered, raised, etched or
     // embossed.

@@ -134,6 +134,7 @@ TEST_F(Shapes, ArcsGoOnAsLongAsTheySweep)
     EXPECT_EQ(arc(0, 360, true), "arc 50,20 19 19 from 0 by 360 width 2\n");
     EXPECT_EQ(arc(0, 90, false), "arc 50,20 49 19 from 0 by 90 width 2\n");
     EXPECT_EQ(arc(-90, -90, false), "arc 50,20 49 19 from 270 by 270 width 2\n");
+    EXPECT_EQ(arc(0, -360, false), "arc 50,20 49 19 from 0 by 360 width 2\n");
 
     for (double sweep : {0.0, 1.0, 90.0, 180.0, 359.0, 360.0}) {
         const auto segments = ArcToBezierSegments(0, 0, 100, 30, 30 + sweep);

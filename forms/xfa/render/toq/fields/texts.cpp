@@ -1,6 +1,7 @@
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/widgets/matrix_barcode_box.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
@@ -41,9 +42,13 @@ bool piTOQDriver::drawTextEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& or
 
 bool piTOQDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    if (!isLive(node))
-        return TOQDriver::drawGraphic(node, origin);
-    drawLiveText(node, origin, false);
+    const auto* const symbol = node.getBoxModel().as<XFABoxModelPMDBarcodeImpl>();
+    if (isLive(node))
+        drawLiveText(node, origin, false);
+    else if (symbol && symbol->hasEncodingError())
+        drawSymbolPlaceholder();
+    else
+        TOQDriver::drawGraphic(node, origin);
     return true;
 }
 
