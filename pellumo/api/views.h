@@ -18,6 +18,9 @@ using ViewTextProc = void (*)(HostView view, HostText text, void* clientData);
 using ValidateTextProc = bool (*)(HostView view, HostText text, void* clientData);
 using ViewKeyProc = void (*)(HostView view, char16_t key, std::int32_t modifiers, void* clientData);
 
+constexpr std::int16_t datePicked = 2;
+using DateTimeNotifyProc = void (*)(std::int16_t code, void* clientData);
+
 struct LineStyleRecord {
     Atom name{}; // of a border style: S, D, B, I or U
     std::int32_t dashCount = 0;
@@ -95,6 +98,8 @@ using TreeDropProc
 #define PELU_TABLE CheckBoxViewProcs
 #include "pellumo/api/declare_table.h"
 #define PELU_TABLE ComboBoxViewProcs
+#include "pellumo/api/declare_table.h"
+#define PELU_TABLE DateTimeViewProcs
 #include "pellumo/api/declare_table.h"
 #define PELU_TABLE NotifyViewProcs
 #include "pellumo/api/declare_table.h"

@@ -3,9 +3,10 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
+#include <memory>
+
 class CPDField;
 class piDocumentContext;
-struct EditChangeRecord;
 
 namespace CAS {
 class Text;
@@ -36,21 +37,13 @@ private:
     XFANode node_;
 };
 
-// Lets only text of a number's form into a numeric field.
-class NumericInputFilter {
-public:
-    // By the value element of the form field: a decimal, float or integer.
-    NumericInputFilter(const XFANode& value, const xqString& locale);
-    bool accepts(const EditChangeRecord& change) const;
-};
-
 // Drop-down lists. A form may forbid that one opens, and hears before and after.
 bool IsXFAOpenForbidden(ViewDoc view);
 void FireXFAPreOpen(PageView pageView, PDAnnot annotation);
 void FireXFAPostOpen(PageView pageView, PDAnnot annotation);
 
 // The button beside a field for a date, and the calendar that it opens. The button shows as long as
-// there is an object.
+// there is an object; a field that nobody may fill in has none, nor one for a time alone.
 class XFADatePicker {
 public:
     XFADatePicker(PageView pageView, PDAnnot annotation);
@@ -59,10 +52,10 @@ public:
     XFADatePicker& operator=(const XFADatePicker&) = delete;
 
     void toggle();
-    // True when the calendar has taken the key; Down opens it.
+    // True when the calendar has taken the key; Down opens it. An open one takes every key.
     bool keyDown(std::uint16_t key, std::int16_t modifiers);
-};
 
-// A form that draws its pages anew gives the focus back to the drop-down list that had it.
-void KeepXFADropDownFocus(ViewDoc view, CPDField* field);
-void ForgetXFADropDownFocus(ViewDoc view);
+private:
+    class Calendar;
+    std::unique_ptr<Calendar> calendar_; // null without a button
+};

@@ -57,19 +57,14 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         if (focus && focus->origin != FocusRecord::pointer)
             edit->selectAll();
     }));
-    ForgetXFADropDownFocus(PeluView.getPageViewDoc(pageView));
 }
 
 bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
 {
-    const ViewDoc view = PeluView.getPageViewDoc(pageView);
-    if (gained) {
+    if (gained)
         NoteComboFocus();
-        return true;
-    }
-    if (FindInPlaceEdit(pageView, annotation))
-        ClearTextSelection(view);
-    KeepXFADropDownFocus(view, GetFieldFromAnnot(annotation));
+    else if (FindInPlaceEdit(pageView, annotation))
+        ClearTextSelection(PeluView.getPageViewDoc(pageView));
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/edit_keys.h"
+#include "forms/fields/text/numeric_input_filter.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
@@ -18,7 +19,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/screen/annot_views.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
@@ -44,7 +44,7 @@ WTextEditClient::WTextEditClient(
 
 WTextEditClient::~WTextEditClient() = default;
 
-void WTextEditClient::setupNumericFilter(const xqString& locale, const XFANode& value)
+void WTextEditClient::setupNumericFilter(const xqLocaleFallbackList& locale, const XFANode& value)
 {
     numericFilter_ = std::make_unique<NumericInputFilter>(value, locale);
 }

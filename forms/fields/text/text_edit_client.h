@@ -7,7 +7,7 @@
 
 class CTextField;
 class NumericInputFilter;
-class xqString;
+class xqLocaleFallbackList;
 struct FormsNotificationRecord;
 
 // Makes a text field of what is typed into it: scripts see every change before it is made, and the
@@ -18,7 +18,7 @@ public:
     ~WTextEditClient() override;
 
     // For a numeric field of an XFA form, whose value element is given.
-    void setupNumericFilter(const xqString& locale, const XFANode& value);
+    void setupNumericFilter(const xqLocaleFallbackList& locale, const XFANode& value);
 
     bool filterKey(std::u16string_view characters, std::int16_t modifiers, bool& handled) override;
     bool willChange(EditChangeRecord& change) override;

@@ -52,7 +52,7 @@ void setUpNumericFilter(CPDField* field, WTextEditClient& client)
     const XFANode value = PeekXFAChoice(node, XFATag::value);
     const XFATag kind = GetXFATag(value);
     if (kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer)
-        client.setupNumericFilter(node->resolveLocale().getName(), value);
+        client.setupNumericFilter(node->resolveLocale(), value);
 }
 
 // Where a click on a form that lays its text out itself puts the caret.

@@ -1,4 +1,3 @@
-#include "forms/fields/above/xfa_field_edits.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
@@ -48,17 +47,3 @@ bool IsTrustLockdownActive()
 {
     return false;
 }
-NumericInputFilter::NumericInputFilter(const XFANode&, const xqString&) { }
-bool NumericInputFilter::accepts(const EditChangeRecord&) const
-{
-    return true;
-}
-XFADatePicker::XFADatePicker(PageView, PDAnnot) { }
-XFADatePicker::~XFADatePicker() { }
-void XFADatePicker::toggle() { }
-bool XFADatePicker::keyDown(std::uint16_t, std::int16_t)
-{
-    return false;
-}
-void KeepXFADropDownFocus(ViewDoc, CPDField*) { }
-void ForgetXFADropDownFocus(ViewDoc) { }

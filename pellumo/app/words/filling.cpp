@@ -7,6 +7,7 @@
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/ui/hands.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
@@ -190,6 +191,34 @@ bool clickRow(PageView pageView, const std::function<const graphics::DrawCall*()
     return place.has_value();
 }
 
+bool isCalendarOpen()
+{
+    try {
+        return ui::findControl("Calendar").isShown();
+    } catch (const ui::Refused&) {
+        return false;
+    }
+}
+
+// In other text fields, Down opens nothing but suggestions.
+void pickDay(FormUser& user, CPDField* field, const std::string& name, const std::string& day)
+{
+    PageView pageView = view::getPageView(user.document());
+    const ScriptWatch scripts{fullNameOf(field)};
+    user.clickOn(firstWidget(user.document(), field, name));
+    view::pressKey(pageView, downKey);
+    if (!isCalendarOpen()) {
+        view::pressKey(pageView, escapeKey);
+        user.leaveField();
+        throw Refusal{inQuotes(name) + " offers no items"};
+    }
+    actOnScreen([&] { ui::setItem("Calendar", day); });
+    user.leaveField();
+    requireScriptsWentWell();
+    if (scripts.hasRefused)
+        throw Refusal{inQuotes(name) + " does not take " + inQuotes(day)};
+}
+
 void pick(FormUser& user, Arguments arguments, bool beside)
 {
     user.leaveLayout();
@@ -198,6 +227,8 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     const FieldType type = typeOf(field);
+    if (type == FieldType::text && !beside)
+        return pickDay(user, field, name, item);
     if (type != FieldType::list && type != FieldType::dropDown)
         throw Refusal{inQuotes(name) + " offers no items"};
     if (beside && !takesSeveral(field))
@@ -252,7 +283,7 @@ constexpr Word fillingTable[] = {
     {"suggest", "NAME TEXT", "prints the entries that are offered when one begins so", suggest},
     {"press", "NAME[:STATE]",
         "presses a button, a check box, or the radio button of that state or export value", press},
-    {"choose", "NAME ITEM", "picks the item that shows this text",
+    {"choose", "NAME ITEM", "picks the item that shows this text, or a day in a calendar",
         [](FormUser& user, Arguments arguments) { pick(user, arguments, false); }},
     {"add", "NAME ITEM", "picks it beside those that are picked already",
         [](FormUser& user, Arguments arguments) { pick(user, arguments, true); }},

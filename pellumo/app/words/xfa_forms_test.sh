@@ -58,6 +58,12 @@ holds "$work/stay.pdf" 'visit[0].#subform[0].arrival[0]	text	10 March 2026' \
     'visit[0].room[0]	radio	S' 'visit[0].country[0]	dropdown	JP' 'visit[0].log[0]	text	yesSJP'
 [ "$(data "$work/stay.pdf" 'concat(//arrival, " ", //rate, " ", //price, " ", //country, " ", //unused)')" \
     = '2026-03-10 90.50 271.50 JP kept' ] || fail "the data of the visit: $(cat "$work/data.xml")"
+arrival='visit[0].#subform[0].arrival[0]'
+expect 0 '' "$work/visit.pdf" choose "$arrival" 2031-01-05 save "$work/later.pdf"
+holds "$work/later.pdf" "$arrival	text	5 January 2031"
+[ "$(data "$work/later.pdf" 'string(//arrival)')" = 2031-01-05 ] || fail 'another day is stored'
+expect 1 "has no day '2031-02-29'" "$work/visit.pdf" choose "$arrival" 2031-02-29
+expect 1 'offers no items' "$work/visit.pdf" choose 'visit[0].guest[0]' 2031-01-05
 qpdf --qdf "$work/stay.pdf" "$work/plain.pdf"
 grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'
 expect 0 '' "$work/visit.pdf" type 'visit[0].code[0]' hunter2 \

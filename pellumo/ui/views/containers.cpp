@@ -278,6 +278,7 @@ template <class Table> HostTable tableOfKind()
         installStaticViewTables();
         installInputViewTables();
         installTreeTable();
+        installCalendarTable();
     }
     return findTable(Table::name, 0);
 }
@@ -337,6 +338,7 @@ void addViewServiceEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     table.set(ui.getStaticIconViewProcs, tableOfKind<StaticIconViewProcsTable>);
     table.set(ui.getPopupButtonViewProcs, tableOfKind<PopupButtonViewProcsTable>);
     table.set(ui.getComboBoxViewProcs, tableOfKind<ComboBoxViewProcsTable>);
+    table.set(ui.getDateTimeViewProcs, tableOfKind<DateTimeViewProcsTable>);
     table.set(ui.getCustomDrawViewProcs, tableOfKind<CustomDrawViewProcsTable>);
     table.set(ui.getNotifyViewProcs, tableOfKind<NotifyViewProcsTable>);
     table.set(ui.getProgressBarViewProcs, tableOfKind<ProgressBarViewProcsTable>);

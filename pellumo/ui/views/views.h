@@ -16,6 +16,7 @@ void installContainerTables();
 void installStaticViewTables();
 void installInputViewTables();
 void installTreeTable();
+void installCalendarTable();
 
 // Null without a parent that stays.
 template <class Kind, class... Arguments>

@@ -26,6 +26,7 @@ VIEW_TABLE(propertyButtonProcs, PropertyButtonViewProcs, getPropertyButtonViewPr
 VIEW_TABLE(textEditProcs, TextEditViewProcs, getTextEditViewProcs)
 VIEW_TABLE(checkBoxProcs, CheckBoxViewProcs, getCheckBoxViewProcs)
 VIEW_TABLE(comboBoxProcs, ComboBoxViewProcs, getComboBoxViewProcs)
+VIEW_TABLE(dateTimeProcs, DateTimeViewProcs, getDateTimeViewProcs)
 VIEW_TABLE(staticTextProcs, StaticTextViewProcs, getStaticTextViewProcs)
 VIEW_TABLE(staticIconProcs, StaticIconViewProcs, getStaticIconViewProcs)
 VIEW_TABLE(gapProcs, GapViewProcs, getGapViewProcs)

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "forms/engine/locale/fallback_list.h"
+#include "forms/xfa/dom/node/node_ref.h"
+
+#include <string>
+#include <vector>
+
+struct EditChangeRecord;
+
+// Lets only text of a number's form into a numeric field: as the field's locale writes it, or with
+// a point and without grouping, as data has it.
+class NumericInputFilter {
+public:
+    // By the value element of the form field: a decimal, float or integer.
+    NumericInputFilter(const XFANode& value, const xqLocaleFallbackList& locale);
+
+    // A change that only deletes always passes, or a wrong number could never be taken back.
+    bool accepts(const EditChangeRecord& change) const;
+
+private:
+    struct Symbols {
+        enum Negative { signBefore, signAfter, parentheses };
+
+        char32_t zero;
+        char32_t decimal;
+        char32_t minus;
+        Negative negative;
+    };
+    static Symbols symbolsOf(const xqLocaleFallbackList& locale);
+    bool isWrittenWith(const Symbols& symbols, std::u32string_view typed) const;
+    bool isNumber(const Symbols& symbols, std::u32string_view text) const;
+
+    static constexpr std::int32_t anyDigits = -1;
+    std::int32_t leadDigits_ = anyDigits;
+    std::int32_t fractionDigits_ = anyDigits;
+    bool isInteger_ = false;
+    std::vector<Symbols> alternatives_;
+};
