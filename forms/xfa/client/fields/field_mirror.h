@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/peers.h"
 #include "forms/engine/base/xq_string.h"
+#include "forms/xfa/client/fields/barcode_values.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
@@ -55,6 +56,8 @@ public:
     bool applyValue(CPDField& field, const XFANode& node, const xqString& value);
     // Whether the person may change a value that is calculated; he is told or asked.
     bool confirmCalculateOverride(const XFANode& node);
+    XFABarcodeValues barcodesAtLoad;
+
     bool asksForOverride = true; // not while the plug-in itself sets values; also: calculationFlag
 
     // The plug-in itself is writing the document's fields. also: StItemsChanging

@@ -1,4 +1,5 @@
 #include "forms/fields/choice/choice_field.h"
+#include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/testing.h"
 
 using namespace testing;
@@ -72,4 +73,21 @@ TEST_F(XFAFields, ScriptsHearOfEachKeyAndMayTypeAnother)
     PeluView.clearFocusAnnot(pageView);
     EXPECT_EQ(onPage("a"), "ABC");
     EXPECT_EQ(inForm("a"), "ABC");
+}
+
+TEST_F(XFAFields, ABarcodeIsThatOfTheFileUntilItsValueIsAnother)
+{
+    openXFA("<field name='code'><ui><barcode type='code3Of9'/></ui></field>"
+            "<field name='plain'><ui><textEdit/></ui></field>",
+        "<code>ABC</code><plain>ABC</plain>");
+    const auto setAndAsk = [&](const char* name, const char* value) {
+        const XFANode node
+            = FindXFAFieldNode(context.get(), xqString("form[0]." + std::string(name) + "[0]"));
+        SetXFARawValue(*node, xqString(value));
+        return context->fields().barcodesAtLoad.hasChanged(*node);
+    };
+    EXPECT_FALSE(setAndAsk("code", "abc"));
+    EXPECT_TRUE(setAndAsk("code", "ABD"));
+    EXPECT_TRUE(setAndAsk("code", "ABC")) << "the picture may be gone";
+    EXPECT_FALSE(setAndAsk("plain", "other"));
 }

@@ -48,6 +48,8 @@ bool XFAFormLoading::load()
             return false;
         }
     }
+    if (loads)
+        form_.fields().barcodesAtLoad.record(form_.getFormModel());
     if ((form_.fields().syncZazoFormFields() || loads) && form_.getDocument())
         form_.applyDataChanges(false);
     return true;

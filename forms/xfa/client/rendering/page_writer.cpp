@@ -5,6 +5,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
@@ -15,6 +16,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 // Where the person is in a window of the document, for as long as its pages are written anew.
 class XFAPageWriter::View {
@@ -58,9 +60,12 @@ public:
             return;
         const PDAnnot annotation = widget->getAnnot();
         const PDAnnot now = PeluView.getFocusAnnot(pageView_);
-        if (!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
-            PeluView.setFocusAnnot(pageView_, annotation, nullptr);
+        if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
+            && !PeluView.setFocusAnnot(pageView_, annotation, nullptr))
+            refused = annotation;
     }
+
+    PDAnnot refused{}; // that the host wouldn't focus now
 
 private:
     piDocumentContext& form_;
@@ -80,7 +85,20 @@ XFAPageWriter::XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> 
 
 XFAPageWriter::~XFAPageWriter()
 {
+    PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
     driver_->closeDocument();
+}
+
+void XFAPageWriter::applyDeferredFocus(void* self)
+{
+    auto& writer = *static_cast<XFAPageWriter*>(self);
+    const xqRef<piDocumentContext> form(&writer.form_); // its scripts may close the document
+    const PDAnnot annotation = std::exchange(writer.pendingFocus_, nullptr);
+    const ViewDoc window = PeluView.findViewDoc(form->getDocument());
+    const AtEnd end([&] { form->isApplyingDeferredFocus = false; });
+    form->isApplyingDeferredFocus = true;
+    if (const PageView pageView = window ? PeluView.getPageView(window) : nullptr)
+        tryHost([&] { PeluView.setFocusAnnot(pageView, annotation, nullptr); });
 }
 
 void XFAPageWriter::write(XFAZazoFormLayout& layout)
@@ -99,6 +117,11 @@ void XFAPageWriter::write(XFAZazoFormLayout& layout)
         driver_->render(layout);
         form_.fields().syncFields(XFAFieldSync::listen);
         view.restore();
+        if (view.refused) {
+            PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
+            pendingFocus_ = view.refused;
+            PeluViewUserInterface.deferCall(applyDeferredFocus, this);
+        }
     }
     if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())
         settle();

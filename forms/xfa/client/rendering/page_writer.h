@@ -19,10 +19,12 @@ public:
 
 private:
     class View;
+    static void applyDeferredFocus(void* self);
     void settle();
 
     piDocumentContext& form_;
     std::unique_ptr<AFDriver> driver_;
+    PDAnnot pendingFocus_{};
     bool isWriting_ = false; // also: renderBusy
 };
 
