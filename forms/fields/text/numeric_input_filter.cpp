@@ -65,16 +65,21 @@ bool NumericInputFilter::accepts(const EditChangeRecord& change) const
     const std::u16string_view units = before.units();
     const std::size_t start = UnitIndexOf(units, change.start);
     const std::size_t end = std::max<std::size_t>(start, UnitIndexOf(units, change.end));
-    const std::u32string text
-        = codePointsOf(units.substr(0, start)) + typed + codePointsOf(units.substr(end));
+    const std::u32string left = codePointsOf(units.substr(0, start));
+    const std::u32string right = codePointsOf(units.substr(end));
+    // An edit begins with what the field shows, such as "$1,234.50". As long as that stands there,
+    // the picture that wrote it tells whether the whole is a number.
+    const bool isShownByPicture = std::ranges::none_of(alternatives_,
+        [&](const Symbols& symbols) { return isWrittenWith(symbols, left + right); });
     return std::ranges::any_of(alternatives_, [&](const Symbols& symbols) {
-        return isWrittenWith(symbols, typed) && isNumber(symbols, text);
+        return isWrittenWith(symbols, typed)
+            && (isShownByPicture || isNumber(symbols, left + typed + right));
     });
 }
 
-bool NumericInputFilter::isWrittenWith(const Symbols& symbols, std::u32string_view typed) const
+bool NumericInputFilter::isWrittenWith(const Symbols& symbols, std::u32string_view text) const
 {
-    return std::ranges::all_of(typed, [&](char32_t c) {
+    return std::ranges::all_of(text, [&](char32_t c) {
         if ((c >= symbols.zero && c < symbols.zero + 10) || (!isInteger_ && c == symbols.decimal))
             return true;
         return symbols.negative == Symbols::parentheses ? c == U'(' || c == U')' || c == U' '

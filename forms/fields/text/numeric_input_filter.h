@@ -28,7 +28,7 @@ private:
         Negative negative;
     };
     static Symbols symbolsOf(const xqLocaleFallbackList& locale);
-    bool isWrittenWith(const Symbols& symbols, std::u32string_view typed) const;
+    bool isWrittenWith(const Symbols& symbols, std::u32string_view text) const;
     bool isNumber(const Symbols& symbols, std::u32string_view text) const;
 
     static constexpr std::int32_t anyDigits = -1;

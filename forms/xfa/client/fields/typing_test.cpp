@@ -65,16 +65,21 @@ const std::string dateEdit = "><ui><dateTimeEdit/></ui>";
 
 TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
 {
-    const auto number = [](const std::string& name, const std::string& value) {
-        return "<field name='" + name + "'><ui><numericEdit/></ui><value>" + value
-            + "</value></field>";
-    };
+    const auto number
+        = [](const std::string& name, const std::string& value, const std::string& format = {}) {
+              return "<field name='" + name + "'><ui><numericEdit/></ui><value>" + value
+                  + "</value>" + format + "</field>";
+          };
     openXFA(number("count", "<integer/>") + number("price", "<decimal leadDigits='3'/>")
+        + number(
+            "rate", "<decimal>1080</decimal>", "<format><picture>num{$z,zz9.99}</picture></format>")
         + "<subform name='de' locale='de_DE'>" + number("preis", "<decimal/>") + "</subform>");
     EXPECT_EQ(typed("count", u"-1x2.3"), "-123");
     EXPECT_EQ(typed("price", u"1234.567-"), "123.56");
     EXPECT_EQ(typed("de[0].preis", u"1.2,5"), "1.25");
-    // What is wrong in the form can be taken back.
+    // A part of what the field shows can be changed.
+    EXPECT_EQ(typed("rate", u"\x04\x08\x08x5y0"), "1080.5");
+    // A number can always be taken back.
     EXPECT_EQ(typed("price",
                   u"\x04\x08\x08\x08\x08\x08\x08"
                   u"12.345\x08\x08\x08"),
