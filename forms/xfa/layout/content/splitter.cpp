@@ -125,6 +125,8 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
     for (XFALayoutNodeImpl* child = node.getFirstChild(); child && line > nothing;) {
         XFALayoutNodeImpl* const previous = child->getPreviousSibling();
         xqMeasurement y = child->getY();
+        if (y > line && node.isTable())
+            break; // and so are all rows behind it
         if (isJagged && staysAbove(*child, line - y)) {
             child = child->getNextSibling();
             continue;
@@ -177,7 +179,7 @@ XFALayoutNode XFALayoutSplitter::splitAt(
     const XFALayoutNode lower = !node->getFirstChild() ? splitLeaf(node, height, false)
         : cutsRowsAsOne_                               ? splitContainer(*node, height, growth)
         : node->isRow()                                ? splitRow(*node, height, growth)
-        : node->isTable()                              ? splitTable(*node, height)
+        : node->isTable()                              ? splitTable(node, height)
                                                        : splitContainer(*node, height, growth);
     if (lower)
         lower->setPosition({x, nothing});
@@ -240,36 +242,50 @@ XFALayoutNode XFALayoutSplitter::splitRow(
     return next;
 }
 
-XFALayoutNode XFALayoutSplitter::splitTable(XFALayoutNodeImpl& table, const xqMeasurement& height)
+// A long table is cut at each page. So it is the few rows above the line that leave it, for a new
+// piece before it; all below stay in their node.
+XFALayoutNode XFALayoutSplitter::splitTable(XFALayoutNode& table, const xqMeasurement& height)
 {
-    const xqMeasurement width = table.getWidth();
-    const XFALayoutNode next = continuePiece(table, width, nothing);
+    const XFALayoutNode lower = table;
+    const xqMeasurement width = lower->getWidth();
+    table = layout_.createLayoutNode(*lower->getFormNode());
+    table->setPosition(lower->getPosition());
+    if (XFALayoutNodeImpl* const previous = lower->getPreviousPiece())
+        previous->linkNextPiece(*table);
+    else
+        table->linkNextPiece(*lower);
+    if (lower->getParent())
+        lower->getParent()->insertChild(*table, *lower);
+
     xqMeasurement growth, moved;
-    forEachChild(table, [&](XFALayoutNode row) {
+    XFALayoutNodeImpl* next = lower->getFirstChild();
+    while (next && next->getY() + moved < height) {
+        XFALayoutNode row = next;
+        next = row->getNextSibling();
         row->setY(row->getY() + moved);
-        const xqMeasurement distance = height - row->getY();
-        if (distance <= nothing) {
-            moveBelow(*row, *next, distance);
-            return;
-        }
         const bool isRow = row->isRow();
+        const xqMeasurement distance = height - row->getY();
         const XFALayoutNode rest = splitAt(row, distance, growth);
-        if (rest)
-            next->appendChild(*rest);
-        if (!isRow)
-            return;
         if (row)
+            table->appendChild(*row);
+        if (rest && next)
+            lower->insertChild(*rest, *next);
+        else if (rest)
+            lower->appendChild(*rest);
+        if (isRow && row)
             moved += std::exchange(growth, {});
-        else if (!cutsAnything_)
+        else if (isRow && !cutsAnything_)
             moved += distance;
-    });
-    for (XFALayoutNodeImpl* piece : {&table, next.get()}) {
+    }
+    for (; next; next = next->getNextSibling())
+        next->setY(next->getY() + moved - height);
+    for (XFALayoutNodeImpl* piece : {table.get(), lower.get()}) {
         xqMeasurement sum;
         for (const XFALayoutNodeImpl* row : piece->children())
             sum += row->getHeight();
         resize(*piece, width, sum);
     }
-    return next;
+    return lower;
 }
 
 XFALayoutNode XFALayoutSplitter::splitContainer(

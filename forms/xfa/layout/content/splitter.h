@@ -29,7 +29,7 @@ private:
     XFALayoutNode splitLeaf(XFALayoutNode& node, const xqMeasurement& height, bool isForced);
     XFALayoutNode splitRow(
         XFALayoutNodeImpl& row, const xqMeasurement& height, xqMeasurement& growth);
-    XFALayoutNode splitTable(XFALayoutNodeImpl& table, const xqMeasurement& height);
+    XFALayoutNode splitTable(XFALayoutNode& table, const xqMeasurement& height);
     XFALayoutNode splitContainer(
         XFALayoutNodeImpl& node, const xqMeasurement& height, xqMeasurement& growth);
     XFALayoutNode continuePiece(

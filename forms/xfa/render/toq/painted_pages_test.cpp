@@ -46,6 +46,36 @@ TEST_F(XFAPainting, TextsAndShapesStandWhereTheLayoutHasThem)
     EXPECT_GT(inkIn(110, 130, 125, 150), 10) << "it reads upwards";
 }
 
+// The colours are those that rsvg-convert gives the same shapes, on both sides of their outlines.
+TEST_F(XFAPainting, ShapesLookAsInSVG)
+{
+    const auto draw = [](const std::string& place, const std::string& shape) {
+        return "<draw h='30pt' " + place + "><value>" + shape + "</value></draw>";
+    };
+    const std::string corner = "<edge thickness='2pt'/><corner thickness='2pt' radius='8pt' ";
+    const std::string plain
+        = "<rectangle><edge presence='hidden'/><fill><color value='255,255,0'/>";
+    PaintedForm form(draw("x='5pt' y='5pt' w='50pt'",
+                         "<rectangle>" + corner
+                             + "join='round'/><fill><color value='255,200,0'/></fill></rectangle>")
+        + draw("x='65pt' y='5pt' w='50pt'",
+            "<rectangle hand='right'><edge thickness='3pt'><color value='0,0,200'/></edge>"
+            "<edge thickness='1pt'/></rectangle>")
+        + draw("x='125pt' y='5pt' w='40pt'",
+            "<rectangle>" + corner
+                + "join='round' inverted='1'/><fill><color value='0,200,0'/></fill></rectangle>")
+        + draw("x='120pt' y='50pt' w='50pt'",
+            "<line slope='/'><edge thickness='3pt' cap='round'/></line>")
+        + draw("x='75pt' y='100pt' w='40pt'",
+            plain + "<radial type='toEdge'><color value='0,0,255'/></radial></fill></rectangle>"));
+    const pellumo::Picture picture{form.paint(4)};
+    EXPECT_EQ(picture.colorsAt({{62, 62}, {70, 70}, {75, 75}}), "fff 000 fc0 ") << "round";
+    EXPECT_EQ(picture.colorsAt({{301, 66}, {305, 66}, {490, 100}, {498, 100}}), "000 00c fff 000 ");
+    EXPECT_EQ(picture.colorsAt({{560, 75}, {556, 90}, {566, 86}}), "fff 000 0c0 ") << "inverted";
+    EXPECT_EQ(picture.colorsAt({{520, 360}, {620, 300}, {620, 310}}), "000 000 fff ") << "line";
+    EXPECT_EQ(picture.colorsAt({{420, 500}, {420, 445}, {345, 445}}), "ff0 778 11e ") << "radial";
+}
+
 TEST_F(XFAPainting, WhatStatesNoSizeAndNoFillCanBeSeenAllTheSame)
 {
     PaintedForm form(
