@@ -22,8 +22,16 @@ void AddReturnedFormToDataSet(DocFormState& returnedForm);
 // Keeps a data set or an archive in step with its responses while a window shows it.
 void TrackOpenDataSet(DocFormState& dataSet);
 
-void AddReturnedFormsToDataSet(
-    PDDoc dataSet, const std::vector<CAS::Path>& forms, const CAS::Text& name);
+// Files that are no returned forms are named in alerts. The name of the last response, under which
+// the data set has it; empty when there was none.
+CAS::Text AddReturnedFormsToDataSet(PDDoc dataSet, const std::vector<CAS::Path>& forms);
+bool MayAddResponses(PDDoc dataSet); // as its security says
+
+// Asks for a file, and writes the responses there as a table or as XML. They are named by their
+// paths in the data set, here and below.
+void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses);
+// Asks for an archive, and moves the responses there while the person goes on.
+void StartArchiveResponses(DocFormState& dataSet, const std::vector<CAS::Path>& responses);
 
 // The workflow's earlier archives, as device-independent paths under "0", "1" and so on. The
 // cabinet is borrowed; there is none without a workflow.

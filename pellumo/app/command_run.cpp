@@ -58,6 +58,15 @@ void CommandRun::runAll(FormUser& user)
 {
     const ui::Person former = ui::person();
     ui::person().beginDialog = [&] { answerDialog(); };
+    // A dialog that the file brings up as it opens gets the words that are for dialogs, if any.
+    ui::person().workInDialog = [&] {
+        return !waiting_.empty() && waiting_.front().word->besideDialogs && runNext(user);
+    };
+    try {
+        user.settle();
+    } catch (...) {
+        fail(std::current_exception());
+    }
     ui::person().workInDialog = [&] { return runNext(user); };
     while (runNext(user)) { }
     ui::person() = former;

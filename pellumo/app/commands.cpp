@@ -6,6 +6,11 @@
 namespace pellumo {
 namespace {
 
+bool isNumber(const std::string& word)
+{
+    return !word.empty() && word.find_first_not_of("0123456789") == word.npos;
+}
+
 std::vector<std::string> splitLine(const std::string& line)
 {
     std::vector<std::string> parts;
@@ -46,7 +51,9 @@ std::vector<Command> parseCommands(const std::vector<std::string>& given)
         const Word* known = findWord(word);
         if (!known)
             throw UsageError{"unknown command '" + word + "'"};
-        const std::size_t count = known->argumentCount();
+        std::size_t count = known->argumentCount();
+        while (known->takesRows() && i + count < given.size() && isNumber(given[i + count]))
+            ++count;
         if (given.size() - i < count)
             throw UsageError{"'" + word + "' needs more words"};
         const auto first = given.begin() + static_cast<std::ptrdiff_t>(i);

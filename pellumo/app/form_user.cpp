@@ -10,6 +10,7 @@
 #include "pellumo/script/limits.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/ui/authoring/edit_mode.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
@@ -78,12 +79,31 @@ FormUser::FormUser(
     const std::string& file, std::optional<std::string> (*password)(), std::ostream& output)
     : output_{output}
     , document_{openOnScreen(file, password)}
+    , file_{file}
 {
+}
+
+void FormUser::settle()
+{
+    constexpr std::int32_t tenSeconds = 10 * aSecond;
     const os::MemoryLimit limit;
+    const ViewDoc opened = document_;
+    bool hasAsked = false;
+    const auto begin = std::exchange(ui::person().beginDialog, nullptr);
+    ui::person().beginDialog = [&] {
+        hasAsked = true;
+        begin();
+    };
     view::runIdle(aSecond);
+    ui::person().beginDialog = begin;
+    // What he has chosen there may take the place of the document.
+    if (hasAsked) {
+        view::runIdle(tenSeconds);
+        document_ = view::getActiveViewDoc();
+    }
     requireWithin(limit);
-    if (view::isViewDocDead(document_))
-        throw Refusal{file + ": it closes itself as it opens"};
+    if (!document_ || (document_ == opened && view::isViewDocDead(document_)))
+        throw Refusal{file_ + ": it closes itself as it opens"};
 }
 
 FormUser::~FormUser()

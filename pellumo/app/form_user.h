@@ -26,6 +26,10 @@ public:
     FormUser(const FormUser&) = delete;
     FormUser& operator=(const FormUser&) = delete;
 
+    // Waits until the document has done what it does as it opens. A dialog that it brings up may
+    // lead to another one, which he then has before him. Throws Refusal.
+    void settle();
+
     void run(const Command& command); // throws Refusal
 
     // Puts the copies that `save` made where they belong. Before that no file has changed.
@@ -53,6 +57,7 @@ private:
 
     std::ostream& output_;
     ViewDoc document_ = nullptr;
+    const std::string file_;
     std::string_view previousWord_;
     std::optional<std::string> openField_;
     std::vector<std::unique_ptr<os::Replacement>> saved_;

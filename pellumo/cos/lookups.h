@@ -11,4 +11,7 @@ namespace pellumo::cos {
 bool hasName(CosObj dictionary, const char* key, const char* name);
 std::optional<std::int64_t> integerEntry(CosObj dictionary, const char* key);
 
+// A number of any kind, with all its digits; nothing for another object.
+std::optional<double> numberOf(CosObj object);
+
 }

@@ -18,6 +18,9 @@
 namespace pellumo::content {
 struct KeptContent;
 }
+namespace pellumo::model {
+class AttachedFile;
+}
 
 struct PDPageRecord {
     PDDoc document; // null once it is closed
@@ -32,6 +35,8 @@ struct PDDocRecord {
 
     CosDoc cosDocument = nullptr;
     HostFile file = nullptr; // null for a document that was never in one
+    // Out of another document; then `file` is a copy.
+    std::shared_ptr<const pellumo::model::AttachedFile> attached;
     std::uint32_t flags = 0; // without docModified, which is the state of the objects
     bool isLocked = false; // waits for its password
     std::optional<std::string> password;
@@ -66,12 +71,17 @@ enum DocNotification : int {
     didChangeAnnot = 41, // annotation, key
     willWriteDoc = 56, // document, SaveParams
     willCloseDoc = 59, // document
+    didRemoveName = 76, // name tree, the name as it was in it
     docGoesAway = 77, // document
     didOpenDoc = 118, // document
 };
 
 // Sets the entry that saves a document. Everybody reaches it through the table.
 void installSaving(TableBuilder<PDModelTable>& table);
+
+enum DocFlag : std::uint32_t {
+    isTemporaryFile = 8, // which goes when the document closes
+};
 
 void liftDocPermission(PDDoc document, std::int32_t object, std::int32_t operation);
 void restoreDocPermission(PDDoc document, std::int32_t object, std::int32_t operation);

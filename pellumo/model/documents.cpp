@@ -1,10 +1,12 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/model/attached_files.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 
 #include <memory>
@@ -56,7 +58,7 @@ PDDoc addDocument(std::unique_ptr<PDDocRecord> document)
 struct Target {
     FileSystem fileSystem;
     Path path;
-    bool isOwn = false; // the path was made here
+    bool isOwn = false; // the path was made here; the document stays in its file
 
     Target(PDDoc document, const SaveParams& params)
         : fileSystem{params.fileSystem}
@@ -98,6 +100,10 @@ void save(PDDoc document, SaveParams* params)
         if (const HostFile old = std::exchange(document->file, written))
             support::closeFile(old);
         document->flags = 0;
+        if (document->attached && path == document->attached->copy())
+            document->attached->putBack();
+        else
+            document->attached = nullptr;
     }
     hostNotifications().send(didSaveDoc, document);
 }
@@ -108,6 +114,13 @@ void save(PDDoc document, SaveParams* params)
 PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
 {
     auto document = std::make_unique<PDDocRecord>();
+    document->attached = AttachedFile::extract(path);
+    const std::unique_ptr<PathRecord> copy{
+        document->attached ? newPath(document->attached->copy()) : nullptr};
+    if (copy) {
+        fileSystem = support::getDefaultFileSystem();
+        path = copy.get();
+    }
     document->file = openToRead(fileSystem, path);
     const auto askPassword = [&]() -> std::optional<std::string> {
         document->isLocked = true;
@@ -161,6 +174,11 @@ void closeDoc(PDDoc document)
     hostNotifications().send(docGoesAway, document);
     script::closeContext(document);
     openDocuments().erase(document->cosDocument);
+    forgetPortfolio(document);
+    if (document->file && document->flags & isTemporaryFile) {
+        const std::unique_ptr<PathRecord> path{support::getFilePath(document->file)};
+        support::removeFile(support::getFileFileSystem(document->file), path.get());
+    }
     for (const auto& [dictionary, page] : document->heldPages)
         *page = {nullptr, cos::getNullObject(), page->references};
     cos::closeDocument(document->cosDocument);

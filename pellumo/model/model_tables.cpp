@@ -6,6 +6,8 @@
 #include "pellumo/fonts/engine/document_programs.h"
 #include "pellumo/fonts/engine/interfaces.h"
 #include "pellumo/fonts/sys_font_table.h"
+#include "pellumo/model/attached_files.h"
+#include "pellumo/model/collections.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
@@ -36,6 +38,17 @@ void installTables()
 #undef ENTRY
 #undef NAMED
     installSaving(table);
+    table.set(Portfolio.getCollectionSchema, getCollectionSchema);
+    table.set(Portfolio.getSchemaField, getSchemaField);
+    table.set(Portfolio.setSchemaField, setSchemaField);
+    table.set(Portfolio.getCollectionItemDate, getCollectionItemDate);
+    table.set(Portfolio.getCollectionItemNumber, getCollectionItemNumber);
+    table.set(Portfolio.getCollectionItemText, getCollectionItemText);
+    table.set(Portfolio.setCollectionItemDate, setCollectionItemDate);
+    table.set(Portfolio.setCollectionItemNumber, setCollectionItemNumber);
+    table.set(Portfolio.setCollectionItemText, setCollectionItemText);
+    table.set(Portfolio.removeDocCollection, removeDocCollection);
+    table.set(Portfolio.removeNameTree, removeNameTree);
 
     fonts::installSysFontTable();
     fonts::installFontEngineTable();
@@ -66,6 +79,10 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.getFileSpecName, getFileSpecName);
     table.set(CoreTool.setCollectionInitialDocument, setCollectionInitialDocument);
     table.set(CoreTool.setCollectionView, setCollectionView);
+    table.set(CoreTool.getParentDocument, getParentDocument);
+    table.set(Portfolio.addCollectionField, addCollectionField);
+    table.set(Portfolio.getPortfolioRootFolder, getPortfolioRootFolder);
+    table.set(Portfolio.getParentFile, getParentFile);
     table.set(CoreTool.getNullAnnot, getNullAnnot);
     table.set(CoreTool.newScratchDoc, newScratchDoc);
     table.set(CoreTool.getPageTabOrder, getPageTabOrder);

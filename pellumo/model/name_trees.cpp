@@ -1,4 +1,6 @@
 #include "pellumo/core/errors.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 
@@ -259,9 +261,11 @@ void removeNameTreeEntry(PDNameTree tree, const char* name, std::int32_t length)
     const auto pair = findIn(names, wanted);
     if (!pair)
         return;
+    const CosObj removed = itemOf(names, 2 * *pair);
     cos::removeArrayItemAt(names, 2 * *pair + 1);
     cos::removeArrayItemAt(names, 2 * *pair);
     settle(path);
+    hostNotifications().send(didRemoveName, tree, removed);
 }
 
 void enumerateNameTree(

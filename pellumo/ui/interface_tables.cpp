@@ -10,6 +10,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/desktop.h"
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
@@ -158,7 +159,6 @@ void installCoreToolTable()
     SET(CoreTool, checkFileHeader);
     SET(CoreTool, getCurrentTimeRec);
     SET(CoreTool, getFileSourceDoc);
-    table.set(CoreTool.getParentDocument, getFileSourceDoc);
     SET(CoreTool, hasFileSourceDoc);
     SET(CoreTool, isBehaviorSwitchOn);
     SET(CoreTool, parseDateText);
@@ -255,6 +255,7 @@ void installUserInterfaceTable()
     table.set(PeluViewUserInterface.getDisplayedPDDoc, view::getPDFDocument);
     SET(PeluViewUserInterface, setStringPref);
     SET(PeluViewUserInterface, showDataSetEntry);
+    table.set(setWorkflowProviderProcs, setWorkflowProcs);
     SET(PeluViewUserInterface, showTooltip);
     SET(PeluViewUserInterface, showWidgetMessage);
     SET(PeluViewUserInterface, subscribeDataChange);

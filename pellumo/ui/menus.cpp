@@ -3,6 +3,7 @@
 #include "pellumo/speller/domains.h"
 #include "pellumo/ui/command.h"
 #include "pellumo/ui/controls/control.h"
+#include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/document_windows.h"
 #include "pellumo/ui/host_menus.h"
@@ -99,6 +100,22 @@ Menu buildEditMenu()
         .title = "Edit"};
 }
 
+// Only a data set has it.
+Menu responsesMenu()
+{
+    const auto newItem = [](const char* name, const char* title, ExecuteProc proc) {
+        return new MenuItemRecord{.name = name, .title = title, .command = {{proc}}};
+    };
+    static const auto menu = new MenuRecord{.name = "Responses",
+        .items
+        = {newItem("AddReturnedForms", "Add Returned Forms...", [](void*) { addReturnedForms(); }),
+            newItem("UpdateResponses", "Update Responses", [](void*) { updateResponses(); }),
+            newItem("ExportResponses", "Export Responses...", [](void*) { exportResponses(); }),
+            newItem("ArchiveResponses", "Archive Responses...", [](void*) { archiveResponses(); })},
+        .title = "Responses"};
+    return menu;
+}
+
 HostMenus& hostMenus()
 {
     static auto& menus = *new HostMenus{{{buildEditMenu(), buildMenu(formsMenuDescription())}},
@@ -156,6 +173,8 @@ std::vector<Menu> allMenus()
     menus.insert(menus.end(), hostMenus().taskMenus.begin(), hostMenus().taskMenus.end());
     for (const Menu menu : fieldsPanelMenus(view::getActiveViewDoc()))
         menus.push_back(menu);
+    if (dataSetInFront())
+        menus.push_back(responsesMenu());
     return menus;
 }
 

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/model/attached_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/ui.h"
@@ -34,6 +35,10 @@ ViewDoc findShownFile(Path path, FileSystem fileSystem)
             const HostFile file = model::getDocFile(getPDFDocument(document));
             if (!file || isViewDocDead(document))
                 return true;
+            if (model::isOpenedFrom(getPDFDocument(document), search.path)) {
+                search.found = document;
+                return false;
+            }
             const FileSystem own = support::getFileFileSystem(file);
             const Path shown = support::getFilePath(file);
             if (own->isSameItem && own->isSameItem == search.fileSystem->isSameItem

@@ -62,9 +62,9 @@ void CompileReturnedFormsCommand(void*)
     if (!dataSet)
         return;
 
-    AddReturnedFormsToDataSet(dataSet, choice.forms, choice.name);
+    const CAS::Text added = AddReturnedFormsToDataSet(dataSet, choice.forms);
     const ViewDoc view = shown.view ? shown.view : PeluView.openDocWindow(dataSet, nullptr);
-    const auto name = choice.name.getBytes(CAS::TextFormat::pdf);
+    const auto name = added.getBytes(CAS::TextFormat::markedUTF16);
     HostNameRecord entry;
     entry.bytes = name.data();
     entry.length = static_cast<std::uint32_t>(name.size());

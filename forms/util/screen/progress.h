@@ -30,9 +30,13 @@ public:
     }
     void report(std::int32_t value, std::int32_t uiString)
     {
+        report(value, MakeUIStringText(uiString));
+    }
+    void report(std::int32_t value, const CAS::Text& text)
+    {
         report(value);
         if (monitor_)
-            monitor_->setText(MakeUIStringText(uiString).handle(), clientData_);
+            monitor_->setText(text.handle(), clientData_);
     }
 
 private:

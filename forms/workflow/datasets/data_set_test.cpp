@@ -67,7 +67,7 @@ TEST_F(DataSetTest, EachReturnedFormIsARowAndComesInOnce)
     std::ofstream{pathOf("junk.pdf").toPathString()} << "junk";
     const CAS::Path ann = returned("ann", {"/FT /Tx /T (a) /V (1,2)", "/FT /Tx /T (Type) /V (t)"});
     AddReturnedFormsToDataSet(dataSet,
-        {ann, pathOf("junk.pdf"), returned("bob", {"/FT /Tx /T (b)"}), ann, pathOf("set.pdf")}, {});
+        {ann, pathOf("junk.pdf"), returned("bob", {"/FT /Tx /T (b)"}), ann, pathOf("set.pdf")});
     EXPECT_EQ(CountEmbeddedFiles(dataSet), 1);
     EXPECT_EQ(cell(dataSet, "ann", "a"), "1,2");
     EXPECT_EQ(cell(dataSet, "ann", "@@Type@@"), "t");

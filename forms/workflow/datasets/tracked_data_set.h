@@ -1,4 +1,34 @@
 #pragma once
 
+#include "forms/host/tables/notifications.h"
+#include "forms/workflow/state/idle_task.h"
+
+#include <memory>
+
+// Moves responses into an archive, a few at a time.
+class ArchiveJob {
+public:
+    virtual ~ArchiveJob() = default;
+};
+
+// Hears of the changes of fields as long as it lives.
+class ResponseListener {
+public:
+    explicit ResponseListener(PDDoc dataSet);
+    ~ResponseListener();
+    ResponseListener(const ResponseListener&) = delete;
+    ResponseListener& operator=(const ResponseListener&) = delete;
+
+private:
+    static void OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet);
+
+    const PDDoc dataSet_;
+    const std::uint32_t id_;
+};
+
 // What is remembered of a document that is a data set, an archive or a response, while it is open.
-struct TrackedDataSet { };
+struct TrackedDataSet {
+    IdleTask task; // shows a data set with its new response, or closes the form that was added
+    std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
+    std::unique_ptr<ArchiveJob> archiving; // null unless responses are being moved out of it
+};

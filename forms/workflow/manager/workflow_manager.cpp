@@ -5,6 +5,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/identifiers.h"
+#include "forms/workflow/manager/host_procedures.h"
 #include "forms/workflow/manager/pending_docs.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "pellumo/api/pelu_view.h"
@@ -64,6 +65,7 @@ bool CFormWorkFlowMgr::init()
 {
     const std::int32_t error = tryHost([&] {
         changeManagerListeners(PeluView.registerNotification);
+        OfferWorkflowProcedures();
         PeluViewUserInterface.subscribeDataChange(
             "FormsPrefs"_atom, "SyncWorkflow", hostCallback<onStoreWritten>(), true, this);
         mutex_ = std::make_unique<Mutex>("__Peluform::WorkflowInfoMutext__");

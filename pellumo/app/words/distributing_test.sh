@@ -34,6 +34,7 @@ as ann
 expect 0 '' "$work/received.pdf" type name 'Ann Lee' answer Allow menu 'Submit Form' \
     set name Ann set emal ann@example.org answer Send click Submit
 deliver "$work/returned.pdf"
+deliver "$work/again.pdf"
 grep -qx 'jane@example.org None' "$work/out" || fail "the form returns elsewhere"
 
 as jane
@@ -44,5 +45,12 @@ grep -q already "$work/err" || fail "nothing is told of a response that is there
 qpdf --json --json-key=attachments "$work/day_responses.pdf" >"$work/out" 2>"$work/err" || fail "qpdf finds faults"
 grep -q '/@@RespondentEmail@@ (ann@example.org) /@@RespondentName@@ (Ann) .*/name (Ann Lee)' "$work/out" \
     || fail "the row lacks something"
+
+# Opened alone, it is offered to the response file, whose table then comes to the front.
+expect 0 '^1	Ann	.*	Ann Lee	' "$work/again.pdf" click OK rows
+expect 0 '^name	text	Ann Lee$' "$work/again.pdf" fields
+expect 0 '^name	text	Anna$' "$work/day_responses.pdf" cell 1 name Anna open 1 fields
+expect 0 'Archive Responses' "$work/day_responses.pdf" rows 1 menus
+expect 1 'no row' "$work/day_responses.pdf" open 2
 
 finish

@@ -14,6 +14,7 @@ constexpr const WordSubject* subjects[] = {
     &dialogWords,
     &authoringWords,
     &formDataWords,
+    &dataSetWords,
     &preferenceWords,
     &savingWords,
 };
@@ -24,7 +25,9 @@ constexpr std::size_t helpColumn = 22;
 
 std::size_t Word::argumentCount() const
 {
-    return arguments.empty() ? 0 : 1 + static_cast<std::size_t>(std::ranges::count(arguments, ' '));
+    return arguments.empty() || takesRows()
+        ? 0
+        : 1 + static_cast<std::size_t>(std::ranges::count(arguments, ' '));
 }
 
 const Word* findWord(std::string_view name)

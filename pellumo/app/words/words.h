@@ -15,13 +15,14 @@ using Arguments = std::span<const std::string>;
 
 struct Word {
     std::string_view name;
-    std::string_view arguments; // their names for the help, a blank between two
+    std::string_view arguments; // their names for the help, a blank between two; or "[ROW...]"
     std::string_view help;
     // Gets as many arguments as are named. Throws Refusal, or a host error.
     void (*run)(FormUser& user, Arguments arguments);
     bool besideDialogs = false; // may be said while a modal dialog is open
 
     std::size_t argumentCount() const;
+    bool takesRows() const { return arguments.ends_with("...]"); } // all numbers that follow
 };
 
 struct WordSubject {
@@ -38,6 +39,7 @@ extern const WordSubject scriptWords;
 extern const WordSubject formDataWords;
 extern const WordSubject preferenceWords;
 extern const WordSubject savingWords;
+extern const WordSubject dataSetWords;
 
 const Word* findWord(std::string_view name); // null when there is none
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+#include "pellumo/api/types.h"
+
+// How a document is saved in its file: what has changed is appended, so that signatures stay good,
+// or all is written anew without what nobody refers to.
+inline constexpr std::uint16_t appendChanges = 0, writeAnew = 0x21;
+
+// Of a document, for ScopedPermissionGrant.
+inline constexpr std::int32_t modifyOperation = 4;
+
+// The document of a file: the one that a window shows, or else one that is open as long as this
+// lives. Raises what keeps the file from opening. The person is asked for a password.
+class FormFile {
+public:
+    explicit FormFile(const CAS::Path& path);
+    // Takes the document over, unless a window shows it.
+    explicit FormFile(PDDoc document);
+    ~FormFile();
+    FormFile(const FormFile&) = delete;
+    FormFile& operator=(const FormFile&) = delete;
+
+    PDDoc get() const { return document_; }
+    ViewDoc view() const { return view_; } // null when no window shows it
+    PDDoc release(); // it stays open
+
+private:
+    PDDoc document_ = nullptr;
+    ViewDoc view_ = nullptr;
+};
+
+// XFA forms come to life with their windows. This one gets none.
+void LoadFormWithoutWindow(PDDoc document);
+
+bool HasUnsavedChanges(PDDoc document);
+CAS::Path GetPathOfForm(PDDoc document); // none for a document without a file

@@ -1,0 +1,4 @@
+#pragma once
+
+// Hands the host what its own commands around data sets do here.
+void OfferWorkflowProcedures();

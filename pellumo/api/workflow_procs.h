@@ -1,0 +1,34 @@
+#pragma once
+
+#include "pellumo/api/pelu_view_user_interface.h"
+
+// What the plug-in does for the host's commands around forms that are sent out and collected. Each
+// does nothing for a document that it doesn't concern.
+//
+// Responses are named by paths in the file system of their data set's embedded files.
+struct WorkflowProcs {
+    bool (*isCollectingDoc)(PDDoc document) = nullptr; // a data set or an archive
+    void (*addReturnedForms)(PDDoc dataSet) = nullptr; // which the person chooses
+    void (*exportResponses)(
+        PDDoc dataSet, FileSystem fileSystem, const Path* responses, std::int32_t count)
+        = nullptr;
+    void (*addFiles)(PDDoc dataSet, FileSystem fileSystem, const Path* files, std::int32_t count)
+        = nullptr;
+    void (*archiveResponses)(
+        PDDoc dataSet, FileSystem fileSystem, const Path* responses, std::int32_t count)
+        = nullptr;
+    void (*connectWorkflow)(PDDoc dataSet) = nullptr; // gets the responses that its server has
+    void (*showInTracker)(PDDoc document) = nullptr;
+    void (*idle)() = nullptr;
+    bool (*canDoExtraCommand)() = nullptr;
+    bool (*getNavigatorFile)(FileSystem* fileSystem, Path* path) = nullptr;
+    // Questions: 1 whether the workflow goes on, 2 whether the data set may be printed. The answer
+    // is the cabinet's "return"; false where there is none.
+    bool (*query)(PDDoc document, std::int32_t question, HostCab answer) = nullptr;
+    void* end = nullptr;
+};
+static_assert(sizeof(WorkflowProcs) == 12 * sizeof(void*));
+
+// The host keeps the pointer. The entry stands here, because few have to do with it.
+inline constexpr TableEntry<PeluViewUserInterfaceTable, 313, void(const WorkflowProcs* procs)>
+    setWorkflowProviderProcs;

@@ -1,0 +1,100 @@
+#include "pellumo/ui/data_sets.h"
+#include "pellumo/app/form_user.h"
+#include "pellumo/app/words/words.h"
+#include "pellumo/model/attached_files.h"
+#include "pellumo/model/collections.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
+#include "pellumo/view/opening.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <charconv>
+#include <memory>
+#include <ostream>
+
+namespace pellumo {
+namespace {
+
+std::vector<model::PortfolioRow> rowsOf(FormUser& user)
+{
+    const PDDoc document = view::getPDFDocument(user.document());
+    if (model::shownColumns(document).empty())
+        throw Refusal{"the document shows no table"};
+    return model::portfolioRows(document);
+}
+
+const model::PortfolioRow& requireRow(
+    const std::vector<model::PortfolioRow>& rows, const std::string& number)
+{
+    std::size_t index = 0;
+    const char* const end = number.data() + number.size();
+    if (std::from_chars(number.data(), end, index).ptr != end || index < 1 || index > rows.size())
+        throw Refusal{"there is no row " + inQuotes(number)};
+    return rows[index - 1];
+}
+
+void showRows(FormUser& user, Arguments arguments)
+{
+    const std::vector<model::PortfolioRow> rows = rowsOf(user);
+    const PDDoc document = view::getPDFDocument(user.document());
+    if (!arguments.empty()) {
+        std::vector<std::string> names;
+        for (const std::string& number : arguments)
+            names.push_back(requireRow(rows, number).name);
+        return ui::selectResponses(document, std::move(names));
+    }
+    const std::vector<model::PortfolioColumn> columns = model::shownColumns(document);
+    user.output() << "Row";
+    for (const model::PortfolioColumn& column : columns)
+        user.output() << '\t' << onOneLine(column.label);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        user.output() << '\n' << i + 1;
+        for (const model::PortfolioColumn& column : columns)
+            user.output() << '\t' << onOneLine(model::cellText(rows[i], column));
+    }
+    user.output() << '\n';
+}
+
+void editCell(FormUser& user, Arguments arguments)
+{
+    const std::vector<model::PortfolioRow> rows = rowsOf(user);
+    const model::PortfolioRow& row = requireRow(rows, arguments[0]);
+    const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
+    const auto column = std::ranges::find(columns, arguments[1], &model::PortfolioColumn::label);
+    if (column == columns.end())
+        throw Refusal{"there is no column " + inQuotes(arguments[1])};
+    actOnScreen([&] {
+        if (!model::editCell(row, *column, arguments[2]))
+            throw Refusal{inQuotes(arguments[1]) + " does not take " + inQuotes(arguments[2])};
+    });
+}
+
+void openRow(FormUser& user, Arguments arguments)
+{
+    const std::vector<model::PortfolioRow> rows = rowsOf(user);
+    const std::string& name = requireRow(rows, arguments[0]).name;
+    FileSystem fileSystem = nullptr;
+    Path folder = nullptr;
+    model::getPortfolioRootFolder(view::getPDFDocument(user.document()), &fileSystem, &folder);
+    const std::unique_ptr<PathRecord> root{folder};
+    const std::unique_ptr<HostTextRecord, decltype(&text::destroyText)> key{
+        text::newTextFromStringN(name.data(), static_cast<std::int32_t>(name.size()), 2),
+        text::destroyText};
+    const std::unique_ptr<PathRecord> path{
+        support::makePathFromText(fileSystem, key.get(), folder)};
+    actOnScreen([&] { view::openFile(path.get(), fileSystem); });
+}
+
+constexpr Word dataSetTable[] = {
+    {"rows", "[ROW...]", "prints the table in front, or selects rows of it", showRows},
+    {"cell", "ROW COLUMN VALUE", "edits one cell", editCell},
+    {"open", "ROW", "opens a response for the words that follow", openRow},
+};
+
+}
+
+const WordSubject dataSetWords{"Responses", dataSetTable};
+
+}

@@ -1,0 +1,278 @@
+#include "pellumo/model/collections.h"
+
+#include "pellumo/core/errors.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/cos/lookups.h"
+#include "pellumo/model/file_specs.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/text/text.h"
+#include "pellumo/text/text_record.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <memory>
+
+namespace pellumo::model {
+namespace {
+
+// Numbered as CoreTool has them: a person edits a cell.
+constexpr int cellWillChange = 11, cellDidChange = 12;
+
+using HeldText = std::unique_ptr<HostTextRecord, decltype(&text::destroyText)>;
+using HeldTime = std::unique_ptr<HostTimeRecord, decltype(&text::destroyTime)>;
+
+HeldText textOfString(CosObj string)
+{
+    const std::string_view bytes = bytesOf(string);
+    return {text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size())),
+        text::destroyText};
+}
+
+CosObj cellOf(PDFileSpec file, Atom column)
+{
+    const CosObj item = entryOf(reinterpret_cast<CosObj>(file), "CI"_atom);
+    const CosObj cell = entryOf(item, column);
+    return isDictionary(cell) ? entryOf(cell, "D"_atom) : cell; // with what is only shown before it
+}
+
+void putCell(PDFileSpec file, Atom column, CosObj value)
+{
+    const auto specification = reinterpret_cast<CosObj>(file);
+    CosObj item = entryOf(specification, "CI"_atom);
+    if (!isDictionary(item)) {
+        const CosDoc objects = cos::getObjectDoc(specification);
+        item = cos::newDictionary(objects, true, 8);
+        cos::putDictEntry(item, "Type"_atom, cos::newName(objects, false, "CollectionItem"_atom));
+        cos::putDictEntry(specification, "CI"_atom, item);
+    }
+    cos::putDictEntry(item, column, value);
+}
+
+CosDoc objectsOf(PDFileSpec file)
+{
+    return cos::getObjectDoc(reinterpret_cast<CosObj>(file));
+}
+
+bool flagOr(CosObj object, bool fallback)
+{
+    return isKind(object, CosKind::boolean) ? cos::getBoolean(object) : fallback;
+}
+
+std::string shortest(double number)
+{
+    char digits[32];
+    return {digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
+}
+
+// "2024-02-29", with or without a time behind it.
+bool readDate(std::string_view text, HostTimeRec& date)
+{
+    constexpr std::int16_t noZone = -48;
+    date = {.zone = noZone};
+    int length = 0;
+    const std::string string{text};
+    const int count = std::sscanf(string.c_str(), "%4hd-%2hd-%2hd%n %2hd:%2hd%n:%2hd%n", &date.year,
+        &date.month, &date.day, &length, &date.hour, &date.minute, &length, &date.second, &length);
+    return count >= 3 && count != 4 && static_cast<std::size_t>(length) == text.size()
+        && date.month >= 1 && date.month <= 12 && date.day >= 1 && date.day <= 31 && date.hour < 24
+        && date.minute < 60 && date.second < 60;
+}
+
+}
+
+void addCollectionField(
+    CosObj collection, Atom key, std::int32_t order, Atom subtype, HostText label)
+{
+    const CosDoc objects = cos::getObjectDoc(collection);
+    CosObj schema = getCollectionSchema(collection);
+    if (isNull(schema)) {
+        schema = cos::newDictionary(objects, true, 8);
+        cos::putDictEntry(
+            schema, "Type"_atom, cos::newName(objects, false, "CollectionSchema"_atom));
+        cos::putDictEntry(collection, "Schema"_atom, schema);
+    }
+    const CosObj field = cos::newDictionary(objects, false, 6);
+    cos::putDictEntry(field, "Type"_atom, cos::newName(objects, false, "CollectionField"_atom));
+    cos::putDictEntry(field, "Subtype"_atom, cos::newName(objects, false, subtype));
+    cos::putDictEntry(field, "N"_atom, newTextString(objects, label));
+    cos::putDictEntry(field, "O"_atom, cos::newInteger(objects, false, order));
+    cos::putDictEntry(schema, key, field);
+}
+
+CosObj getCollectionSchema(CosObj collection)
+{
+    const CosObj schema = entryOf(collection, "Schema"_atom);
+    return isDictionary(schema) ? schema : cos::getNullObject();
+}
+
+bool getSchemaField(CosObj schema, SchemaField* field)
+{
+    const CosObj found = entryOf(schema, field->key);
+    if (!isDictionary(found))
+        return false;
+    field->order = integerOr(entryOf(found, "O"_atom), -1);
+    field->subtype = nameOf(entryOf(found, "Subtype"_atom));
+    field->isVisible = flagOr(entryOf(found, "V"_atom), true);
+    field->isEditable = flagOr(entryOf(found, "E"_atom), false);
+    if (field->label)
+        text::copyText(field->label, textOfString(entryOf(found, "N"_atom)).get());
+    return true;
+}
+
+void setSchemaField(CosObj schema, const SchemaField* field)
+{
+    const CosObj found = entryOf(schema, field->key);
+    if (!isDictionary(found))
+        raiseError(errBadParameter, "the schema has no such column");
+    const CosDoc objects = cos::getObjectDoc(schema);
+    cos::putDictEntry(found, "V"_atom, cos::newBoolean(objects, false, field->isVisible));
+    cos::putDictEntry(found, "E"_atom, cos::newBoolean(objects, false, field->isEditable));
+    if (field->order != -1)
+        cos::putDictEntry(found, "O"_atom, cos::newInteger(objects, false, field->order));
+    if (field->label)
+        cos::putDictEntry(found, "N"_atom, newTextString(objects, field->label));
+}
+
+bool getCollectionItemDate(PDFileSpec file, Atom column, HostTimeRec* date)
+{
+    constexpr std::int16_t pdfForm = 2;
+    const std::string string{bytesOf(cellOf(file, column))};
+    if (!string.starts_with("D:"))
+        return false;
+    const HeldTime time{text::newTime(), text::destroyTime};
+    if (catchError([&] { text::setTimeFromString(time.get(), string.c_str(), pdfForm); }))
+        return false;
+    text::getTimeRecord(time.get(), date);
+    return true;
+}
+
+bool getCollectionItemNumber(PDFileSpec file, Atom column, double* number)
+{
+    const std::optional<double> found = cos::numberOf(cellOf(file, column));
+    if (found)
+        *number = *found;
+    return found.has_value();
+}
+
+bool getCollectionItemText(PDFileSpec file, Atom column, HostText text)
+{
+    const CosObj cell = cellOf(file, column);
+    if (!isKind(cell, CosKind::string))
+        return false;
+    text::copyText(text, textOfString(cell).get());
+    return true;
+}
+
+void setCollectionItemDate(PDFileSpec file, Atom column, const HostTimeRec* date)
+{
+    constexpr std::int16_t noZone = -48;
+    char string[64];
+    int length = std::snprintf(string, sizeof string, "D:%04d%02d%02d%02d%02d%02d", date->year,
+        date->month, date->day, date->hour, date->minute, date->second);
+    if (date->zone != noZone) {
+        const int minutes = std::abs(date->zone * 30);
+        length += std::snprintf(string + length, sizeof string - static_cast<std::size_t>(length),
+            "%c%02d'%02d'", date->zone < 0 ? '-' : '+', minutes / 60, minutes % 60);
+    }
+    putCell(file, column, cos::newString(objectsOf(file), false, string, length));
+}
+
+void setCollectionItemNumber(PDFileSpec file, Atom column, double number)
+{
+    putCell(file, column, cos::newNumberFromDouble(objectsOf(file), false, number));
+}
+
+void setCollectionItemText(PDFileSpec file, Atom column, HostText text)
+{
+    putCell(file, column, newTextString(objectsOf(file), text));
+}
+
+void removeDocCollection(PDDoc document)
+{
+    cos::removeDictEntry(cos::getDocRoot(getCosDoc(document)), "Collection"_atom);
+}
+
+void removeNameTree(PDDoc document, Atom name)
+{
+    const CosObj names = entryOf(cos::getDocRoot(getCosDoc(document)), "Names"_atom);
+    if (isDictionary(names))
+        cos::removeDictEntry(names, name);
+}
+
+std::vector<PortfolioColumn> shownColumns(PDDoc portfolio)
+{
+    std::vector<PortfolioColumn> columns;
+    const CosObj schema = getCollectionSchema(getCollection(portfolio));
+    visitEntries(schema, [&](Atom key, CosObj) {
+        const HeldText label{text::newText(), text::destroyText};
+        SchemaField field{.key = key, .label = label.get()};
+        if (getSchemaField(schema, &field) && field.isVisible)
+            columns.push_back({key, utf8Of(label.get()), field.subtype, field.order});
+    });
+    std::ranges::stable_sort(columns, {}, &PortfolioColumn::order);
+    return columns;
+}
+
+std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
+{
+    std::vector<PortfolioRow> rows;
+    enumerateNameTree(
+        getNameTree(portfolio, "EmbeddedFiles"_atom),
+        [](CosObj name, CosObj file, void* all) {
+            static_cast<std::vector<PortfolioRow>*>(all)->push_back(
+                {utf8Of(textOfString(name).get()), reinterpret_cast<PDFileSpec>(file)});
+            return true;
+        },
+        &rows);
+    return rows;
+}
+
+std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)
+{
+    if (HostTimeRec date;
+        column.subtype == "D"_atom && getCollectionItemDate(row.file, column.key, &date)) {
+        char text[64];
+        std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d", date.year, date.month,
+            date.day, date.hour, date.minute);
+        return text;
+    }
+    if (double number = 0; getCollectionItemNumber(row.file, column.key, &number))
+        return shortest(number);
+    const HeldText text{text::newText(), text::destroyText};
+    getCollectionItemText(row.file, column.key, text.get());
+    return utf8Of(text.get());
+}
+
+bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::string_view text)
+{
+    HostTimeRec date;
+    double number = 0;
+    const bool isDate = column.subtype == "D"_atom, isNumber = column.subtype == "N"_atom;
+    const char* const end = text.data() + text.size();
+    if (!text.empty()
+        && ((isDate && !readDate(text, date))
+            || (isNumber
+                && (std::from_chars(text.data(), end, number).ptr != end
+                    || !std::isfinite(number)))))
+        return false;
+    coreToolNotifications().send(cellWillChange, row.file, column.key);
+    if (text.empty()) {
+        putCell(row.file, column.key, cos::getNullObject());
+    } else if (isDate) {
+        setCollectionItemDate(row.file, column.key, &date);
+    } else if (isNumber) {
+        setCollectionItemNumber(row.file, column.key, number);
+    } else {
+        const HeldText value{
+            text::newTextFromStringN(text.data(), static_cast<std::int32_t>(text.size()), 2),
+            text::destroyText};
+        setCollectionItemText(row.file, column.key, value.get());
+    }
+    coreToolNotifications().send(cellDidChange, row.file, column.key);
+    return true;
+}
+
+}

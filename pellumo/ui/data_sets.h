@@ -1,0 +1,27 @@
+#pragma once
+
+#include "pellumo/api/workflow_procs.h"
+
+#include <string>
+#include <vector>
+
+// What the window of a data set offers, with the help of the plug-in that knows of workflows.
+
+namespace pellumo::ui {
+
+void setWorkflowProcs(const WorkflowProcs* procs);
+
+// The document in front, when it gathers responses; else null.
+PDDoc dataSetInFront();
+
+// By their names among the embedded files. What is done with responses is done with those that are
+// selected, or else with all.
+void selectResponses(PDDoc dataSet, std::vector<std::string> names);
+
+// On the data set in front
+void addReturnedForms();
+void updateResponses();
+void exportResponses();
+void archiveResponses();
+
+}
