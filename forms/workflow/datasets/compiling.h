@@ -29,6 +29,7 @@ public:
     // Of an open data set.
     explicit ResponseCompiler(DocFormState& dataSet);
 
+    // Puts a copy of the form into the data set, and fills its row.
     AddResult add(DocFormState& form, AddedResponse& response);
     // False when the data set had changes of the person's own before, with which saving stays up to
     // him. Raises what keeps it from being saved. The responses are counted in either case.
@@ -52,7 +53,7 @@ private:
     std::vector<Counted> counted_;
 };
 
-// Puts the response's form into the data set and fills its row.
+// By which a response is known again; that of its file where the form has none.
 CAS::Text GetSubmissionId(const DocFormState& form);
 // A form that was added is offered no more. Its file changes with it, unless the person had changes
 // of his own in it.

@@ -42,9 +42,11 @@ compile=(menu 'Compile Returned Forms...' answer "$work/returned.pdf" click addf
 expect 0 'New responses added: 1' "$work/day_responses.pdf" "${compile[@]}" dialog
 "$program" "$work/day_responses.pdf" "${compile[@]}" >"$work/out" 2>"$work/err" && fail "a response comes in twice"
 grep -q already "$work/err" || fail "nothing is told of a response that is there"
-qpdf --json --json-key=attachments "$work/day_responses.pdf" >"$work/out" 2>"$work/err" || fail "qpdf finds faults"
-grep -q '/@@RespondentEmail@@ (ann@example.org) /@@RespondentName@@ (Ann) .*/name (Ann Lee)' "$work/out" \
-    || fail "the row lacks something"
+qpdf --qdf --object-streams=disable "$work/day_responses.pdf" "$work/plain.pdf" 2>"$work/err" || fail "qpdf finds faults"
+for cell in '/@@RespondentEmail@@ (ann@example.org)' '/@@RespondentName@@ (Ann)' '/name (Ann Lee)'; do
+    grep -qaF -- "$cell" "$work/plain.pdf" || fail "the row lacks $cell"
+done
+[ "$(pdfdetach -list "$work/day_responses.pdf" | head -1)" = '1 embedded files' ] || fail 'the form is not attached'
 
 # Opened alone, it is offered to the response file, whose table then comes to the front.
 expect 0 '^1	Ann	.*	Ann Lee	' "$work/again.pdf" click OK rows

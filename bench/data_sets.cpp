@@ -1,0 +1,75 @@
+// Returned forms go into a response file: 2,000 of them take at most 15 times as long as 200. So do
+// the columns of a form of 10,000 fields against those of one of 1,000.
+
+#include "forms/workflow/data_sets.h"
+#include "bench/text_forms.h"
+#include "forms/workflow/datasets/form_file.h"
+#include "forms/workflow/manager/workflow_info.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/ui/dialogs.h"
+
+using namespace pellumo;
+
+namespace {
+
+CAS::Text text(const std::string& utf8)
+{
+    CAS::Text made;
+    made.setFromUTF8(utf8);
+    return made;
+}
+
+class Folder {
+public:
+    Folder()
+    {
+        std::string name = std::filesystem::temp_directory_path() / "bench-XXXXXX";
+        path_ = mkdtemp(name.data());
+        ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{}; };
+    }
+    ~Folder() { std::filesystem::remove_all(path_); }
+
+    CAS::Path file(const std::string& name) const { return ParseRecordPath(text(path_ / name)); }
+
+private:
+    std::filesystem::path path_;
+};
+
+PDDoc buildDataSet(PDDoc form, const CAS::Path& path)
+{
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("dataSetPath", MakeRecordPath(path));
+    return BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForPDDoc(form), settings);
+}
+
+void addReturnedForms(benchmark::State& state)
+{
+    startViewer();
+    const Folder folder;
+    const FormFile form{newForm(10)};
+    std::vector<CAS::Path> returned;
+    for (int i = 0; i < state.range(0); ++i) {
+        DocFormState& record = *GetFormWorkFlowMgr()->getDocStateForPDDoc(form.get());
+        record.setWorkflowText("submissionId", text(std::to_string(i)));
+        record.setWorkflowState(WorkflowState::returnedForm);
+        const CAS::Path& path = returned.emplace_back(folder.file(std::to_string(i) + ".pdf"));
+        PDModel.saveDoc(form.get(), 1, path.handle(), path.fileSystem());
+    }
+    for (auto _ : state) {
+        const FormFile dataSet{buildDataSet(form.get(), folder.file("set.pdf"))};
+        AddReturnedFormsToDataSet(dataSet.get(), returned);
+    }
+}
+BENCHMARK(addReturnedForms)->Arg(200)->Arg(2000)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void makeColumns(benchmark::State& state)
+{
+    startViewer();
+    const Folder folder;
+    const FormFile form{newForm(static_cast<int>(state.range(0)))};
+    for (auto _ : state)
+        const FormFile dataSet{buildDataSet(form.get(), folder.file("set.pdf"))};
+}
+BENCHMARK(makeColumns)->Arg(1000)->Arg(10'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+}
