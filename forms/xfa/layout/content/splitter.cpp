@@ -277,13 +277,12 @@ XFALayoutNode XFALayoutSplitter::splitTable(XFALayoutNode& table, const xqMeasur
         else if (isRow && !cutsAnything_)
             moved += distance;
     }
+    const xqMeasurement shift = moved - height;
     for (; next; next = next->getNextSibling())
-        next->setY(next->getY() + moved - height);
+        next->setY(next->getY() + shift);
     for (XFALayoutNodeImpl* piece : {table.get(), lower.get()}) {
-        xqMeasurement sum;
-        for (const XFALayoutNodeImpl* row : piece->children())
-            sum += row->getHeight();
-        resize(*piece, width, sum);
+        const XFALayoutNodeImpl* const last = piece->getLastChild();
+        resize(*piece, width, last ? last->getY() + last->getHeight() : nothing);
     }
     return lower;
 }
