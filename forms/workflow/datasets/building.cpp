@@ -15,6 +15,7 @@
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/workflow_metadata.h"
 #include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/api/pd_model.h"
@@ -63,7 +64,7 @@ void makeDataSet(PDDoc dataSet, DocFormState& form, CAS::Cab& distribution, cons
     Portfolio.removeDocCollection(dataSet);
     RecordDataSetWorkflow(*state, distribution);
     state->setWorkflowText("quickBooksCompanyFile", form.getWorkflowText("quickBooksCompanyFile"));
-    PDModel.createDocCollection(dataSet);
+    CoreTool.setCollectionView(PDModel.createDocCollection(dataSet), "D"_atom); // as a table
     addAccountingColumns(dataSet);
     LoadFormWithoutWindow(form.getPDDoc());
     AddFormColumns(dataSet, form.getPDDoc());
