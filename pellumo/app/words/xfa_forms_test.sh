@@ -70,6 +70,13 @@ expect 0 '' "$work/visit.pdf" type 'visit[0].code[0]' hunter2 \
     export "$work/visit.xml" export "$work/visit.xdp"
 grep -q hunter2 "$work"/visit.{xml,xdp} && fail 'a password is in the data'
 
+# Nobody is asked about saving what he has only looked at.
+for kind in '' --needs-rendering --dynamic; do
+    make bill $kind
+    expect 0 '^false$' "$work/bill.pdf" script this.dirty
+    expect 0 '^true$' "$work/bill.pdf" type 'bill[0].customer[0]' Joe script this.dirty
+done
+
 # The pages of some have yet to be written, and others change with each row.
 make bill --needs-rendering
 expect 0 '^bill\[0\].total\[0\]	text	31' "$work/bill.pdf" type 'bill[0].row[0].count[0]' 10 \

@@ -50,7 +50,16 @@ bool XFAFormLoading::load()
     }
     if (loads)
         form_.fields().barcodesAtLoad.record(form_.getFormModel());
-    if ((form_.fields().syncZazoFormFields() || loads) && form_.getDocument())
+    bool hasSynced = false;
+    {
+        DocFlagsGuard flags(form_.getDocument());
+        if (loads && !form_.needsDynamicRender(true)) // its pages may have been written just now
+            form_.fields().syncFields(XFAFieldSync::showAll);
+        hasSynced = form_.fields().syncZazoFormFields();
+        if (!form_.getDocument())
+            flags.dismiss();
+    }
+    if ((hasSynced || loads) && form_.getDocument())
         form_.applyDataChanges(false);
     return true;
 }
