@@ -43,6 +43,28 @@ std::int32_t positionIn(CosObj kids, CosObj kid)
     return position;
 }
 
+// The node whose kid the page is. A damaged page names another one, or none, as its parent.
+CosObj holderOf(CosDoc document, CosObj page)
+{
+    const CosObj parent = entryOf(page, "Parent"_atom);
+    if (positionIn(entryOf(parent, "Kids"_atom), page) >= 0)
+        return parent;
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting{entryOf(cos::getDocRoot(document), "Pages"_atom)};
+    while (!waiting.empty()) {
+        const CosObj node = waiting.back();
+        waiting.pop_back();
+        const CosObj kids = entryOf(node, "Kids"_atom);
+        if (!isKind(kids, CosKind::array) || !seen.insert(node).second)
+            continue;
+        if (positionIn(kids, page) >= 0)
+            return node;
+        for (std::int32_t i = 0; i < cos::getArrayLength(kids); ++i)
+            waiting.push_back(cos::getArrayItem(kids, i));
+    }
+    return parent;
+}
+
 }
 
 void PageTree::read(CosDoc document)
@@ -112,7 +134,7 @@ void PageTree::remove(CosDoc document, std::int32_t first, std::int32_t last)
     read(document);
     for (std::int32_t index = first; index <= last; ++index) {
         const CosObj page = pages_[static_cast<std::size_t>(index)];
-        const CosObj node = entryOf(page, "Parent"_atom);
+        const CosObj node = holderOf(document, page);
         const CosObj kids = entryOf(node, "Kids"_atom);
         if (const std::int32_t place = positionIn(kids, page); place >= 0) {
             cos::removeArrayItemAt(kids, place);

@@ -89,6 +89,16 @@ TEST_F(PagesTest, ComeAndGoInOrder)
     EXPECT_EQ(catchError([&] { PDModel.acquirePage(document, 1); }), errBadParameter);
 }
 
+TEST_F(PagesTest, LeaveTheTreeThatTheyMisnameAsTheirParent)
+{
+    const PDDoc document = newDocument(2);
+    const CosObj page = dictionaryOf(document, 0);
+    const CosObj parent = Cos.getDictEntry(page, internAtom("Parent"));
+    Cos.putDictEntry(page, internAtom("Parent"), dictionaryOf(document, 1));
+    PDModel.deletePages(document, 0, 0);
+    EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(parent, internAtom("Kids"))), 1);
+}
+
 TEST_F(PagesTest, ListenersHearBeforeAndAfter)
 {
     const PDDoc document = openForm("libreoffice.pdf"), source = openForm("plain.pdf");
