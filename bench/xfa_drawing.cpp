@@ -1,5 +1,5 @@
 // Drawing the pages of a laid-out XFA form on a device that only counts. 1,000 pages may take at
-// most twelve times as long as 100.
+// most twelve times as long as 100, and one page of them no longer than one of 100.
 
 #include "forms/plugin/plugin.h"
 #include "forms/xfa/layout/testing.h"
@@ -48,7 +48,8 @@ std::unique_ptr<LaidOutForm> makeForm(std::int64_t pages)
         data, Form::Options{.root = "layout='tb'"});
 }
 
-void drawPages(benchmark::State& state)
+// One page alone where `isOne` says so.
+template <bool isOne> void drawPages(benchmark::State& state)
 {
     const auto form = makeForm(state.range(0));
     if (form->layout->getPageCount() != static_cast<std::size_t>(state.range(0)))
@@ -59,9 +60,17 @@ void drawPages(benchmark::State& state)
     CountingDriver driver(options, form->xfa.get(), {}, {});
     driver.openDocument();
     for (auto _ : state)
-        driver.render(*form->layout);
+        if constexpr (isOne)
+            driver.renderPage(*form->layout, form->layout->getPageCount() / 2);
+        else
+            driver.render(*form->layout);
     state.counters["runs"] = static_cast<double>(driver.runs);
 }
-BENCHMARK(drawPages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(drawPages<false>)
+    ->Name("drawAllPages")
+    ->Arg(100)
+    ->Arg(1000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(drawPages<true>)->Name("drawOnePage")->Arg(100)->Arg(1000)->Unit(benchmark::kMicrosecond);
 
 }
