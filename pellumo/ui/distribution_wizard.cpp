@@ -146,6 +146,7 @@ void installDistributionTables()
     TableBuilder<SOAPTable> distribution{0x10000};
     distribution.set(SOAP.runDistributionWizard, runDistributionWizard);
     distribution.set(SOAP.runDistributionDialog, runInvitationDialog);
+    distribution.set(SOAP.getHostDisplayName, [](HostText) -> HostText { return nullptr; });
     // Nobody reviews documents here, so no review stands in the way.
     TableBuilder<COMMENTSTable> comments{0x10000};
     comments.set(COMMENTS.checkDocMode, [](ViewDoc, std::int32_t, bool) { return true; });
