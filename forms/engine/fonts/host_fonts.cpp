@@ -58,13 +58,16 @@ TpxRef<TpxFont> xqFontService::findHostFontByName(const xqFontInfo& request, boo
         return font;
 
     constexpr std::int32_t anyWeight = 0;
-    const std::pair<std::int32_t, bool> attempts[]
-        = {{request.isBold() ? 700 : 400, request.isItalic()}, {anyWeight, request.isItalic()},
-            {anyWeight, !request.isItalic()}};
-    for (const auto& [weight, italic] : std::span(attempts).first(relaxed ? 3 : 1)) {
+    struct Attempt {
+        std::int32_t weight;
+        bool isItalic;
+    };
+    const Attempt attempts[] = {{request.isBold() ? 700 : 400, request.isItalic()},
+        {anyWeight, request.isItalic()}, {anyWeight, !request.isItalic()}};
+    for (const Attempt& attempt : std::span(attempts).first(relaxed ? 3 : 1)) {
         TpxRef font = WithFontEngine([&] {
-            const TpxRef member = AdoptTpx(
-                Tpx().fontSet.FindFamilyFont(fontEngine_, typeface.c_str(), weight, italic));
+            const TpxRef member = AdoptTpx(Tpx().fontSet.FindFamilyFont(
+                fontEngine_, typeface.c_str(), attempt.weight, attempt.isItalic));
             return member ? findHostFontInAnyTechnology(Tpx().fontDict.GetFontName(member))
                           : member;
         });

@@ -192,17 +192,18 @@ XFANode XFALayoutTextResolver::findNodeById(const xqString& id)
 const std::vector<XFANode>& XFALayoutTextResolver::getNamesakes(XFAModelImpl& model, xqAtom name)
 {
     const auto [known, isNew] = namesakes_.try_emplace(name);
+    std::vector<XFANode>& found = known->second;
     if (isNew) {
         const auto collect = [&](const auto& self, XFANodeImpl& node) -> void {
             if (node.getName() == name)
-                known->second.emplace_back(&node);
+                found.emplace_back(&node);
             for (XFANodeImpl* child : node.children())
                 if (child->isContainer())
                     self(self, *child);
         };
         collect(collect, model);
     }
-    return known->second;
+    return found;
 }
 
 xqString GetXFATemplateId(XFANodeImpl& node)

@@ -199,7 +199,8 @@ bool XFAImageService::hasImage(const XFANode& node) const
 
 void XFAImageService::registerImage(const XFANode& node)
 {
-    const auto [source, normalisedFileName] = resolveImageSource(node);
+    const ImageSource image = resolveImageSource(node);
+    const xqGfxImageSource& source = image.source;
     if (source.value.isEmpty())
         return removeImage(node);
     const xqString key = getImageKey(node).text;
@@ -209,10 +210,10 @@ void XFAImageService::registerImage(const XFANode& node)
     else
         hrefImageNodes.remove(node);
     registeredImageNodes.add(node);
-    if (normalisedFileName.isEmpty())
+    if (image.normalisedFileName.isEmpty())
         normalisedFileNames_.erase(key);
     else
-        normalisedFileNames_[key] = normalisedFileName;
+        normalisedFileNames_[key] = image.normalisedFileName;
 }
 
 void XFAImageService::registerImageData(

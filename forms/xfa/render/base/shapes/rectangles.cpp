@@ -27,7 +27,7 @@ xqMeasurement middleOutside(const xqMeasurement& thickness, XFAHand hand)
 void placeCorner(XFAOutlineCorner& corner, XFACornerPlace place, const xqMeasurePoint& point,
     const xqMeasurement& arrivingThickness, const xqMeasurement& leavingThickness, XFAHand hand)
 {
-    const auto [arriving, leaving] = std::pair(GetXFAArrival(place), GetXFADeparture(place));
+    const auto arriving = GetXFAArrival(place), leaving = GetXFADeparture(place);
     const xqMeasurement& radius = corner.radius;
     const xqMeasurement half = corner.thickness / 2;
     const xqMeasurement shift = middleOutside(corner.thickness, hand);
