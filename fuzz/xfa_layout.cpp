@@ -1,0 +1,125 @@
+// Opens a form, lays it out and draws it, changes it wherever it can be changed, and does so again
+// after each change. There are no fonts: texts take no room.
+//
+// Needs: forms/engine/barcodes forms/engine/base forms/engine/base/io forms/engine/fonts
+// Needs: forms/engine/graphics forms/engine/graphics/images forms/engine/locale forms/engine/markup
+// Needs: forms/engine/text forms/engine/text/attr forms/engine/text/display
+// Needs: forms/engine/text/display/draw forms/engine/text/display/line forms/engine/text/edit
+// Needs: forms/engine/text/layout forms/engine/text/layout/wrap forms/engine/text/model
+// Needs: forms/engine/text/styles forms/engine/text/unicode forms/engine/widgets
+// Needs: forms/engine/widgets/editing forms/engine/xml forms/engine/xml/io forms/engine/xml/query
+// Needs: forms/formcalc forms/formcalc/functions forms/host/files/file.cpp
+// Needs: forms/host/files/path.cpp forms/security/base forms/security/dsig
+// Needs: forms/security/pseudo_models forms/security/xenc forms/security/xml
+// Needs: forms/util/strings/unicode_text.cpp forms/xfa/config/connections forms/xfa/config/device
+// Needs: forms/xfa/config/fonts forms/xfa/config/locales forms/xfa/config/packets
+// Needs: forms/xfa/config/settings forms/xfa/data/description forms/xfa/data/model
+// Needs: forms/xfa/data/nodes forms/xfa/data/records forms/xfa/data/transform forms/xfa/dom/compare
+// Needs: forms/xfa/dom/events forms/xfa/dom/host forms/xfa/dom/kinds forms/xfa/dom/model
+// Needs: forms/xfa/dom/names forms/xfa/dom/node forms/xfa/dom/protos forms/xfa/dom/queries
+// Needs: forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som forms/xfa/dom/storage
+// Needs: forms/xfa/dom/tree forms/xfa/dom/values forms/xfa/form/calculation forms/xfa/form/events
+// Needs: forms/xfa/form/merge forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state
+// Needs: forms/xfa/layout forms/xfa/layout/box forms/xfa/layout/box/widgets
+// Needs: forms/xfa/layout/content forms/xfa/layout/environment forms/xfa/layout/flow
+// Needs: forms/xfa/layout/images forms/xfa/layout/incremental forms/xfa/layout/nodes
+// Needs: forms/xfa/layout/pagination forms/xfa/layout/pass forms/xfa/layout/script
+// Needs: forms/xfa/layout/traversal forms/xfa/render/base forms/xfa/render/base/content
+// Needs: forms/xfa/render/base/shapes forms/xfa/script/formcalc/formcalc_handler.cpp
+// Needs: forms/xfa/template/barcodes forms/xfa/template/containers forms/xfa/template/content
+// Needs: forms/xfa/template/fields forms/xfa/template/grammar forms/xfa/template/model
+// Needs: forms/xfa/template/properties forms/xfa/template/queries forms/xfa/template/svg
+// Needs: pellumo/fonts/layout system
+
+#include "forms/xfa/form/testing.h"
+#include "forms/xfa/layout/nodes/hits.h"
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/render/base/testing.h"
+#include "fuzz/engine.h"
+
+using namespace XFATesting;
+
+namespace {
+
+// Stands for a person who cancels scripts that go on for long.
+struct ImpatientScripts final : XFAFormCalcScriptHandler {
+    using XFAFormCalcScriptHandler::XFAFormCalcScriptHandler;
+    int patience = 2000;
+
+    std::unique_ptr<XFAScriptHandler> clone() const override
+    {
+        return std::make_unique<ImpatientScripts>(getAppModel());
+    }
+    bool checkCancel() override { return --patience < 0; }
+    XFAScriptValue execute(
+        const xqString& script, const xqString& locale, XFAActivityCode activity) override
+    {
+        if ((patience -= 4) < 0)
+            ThrowEngineError(1241);
+        return XFAFormCalcScriptHandler::execute(script, locale, activity);
+    }
+};
+
+void collect(XFANodeImpl& node, std::vector<XFANode>& found)
+{
+    for (XFANodeImpl* child : node.children())
+        if (found.size() < 24) {
+            if (child->isContainer() || child->isKindOf(XFAFormInstanceManagerImpl::classId))
+                found.emplace_back(child);
+            collect(*child, found);
+        }
+}
+
+void change(XFANodeImpl& node, std::size_t turn)
+{
+    if (auto* rows = castObject<XFAFormInstanceManagerImpl>(&node)) {
+        if (turn % 2)
+            rows->insertInstance(0);
+        else
+            rows->removeInstance(0);
+        return;
+    }
+    constexpr std::pair<XFATag, const char*> values[]
+        = {{XFATag::presence, "hidden"}, {XFATag::h, "5000pt"}, {XFATag::presence, "visible"},
+            {XFATag::w, "10pt"}, {XFATag::y, "-20pt"}, {XFATag::h, "0"}};
+    const auto& [tag, value] = values[turn % std::size(values)];
+    if (node.isValidAttribute(tag))
+        node.setText(xqString(value), tag);
+}
+
+void layOutAndChange(std::string_view text)
+{
+    Form form(Form::Packets{std::string(text)});
+    form.xfa->addScriptHandler(ImpatientScripts(*form.xfa));
+    const XFAFormModel model = &form.model(); // a script may take it out of the document
+    errorOf([&] { form.open(); });
+    const auto layout = XFAZazoFormLayout::create({}, form.xfa.get());
+    errorOf([&] { layout->createLayoutPseudoModel(false); });
+    errorOf([&] { layout->runLayout(true); });
+    const auto draw = [&] {
+        constexpr std::size_t few = 5;
+        WritingDriver driver({}, form.xfa.get());
+        driver.openDocument();
+        for (std::size_t page = 0; page < std::min(layout->getPageCount(), few); ++page)
+            errorOf([&] { driver.renderPage(*layout, page); });
+    };
+    draw();
+    for (std::size_t turn = 0; turn < 12; ++turn) {
+        std::vector<XFANode> found;
+        collect(*model, found);
+        if (found.empty())
+            return;
+        errorOf([&] { change(*found[turn * 7 % found.size()], turn); });
+        errorOf([&] { layout->runLayout(false); });
+        draw();
+        XFALayoutHitTest test;
+        layout->findNodesAtPoint(0, {{MeasureUnit::point, 20}, {MeasureUnit::point, 20}}, test);
+    }
+}
+
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t size)
+{
+    return feedEngine(bytes, size, layOutAndChange);
+}
