@@ -23,6 +23,7 @@
 #include "forms/security/base/pki_base.h"
 #include "forms/xfa/form/testing.h"
 #include "fuzz/engine.h"
+#include "fuzz/impatient_scripts.h"
 
 using namespace XFATesting;
 
@@ -57,25 +58,6 @@ struct ConstantDigest final : PKI_Base {
     ByteBuffer decryptData(xqAtom, const ByteBuffer&, const ByteBuffer&) override
     {
         ThrowEngineError(1254);
-    }
-};
-
-// Stands for a person who cancels scripts that go on for long.
-struct ImpatientHandler final : XFAFormCalcScriptHandler {
-    using XFAFormCalcScriptHandler::XFAFormCalcScriptHandler;
-    int patience = 2000;
-
-    std::unique_ptr<XFAScriptHandler> clone() const override
-    {
-        return std::make_unique<ImpatientHandler>(getAppModel());
-    }
-    bool checkCancel() override { return --patience < 0; }
-    XFAScriptValue execute(
-        const xqString& script, const xqString& locale, XFAActivityCode activity) override
-    {
-        if ((patience -= 4) < 0)
-            ThrowEngineError(1241);
-        return XFAFormCalcScriptHandler::execute(script, locale, activity);
     }
 };
 

@@ -36,29 +36,11 @@
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/base/testing.h"
 #include "fuzz/engine.h"
+#include "fuzz/impatient_scripts.h"
 
 using namespace XFATesting;
 
 namespace {
-
-// Stands for a person who cancels scripts that go on for long.
-struct ImpatientScripts final : XFAFormCalcScriptHandler {
-    using XFAFormCalcScriptHandler::XFAFormCalcScriptHandler;
-    int patience = 2000;
-
-    std::unique_ptr<XFAScriptHandler> clone() const override
-    {
-        return std::make_unique<ImpatientScripts>(getAppModel());
-    }
-    bool checkCancel() override { return --patience < 0; }
-    XFAScriptValue execute(
-        const xqString& script, const xqString& locale, XFAActivityCode activity) override
-    {
-        if ((patience -= 4) < 0)
-            ThrowEngineError(1241);
-        return XFAFormCalcScriptHandler::execute(script, locale, activity);
-    }
-};
 
 void collect(XFANodeImpl& node, std::vector<XFANode>& found)
 {
@@ -90,7 +72,7 @@ void change(XFANodeImpl& node, std::size_t turn)
 void layOutAndChange(std::string_view text)
 {
     Form form(Form::Packets{std::string(text)});
-    form.xfa->addScriptHandler(ImpatientScripts(*form.xfa));
+    form.xfa->addScriptHandler(ImpatientHandler(*form.xfa));
     const XFAFormModel model = &form.model(); // a script may take it out of the document
     errorOf([&] { form.open(); });
     const auto layout = XFAZazoFormLayout::create({}, form.xfa.get());

@@ -2,18 +2,16 @@
 
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/engine/base/at_end.h"
-#include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/markup/markup_attr.h"
 #include "forms/ui/dialogs/spell/spell_check_data.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/fields/value_bridge.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
-#include "forms/xfa/template/content/ex_data.h"
-#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/rich_values.h"
 
 namespace {
@@ -60,20 +58,6 @@ bool belongsInPageList(XFANodeImpl& field)
     default:
         return false;
     }
-}
-
-void setRichText(XFANodeImpl& value, const xqString& text)
-{
-    XFANode content = value.getOneOfChild();
-    if (GetXFATag(content) != XFATag::exData)
-        content = static_cast<XFAValueImpl&>(value).replaceContent(XFATag::exData);
-    auto& exData = static_cast<XFAExDataImpl&>(*content);
-    if (!GetXHTMLMarkupAttr().recognise(text))
-        return exData.setValueText(text);
-    xqMemoryStreamFile stream;
-    stream.writeText(text.view(), true);
-    stream.seek(0);
-    exData.loadXML(stream, false, XFALoadMode::replaceNodes);
 }
 
 }
@@ -205,7 +189,7 @@ bool SetXFAFieldSpellValue(
         if (marksOverride)
             value.setEnum(XFAFlag::on, XFATag::override);
         if (current.isRich)
-            setRichText(value, text);
+            SetXFARichText(value, text);
         else if (current.isTextWidget)
             field->setEditValue(text);
         else

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "forms/xfa/script/formcalc/formcalc_handler.h"
+
+// Stands for a person who cancels scripts that go on for long.
+struct ImpatientHandler final : XFAFormCalcScriptHandler {
+    using XFAFormCalcScriptHandler::XFAFormCalcScriptHandler;
+    int patience = 2000;
+
+    std::unique_ptr<XFAScriptHandler> clone() const override
+    {
+        return std::make_unique<ImpatientHandler>(getAppModel());
+    }
+    bool checkCancel() override { return --patience < 0; }
+    XFAScriptValue execute(
+        const xqString& script, const xqString& locale, XFAActivityCode activity) override
+    {
+        if ((patience -= 4) < 0)
+            ThrowEngineError(1241);
+        return XFAFormCalcScriptHandler::execute(script, locale, activity);
+    }
+};
