@@ -12,6 +12,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/rich_values.h"
 
 namespace {
