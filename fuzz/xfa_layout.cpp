@@ -1,5 +1,6 @@
 // Opens a form, lays it out and draws it, changes it wherever it can be changed, and does so again
 // after each change. There are no fonts: texts take no room.
+// Nor is there any shaping, which clang 14 can't compile, so characters beyond ASCII are left out.
 //
 // Needs: forms/engine/barcodes forms/engine/base forms/engine/base/io forms/engine/fonts
 // Needs: forms/engine/graphics forms/engine/graphics/images forms/engine/locale forms/engine/markup
@@ -103,5 +104,9 @@ void layOutAndChange(std::string_view text)
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t size)
 {
+    const std::string_view text{reinterpret_cast<const char*>(bytes), size};
+    if (text.find("&#") != text.npos
+        || std::ranges::any_of(text, [](char c) { return static_cast<signed char>(c) < 0; }))
+        return 0;
     return feedEngine(bytes, size, layOutAndChange);
 }
