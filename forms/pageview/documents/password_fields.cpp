@@ -61,7 +61,8 @@ bool clearPasswordsOfFields(CPDFieldTree& tree)
 void ClearPasswordFields(PDDoc document)
 {
     piDocumentContext* context = FindDocumentContext(document, true);
-    // The form's own, too, where other fields only show them: scripts may keep those from following.
+    // The form's own, too, where other fields only show them: scripts may keep those from
+    // following.
     bool found = context && clearPasswordsOfXFAForm(*context);
     CPDFieldTree* tree
         = context && context->usesZazoFormLayout() ? nullptr : GetAllFields(document, true);
