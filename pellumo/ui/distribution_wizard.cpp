@@ -2,7 +2,6 @@
 
 #include "pellumo/api/comments.h"
 #include "pellumo/api/forms_private.h"
-#include "pellumo/api/soap.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/path_record.h"
@@ -17,10 +16,6 @@
 #include "pellumo/view/view.h"
 
 #include <filesystem>
-
-#define PELU_TABLE_TYPE SOAPTable
-#define PELU_ENTRIES "pellumo/api/entries/SOAP.def"
-#include "pellumo/core/table_builder.inc"
 
 #define PELU_TABLE_TYPE COMMENTSTable
 #define PELU_ENTRIES "pellumo/api/entries/COMMENTS.def"
@@ -141,12 +136,15 @@ std::int32_t runInvitationDialog(HostCab settings)
 
 }
 
-void installDistributionTables()
+void setDistributionEntries(TableBuilder<SOAPTable>& table)
 {
-    TableBuilder<SOAPTable> distribution{0x10000};
-    distribution.set(SOAP.runDistributionWizard, runDistributionWizard);
-    distribution.set(SOAP.runDistributionDialog, runInvitationDialog);
-    distribution.set(SOAP.getHostDisplayName, [](HostText) -> HostText { return nullptr; });
+    table.set(SOAP.runDistributionWizard, runDistributionWizard);
+    table.set(SOAP.runDistributionDialog, runInvitationDialog);
+    table.set(SOAP.getHostDisplayName, [](HostText) -> HostText { return nullptr; });
+}
+
+void installReviewTable()
+{
     // Nobody reviews documents here, so no review stands in the way.
     TableBuilder<COMMENTSTable> comments{0x10000};
     comments.set(COMMENTS.checkDocMode, [](ViewDoc, std::int32_t, bool) { return true; });

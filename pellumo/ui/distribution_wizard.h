@@ -1,11 +1,11 @@
 #pragma once
 
-#include "pellumo/api/types.h"
-
-#include <cstdint>
+#include "pellumo/api/soap.h"
+#include "pellumo/core/tables.h"
 
 namespace pellumo::ui {
 
-void installDistributionTables(); // SOAP and COMMENTS, as far as distributions need them
+void setDistributionEntries(TableBuilder<SOAPTable>& table);
+void installReviewTable(); // COMMENTS
 
 }

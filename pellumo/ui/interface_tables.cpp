@@ -10,6 +10,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/tracker/tracker_table.h"
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/desktop.h"
 #include "pellumo/ui/dialog/dialog.h"
@@ -273,7 +274,8 @@ void ui::installInterfaceTables()
     installCoreToolTable();
     installUserInterfaceTable();
     installDialogTable();
-    installDistributionTables();
+    installReviewTable();
+    tracker::installTrackerTable();
     // Plug-ins will not load without these two, though they call next to nothing of them.
     TableBuilder<MacintoshTable>{0x20002};
     TableBuilder<PDFRPrivTable>{0xA0000}.set(

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace pellumo::tracker {
+
+void installTrackerTable(); // SOAP
+
+}
