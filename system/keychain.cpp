@@ -6,8 +6,8 @@ namespace os {
 
 Keychain::~Keychain()
 {
-    for (auto& [service, item] : items_)
-        explicit_bzero(item.password.data(), item.password.size());
+    while (!items_.empty())
+        remove(items_.begin()->first);
 }
 
 bool Keychain::add(const std::string& service, std::string_view account, std::string_view label,
@@ -26,6 +26,16 @@ const Keychain::Item* Keychain::find(const std::string& service) const
 {
     const auto entry = items_.find(service);
     return entry == items_.end() ? nullptr : &entry->second;
+}
+
+void Keychain::remove(const std::string& service)
+{
+    const auto entry = items_.find(service);
+    if (entry == items_.end())
+        return;
+    std::string& password = entry->second.password;
+    explicit_bzero(password.data(), password.size());
+    items_.erase(entry);
 }
 
 }

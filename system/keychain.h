@@ -23,6 +23,7 @@ public:
     bool add(const std::string& service, std::string_view account, std::string_view label,
         std::string_view password);
     const Item* find(const std::string& service) const; // null when there is none
+    void remove(const std::string& service);
 
 private:
     std::map<std::string, Item> items_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -14,10 +15,18 @@ struct Mount {
     std::string folder;
 };
 
+// Those of the system, behind what the person says himself: each line of the file "shares" in the
+// program's settings has a share and the local folder that it is, as in
+// "//server/forms /home/jane/forms".
 std::vector<Mount> listMounts();
 
-// Mounts the share of an "smb://" address and waits until it is there. 0, or an error: always one
-// on this system, where users mount their shares themselves.
-std::int32_t mountServerVolume(const std::string& url);
+// Mounts the share of an "smb://" address and waits until it is there; without a user as a guest.
+// 0, or an error: EACCES when the server refuses the login. Users of this system mount their shares
+// themselves, so that there is always an error, unless a test plays the server.
+using VolumeMounter = std::function<std::int32_t(
+    const std::string& url, const std::string& user, const std::string& password)>;
+VolumeMounter& volumeMounter();
+std::int32_t mountServerVolume(
+    const std::string& url, const std::string& user = {}, const std::string& password = {});
 
 }

@@ -2,6 +2,8 @@
 
 #include "pellumo/api/table.h"
 
+#include <cstddef>
+
 // The viewer's tracker, the places on servers that it keeps in step with the person's files, and
 // the questions of a distribution.
 
@@ -10,7 +12,44 @@
 using TrackerNode = std::uint32_t;
 inline constexpr TrackerNode noTrackerNode = 0xFFFFFFFF;
 
-enum class TrackerNodeKind : std::int32_t { remote = 2, group = 5 };
+enum class TrackerNodeKind : std::int32_t { remote = 2, folderInFolder = 4, group = 5 };
+
+// What somebody wants of a file.
+enum class TrackerNodeState : std::int32_t {
+    unknown = 0,
+    forgotten = 2, // its copy goes
+    deleted = 4, // the server's file goes
+    taken = 5, // it doesn't count as new any more
+};
+
+// A node that stands for a folder or a file on a server is kept from run to run. The address of a
+// folder ends with a slash, and the files in it become its children. The content of a file lies in
+// a copy: the path of the form "ResourceID", made of a pointer to the node's id.
+//
+// When the viewer has been to the server, it says so from its idle loop, with the same record: for
+// a folder first, and then for each new file in it.
+struct TrackerNodeInfo {
+    std::uint64_t size = 40;
+    TrackerNode node = noTrackerNode;
+    std::uint32_t flags = 0; // 1: this isn't about a server's files
+    TrackerNodeKind kind{};
+    std::int32_t childCount = 0;
+    TrackerNode* children = nullptr; // null in what callbacks get
+    std::int32_t status = 0; // of HTTP, or a TrackerStatus
+    std::int32_t condition = 0; // 0x7FFFFFFF: suspended
+};
+static_assert(sizeof(TrackerNodeInfo) == 40 && offsetof(TrackerNodeInfo, node) == 8
+    && offsetof(TrackerNodeInfo, childCount) == 20 && offsetof(TrackerNodeInfo, children) == 24
+    && offsetof(TrackerNodeInfo, status) == 32);
+
+enum TrackerStatus : std::int32_t {
+    trackerNoAnswerYet = 0,
+    trackerAccessFailed = 1000,
+    trackerNoConnection = 1500, // it is tried again in the next run
+};
+
+using TrackerCallback
+    = void (*)(std::int32_t reserved, const TrackerNodeInfo* info, void* clientData);
 
 // Several feeds that the tracker shows under one heading. The texts are lent.
 struct TrackerSuperGroup {

@@ -18,4 +18,11 @@ inline constexpr char webDAV[] = PELU_URN_ROOT "Collaboration/Forms/WebDAV";
 inline constexpr char sharepoint[] = PELU_URN_ROOT "Collaboration/Forms/Sharepoint";
 }
 
+// Groups of the tracker: under a workflow's own group in them, "/" and its id, lie the folder of
+// its responses or the files that go there.
+namespace WorkflowGroup {
+inline constexpr char initiated[] = PELU_URN_ROOT "Pellumo/Forms/Initiated";
+inline constexpr char submit[] = PELU_URN_ROOT "Pellumo/Forms/Submit";
+}
+
 #undef PELU_URN_ROOT

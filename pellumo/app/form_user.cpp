@@ -9,6 +9,7 @@
 #include "pellumo/net/net.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/support/file_errors.h"
+#include "pellumo/sync/synchronisation.h"
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/hands.h"
@@ -95,6 +96,7 @@ void FormUser::settle()
         begin();
     };
     view::runIdle(aSecond);
+    sync::finishSynchronisation();
     ui::person().beginDialog = begin;
     // What he has chosen there may take the place of the document.
     if (hasAsked) {
@@ -144,6 +146,7 @@ void FormUser::waitForAnswers()
 {
     const FailureWatch watch;
     net::finishTransfers();
+    sync::finishSynchronisation();
     view::runIdle(aSecond);
     requireScriptsWentWell();
     watch.requireNone();

@@ -62,7 +62,7 @@ public:
     RequestFile(const PathRecord& path, std::uint16_t mode)
     {
         request_.address = path.file.string();
-        request_.isPut = path.isPut;
+        request_.method = path.isPut ? "PUT" : "";
         if (mode & fileOpenWrite)
             request_.body.emplace();
     }

@@ -6,6 +6,7 @@
 #include "pellumo/net/stand_ins/portfolios.h"
 #include "pellumo/net/transfer.h"
 #include "pellumo/net/trust.h"
+#include "pellumo/net/web_folders.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/utf8.h"
@@ -53,6 +54,7 @@ void installTables()
     installInetAxesTable();
     installWebLinkTables();
     installSendMailTable();
+    installWebFiles();
     forgetTrustOfClosedDocuments();
 }
 

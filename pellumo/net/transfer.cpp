@@ -200,9 +200,9 @@ void Transfer::start()
     if (request_.body) {
         set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body->size()));
         set(CURLOPT_POSTFIELDS, request_.body->data());
-        if (request_.isPut)
-            set(CURLOPT_CUSTOMREQUEST, "PUT");
     }
+    if (!request_.method.empty())
+        set(CURLOPT_CUSTOMREQUEST, request_.method.c_str());
     if (server_.login) {
         set(CURLOPT_HTTPAUTH, server_.methods);
         set(CURLOPT_USERNAME, server_.login->user.c_str());
@@ -299,7 +299,7 @@ bool Transfer::redirect()
     const bool keepsMethod = status_ == 307 || status_ == 308;
     if (!keepsMethod && (status_ < 301 || status_ > 303))
         return false;
-    const bool leavesBody = !keepsMethod && (!request_.isPut || status_ == 303);
+    const bool leavesBody = !keepsMethod && (request_.method.empty() || status_ == 303);
     const std::string location = headerOf(easy_, "Location");
     if (location.empty())
         return false;
@@ -319,6 +319,7 @@ bool Transfer::redirect()
     if (leavesBody) {
         curl().multi_remove_handle(multi_, easy_); // it may still be sending the body
         request_.body.reset();
+        request_.method.clear();
         removeHeaders(request_.headers, "Content-");
     }
     return true;

@@ -26,8 +26,8 @@ struct HTTPRequest {
     void addHeaderLines(std::string_view lines); // "Name: value", up to an empty one
 
     std::string address;
-    std::optional<std::string> body; // with one it is a POST
-    bool isPut = false; // in place of that
+    std::optional<std::string> body; // with one it is a POST, else a GET
+    std::string method; // in place of those that go with that
     std::vector<std::string> headers;
     std::uint32_t timeout = InetSendOptions{}.timeout;
     AskForLogin askForLogin; // these four may be empty

@@ -2,6 +2,7 @@
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
+#include "pellumo/support/remote_files.h"
 #include "pellumo/support/support.h"
 
 #include <fcntl.h>
@@ -85,7 +86,10 @@ FileSystem getFileSystemByName(Atom name)
 {
     const auto found = std::find_if(fileSystems().begin(), fileSystems().end(),
         [&](const FileSystemRecord& record) { return record.name == name; });
-    return found == fileSystems().end() ? nullptr : &*found;
+    if (found != fileSystems().end())
+        return &*found;
+    const RemoteFileSystem* remote = RemoteFileSystem::named(name);
+    return remote ? remote->handle() : nullptr;
 }
 
 FileSystem getFileSystemForPathForm(Atom form, const void*)

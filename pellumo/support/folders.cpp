@@ -1,6 +1,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/path_record.h"
+#include "pellumo/support/remote_files.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/time_records.h"
 #include "system/replacement.h"
@@ -16,7 +17,8 @@
 #include <vector>
 
 struct FolderItemsRecord {
-    std::vector<std::filesystem::path> items;
+    std::vector<PathRecord> items;
+    std::vector<FileInfo> infos; // of remote ones
     std::size_t next = 0;
 };
 
@@ -75,19 +77,35 @@ private:
     fs::path path_;
 };
 
+// 0, or an error.
+template <class Work> std::int32_t inRemoteFolders(Path path, Work work)
+{
+    const RemoteFolders* folders = path->remote->folders;
+    std::int32_t answer = errNotSupported;
+    const std::int32_t error = catchError([&] { answer = folders ? work(*folders) : answer; });
+    return error ? error : answer;
+}
+
 }
 
 namespace support {
 
 std::int32_t getFileInfo(FileSystem, Path path, FileInfo* info)
 {
-    return path ? fillFileInfo(path->file, true, info) : errBadParameter;
+    if (!path || !path->remote)
+        return path ? fillFileInfo(path->file, true, info) : errBadParameter;
+    *info = FileInfo{};
+    return inRemoteFolders(
+        path, [&](const RemoteFolders& folders) { return folders.getInfo(*path, *info); });
 }
 
 std::int32_t createFolder(FileSystem, Path path, bool withParents)
 {
     if (!path)
         return errBadParameter;
+    if (path->remote)
+        return inRemoteFolders(
+            path, [&](const RemoteFolders& folders) { return folders.createFolder(*path); });
     if (std::error_code error; withParents) {
         fs::create_directories(path->file.parent_path(), error);
         if (error)
@@ -100,6 +118,9 @@ std::int32_t removeFile(FileSystem, Path path)
 {
     if (!path)
         return errBadParameter;
+    if (path->remote)
+        return inRemoteFolders(
+            path, [&](const RemoteFolders& folders) { return folders.remove(*path, false); });
     return unlink(path->file.c_str()) == 0 ? 0 : fileErrorFrom(errno, errFileWrite);
 }
 
@@ -107,6 +128,9 @@ std::int32_t removeFolder(FileSystem, Path path)
 {
     if (!path)
         return errBadParameter;
+    if (path->remote)
+        return inRemoteFolders(
+            path, [&](const RemoteFolders& folders) { return folders.remove(*path, true); });
     return rmdir(path->file.c_str()) == 0 ? 0 : fileErrorFrom(errno, errFileWrite);
 }
 
@@ -115,11 +139,20 @@ FolderItems firstFolderItem(FileSystem, Path folder, FileInfo* info, Path* item)
     *item = nullptr;
     std::error_code error;
     auto items = std::make_unique<FolderItemsRecord>();
-    if (folder)
+    if (folder && folder->remote) {
+        inRemoteFolders(folder, [&](const RemoteFolders& folders) {
+            for (const RemoteFolders::Item& each : folders.list(*folder)) {
+                items->items.push_back({folders.addressOf(*folder, each.name), folder->remote});
+                items->infos.push_back(each.info);
+            }
+            return 0;
+        });
+    } else if (folder) {
         for (fs::directory_iterator entry{folder->file, error}, end; !error && entry != end;
              entry.increment(error))
-            items->items.push_back(entry->path());
-    std::sort(items->items.begin(), items->items.end());
+            items->items.push_back({entry->path()});
+        std::ranges::sort(items->items, {}, &PathRecord::file);
+    }
     return nextFolderItem(items.get(), info, item) ? items.release() : nullptr;
 }
 
@@ -127,14 +160,17 @@ bool nextFolderItem(FolderItems items, FileInfo* info, Path* item)
 {
     *item = nullptr;
     while (items && items->next < items->items.size()) {
-        const fs::path& file = items->items[items->next++];
+        const std::size_t index = items->next++;
+        const PathRecord& path = items->items[index];
         // Links count as files, so that whoever walks over a tree stays in it.
         FileInfo found;
-        if (fillFileInfo(file, false, &found) != 0)
+        if (path.remote)
+            found = items->infos[index];
+        else if (fillFileInfo(path.file, false, &found) != 0)
             continue; // gone meanwhile
         if (info)
             *info = found;
-        *item = new PathRecord{file};
+        *item = new PathRecord{path};
         return true;
     }
     return false;

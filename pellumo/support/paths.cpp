@@ -9,6 +9,7 @@
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text_record.h"
+#include "system/folders.h"
 
 #include <algorithm>
 #include <charconv>
@@ -142,8 +143,17 @@ Path createPath(FileSystem fileSystem, Atom form, const void* value, const void*
                 path->isPut = data.method && std::string_view{data.method} == "PUT";
             return path;
         }
-        return name == "DIPathWithASText" ? remote->newPath(utf8Of(text), base) : nullptr;
+        if (name == "DIPathWithASText")
+            return remote->newPath(utf8Of(text), base);
+        if (name == "FolderPathNameWithASText" && remote->folders && extra)
+            return remote->newPath(remote->folders->addressOf(*folder,
+                                       utf8Of(static_cast<HostText>(const_cast<void*>(extra)))),
+                nullptr);
+        return nullptr;
     }
+    if (name == "ResourceID") // of a tracker's node
+        return newPath(os::dataFolder() / "pellumo" / "nodes"
+            / std::to_string(*static_cast<const std::uint32_t*>(value)));
     if (name == "POSIXPath")
         return *string ? newPath(folderOf(base) / string) : nullptr;
     if (name == "DIPath" || name == "Cstring")
@@ -189,8 +199,9 @@ Path convertPathToFileSystem(FileSystem, Path path, FileSystem target)
 
 Path getParentPath(FileSystem, Path path)
 {
-    return path && path->file.has_relative_path() ? new PathRecord{path->file.parent_path()}
-                                                  : nullptr;
+    return path && path->file.has_relative_path()
+        ? new PathRecord{path->file.parent_path(), path->remote}
+        : nullptr;
 }
 
 std::int32_t getPathText(FileSystem, Path path, HostText text)

@@ -4,8 +4,16 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/support/path_record.h"
 
+#include <algorithm>
+
 namespace pellumo {
 namespace {
+
+std::vector<const RemoteFileSystem*>& remoteFileSystems()
+{
+    static std::vector<const RemoteFileSystem*> all;
+    return all;
+}
 
 bool isSameAddress(Path a, Path b)
 {
@@ -14,13 +22,22 @@ bool isSameAddress(Path a, Path b)
 
 }
 
-RemoteFileSystem::RemoteFileSystem(const char* ownName, Open open, Resolve resolve)
+RemoteFileSystem::RemoteFileSystem(
+    const char* ownName, Open open, Resolve resolve, const RemoteFolders* folders)
     : FileSystemRecord{.name = internAtom(ownName),
         .isSameItem = isSameAddress,
         .moveFile = [](MachineFile*, Path, Path) -> std::int32_t { return errNotSupported; }}
     , open(open)
     , resolve(resolve)
+    , folders(folders)
 {
+    remoteFileSystems().push_back(this);
+}
+
+const RemoteFileSystem* RemoteFileSystem::named(Atom wanted)
+{
+    const auto found = std::ranges::find(remoteFileSystems(), wanted, &RemoteFileSystem::name);
+    return found == remoteFileSystems().end() ? nullptr : *found;
 }
 
 const RemoteFileSystem* RemoteFileSystem::of(FileSystem fileSystem)

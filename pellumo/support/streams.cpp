@@ -79,6 +79,11 @@ public:
         : file_(file)
     {
     }
+    ~FileWriteStream() override
+    {
+        if (file_->remote)
+            file_->remote->finishWriting();
+    }
 
     std::size_t write(const void* bytes, std::size_t count) override
     {

@@ -1,6 +1,9 @@
+#include "pellumo/api/file_operations.h"
 #include "pellumo/api/pelu_script_interface.h"
 
 #include "pellumo/core/tables.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/remote_files.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text.h"
 
@@ -21,6 +24,12 @@ std::int32_t bestEncoding(const void* text, std::int32_t length, std::int32_t wa
     return suitableEncoding(decodeUnicode(bytes, 0), wanted);
 }
 
+const RemoteFolders* foldersOffering(Path path, const char* operation)
+{
+    const RemoteFolders* folders = path && path->remote ? path->remote->folders : nullptr;
+    return folders && folders->offers(operation) ? folders : nullptr;
+}
+
 }
 
 void installTextTables()
@@ -31,6 +40,14 @@ void installTextTables()
 #include "pellumo/api/entries/ASExtra.def"
 #undef ENTRY
 #undef NAMED
+    extra.set(queryFileSysOperation, [](FileSystem, Path path, const char* operation) {
+        return foldersOffering(path, operation) ? 0 : errNotSupported;
+    });
+    extra.set(doFileSysOperation,
+        [](FileSystem, Path path, const char* operation, HostCab parameters) -> std::int32_t {
+            const RemoteFolders* folders = foldersOffering(path, operation);
+            return folders ? folders->perform(operation, *path, parameters) : errNotSupported;
+        });
 
     TableBuilder<PeluScriptInterfaceTable> scripts{0x70000};
     scripts.set(PeluScriptInterface.bestEncoding, bestEncoding);

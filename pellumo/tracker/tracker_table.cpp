@@ -1,5 +1,6 @@
 #include "pellumo/tracker/tracker_table.h"
 
+#include "pellumo/sync/synchronisation.h"
 #include "pellumo/tracker/nodes.h"
 #include "pellumo/ui/distribution_wizard.h"
 
@@ -13,6 +14,7 @@ void tracker::installTrackerTable()
 {
     TableBuilder<SOAPTable> table{0x10000};
     setNodeEntries(table);
+    sync::setServerEntries(table);
     ui::setDistributionEntries(table);
 }
 

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "pellumo/net/web_folders.h"
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace pellumo::sync {
+
+// Where the item of a share, "smb://server/share/folder/item", lies on this machine. Nothing for
+// another address, or a share that nobody has mounted.
+std::optional<std::filesystem::path> findOnShare(const std::string& address);
+
+// The status that a web server would answer with, for an error of the system.
+std::int32_t statusOfError(int systemError);
+
+// The files in a folder here.
+std::vector<net::WebItem> listFolder(const std::filesystem::path& folder, std::int32_t& status);
+
+// The file appears whole or not at all. A status.
+std::int32_t copyFile(const std::filesystem::path& source, const std::filesystem::path& target);
+
+}

@@ -1,0 +1,540 @@
+#include "pellumo/sync/synchronisation.h"
+
+#include "pellumo/api/workflow_names.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/net/addresses.h"
+#include "pellumo/net/web_folders.h"
+#include "pellumo/support/memory.h"
+#include "pellumo/support/support.h"
+#include "pellumo/sync/node_file.h"
+#include "pellumo/sync/places.h"
+#include "pellumo/text/cab_record.h"
+#include "pellumo/text/text_record.h"
+#include "pellumo/tracker/nodes.h"
+#include "pellumo/ui/controls/window.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/view.h"
+#include "system/folders.h"
+#include "system/replacement.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <deque>
+#include <fstream>
+#include <functional>
+#include <optional>
+#include <sstream>
+#include <thread>
+
+namespace pellumo::sync {
+namespace {
+
+namespace fs = std::filesystem;
+using net::WebItem;
+
+constexpr std::size_t longestFile = std::size_t{1} << 30;
+constexpr std::int32_t fetched = 200;
+
+constexpr std::int32_t senseless = 502; // an answer that is none, or without end
+
+bool isGood(std::int32_t status)
+{
+    return status >= 200 && status < 300;
+}
+
+// A server that can't be reached now may be there later.
+std::int32_t statusOf(const net::Transfer& transfer)
+{
+    switch (transfer.error()) {
+    case 0:
+        return transfer.status();
+    case networkAborted:
+    case networkTimeout:
+    case networkNotFound:
+    case networkProxy:
+    case networkNoConnection:
+        return trackerNoConnection;
+    default:
+        return senseless;
+    }
+}
+
+// One program of the person's goes to servers at a time.
+class Turn {
+public:
+    explicit Turn(const fs::path& file)
+        : lock_{open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)}
+        , isTaken_{lock_ >= 0 && flock(lock_, LOCK_EX | LOCK_NB) == 0}
+    {
+    }
+    ~Turn()
+    {
+        if (lock_ >= 0)
+            close(lock_);
+    }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+    explicit operator bool() const { return isTaken_; }
+
+private:
+    const int lock_;
+    const bool isTaken_;
+};
+
+class Synchroniser {
+public:
+    NodeFile nodes{os::dataFolder() / "pellumo" / "nodes"};
+    std::vector<std::pair<TrackerCallback, void*>> listeners;
+
+    Synchroniser() { view::registerIdleProc(serve, this, 1); }
+
+    // What was given up is tried again.
+    void ask(TrackerNode id)
+    {
+        const ServerNode* node = nodes.find(id);
+        if (!node)
+            return;
+        setAside_.erase(id);
+        if (isUnder(*node, WorkflowGroup::submit))
+            setTask(*node, ServerNode::send);
+        else if (node->kind == TrackerNodeKind::remote && node->task == ServerNode::none
+            && std::ranges::find(wanted_, id) == wanted_.end())
+            wanted_.push_back(id);
+    }
+
+    bool isBusy() const { return running_ || nodes.hasAnswered() || nextTask(); }
+    bool hasTurn() const { return turn_.has_value(); }
+
+    bool isUnder(const ServerNode& node, std::string_view group) const
+    {
+        for (const ServerNode* above = &node; above; above = nodes.find(above->parent))
+            if (above->address == group)
+                return true;
+        return false;
+    }
+
+    void setTask(ServerNode node, ServerNode::Task task)
+    {
+        NodeFile::Change change{nodes};
+        node.task = task;
+        node.status = trackerNoAnswerYet;
+        change.put(node);
+        change.commit();
+    }
+
+private:
+    static void serve(void* self) { static_cast<Synchroniser*>(self)->serveOnce(); }
+
+    void serveOnce()
+    {
+        nodes.refresh();
+        if (ui::modalWindow())
+            return;
+        if (nodes.hasAnswered())
+            return announce();
+        if (running_)
+            return;
+        if (!nextTask())
+            return turn_.reset();
+        if (!turn_ && !turn_.emplace(nodes.folder() / "turn"))
+            return turn_.reset();
+        nodes.refresh(); // another program may have done it
+        if (const auto id = nextTask())
+            catchError([&] { begin(*nodes.find(*id)); });
+    }
+
+    void announce()
+    {
+        for (const TrackerNode id : nodes.takeAnswered()) {
+            const ServerNode* node = nodes.find(id);
+            if (!node)
+                continue;
+            const TrackerNodeInfo info = describe(*node);
+            for (const auto& [callback, clientData] : std::vector{listeners})
+                view::callOut([&] { callback(0, &info, clientData); });
+        }
+    }
+
+    std::optional<TrackerNode> nextTask() const
+    {
+        // What the person sends goes first, and folders before the files in them.
+        const auto firstWith = [&](ServerNode::Task task) -> std::optional<TrackerNode> {
+            for (const TrackerNode id : nodes.withTask())
+                if (nodes.find(id)->task == task && !setAside_.contains(id))
+                    return id;
+            return std::nullopt;
+        };
+        if (const auto sent = firstWith(ServerNode::send))
+            return sent;
+        for (const TrackerNode id : wanted_)
+            if (nodes.find(id))
+                return id;
+        const auto removed = firstWith(ServerNode::remove);
+        return removed ? removed : firstWith(ServerNode::fetch);
+    }
+
+    void begin(const ServerNode& node)
+    {
+        const TrackerNode id = node.id;
+        std::erase(wanted_, id);
+        if (node.address.starts_with("smb:"))
+            return workOnShare(node, findOnShare(node.address));
+        if (!net::isWebAddress(node.address))
+            return finish(id, 400);
+        const std::string address = net::resolveAddress({}, node.address).value_or(node.address);
+        const bool isFolder = address.ends_with('/');
+        net::HTTPRequest request = isFolder && node.task == ServerNode::none
+            ? net::makeListingRequest(address, true)
+            : net::makeOwnRequest(address,
+                node.task == ServerNode::send         ? "PUT"
+                    : node.task == ServerNode::remove ? "DELETE"
+                                                      : "");
+        if (node.task == ServerNode::send)
+            request.body = readCopy(id);
+        const std::size_t longest = isFolder ? net::longestListing : longestFile;
+        running_ = std::make_shared<net::Transfer>(std::move(request));
+        running_->whenThere(longest + 1, [this, id, longest] { takeAnswer(id, longest); });
+    }
+
+    void takeAnswer(TrackerNode id, std::size_t longest)
+    {
+        const auto transfer = std::exchange(running_, nullptr);
+        const ServerNode* node = nodes.find(id);
+        std::int32_t status = statusOf(*transfer);
+        const std::string body = transfer->take(longest + 1);
+        transfer->close();
+        if (!node)
+            return;
+        if (body.size() > longest)
+            status = senseless;
+        if (status == 409) // the folder around the file is gone
+            status = 404;
+        if (node->task != ServerNode::none || !isGood(status))
+            return finish(id, status, node->task == ServerNode::fetch ? &body : nullptr);
+        if (!node->address.ends_with('/'))
+            return finish(id, status, &body);
+        if (const auto items = net::readListing(body, node->address))
+            finishListing(*node, *items);
+        else
+            finish(id, senseless);
+    }
+
+    void workOnShare(const ServerNode& node, const std::optional<fs::path>& place)
+    {
+        const TrackerNode id = node.id;
+        if (!place)
+            return finish(id, trackerNoConnection);
+        if (node.task == ServerNode::send)
+            return finish(id, copyFile(nodes.copyOf(id), *place));
+        if (node.task == ServerNode::remove) {
+            std::error_code error;
+            fs::remove(*place, error);
+            return finish(id, statusOfError(error.value()));
+        }
+        if (!node.address.ends_with('/'))
+            return finish(id, copyFile(*place, nodes.copyOf(id)));
+        std::int32_t status = 0;
+        const std::vector<WebItem> items = listFolder(*place, status);
+        if (isGood(status))
+            finishListing(node, items);
+        else
+            finish(id, status);
+    }
+
+    std::string readCopy(TrackerNode id) const
+    {
+        return (std::ostringstream{} << std::ifstream{nodes.copyOf(id), std::ios::binary}.rdbuf())
+            .str();
+    }
+
+    // With what a web server has sent of the file, if anything.
+    void finish(TrackerNode id, std::int32_t status, const std::string* content = nullptr)
+    {
+        if (content && isGood(status)) {
+            const auto copy = os::Replacement::begin(nodes.copyOf(id));
+            status
+                = copy && copy->append(*content) && copy->commit() ? fetched : statusOfError(errno);
+        }
+        NodeFile::Change change{nodes};
+        const ServerNode* known = nodes.find(id);
+        if (!known)
+            return;
+        ServerNode node = *known;
+        const bool isSent = node.task == ServerNode::send;
+        if (status == trackerNoConnection) {
+            setAside_.insert(id);
+        } else {
+            node.task = ServerNode::none;
+        }
+        node.status = status;
+        ++node.transfers;
+        change.put(node);
+        change.commit();
+        std::error_code error;
+        if (isSent && node.task == ServerNode::none)
+            fs::remove(nodes.copyOf(id), error);
+    }
+
+    void finishListing(ServerNode folder, const std::vector<WebItem>& items)
+    {
+        std::map<std::string, const WebItem*> present;
+        for (const WebItem& item : items)
+            if (!item.isFolder && !item.name.empty() && !item.name.starts_with('.'))
+                present[net::makeItemAddress(folder.address, item.name)] = &item;
+
+        NodeFile::Change change{nodes};
+        folder.status = fetched;
+        ++folder.transfers;
+        change.put(folder);
+        for (const TrackerNode id : std::set{nodes.childrenOf(folder.id)}) {
+            ServerNode child = *nodes.find(id);
+            const auto found = present.find(child.address);
+            if (found == present.end()) {
+                // One that came before it went is still an answer.
+                if (child.state == TrackerNodeState::taken || child.status != fetched)
+                    change.remove(id);
+                continue;
+            }
+            const std::string& version = found->second->version;
+            if (child.version != version && child.task == ServerNode::none
+                && child.state != TrackerNodeState::deleted) {
+                child.version = version;
+                child.task = ServerNode::fetch;
+                child.state = TrackerNodeState::unknown;
+                change.put(child);
+            }
+            present.erase(found);
+        }
+        for (const auto& [address, item] : present)
+            change.add({.parent = folder.id,
+                .kind = TrackerNodeKind::remote,
+                .task = ServerNode::fetch,
+                .version = item->version,
+                .address = address});
+        change.commit();
+    }
+
+public:
+    TrackerNodeInfo describe(const ServerNode& node) const
+    {
+        return {.node = node.id,
+            .kind = node.kind,
+            .childCount = static_cast<std::int32_t>(nodes.childrenOf(node.id).size()),
+            .status = node.status};
+    }
+
+private:
+    std::deque<TrackerNode> wanted_; // folders and files that somebody here wants to see
+    std::set<TrackerNode> setAside_; // whose servers can't be reached
+    std::optional<Turn> turn_;
+    std::shared_ptr<net::Transfer> running_;
+};
+
+Synchroniser& synchroniser()
+{
+    static auto& only = *new Synchroniser; // which transfers refer to until the process ends
+    return only;
+}
+
+NodeFile& nodes()
+{
+    return synchroniser().nodes;
+}
+
+bool isServerNode(TrackerNode id)
+{
+    return id >= firstServerNode && id != noTrackerNode;
+}
+
+bool isServerGroup(std::string_view urn)
+{
+    return urn == WorkflowGroup::initiated || urn == WorkflowGroup::submit;
+}
+
+TrackerNode addServerNode(ServerNode node)
+{
+    TrackerNode id = noTrackerNode;
+    catchError([&] {
+        NodeFile::Change change{nodes()};
+        const ServerNode* known = nodes().find(node.address);
+        id = known ? known->id : change.add(std::move(node));
+        change.commit();
+    });
+    return id;
+}
+
+TrackerNode findGroup(const char* urn)
+{
+    return isServerGroup(urn) ? addServerNode({.address = urn}) : tracker::findGroup(urn);
+}
+
+TrackerNode addNode(TrackerNode parent, HostText address, std::uint32_t flags, TrackerNodeKind kind)
+{
+    if (isServerNode(parent))
+        return nodes().find(parent) ? addServerNode(
+                   {.parent = parent, .kind = kind, .flags = flags, .address = utf8Of(address)})
+                                    : noTrackerNode;
+    const tracker::Node* made = tracker::addNode(parent, utf8Of(address), flags, kind);
+    return made ? made->id : noTrackerNode;
+}
+
+TrackerNode findNode(const char* address)
+{
+    nodes().refresh();
+    if (const ServerNode* found = nodes().find(std::string{address}))
+        return found->id;
+    const tracker::Node* found = tracker::findNode(address);
+    return found ? found->id : noTrackerNode;
+}
+
+bool getInfo(TrackerNode id, TrackerNodeInfo* info)
+{
+    nodes().refresh();
+    const ServerNode* node = nodes().find(id);
+    if (!node)
+        return false;
+    *info = synchroniser().describe(*node);
+    const auto& children = nodes().childrenOf(id);
+    if (!children.empty()) {
+        info->children = static_cast<TrackerNode*>(
+            support::allocMemory(children.size() * sizeof(TrackerNode)));
+        std::ranges::copy(children, info->children);
+    }
+    return true;
+}
+
+char* getAddress(TrackerNode id)
+{
+    const ServerNode* node = nodes().find(id);
+    return node ? copyForCaller(node->address) : nullptr;
+}
+
+bool isBelow(TrackerNode ancestor, TrackerNode id, std::int32_t)
+{
+    const ServerNode* node = nodes().find(id);
+    while (node && node->parent != ancestor)
+        node = nodes().find(node->parent);
+    return node != nullptr;
+}
+
+void removeNode(TrackerNode, TrackerNode id)
+{
+    if (!nodes().find(id))
+        return;
+    NodeFile::Change change{nodes()};
+    change.remove(id);
+    change.commit();
+}
+
+void setState(TrackerNode id, TrackerNodeState state)
+{
+    const ServerNode* known = nodes().find(id);
+    if (!known || known->state == state)
+        return;
+    NodeFile::Change change{nodes()};
+    ServerNode node = *known;
+    node.state = state;
+    if (state == TrackerNodeState::deleted)
+        node.task = ServerNode::remove;
+    change.put(node);
+    change.commit();
+    std::error_code error;
+    if (state == TrackerNodeState::forgotten)
+        fs::remove(nodes().copyOf(id), error);
+}
+
+// For each workflow in a group, what there is to say of the files in its folder.
+HostCab listFeed(
+    const char* groupUrn, const char* key, const std::function<bool(const ServerNode&)>& counts)
+{
+    nodes().refresh();
+    CabCabinet entries{text::newCab()};
+    const ServerNode* group = nodes().find(std::string{groupUrn});
+    for (const TrackerNode workflow : nodes().childrenOf(group ? group->id : noTrackerNode)) {
+        std::int32_t count = 0;
+        for (const TrackerNode folder : nodes().childrenOf(workflow)) {
+            count += counts(*nodes().find(folder));
+            for (const TrackerNode file : nodes().childrenOf(folder))
+                count += counts(*nodes().find(file));
+        }
+        CabCabinet entry{text::newCab()};
+        const std::string& address = nodes().find(workflow)->address;
+        text::putCabText(entry.get(), "URL", text::newTextFromString(address.c_str(), 2));
+        text::putCabInt(entry.get(), key, count);
+        text::putCabCab(entries.get(), nullptr, entry.release());
+    }
+    return entries.release();
+}
+
+HostCab getFeedEntries(const char* groupUrn)
+{
+    return listFeed(groupUrn, "NewChildren", [](const ServerNode& node) {
+        const bool isFile = !node.address.ends_with('/');
+        return isFile && node.status == fetched && node.state == TrackerNodeState::unknown;
+    });
+}
+
+HostCab getFeedErrors(const char* groupUrn)
+{
+    return listFeed(groupUrn, "Error",
+        [](const ServerNode& node) { return node.status >= 400 && node.status < 600; });
+}
+
+}
+
+void setServerEntries(TableBuilder<SOAPTable>& table)
+{
+    table.set(SOAP.findTrackerGroup, findGroup);
+    table.set(SOAP.addTrackerNode, addNode);
+    table.set(SOAP.findTrackerNode, findNode);
+    table.set(SOAP.attachNodeToGroup, [](const char*, TrackerNode, std::uint32_t) {});
+    table.set(SOAP.getFeedEntries, getFeedEntries);
+    table.set(SOAP.getFeedErrors, getFeedErrors);
+    table.set(SOAP.getTrackerNodeInfo, getInfo);
+    table.set(SOAP.getTrackerNodeUri, getAddress);
+    table.set(SOAP.isTrackerNodeDescendant, isBelow);
+    table.set(SOAP.removeTrackerNode, removeNode);
+    table.set(SOAP.restartTrackerUri, [](const char* address, std::int32_t) {
+        if (const ServerNode* node = nodes().find(std::string{address}))
+            synchroniser().ask(node->id);
+    });
+    table.set(
+        SOAP.setTrackerNodeFlag, [](TrackerNode node, std::int32_t) { synchroniser().ask(node); });
+    table.set(SOAP.setTrackerNodeState, setState);
+    table.set(SOAP.registerCallback, [](TrackerCallback callback, void* clientData) {
+        synchroniser().listeners.emplace_back(callback, clientData);
+    });
+    table.set(SOAP.unregisterCallback, [](TrackerCallback callback, void* clientData) {
+        std::erase(synchroniser().listeners, std::pair{callback, clientData});
+    });
+}
+
+void finishSynchronisation()
+{
+    using namespace std::chrono_literals;
+    constexpr std::int32_t aSecond = 60; // in ticks
+    constexpr auto longestWait = 2min; // for another program's turn
+    if (ui::modalWindow() || !synchroniser().isBusy())
+        return;
+    auto end = std::chrono::steady_clock::now() + longestWait;
+    while (synchroniser().isBusy() && std::chrono::steady_clock::now() < end) {
+        if (net::Transfer::anyExists()) {
+            net::Transfer::sleepWhileAllWait();
+            end = std::chrono::steady_clock::now() + longestWait;
+        } else if (!synchroniser().hasTurn()) {
+            std::this_thread::sleep_for(10ms);
+        }
+        view::runIdle(aSecond);
+    }
+    // Those who have heard of it do the rest when they are next idle.
+    for (int second = 0; second < 5; ++second)
+        view::runIdle(aSecond);
+}
+
+}

@@ -1,0 +1,243 @@
+#include "pellumo/sync/synchronisation.h"
+
+#include "pellumo/api/workflow_names.h"
+#include "pellumo/net/web_folders.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
+#include "pellumo/sync/node_file.h"
+#include "pellumo/testing/folder_server.h"
+#include "pellumo/testing/host_test.h"
+#include "pellumo/text/text.h"
+#include "pellumo/ui/dialogs.h"
+#include "system/folders.h"
+
+#include <gmock/gmock.h>
+
+using namespace pellumo;
+using testing::ElementsAre;
+namespace fs = std::filesystem;
+
+namespace {
+
+class SynchronisationTest : public HostTest {
+protected:
+    SynchronisationTest() { SOAP.registerCallback(hear, this); }
+    ~SynchronisationTest() override { SOAP.unregisterCallback(hear, this); }
+
+    static void hear(std::int32_t, const TrackerNodeInfo* info, void* test)
+    {
+        auto& self = *static_cast<SynchronisationTest*>(test);
+        const std::unique_ptr<char, decltype(&std::free)> address{
+            SOAP.getTrackerNodeUri(info->node), std::free};
+        const std::string whole = address ? address.get() : "";
+        self.heard.push_back(whole.substr(whole.rfind('/', whole.size() - 2) + 1) + " "
+            + std::to_string(info->status) + " " + std::to_string(info->childCount));
+    }
+
+    static TrackerNode add(TrackerNode parent, const std::string& address, TrackerNodeKind kind)
+    {
+        const HostText text = text::newTextFromString(address.c_str(), 2);
+        const TrackerNode node = SOAP.addTrackerNode(parent, text, 0, kind);
+        text::destroyText(text);
+        return node;
+    }
+
+    static TrackerNode addWorkflow(const char* group, const std::string& id)
+    {
+        return add(
+            SOAP.findTrackerGroup(group), std::string{group} + "/" + id, TrackerNodeKind::group);
+    }
+
+    static fs::path copyOf(TrackerNode node)
+    {
+        const std::unique_ptr<PathRecord> path{
+            support::createPath(nullptr, Core.atomFromString("ResourceID"), &node, nullptr)};
+        return path->file;
+    }
+
+    static std::string contentOf(TrackerNode node)
+    {
+        return (std::ostringstream{} << std::ifstream{copyOf(node)}.rdbuf()).str();
+    }
+
+    std::vector<std::string> takeHeard()
+    {
+        sync::finishSynchronisation();
+        return std::exchange(heard, {});
+    }
+
+    std::vector<std::string> heard;
+    FolderServer server;
+};
+
+TEST_F(SynchronisationTest, FetchesWhatIsNewInAFolder)
+{
+    fs::create_directory(server.folder / "files/in it");
+    server.write("files/in it/a&b.txt", "first");
+    const TrackerNode folder = add(addWorkflow(WorkflowGroup::initiated, "w1"),
+        server.url("/in%20it/"), TrackerNodeKind::remote);
+    EXPECT_THAT(takeHeard(), ElementsAre());
+    SOAP.setTrackerNodeFlag(folder, 1);
+    EXPECT_THAT(heard, ElementsAre()) << "inside the call";
+    EXPECT_THAT(takeHeard(), ElementsAre("in%20it/ 200 1", "a%26b.txt 200 0"));
+    const TrackerNode first = SOAP.findTrackerNode(server.url("/in%20it/a%26b.txt").c_str());
+    EXPECT_EQ(contentOf(first), "first");
+    SOAP.setTrackerNodeState(first, TrackerNodeState::taken);
+
+    server.write("files/in it/c.txt", "second");
+    SOAP.setTrackerNodeFlag(folder, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("in%20it/ 200 2", "c.txt 200 0"));
+    EXPECT_EQ(server.count("GET"), 2) << server.log();
+    const HostCab feed = SOAP.getFeedEntries(WorkflowGroup::initiated);
+    EXPECT_EQ(text::getCabInt(text::getCabCab(feed, "0"), "NewChildren", -1), 1);
+    text::destroyCab(feed);
+
+    SOAP.setTrackerNodeState(first, TrackerNodeState::deleted);
+    EXPECT_THAT(takeHeard(), ElementsAre("a%26b.txt 204 0"));
+    EXPECT_FALSE(fs::exists(server.folder / "files/in it/a&b.txt"));
+    fs::remove_all(server.folder / "files/in it");
+    SOAP.setTrackerNodeFlag(folder, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("in%20it/ 404 2"));
+}
+
+TEST_F(SynchronisationTest, WhatIsSentWaitsForItsServerAndLeavesOnce)
+{
+    fs::create_directory(server.folder / "files/Responses");
+    server.stop();
+    const TrackerNode file = add(addWorkflow(WorkflowGroup::submit, "w2_rcp"),
+        server.url("/Responses/my answer.txt"), TrackerNodeKind::group);
+    std::ofstream{copyOf(file)} << "answer";
+    SOAP.setTrackerNodeFlag(file, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("my answer.txt 1500 0"));
+    EXPECT_THAT(takeHeard(), ElementsAre()) << "in this run";
+    {
+        // Another program finds it in the list.
+        const sync::NodeFile list{os::dataFolder() / "pellumo/nodes"};
+        ASSERT_NE(list.find(file), nullptr);
+        EXPECT_EQ(list.find(file)->task, sync::ServerNode::send);
+    }
+    server.start();
+    SOAP.setTrackerNodeFlag(file, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("my answer.txt 201 0"));
+    EXPECT_EQ(server.read("files/Responses/my answer.txt"), "answer");
+    EXPECT_FALSE(fs::exists(copyOf(file)));
+    EXPECT_EQ(server.count("PUT"), 1) << server.log();
+
+    const TrackerNode late = add(SOAP.findTrackerGroup(WorkflowGroup::submit),
+        server.url("/gone/a.txt"), TrackerNodeKind::group);
+    std::ofstream{copyOf(late)} << "answer";
+    SOAP.setTrackerNodeFlag(late, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("a.txt 404 0"));
+}
+
+TEST_F(SynchronisationTest, SharesAreFoldersHere)
+{
+    fs::create_directories(os::preferencesFolder() / "pellumo");
+    const fs::path shares = os::preferencesFolder() / "pellumo/shares";
+    std::ofstream{shares} << "//files/our forms " << (server.folder / "files").string() << "\n";
+    server.write("files/a.txt", "first");
+    const TrackerNode folder = add(addWorkflow(WorkflowGroup::initiated, "w3"),
+        "smb://Files/our%20forms/", TrackerNodeKind::remote);
+    SOAP.setTrackerNodeFlag(folder, 1);
+    EXPECT_THAT(takeHeard(), ElementsAre("our%20forms/ 200 1", "a.txt 200 0"));
+    EXPECT_EQ(contentOf(SOAP.findTrackerNode("smb://Files/our%20forms/a.txt")), "first");
+    fs::remove(shares);
+    SOAP.setTrackerNodeFlag(folder, 1);
+    EXPECT_THAT(takeHeard(), ElementsAre("our%20forms/ 1500 1"));
+}
+
+TEST_F(SynchronisationTest, ListsOutliveDamageAndGrowNoLongerThanTheirNodes)
+{
+    const fs::path folder = server.folder / "nodes";
+    sync::NodeFile first{folder}, second{folder};
+    TrackerNode id = noTrackerNode, gone = noTrackerNode;
+    {
+        sync::NodeFile::Change change{first};
+        id = change.add({.address = "one"});
+        gone = change.add({.address = "two"});
+        change.commit();
+    }
+    std::ofstream{folder / "list", std::ios::app} << id << "\t5\t5\t0\t0\t0\t0\t7\t\thal";
+    for (int i = 0; i < 3000; ++i) {
+        sync::NodeFile::Change change{i % 2 ? first : second};
+        sync::ServerNode node = *(i % 2 ? first : second).find(id);
+        ++node.transfers;
+        change.put(node);
+        if (i == 0)
+            change.remove(gone);
+        change.commit();
+    }
+    first.refresh();
+    EXPECT_EQ(first.find(id)->transfers, 3000u);
+    EXPECT_EQ(first.find(id)->address, "one");
+    EXPECT_EQ(first.find(gone), nullptr);
+    EXPECT_THAT(first.takeAnswered(), testing::Contains(id));
+    EXPECT_LT(fs::file_size(folder / "list"), 100'000u);
+    sync::NodeFile third{folder};
+    sync::NodeFile::Change change{third};
+    EXPECT_GT(change.add({.address = "three"}), gone) << "records still have the old one";
+}
+
+TEST(WebFolders, TakeNoNonsense)
+{
+    const std::string start = "<multistatus xmlns='DAV:'>",
+                      item = "<response><href>/f/</href></response>";
+    const auto read = [](const std::string& answer) {
+        const auto items = net::readListing(answer, "http://h/f/");
+        std::string names;
+        for (const net::WebItem& each : items.value_or(std::vector<net::WebItem>{}))
+            names += "[" + each.name + "]";
+        return items ? names : "nothing";
+    };
+    for (const auto& [answer, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {start + item
+                    + "<response><href>http://other/x/a%2Fb%20c</href></response></multistatus>",
+                "[][b c]"},
+            {start + "<response><href>/f/..</href></response></multistatus>", ""},
+            {start + item, "nothing"},
+            {"<html/>", "nothing"},
+            {"<!DOCTYPE m [<!ENTITY a 'b'>]>" + start + item + "</multistatus>", "nothing"},
+        })
+        EXPECT_EQ(read(answer), expected) << answer;
+}
+
+// Files on web servers, as any plug-in uses them
+TEST_F(SynchronisationTest, WebFoldersAreAFileSystem)
+{
+    const FileSystem web = PeluSupport.getFileSystemByName(Core.atomFromString("CHTTP"));
+    const auto at = [&](const std::string& path) {
+        return PeluSupport.createPath(
+            web, Core.atomFromString("Cstring"), server.url(path).c_str(), nullptr);
+    };
+    const Path folder = at("/new"), file = at("/new/a b.txt"), lost = at("/none/a.txt");
+    EXPECT_EQ(PeluSupport.createFolder(web, folder, false), 0);
+    const auto write = [&](Path path) {
+        HostFile opened = nullptr;
+        EXPECT_EQ(PeluSupport.openFile(web, path, fileOpenWrite | fileOpenCreate, &opened), 0);
+        const ByteStream stream = PeluSupport.openFileWriteStream(opened, 0);
+        PeluSupport.writeStream("hello", 1, 5, stream);
+        PeluSupport.closeStream(stream);
+        const std::int32_t error = PeluSupport.closeFile(opened);
+        if (error)
+            PeluSupport.closeFile(opened);
+        return error;
+    };
+    EXPECT_EQ(write(file), 0);
+    EXPECT_NE(write(lost), 0);
+    FileInfo info;
+    EXPECT_EQ(PeluSupport.getFileInfo(web, file, &info), 0);
+    EXPECT_EQ(info.fileSize, 5u);
+    EXPECT_NE(PeluSupport.getFileInfo(web, lost, &info), 0);
+    Path item = nullptr;
+    const FolderItems items = PeluSupport.firstFolderItem(web, folder, &info, &item);
+    ASSERT_NE(items, nullptr);
+    EXPECT_EQ(item->file.string(), server.url("/new/a%20b.txt"));
+    PeluSupport.endFolderItems(items);
+    EXPECT_EQ(PeluSupport.removeFolder(web, folder), 0);
+    EXPECT_FALSE(fs::exists(server.folder / "files/new"));
+    for (const Path path : {folder, file, lost, item})
+        PeluSupport.releasePath(web, path);
+}
+
+}
