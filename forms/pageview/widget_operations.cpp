@@ -14,7 +14,7 @@
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
-#include "forms/xfa/client/client_manager.h"
+#include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/form_nodes.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
@@ -45,10 +45,9 @@ bool focusLaidOutField(const WidgetTarget& target, PDAnnot annotation)
         = target.type == "Sig"_atom ? FindDocumentContext(target.document, true) : nullptr;
     const XFANode node = form ? FindXFANodeForAnnot(form, annotation) : XFANode();
     XFAClientManager* manager = node ? form->rendering().getZazoFormLayoutDriver() : nullptr;
-    if (!manager || manager->isChangingFocus())
+    if (!manager || manager->isDeactivating())
         return false;
-    constexpr std::uint16_t noKey = 0x30;
-    manager->focusField(node, {XFAActivationRecord::byProgram, noKey});
+    manager->setFocusToFormNode(node, activationByProgram);
     return true;
 }
 

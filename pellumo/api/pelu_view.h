@@ -48,6 +48,8 @@ using NamedNotificationProc = void (*)(void* data, void* clientData);
 // Hooks see the events of every page view before its annotations do; true ends the event there.
 using ClickProc = bool (*)(PageView pageView, std::int32_t x, std::int32_t y,
     std::int16_t modifiers, std::int16_t clickCount, void* clientData);
+using PageViewKeyProc
+    = bool (*)(PageView pageView, std::uint16_t key, std::int16_t modifiers, void* clientData);
 using CursorProc = bool (*)(PageView pageView, std::int32_t x, std::int32_t y, void* clientData);
 using DrawProc = void (*)(PageView pageView, const DeviceRect* update, void* clientData);
 

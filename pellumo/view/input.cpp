@@ -38,6 +38,7 @@ HookList<ClickProc> clickHooks;
 HookList<ClickProc> contextClickHooks;
 HookList<CursorProc> cursorHooks;
 HookList<AccessKeyProc> accessKeyHooks;
+HookList<PageViewKeyProc> keyHooks;
 
 bool isPointerEvent(const Waiting& waiting)
 {
@@ -149,6 +150,13 @@ void handle(PageView pageView, const InputEvent& event)
         handlePress(pageView, event);
 }
 
+bool offerKeyToHooks(PageView pageView, std::uint16_t key, std::int16_t keys)
+{
+    return keyHooks.visitUntil([&](const auto& hook) {
+        return callOut([&] { return hook.proc(pageView, key, keys, hook.clientData); });
+    });
+}
+
 bool offerKeyToFocus(PageView pageView, std::uint16_t key, std::int16_t keys)
 {
     PDAnnot focus = getFocusAnnot(pageView);
@@ -233,7 +241,7 @@ bool handleKeyDown(PageView pageView, std::uint16_t key, std::int32_t modifierKe
     const char16_t character = key;
     if (runShortcut(character, keys) || offerAccessKey(pageView, character, keys)
         || offerKeyToSelection(getPageViewDoc(pageView), {&character, 1}, keys)
-        || offerKeyToFocus(pageView, key, keys))
+        || offerKeyToHooks(pageView, key, keys) || offerKeyToFocus(pageView, key, keys))
         return true;
     switch (key) {
     case tabKey:
@@ -326,6 +334,16 @@ void registerPageViewContextClick(ClickProc proc, void* clientData)
 void unregisterPageViewContextClick(ClickProc proc, void* clientData)
 {
     contextClickHooks.remove(proc, clientData);
+}
+
+void registerPageViewKeyDown(PageViewKeyProc proc, void* clientData)
+{
+    keyHooks.add(proc, clientData);
+}
+
+void unregisterPageViewKeyDown(PageViewKeyProc proc, void* clientData)
+{
+    keyHooks.remove(proc, clientData);
 }
 
 void registerAccessKeyHandler(AccessKeyProc proc, void* clientData)

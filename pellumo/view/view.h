@@ -84,6 +84,8 @@ void registerClickProc(ClickProc proc, void* clientData);
 void unregisterClickProc(ClickProc proc, void* clientData);
 void registerPageViewContextClick(ClickProc proc, void* clientData);
 void unregisterPageViewContextClick(ClickProc proc, void* clientData);
+void registerPageViewKeyDown(PageViewKeyProc proc, void* clientData);
+void unregisterPageViewKeyDown(PageViewKeyProc proc, void* clientData);
 void registerAccessKeyHandler(AccessKeyProc proc, void* clientData);
 void unregisterAccessKeyHandler(AccessKeyProc proc, void* clientData);
 void registerCursorProc(CursorProc proc, void* clientData);

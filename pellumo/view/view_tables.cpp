@@ -98,6 +98,7 @@ void installPeluViewTable()
     SET(PeluView, registerIdleProc);
     SET(PeluView, registerNamedNotification);
     SET(PeluView, registerPageViewContextClick);
+    SET(PeluView, registerPageViewKeyDown);
     SET(PeluView, registerSelectionServer);
     SET(PeluView, saveDoc);
     SET(PeluView, saveDocAs);
@@ -169,6 +170,7 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     SET(PeluViewUserInterface, removePageViewCallback);
     SET(PeluViewUserInterface, removePageViewDestroyCallback);
     table.set(PeluViewUserInterface.getPointerPosition, getMousePosition);
+    table.set(PeluViewUserInterface.unregisterPageViewKeyDown, unregisterPageViewKeyDown);
     table.set(PeluViewUserInterface.unregisterPageViewClickHandler, unregisterClickProc);
     table.set(PeluViewUserInterface.unregisterPageViewCursorHandler, unregisterCursorProc);
 }

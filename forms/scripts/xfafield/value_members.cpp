@@ -2,8 +2,8 @@
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/xfafield/xfa_field.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -99,7 +99,7 @@ void setFocus(ScriptCall& call)
             PeluView.selectWindow(window);
     piDocumentContext* form = GetXFAFieldDocContext(call.document());
     if (XFAClientManager* client = form ? form->rendering().getZazoFormLayoutDriver() : nullptr)
-        client->setFocusNode(node, false);
+        client->requestFocus(node, false);
 }
 
 XFAFieldParts requireCheckButton(const ScriptCall& call)

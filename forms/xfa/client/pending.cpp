@@ -1,5 +1,4 @@
 #include "forms/host/tables/host_calls.h"
-#include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/field_creator.h"
 #include "forms/xfa/client/form_nodes.h"
@@ -16,33 +15,6 @@ bool XFAFieldCreator::createField(
 {
     return false;
 }
-bool XFAClientManager::isChangingFocus() const
-{
-    return false;
-}
-XFANode XFAClientManager::getFocusNode() const
-{
-    return {};
-}
-void XFAClientManager::setFocusNode(const XFANode&, bool) { }
-bool XFAClientManager::isEditorBusy() const
-{
-    return false;
-}
-bool XFAClientManager::deactivateEditor(const XFAActivationRecord&)
-{
-    return false;
-}
-bool XFAClientManager::showLayoutNode(XFALayoutNodeImpl*)
-{
-    return false;
-}
-void NotifyXFAClientOfPageChange(XFAClientManager&, std::int32_t) { }
-bool XFAClientManager::focusField(const XFANode&, const XFAActivationRecord&)
-{
-    return false;
-}
-
 bool IsTrustLockdownActive()
 {
     return false;

@@ -5,8 +5,8 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/dialogs/spell/spell_check_data.h"
 #include "forms/ui/dialogs/spell/xfa_fields.h"
-#include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/layout/layout_queries.h"
@@ -67,7 +67,7 @@ void showXFAField(const SpellDomainRecord& record, const MISpellXFANode& field)
     XFAClientManager* client = context ? context->rendering().getZazoFormLayoutDriver() : nullptr;
     // The scripts of the page may have changed the form.
     if (const XFANode node = field.resolve(record.document); client && node)
-        client->showLayoutNode(FindLayoutNode(context->getLayout(), node).get());
+        client->scrollIntoView(FindLayoutNode(context->getLayout(), node));
 }
 
 bool walkXFAFields(SpellDomainRecord& record, SpellCheckData& state)

@@ -25,13 +25,17 @@ int piStyleAnchor::handleEvent(const xqTextPosnBase&, int)
 {
     // The link may be gone once the person has been asked.
     const xqString target = getHref();
-    const PDDoc document = document_;
+    return OpenTextLink(document_, target);
+}
+
+bool OpenTextLink(PDDoc document, const xqString& target)
+{
     if (target.isEmpty() || !WebLink)
-        return 0;
+        return false;
     CAS::Cab request;
     request.putText("URL", NewASTextFromXQString(target));
     if (!PeluViewUserInterface.openURLWithParams(document, 0, request.handle()))
-        return 0;
+        return false;
     WebLink.openURL(PeluView.findViewDoc(document), target.c_str(), 0);
-    return 1;
+    return true;
 }

@@ -16,3 +16,6 @@ public:
 private:
     PDDoc document_;
 };
+
+// False for an empty target, and where the document may not go.
+bool OpenTextLink(PDDoc document, const xqString& target);

@@ -7,7 +7,9 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/text/link_style.h"
 #include "forms/xfa/client/datafiles/data_files.h"
+#include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/fields/field_mirror.h"
@@ -54,12 +56,13 @@ void regenerateWhenIdle(void* form)
 }
 
 struct XFAFormRendering::State {
-    std::unique_ptr<XFAImageService> images;
-    std::unique_ptr<XFAHrefService> hrefs;
+    std::shared_ptr<XFAImageService> images;
+    std::shared_ptr<XFAHrefService> hrefs;
     XDCBarcodeResolver barcodes;
     std::shared_ptr<XFAZazoFormLayout> layout;
     XFATemplateResolver resolver{new XFATemplateResolverImpl};
     std::unique_ptr<XFAPageWriter> pages; // of a form whose pages are written into the document
+    std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
     bool hasIdleProc = false;
     bool isRegenerating = false;
 };
@@ -80,6 +83,9 @@ void XFAFormRendering::close()
     if (std::exchange(state_->hasIdleProc, false))
         PeluView.unregisterIdleProc(regenerateWhenIdle, &form_);
     state_->pages.reset();
+    if (state_->display)
+        state_->display->detach();
+    state_->display.reset();
     state_->layout.reset();
     state_->images.reset();
     state_->hrefs.reset();
@@ -112,11 +118,11 @@ void XFAFormRendering::setupRendering()
     LoadXFADeviceConfiguration(form_);
     XDCModelImpl* device = GetXDCModel(appModel);
     if (!state_->images) {
-        state_->images = std::make_unique<XFAImageService>(common);
+        state_->images = std::make_shared<XFAImageService>(common);
         state_->images->setDocumentPath(GetDocumentPathText(form_.getDocument(), {}));
     }
     if (!state_->hrefs)
-        state_->hrefs = std::make_unique<XFAHrefService>(common);
+        state_->hrefs = std::make_shared<XFAHrefService>(common);
     if (!state_->barcodes && device)
         state_->barcodes = NewXDCBarcodeResolver(*device);
 
@@ -132,8 +138,8 @@ void XFAFormRendering::setupRendering()
         state_->layout->getLayoutEnv().barcodeResolver = state_->barcodes.get();
     }
 
-    if ((analysis.needsDynamicRender || analysis.catalogNeedsRendering)
-        && !analysis.usesZazoFormLayout && !state_->pages) {
+    if ((analysis.needsDynamicRender || analysis.catalogNeedsRendering) && !state_->pages
+        && !state_->display) {
         RenderOptions options;
         options.creator = options.producer = "Zorvik Pellumo 8.0"_xq;
         options.scriptModel = analysis.isScriptModelNone ? "none"_xq : "XFA"_xq;
@@ -147,8 +153,13 @@ void XFAFormRendering::setupRendering()
         options.isInteractive = analysis.isInteractive;
         // Tags of pages that come and go with the data would be wrong most of the time.
         options.isTagged = options.isTagged && analysis.isScriptModelNone;
-        state_->pages = std::make_unique<XFAPageWriter>(form_,
-            CreateFormFieldDriver(options, &appModel, new XFALogMessengerImpl, state_->resolver));
+        if (analysis.usesZazoFormLayout)
+            state_->display = piXFADisplay::create(
+                form_, options, state_->layout, state_->resolver, {state_->images, state_->hrefs});
+        else
+            state_->pages = std::make_unique<XFAPageWriter>(form_,
+                CreateFormFieldDriver(
+                    options, &appModel, new XFALogMessengerImpl, state_->resolver));
     }
     if (!std::exchange(state_->hasIdleProc, true))
         PeluView.registerIdleProc(regenerateWhenIdle, &form_, 0);
@@ -185,14 +196,17 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
 
 void XFAFormRendering::renderIntoZazoForm()
 {
-    if (isEnabled && !hasFailed && state_->pages && state_->layout
-        && form_.needsDynamicRender(true))
+    if (!isEnabled || hasFailed || !state_->layout || !form_.needsDynamicRender(true))
+        return;
+    if (state_->display)
+        std::shared_ptr(state_->display)->renderIntoZazoForm();
+    else if (state_->pages)
         state_->pages->write(*state_->layout);
 }
 
 bool XFAFormRendering::needsRegeneration() const
 {
-    return state_->pages && state_->layout && form_.needsDynamicRender(true)
+    return (state_->pages || state_->display) && form_.needsDynamicRender(true)
         && state_->layout->isDirty();
 }
 
@@ -213,7 +227,10 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             }
             if (form_.getDocument() && needsRegeneration()) {
                 DocFlagsGuard flags(form_.getDocument());
-                renderIntoZazoForm();
+                if (const std::shared_ptr<piXFADisplay> display = state_->display)
+                    display->renderDynamicPages();
+                else
+                    renderIntoZazoForm();
                 if (!std::exchange(form_.hasClearedPasswords, false) || !form_.getDocument())
                     flags.dismiss();
             }
@@ -238,4 +255,48 @@ void XFAFormRendering::rerender()
     const AtEnd end([this, was = isEnabled] { isEnabled = was; });
     isEnabled = true;
     renderIntoZazoForm();
+}
+
+// Forms whose pages are drawn live
+
+bool XFAFormRendering::refreshRenderingHelper()
+{
+    const std::shared_ptr<piXFADisplay> display = state_->display;
+    return display && display->refreshZazoForm();
+}
+
+bool XFAFormRendering::rerenderWithHelper()
+{
+    const std::shared_ptr<piXFADisplay> display = state_->display;
+    return display && display->rerenderZazoForm();
+}
+
+void XFAFormRendering::setRenderingHelperEnabled(bool enabled)
+{
+    if (state_->display)
+        state_->display->isEnabled = enabled;
+}
+
+XFAClientManager* XFAFormRendering::getZazoFormLayoutDriver() const
+{
+    return state_->display ? state_->display->getClientManager() : nullptr;
+}
+
+bool XFAFormRendering::isDisplayEnabled() const
+{
+    return state_->display && state_->display->isEnabled;
+}
+
+void XFAFormRendering::endFieldEditing()
+{
+    if (const std::shared_ptr<piXFADisplay> display = state_->display)
+        display->killFocus();
+}
+
+void XFAFormRendering::detachDisplayView()
+{
+    if (const std::shared_ptr<piXFADisplay> display = state_->display) {
+        display->killFocus();
+        display->setViewDocument(nullptr);
+    }
 }

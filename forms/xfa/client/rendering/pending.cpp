@@ -1,32 +1,14 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 
-// No form is drawn live yet.
+#include <cstdlib>
 
+// Forms are drawn live only where somebody tries that out: not all of their fields have an editor.
 bool XFAFormRendering::drawsLive()
 {
-    return false;
+    return std::getenv("PELLUMO_LIVE_FORMS") != nullptr;
 }
 void XFAFormRendering::embedLayoutFonts() { }
 bool XFAFormRendering::checkSignedFormRendering() const
 {
     return false;
 }
-bool XFAFormRendering::refreshRenderingHelper()
-{
-    return false;
-}
-bool XFAFormRendering::rerenderWithHelper()
-{
-    return false;
-}
-void XFAFormRendering::setRenderingHelperEnabled(bool) { }
-XFAClientManager* XFAFormRendering::getZazoFormLayoutDriver() const
-{
-    return nullptr;
-}
-bool XFAFormRendering::isDisplayEnabled() const
-{
-    return true;
-}
-void XFAFormRendering::endFieldEditing() { }
-void XFAFormRendering::detachDisplayView() { }

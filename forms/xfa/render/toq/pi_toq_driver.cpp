@@ -72,19 +72,18 @@ bool piTOQDriver::isScreenOutput(XFALayoutNodeImpl& node) const
 
 class piTOQDriver::LiveScope {
 public:
-    LiveScope(piTOQDriver& driver, XFALayoutNodeImpl* live, XFALayoutNodeImpl* skipped)
+    LiveScope(piTOQDriver& driver, XFALayoutNodeImpl& live)
         : driver_(driver)
         , highlightsFields_(driver.isFieldHighlightOn())
         , highlightsRequired_(driver.isRequiredHighlightOn())
     {
-        driver.liveNode_ = live;
-        driver.skippedNode_ = skipped;
+        driver.liveNode_ = &live;
         driver.setFieldHighlight(false);
         driver.setRequiredHighlight(false);
     }
     ~LiveScope()
     {
-        driver_.liveNode_ = driver_.skippedNode_ = nullptr;
+        driver_.liveNode_ = nullptr;
         driver_.live_ = nullptr;
         driver_.setFieldHighlight(highlightsFields_);
         driver_.setRequiredHighlight(highlightsRequired_);
@@ -96,31 +95,10 @@ private:
     bool highlightsFields_, highlightsRequired_;
 };
 
-void piTOQDriver::renderPageWithoutNode(
-    XFALayout& layout, const xqMeasureRect& updateRect, XFALayoutNodeImpl& node)
-{
-    const auto page = IsLayoutNodeLive(&node) ? layout.getPageIndex(node) : std::nullopt;
-    if (!page)
-        return;
-    const LiveScope scope(*this, nullptr, &node);
-    renderPageRect(layout, updateRect, *page);
-}
-
-void piTOQDriver::renderPageWithState(XFALayout& layout, const xqMeasureRect& updateRect,
-    XFALayoutNodeImpl& button, XFALayoutNodeImpl& state)
-{
-    const auto page = IsLayoutNodeLive(&button) ? layout.getPageIndex(button) : std::nullopt;
-    if (!page || !GetButtonStateCaptions(button.getFormNode()))
-        return;
-    const Restoring source(stateSourceNode_, XFALayoutNode(&button));
-    const Restoring look(stateNode_, XFALayoutNode(&state));
-    renderPageRect(layout, updateRect, *page);
-}
-
 void piTOQDriver::renderLiveNode(
     XFALayout& layout, XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const Live& live)
 {
-    const LiveScope scope(*this, &node, nullptr);
+    const LiveScope scope(*this, node);
     live_ = &live;
     layout_ = &layout;
     pushState(*node.getFormNode());
@@ -150,12 +128,14 @@ void piTOQDriver::drawLeafNode(
     const XFANode& formNode = node.getFormNode();
     if (IsSignatureField(formNode) && !IsExportableSignatureField(&node))
         return;
-    XFALayoutNodeImpl& drawn = stateNode_ && stateSourceNode_ == &node ? *stateNode_ : node;
+    const auto look
+        = std::ranges::find(buttonLooks, &node, [](const auto& one) { return one.first.get(); });
+    XFALayoutNodeImpl& drawn = look != buttonLooks.end() ? *look->second : node;
     const Restoring atLeaf(wasInteractive_, isInteractive);
     const bool isHighlighted = isFieldHighlightOn();
     const bool isClosed = formNode->isKindOf(classField) && isHighlighted
         && getInheritedAccess().value_or(XFAAccess::open) != XFAAccess::open;
-    if (isClosed)
+    if (isClosed || editedNode == &node)
         setFieldHighlight(false);
     const AtEnd restore([&] { setFieldHighlight(isHighlighted); }); // whatever can't be drawn
     TOQDriver::drawLeafNode(drawn, origin, parentOrigin);
@@ -183,7 +163,7 @@ void piTOQDriver::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& 
 
 bool piTOQDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    if (skippedNode_ == &node || getInheritedPresence() != XFAPresence::visible)
+    if ((editedNode == &node && !live_) || getInheritedPresence() != XFAPresence::visible)
         return true;
     // The host shows what plays.
     if (GetXFATag(getWidget()) == XFATag::exObject

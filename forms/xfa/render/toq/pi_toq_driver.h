@@ -23,12 +23,11 @@ public:
 
     // For editors of fields.
 
-    // The page, but without the field that is being edited. Nothing for one that stands on no page.
-    void renderPageWithoutNode(
-        XFALayout& layout, const xqMeasureRect& updateRect, XFALayoutNodeImpl& node);
-    // With another look of a button that has several. also: renderPageWithStateNode
-    void renderPageWithState(XFALayout& layout, const xqMeasureRect& updateRect,
-        XFALayoutNodeImpl& button, XFALayoutNodeImpl& state);
+    // The field whose value its editor draws, in place of the page. also: renderPageWithoutNode
+    XFALayoutNode editedNode;
+    // Buttons that look pressed or touched, each with the look that it has then.
+    // also: renderPageWithStateNode
+    std::vector<std::pair<XFALayoutNode, XFALayoutNode>> buttonLooks;
     // What one field shows while its widget is at work, with the widget's border if it is wanted.
     // The text is that of the display, if there is one. also: renderInteractiveNode
     struct Live {
@@ -85,8 +84,7 @@ private:
     void drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     XFALayoutNode layoutBesideButton(XFALayoutNodeImpl& node);
 
-    XFALayoutNode skippedNode_, liveNode_;
-    XFALayoutNode stateSourceNode_, stateNode_;
+    XFALayoutNode liveNode_;
     const Live* live_ = nullptr;
     bool wasInteractive_ = false; // as the leaf that is drawn began; also: interactiveAtLeaf
     bool isClippedAtContent_ = false; // also: textWidgetActive

@@ -4,8 +4,8 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/objects/script_members.h"
-#include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -312,14 +312,14 @@ template <piPseudoModel::Turn turn> void piPseudoModel::turnPage(void* data)
     if (!form->getDocument())
         return;
     XFAClientManager* client = form->rendering().getZazoFormLayoutDriver();
-    if (client && client->isEditorBusy())
+    if (client && client->isActiveEditorBusy())
         return bridge.scheduleTurn<turn>();
 
     double page = bridge.requestedPage_;
     if (turn != toPage)
         page = readDocNumber(*form, "pageNum", false) + std::exchange(bridge.pageSteps_[turn], 0);
     else if (client)
-        NotifyXFAClientOfPageChange(*client, bridge.requestedPage_);
+        client->onPageChange(bridge.requestedPage_);
     ask(*form, [&](const Viewer& viewer) { viewer.doc.prop("pageNum").set(viewer.valueOf(page)); });
 }
 

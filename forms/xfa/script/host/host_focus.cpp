@@ -4,8 +4,8 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/pageview/annot_focus.h"
-#include "forms/xfa/client/client_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -46,7 +46,7 @@ bool isDropDownList(XFANodeImpl& node)
 XFANode piPseudoModel::getFocus()
 {
     if (const XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver())
-        return client->getFocusNode();
+        return client->getFocusFormNode();
     const ViewDoc view = viewOf(form_);
     const PageView pageView = view ? PeluView.getPageView(view) : nullptr;
     const PDAnnot annotation = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
@@ -63,7 +63,7 @@ void piPseudoModel::setFocus(XFANodeImpl* node)
     if (!view)
         return;
     if (!node && client) {
-        client->deactivateEditor({});
+        client->commitAndDeactivate(activationByProgram);
         return;
     }
     if (!node) {
@@ -76,8 +76,10 @@ void piPseudoModel::setFocus(XFANodeImpl* node)
     if ((node->getTag() != XFATag::field && node->getTag() != XFATag::exclGroup)
         || node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
         return;
-    if (client)
-        return client->setFocusNode(node, false);
+    if (client) {
+        client->requestFocus(node, false);
+        return;
+    }
     const CWidget* widget = form_.fields().findWidgetForFormNode(node);
     if (widget && canTakeFocus(widget->getAnnot(), form_.getDocument()))
         ScheduleShowAnnot(view, widget->getAnnot());
@@ -89,8 +91,10 @@ void piPseudoModel::openList(XFANodeImpl& node)
 {
     if (!isDropDownList(node))
         return;
-    if (XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver())
-        return client->setFocusNode(&node, true);
+    if (XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver()) {
+        client->requestFocus(&node, true);
+        return;
+    }
     const CWidget* widget = form_.fields().findWidgetForFormNode(&node);
     if (const ViewDoc view = viewOf(form_); view && widget)
         OpenComboDropDown(view, widget->getAnnot());

@@ -78,7 +78,7 @@ bool piTOQDriver::isContentOverflowing(XFALayoutNodeImpl& node)
     constexpr std::array kinds{
         XFATag::dateTimeEdit, XFATag::numericEdit, XFATag::passwordEdit, XFATag::textEdit};
     return showsOverflow && target != TOQTarget::print && wasInteractive_ && !live_
-        && skippedNode_ != &node && isField() && getInheritedPresence() == XFAPresence::visible
+        && editedNode != &node && isField() && getInheritedPresence() == XFAPresence::visible
         && getInheritedAccess().value_or(XFAAccess::open) == XFAAccess::open
         && std::ranges::count(kinds, GetXFATag(getWidget())) > 0
         && TOQDriver::isContentOverflowing(node);

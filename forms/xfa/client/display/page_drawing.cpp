@@ -1,0 +1,111 @@
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/xfa/client/display/page_space.h"
+#include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/drawers/widget_drawer.h"
+#include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
+#include "forms/xfa/render/toq/pi_toq_driver.h"
+#include "pellumo/api/pd_model.h"
+
+void piXFADisplay::drawPageContent(
+    PDPage page, TOQPortRecord* port, const FixedRect* part, std::uint16_t flags, void* self)
+{
+    const std::shared_ptr<piXFADisplay> display
+        = static_cast<piXFADisplay*>(self)->shared_from_this();
+    if (!display->isEnabled || !display->isAttached_ || !port || !part)
+        return;
+    ReportingEngineErrors([&] {
+        const XFAPageSpace space(page);
+        const TOQMatrix before = Toq().port.GetMatrix(port);
+        const AtEnd restore([&] { Toq().port.SetMatrix(port, before); });
+        Toq().port.SetMatrix(port, space.toPort(before));
+
+        const bool isForPaper = flags & PageContentProvider::onPaper;
+        piTOQDriver& driver = isForPaper ? *display->printDriver_ : *display->screenDriver_;
+        const TOQDriver::PortScope lent(driver, port);
+        // The selection belongs to the editor's text alone.
+        VADArozudirEdeduzOvo& env = display->layout_->getInteractiveEnv();
+        const AtEnd end([&] { env.isDeviceDrawing = false; });
+        env.isDeviceDrawing = true;
+        display->renderPage(static_cast<std::size_t>(PDModel.getPageNumber(page)),
+            space.fromPage(*part), isForPaper);
+    });
+}
+
+void piXFADisplay::renderPage(std::size_t page, const xqMeasureRect& update, bool isForPaper)
+{
+    // What is out of date is drawn as soon as the host is idle.
+    if (form_.rendering().hasFailed || page >= layout_->getPageCount()
+        || (wasRendered_ && !isRendering_ && layout_->isDirty()))
+        return;
+    if (isForPaper)
+        printDriver_->renderPageRect(*layout_, update, page);
+    else
+        drawer_->drawPage(page, update);
+}
+
+void piXFADisplay::runPass(int kind)
+{
+    reconDriver_->setPageRange(0, layout_->getPageCount());
+    reconDriver_->runPass(*layout_, ReconDriver::Pass{kind});
+}
+
+void piXFADisplay::refindFocus()
+{
+    if (manager_ && isAttached_)
+        manager_->onRelayout();
+}
+
+void piXFADisplay::renderDynamicPages()
+{
+    wasRendered_ = true;
+    FormsNotificationRecord record{.document = form_.getDocument()};
+    BroadcastFormsNotification(FormsNotification::DynamicDocWillRender, record);
+    {
+        const AtEnd end([this] { isRendering_ = false; });
+        isRendering_ = true;
+        runPass(static_cast<int>(ReconDriver::Pass::reconcile));
+        refindFocus();
+        if (!isAttached_)
+            return;
+        for (std::size_t i = 0; i < layout_->getPageCount(); ++i)
+            if (layout_->isPageDirty(i))
+                if (const HeldPage page = HeldPage::own(
+                        PDModel.acquirePage(form_.getDocument(), static_cast<std::int32_t>(i))))
+                    PDModel.setPageContentChanged(page.get());
+        layout_->clearDirty();
+        for (std::int32_t i = 0; viewDocument_ && i < PeluView.getPageViewCount(viewDocument_); ++i)
+            PeluView.drawNow(PeluView.getNthPageView(viewDocument_, i));
+    }
+    BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
+}
+
+void piXFADisplay::renderIntoZazoForm()
+{
+    runPass(static_cast<int>(ReconDriver::Pass::reconcile));
+    refindFocus();
+    layout_->clearDirty();
+}
+
+bool piXFADisplay::refreshZazoForm()
+{
+    if (!isAttached_)
+        return false;
+    runPass(static_cast<int>(ReconDriver::Pass::staticRendering));
+    return true;
+}
+
+bool piXFADisplay::rerenderZazoForm()
+{
+    if (!isAttached_)
+        return false;
+    runPass(static_cast<int>(ReconDriver::Pass::rebuild));
+    return true;
+}

@@ -1,0 +1,36 @@
+#include "forms/xfa/client/editors/button_editors.h"
+
+#include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editors/host_editors.h"
+#include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/fields/field_mirror.h"
+
+void SetXFAEditCursor()
+{
+    constexpr std::int32_t hand = 1100;
+    PeluView.setCursor(PeluView.getStandardCursor(hand));
+}
+
+bool ConfirmXFACalculateOverride(const XFAClientEditor& editor)
+{
+    const XFANode field = editor.getManager().getFocusFormNode();
+    piDocumentContext& form
+        = static_cast<piXFAClientManager&>(editor.getManager()).getDisplay().getForm();
+    return field && form.fields().confirmCalculateOverride(field);
+}
+
+void piXFAButtonEditor::setCursor()
+{
+    SetXFAEditCursor();
+}
+
+void piXFACheckEditor::setCursor()
+{
+    SetXFAEditCursor();
+}
+
+bool piXFACheckEditor::getCalculateOverride()
+{
+    return ConfirmXFACalculateOverride(*this);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "forms/xfa/client/editing/kinds/button_editors.h"
+
+// The editors of buttons with the viewer's pointer over them. Whether a value that the form
+// calculates may be changed is the person's to decide, or the form's author's.
+
+class piXFAButtonEditor final : public XFAButtonEditor {
+public:
+    using XFAButtonEditor::XFAButtonEditor;
+
+protected:
+    void setCursor() override;
+};
+
+class piXFACheckEditor final : public XFACheckEditor {
+public:
+    using XFACheckEditor::XFACheckEditor;
+
+protected:
+    void setCursor() override;
+    bool getCalculateOverride() override;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+class XFAClientEditor;
+class piXFAClientManager;
+
+// One for each kind of field, in the order in which they are asked.
+void AddXFAHostEditors(piXFAClientManager& manager);
+
+// For the editors.
+
+void SetXFAEditCursor(); // over what can be clicked
+// Whether the person may change the value of the field that is edited, though the form calculates
+// it. He may be asked.
+bool ConfirmXFACalculateOverride(const XFAClientEditor& editor);
