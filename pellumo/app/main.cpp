@@ -1,4 +1,5 @@
 #include "pellumo/api/forms.h"
+#include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/form_user.h"
@@ -134,6 +135,7 @@ void serve(const Request& request)
 {
     startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
+    XFA.routines = findTable("XFA", 2);
 
     listenForQuestions();
     CommandRun commands{request.commands};

@@ -160,13 +160,8 @@ PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
     return top ? top->second : nullptr;
 }
 
-void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
+void scrollIntoView(PageView pageView, const DeviceRect& rect)
 {
-    const std::int32_t page = annotPage(pageView, annotation);
-    if (page < 0)
-        return;
-    CurrentPage current{pageView, page};
-    const DeviceRect rect = getAnnotRect(pageView, annotation);
     const DeviceRect shown = getAperture(pageView);
     // As little as brings it in; what is larger than the aperture shows its top left.
     const auto shift = [](std::int32_t low, std::int32_t high, std::int32_t from, std::int32_t to) {
@@ -176,6 +171,15 @@ void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
     const std::int32_t down = shift(rect.top, rect.bottom, shown.top, shown.bottom);
     if (right || down)
         scrollTo(pageView, shown.left + right, shown.top + down);
+}
+
+void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
+{
+    const std::int32_t page = annotPage(pageView, annotation);
+    if (page < 0)
+        return;
+    CurrentPage current{pageView, page};
+    scrollIntoView(pageView, getAnnotRect(pageView, annotation));
 }
 
 std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)

@@ -13,6 +13,9 @@ ViewAnnotHandler* annotHandler(PDAnnot annotation);
 // Where the annotation lies among others: higher ones on top.
 Fixed layerOf(PDAnnot annotation);
 
+// So that the window shows all of it, or else its top left.
+void scrollIntoView(PageView pageView, const DeviceRect& rect);
+
 // The page that lists the annotation, or -1.
 std::int32_t annotPage(PageView pageView, PDAnnot annotation);
 

@@ -24,16 +24,24 @@ enum HostNotification : int {
 enum InterfaceNotification : int { willClose = 7, willShow = 89 };
 constexpr std::int32_t noError = 0; // goes with didOpen
 constexpr int pageViewGone = 0; // among the core tools'
+enum PageViewEvent : std::int32_t {
+    pageViewEnds = 1,
+    windowComesFront = 13,
+    windowGoesBack = 14,
+    caretStops = 15,
+    caretStarts = 16,
+};
 
-struct DestroyCallback {
+struct PageViewObserver {
     PageView pageView;
+    std::int32_t event;
     PageViewDestroyProc proc;
     void* clientData;
-    friend bool operator==(const DestroyCallback&, const DestroyCallback&) = default;
+    friend bool operator==(const PageViewObserver&, const PageViewObserver&) = default;
 };
 
 std::vector<std::unique_ptr<ViewDocRecord>> documents;
-std::vector<DestroyCallback> destroyCallbacks;
+std::vector<PageViewObserver> pageViewCallbacks;
 int callDepth = 0;
 
 template <class Records> auto locate(Records& records, const void* handle)
@@ -42,9 +50,27 @@ template <class Records> auto locate(Records& records, const void* handle)
         [handle](const auto& record) { return record.get() == handle; });
 }
 
+// Who is told may take back any of them.
+void tellOf(std::int32_t event, ViewDocRecord* document)
+{
+    for (const PageViewObserver& callback : std::vector(pageViewCallbacks))
+        if (callback.event == event && callback.pageView->document == document
+            && std::ranges::count(pageViewCallbacks, callback) > 0)
+            callOut([&] { callback.proc(callback.pageView, callback.clientData); });
+}
+
+void announceBack(ViewDocRecord* document)
+{
+    tellOf(caretStops, document);
+    tellOf(windowGoesBack, document);
+    notify(hostNotifications(), leftFront, document);
+}
+
 void announceFront(ViewDocRecord* document)
 {
     PageViewRecord* pageView = document->pageViews.front().get();
+    tellOf(windowComesFront, document);
+    tellOf(caretStarts, document);
     notify(hostNotifications(), becameFront, document);
     notify(hostNotifications(), didActivate, document);
     notify(hostNotifications(), pageViewActivated, document, pageView, PageView{});
@@ -61,7 +87,7 @@ void close(ViewDocRecord* document)
     notify(hostNotifications(), viewWillClose, document);
     const bool wasFront = document == getActiveViewDoc();
     if (wasFront)
-        notify(hostNotifications(), leftFront, document);
+        announceBack(document);
     for (const auto& pageView : document->pageViews)
         announceEnd(pageView.get());
     notify(hostNotifications(), didClose, document);
@@ -129,26 +155,27 @@ void announceEnd(PageView pageView)
     notify(hostNotifications(), pageViewWillGo, pageView);
     notify(coreToolNotifications(), pageViewGone, pageView);
     const auto next = [&] {
-        return std::find_if(destroyCallbacks.begin(), destroyCallbacks.end(),
-            [&](const DestroyCallback& callback) { return callback.pageView == pageView; });
+        return std::ranges::find(pageViewCallbacks, pageView, &PageViewObserver::pageView);
     };
-    for (auto found = next(); found != destroyCallbacks.end(); found = next()) {
-        const DestroyCallback callback = *found;
-        destroyCallbacks.erase(found);
-        callOut([&] { callback.proc(pageView, callback.clientData); });
+    for (auto found = next(); found != pageViewCallbacks.end(); found = next()) {
+        const PageViewObserver callback = *found;
+        pageViewCallbacks.erase(found);
+        if (callback.event == pageViewEnds)
+            callOut([&] { callback.proc(pageView, callback.clientData); });
     }
 }
 
 void addPageViewDestroyCallback(
-    PageView pageView, std::int32_t, PageViewDestroyProc callback, void* clientData)
+    PageView pageView, std::int32_t event, PageViewDestroyProc callback, void* clientData)
 {
-    destroyCallbacks.push_back({pageView, callback, clientData});
+    if (find(pageView))
+        pageViewCallbacks.push_back({pageView, event, callback, clientData});
 }
 
 void removePageViewDestroyCallback(
-    PageView pageView, std::int32_t, PageViewDestroyProc callback, void* clientData)
+    PageView pageView, std::int32_t event, PageViewDestroyProc callback, void* clientData)
 {
-    std::erase(destroyCallbacks, DestroyCallback{pageView, callback, clientData});
+    std::erase(pageViewCallbacks, PageViewObserver{pageView, event, callback, clientData});
 }
 
 ViewDoc openDocWindow(PDDoc document, HostText)
@@ -170,7 +197,7 @@ ViewDoc openDocWindow(PDDoc document, HostText)
     script::runDocumentScripts(document);
     notify(hostNotifications(), didOpen, opened, noError);
     if (former)
-        notify(hostNotifications(), leftFront, former);
+        announceBack(former);
     announceFront(opened);
     script::performOpenAction(opened);
     return opened;
@@ -215,7 +242,7 @@ void setActiveViewDoc(ViewDoc document)
     const auto found = locate(documents, document);
     if (found == documents.end() || document == getActiveViewDoc())
         return;
-    notify(hostNotifications(), leftFront, getActiveViewDoc());
+    announceBack(getActiveViewDoc());
     std::rotate(found, found + 1, documents.end());
     announceFront(document);
 }

@@ -33,24 +33,64 @@ XFANode ResolveXFAFieldMember(piDocumentContext& form, const xqString& name, std
         &form, xqString(std::string(name.view()) + ".#field[" + std::to_string(index) + "]"));
 }
 
-void collectFields(XFANodeImpl& parent, std::vector<XFANode>& fields)
-{
-    for (XFANodeImpl* child : parent.children()) {
-        if (!asFormField(child))
-            collectFields(*child, fields);
-        else if (!isSignature(child)
-            && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::hidden)
-            fields.emplace_back(child);
+// The fields of the form that was asked about last. Scripts count them and then ask for one after
+// the other, so the list is kept until the form changes.
+class ListedFields final : public xqPeerImpl {
+public:
+    const std::vector<XFANodeImpl*>& of(XFANodeImpl& form)
+    {
+        if (form_ == &form)
+            return fields_;
+        unlinkAll();
+        fields_.clear();
+        collect(form);
+        form_ = &form;
+        return fields_;
     }
-}
 
-std::vector<XFANode> CollectXFAFields(PDDoc document)
+    void peerNotify(
+        xqPeerImpl&, std::uint32_t event, const xqString& argument, xqObjImpl* object) override
+    {
+        constexpr std::uint32_t otherInstances = 0; // of a row, which are merged in silence
+        const auto* const node = castObject<XFANodeImpl>(object);
+        const bool isOther = event == XFANotification::childAdded
+            || event == XFANotification::childRemoved || event == XFANotification::parentChanged;
+        if (event == otherInstances || argument == "presence"_xq
+            || (isOther && (!node || node->isContainer())))
+            form_ = nullptr;
+    }
+    void peerDetached(xqPeerImpl&) override { form_ = nullptr; }
+
+private:
+    void collect(XFANodeImpl& parent)
+    {
+        parent.addPeer(this);
+        for (XFANodeImpl* child : parent.children()) {
+            const XFAFieldImpl* const field = asFormField(child);
+            if (child->isContainer() && !field)
+                collect(*child);
+            else if (field || child->getTag() == XFATag::instanceManager)
+                child->addPeer(this);
+            if (field && !isSignature(child)
+                && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::hidden)
+                fields_.push_back(child);
+        }
+    }
+
+    const XFANodeImpl* form_ = nullptr; // null when the list is out of date
+    std::vector<XFANodeImpl*> fields_;
+};
+
+const std::vector<XFANodeImpl*>& listFields(PDDoc document)
 {
-    std::vector<XFANode> fields;
-    if (const piDocumentContext* form = GetXFAFieldDocContext(document))
-        if (const XFANode model = form->getFormModel())
-            ReportingEngineErrors([&] { collectFields(*model, fields); });
-    return fields;
+    static const std::vector<XFANodeImpl*> none;
+    static const xqRef<ListedFields> listed = makeRef<ListedFields>();
+    const piDocumentContext* form = GetXFAFieldDocContext(document);
+    const XFANode model = form ? form->getFormModel() : nullptr;
+    const std::vector<XFANodeImpl*>* fields = &none;
+    if (model)
+        ReportingEngineErrors([&] { fields = &listed->of(*model); });
+    return *fields;
 }
 
 std::unique_ptr<AESXFAField> CreateXFAFieldObject(PDDoc document, FormString name)
@@ -74,8 +114,9 @@ ScriptObject getPrototype(ScriptContext context)
     if (void* known = ESHFT.getPrivateData(global, prototypeKey))
         return static_cast<ScriptObject>(known);
     const ScriptObject prototype = ESHFT.newObjectOfClass(context, true, "XFAField", nullptr);
-    for (const auto members : {XFAFieldValueMembers(), XFAFieldBorderMembers(),
-             XFAFieldTextMembers(), XFAFieldStateMembers(), XFAFieldListMembers()})
+    for (const auto members :
+        {XFAFieldValueMembers(), XFAFieldPlaceMembers(), XFAFieldBorderMembers(),
+            XFAFieldTextMembers(), XFAFieldStateMembers(), XFAFieldListMembers()})
         DefineScriptMembers(prototype, members);
     ESHFT.keepObject(global, prototype, true);
     ESHFT.setPrivateData(global, prototypeKey, prototype);
@@ -211,12 +252,12 @@ xqString ToEngineText(ScriptValue value)
 
 std::int32_t CountXFAFields(PDDoc document)
 {
-    return static_cast<std::int32_t>(CollectXFAFields(document).size());
+    return static_cast<std::int32_t>(listFields(document).size());
 }
 
 FormString GetXFAFieldName(PDDoc document, std::int32_t index)
 {
-    const std::vector<XFANode> fields = CollectXFAFields(document);
+    const std::vector<XFANodeImpl*>& fields = listFields(document);
     if (index < 0 || index >= std::ssize(fields))
         return {"", FormString::pdfDocEncoding};
     return NewFormStringFromXQString(fields[static_cast<std::size_t>(index)]->getSOMExpression());

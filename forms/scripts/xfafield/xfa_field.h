@@ -70,6 +70,7 @@ xqString ToEngineText(ScriptValue value);
 
 // The members, by subject.
 std::span<const ScriptMember> XFAFieldValueMembers();
+std::span<const ScriptMember> XFAFieldPlaceMembers();
 std::span<const ScriptMember> XFAFieldBorderMembers();
 std::span<const ScriptMember> XFAFieldTextMembers();
 std::span<const ScriptMember> XFAFieldStateMembers();

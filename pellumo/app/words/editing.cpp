@@ -1,6 +1,8 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/live_fields.h"
 #include "pellumo/app/script_watch.h"
+#include "pellumo/app/words/live_filling.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
@@ -22,6 +24,8 @@ void edit(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const std::string& name = arguments[0];
+    if (const auto live = findLiveField(user.document(), name))
+        return editLive(user, *live, arguments[1]);
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     const std::string fullName = fullNameOf(field);

@@ -1,8 +1,10 @@
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/live_fields.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/shown_list.h"
+#include "pellumo/app/words/live_filling.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
@@ -18,27 +20,13 @@
 namespace pellumo {
 namespace {
 
-// Whether `part` is what is left of `whole` when some characters were not let in.
-bool isRest(const std::string& part, const std::string& whole)
-{
-    auto next = part.begin();
-    for (const char c : whole)
-        if (next != part.end() && *next == c)
-            ++next;
-    return next == part.end();
-}
-
-void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0)
-{
-    while (times-- > 0)
-        view::pressKey(pageView, key, modifiers);
-}
-
 void type(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const std::string& name = arguments[0];
     const std::string& text = arguments[1];
+    if (const auto live = findLiveField(user.document(), name))
+        return typeLive(user, *live, text);
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     const std::string before = valueOf(field);
@@ -140,11 +128,13 @@ void press(FormUser& user, Arguments arguments)
     // Names may hold colons themselves.
     std::string name = target;
     std::string wanted;
-    if (const auto colon = target.rfind(':');
-        colon != std::string::npos && !lookUpField(user.document(), target)) {
+    if (const auto colon = target.rfind(':'); colon != std::string::npos
+        && !lookUpField(user.document(), target) && !findLiveField(user.document(), target)) {
         name = target.substr(0, colon);
         wanted = target.substr(colon + 1);
     }
+    if (const auto live = findLiveField(user.document(), name))
+        return pressLive(user, *live, wanted);
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     const FieldType type = typeOf(field);
@@ -224,6 +214,8 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     user.leaveLayout();
     const std::string& name = arguments[0];
     const std::string& item = arguments[1];
+    if (const auto live = findLiveField(user.document(), name))
+        return pickLive(user, *live, item, beside);
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     const FieldType type = typeOf(field);

@@ -1,6 +1,7 @@
 #include "pellumo/api/forms.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/live_fields.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/view/view.h"
@@ -24,12 +25,15 @@ void listFields(FormUser& user, Arguments)
             },
             &fields);
     });
-    for (CPDField* field : fields) {
-        const std::string value = valueOf(field);
-        user.output() << onOneLine(fullNameOf(field)) << '\t' << nameOf(typeOf(field)) << '\t'
-                      << (isPassword(field) && !value.empty() ? "********" : onOneLine(value))
-                      << '\n';
-    }
+    const auto list
+        = [&](const std::string& name, FieldType type, bool isSecret, const std::string& value) {
+              user.output() << onOneLine(name) << '\t' << nameOf(type) << '\t'
+                            << (isSecret && !value.empty() ? "********" : onOneLine(value)) << '\n';
+          };
+    for (CPDField* field : fields)
+        list(fullNameOf(field), typeOf(field), isPassword(field), valueOf(field));
+    for (const LiveField& field : listLiveFields(user.document()))
+        list(field.name, field.type, field.isPassword, field.value);
 }
 
 constexpr Word readingTable[] = {

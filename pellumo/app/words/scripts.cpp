@@ -2,6 +2,7 @@
 #include "pellumo/app/answers.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/live_fields.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
@@ -21,8 +22,12 @@ void answer(FormUser&, Arguments arguments)
 
 void show(FormUser& user, Arguments arguments)
 {
+    const auto print = [&](bool isSecret, const std::string& text) {
+        user.output() << (isSecret && !text.empty() ? "********" : onOneLine(text)) << '\n';
+    };
+    if (const auto live = findLiveField(user.document(), arguments[0]))
+        return print(live->isPassword, live->shown);
     CPDField* field = requireField(user.document(), arguments[0]);
-    const bool isHidden = isPassword(field);
     std::string text = valueOf(field);
     if (const FieldType type = typeOf(field);
         type == FieldType::dropDown || type == FieldType::list)
@@ -31,8 +36,7 @@ void show(FormUser& user, Arguments arguments)
                 text = option.shown;
     const ScriptWatch watch{fullNameOf(field)};
     Forms.runFieldFormat(nullptr, field);
-    text = watch.formatted.value_or(text);
-    user.output() << (isHidden && !text.empty() ? "********" : onOneLine(text)) << '\n';
+    print(isPassword(field), watch.formatted.value_or(text));
 }
 
 void runScript(FormUser& user, Arguments arguments)

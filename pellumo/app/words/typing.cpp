@@ -20,9 +20,24 @@ std::u16string toKeys(const std::string& characters)
     return keys;
 }
 
+void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers)
+{
+    while (times-- > 0)
+        view::pressKey(pageView, key, modifiers);
+}
+
 bool isEditingText(ViewDoc document)
 {
     return view::getSelectionType(document) == internAtom("PeluTextEditSelection");
+}
+
+bool isRest(const std::string& part, const std::string& whole)
+{
+    auto next = part.begin();
+    for (const char c : whole)
+        if (next != part.end() && *next == c)
+            ++next;
+    return next == part.end();
 }
 
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name)

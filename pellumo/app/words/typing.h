@@ -11,7 +11,10 @@ namespace pellumo {
 class FormUser;
 
 std::u16string toKeys(const std::string& characters);
+void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
+// Whether `part` is what is left of `whole` when some characters were not let in.
+bool isRest(const std::string& part, const std::string& whole);
 
 // Clicks into the widget of the field of that name, and selects its text.
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name);

@@ -96,4 +96,13 @@ for file in written longer; do
 done
 grep -q 'Plums' "$work/out" || fail 'the new row is on no page'
 
+# Forms that are drawn live are read and filled in with the same words.
+export PELLUMO_LIVE_FORMS=1
+expect 0 '^bill\[0\].row\[1\].item\[0\]	text	Pears' "$work/bill.pdf" fields script this.dirty
+grep -q '^false$' "$work/out" || fail 'looking at the fields changes the form'
+expect 0 '^bill\[0\].row\[2\].item\[0\]	text	$' "$work/bill.pdf" fields press 'bill[0].add[0]' fields
+expect 0 '^bill\[0\].paid\[0\]	checkbox	1' "$work/bill.pdf" press 'bill[0].paid[0]' fields
+expect 1 "there is no field 'bill\[0\].a'" "$work/bill.pdf" press 'bill[0].a:b'
+expect 1 'read-only' "$work/bill.pdf" press 'bill[0].total[0]'
+
 finish

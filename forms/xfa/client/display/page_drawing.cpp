@@ -1,7 +1,11 @@
+#include "forms/appearance/fonts/document/font_services.h"
+#include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/display/page_space.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
@@ -9,6 +13,7 @@
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/client/rendering/layout_fonts.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
@@ -63,6 +68,16 @@ void piXFADisplay::refindFocus()
         manager_->onRelayout();
 }
 
+void piXFADisplay::announceChangedPages()
+{
+    for (std::size_t i = 0; i < layout_->getPageCount(); ++i)
+        if (layout_->isPageDirty(i))
+            if (const HeldPage page = HeldPage::own(
+                    PDModel.acquirePage(form_.getDocument(), static_cast<std::int32_t>(i))))
+                PDModel.setPageContentChanged(page.get());
+    layout_->clearDirty();
+}
+
 void piXFADisplay::renderDynamicPages()
 {
     wasRendered_ = true;
@@ -75,12 +90,7 @@ void piXFADisplay::renderDynamicPages()
         refindFocus();
         if (!isAttached_)
             return;
-        for (std::size_t i = 0; i < layout_->getPageCount(); ++i)
-            if (layout_->isPageDirty(i))
-                if (const HeldPage page = HeldPage::own(
-                        PDModel.acquirePage(form_.getDocument(), static_cast<std::int32_t>(i))))
-                    PDModel.setPageContentChanged(page.get());
-        layout_->clearDirty();
+        announceChangedPages();
         for (std::int32_t i = 0; viewDocument_ && i < PeluView.getPageViewCount(viewDocument_); ++i)
             PeluView.drawNow(PeluView.getNthPageView(viewDocument_, i));
     }
@@ -91,7 +101,8 @@ void piXFADisplay::renderIntoZazoForm()
 {
     runPass(static_cast<int>(ReconDriver::Pass::reconcile));
     refindFocus();
-    layout_->clearDirty();
+    if (isAttached_)
+        announceChangedPages();
 }
 
 bool piXFADisplay::refreshZazoForm()
@@ -108,4 +119,26 @@ bool piXFADisplay::rerenderZazoForm()
         return false;
     runPass(static_cast<int>(ReconDriver::Pass::rebuild));
     return true;
+}
+
+void piXFADisplay::enumeratePageFonts(
+    PDPage page, PageContentProvider::FontProc callback, void* callbackData, void* self)
+{
+    const std::shared_ptr<piXFADisplay> display
+        = static_cast<piXFADisplay*>(self)->shared_from_this();
+    if (!display->isEnabled || !display->isAttached_ || !callback)
+        return;
+    const DocFlagsGuard unchanged(display->form_.getDocument());
+    PeluFontService& fonts = GetFontServiceForDocument(display->form_.getDocument(), true);
+    const auto tell = [&](const xqFontInstance& instance) {
+        const CosObj dictionary = fonts.getFontResource(instance, false).dictionary;
+        const PDFont font = IsDict(dictionary) ? PDModel.fontFromCosObj(dictionary) : nullptr;
+        return !font || callback(font, 0, callbackData, font);
+    };
+    tryHost([&] {
+        ReportingEngineErrors([&] {
+            EnumerateLayoutFonts(
+                *display->layout_, static_cast<std::size_t>(PDModel.getPageNumber(page)), tell);
+        });
+    });
 }

@@ -1,6 +1,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/widget.h"
 #include "forms/fields/access/active_tools.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
@@ -212,4 +213,53 @@ void piXFADisplay::onPageViewDrawEnd(PageView pageView, void* self)
     auto& display = *static_cast<piXFADisplay*>(self);
     if (display.ownsPageView(pageView))
         display.drawingPageView_ = nullptr;
+}
+
+void piXFADisplay::onWindowBack(PageView pageView, void* self)
+{
+    handle<void>(self, pageView, [](piXFADisplay& display) { display.killFocus(); });
+}
+
+void piXFADisplay::changeCaret(bool isAllowed)
+{
+    if (XFAClientEditor* const editor = manager_->getActiveEditor())
+        editor->onCaretChange(isAllowed);
+}
+
+void piXFADisplay::onCaretStarts(PageView pageView, void* self)
+{
+    handle<void>(self, pageView, [](piXFADisplay& display) { display.changeCaret(true); });
+}
+
+void piXFADisplay::onCaretStops(PageView pageView, void* self)
+{
+    handle<void>(self, pageView, [](piXFADisplay& display) { display.changeCaret(false); });
+}
+
+template <class Change> void piXFADisplay::forWindowEvents(Change change)
+{
+    enum : std::int32_t { goesBack = 14, caretStops = 15, caretStarts = 16 };
+    change(goesBack, hostCallback<onWindowBack>());
+    change(caretStarts, hostCallback<onCaretStarts>());
+    change(caretStops, hostCallback<onCaretStops>());
+}
+
+void piXFADisplay::registerWindowEvents()
+{
+    if (windowEventsOf_ || !focusPageView)
+        return;
+    windowEventsOf_ = focusPageView;
+    forWindowEvents([this](std::int32_t event, PageViewDestroyProc routine) {
+        PeluViewUserInterface.addPageViewDestroyCallback(windowEventsOf_, event, routine, this);
+    });
+}
+
+void piXFADisplay::unregisterWindowEvents()
+{
+    if (!windowEventsOf_)
+        return;
+    forWindowEvents([this](std::int32_t event, PageViewDestroyProc routine) {
+        PeluViewUserInterface.removePageViewDestroyCallback(windowEventsOf_, event, routine, this);
+    });
+    windowEventsOf_ = nullptr;
 }

@@ -99,13 +99,19 @@ private:
         ViewDoc document, PageView activated, PageView before, void* self);
     static void onPageViewDrawBegin(PageView pageView, void* self);
     static void onPageViewDrawEnd(PageView pageView, void* self);
+    static void onWindowBack(PageView pageView, void* self);
+    static void onCaretStarts(PageView pageView, void* self);
+    static void onCaretStops(PageView pageView, void* self);
     static void drawPageContent(
         PDPage page, TOQPortRecord* port, const FixedRect* part, std::uint16_t flags, void* self);
     static void enumeratePageFonts(
         PDPage page, PageContentProvider::FontProc callback, void* callbackData, void* self);
 
+    void changeCaret(bool isAllowed);
+    template <class Change> void forWindowEvents(Change change);
     template <class Follow> void trackPress(PageView pageView, Follow follow);
     void renderPage(std::size_t page, const xqMeasureRect& update, bool isForPaper);
+    void announceChangedPages(); // to the page views
     void runPass(int kind);
     void refindFocus();
     std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl& node) override;

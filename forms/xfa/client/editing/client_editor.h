@@ -45,6 +45,7 @@ public:
     bool isBusy() const { return isBusy_; } // an event of it runs, or a commit
     virtual void onViewChange(std::uint16_t /* changes */) {
     } // of the page view; bits of the host's
+    virtual void onCaretChange(bool /* isAllowed */) { } // none while the window isn't in front
     virtual bool isNavigatingList() const { return false; } // arrows go through one that is closed
     // Keys reach it through the document's selection, and those that this declined don't come
     // again.

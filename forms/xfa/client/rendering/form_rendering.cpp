@@ -14,6 +14,7 @@
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/loading/form_loading.h"
+#include "forms/xfa/client/rendering/layout_fonts.h"
 #include "forms/xfa/client/rendering/page_writer.h"
 #include "forms/xfa/config/device/device_barcodes.h"
 #include "forms/xfa/config/settings/configuration_model.h"
@@ -22,6 +23,7 @@
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/driver_factory.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -252,9 +254,18 @@ void XFAFormRendering::rerender()
         return;
     if (state_->layout->hasDirtyNodes())
         requestRelayout(false, false);
+    if (state_->display && !state_->layout->isDirty())
+        return;
     const AtEnd end([this, was = isEnabled] { isEnabled = was; });
     isEnabled = true;
     renderIntoZazoForm();
+}
+
+void XFAFormRendering::embedLayoutFonts()
+{
+    if (state_->layout && form_.usesZazoFormLayout())
+        EmbedLayoutFonts(*state_->layout, GetFontServiceForDocument(form_.getDocument(), true),
+            PDModel.getCosDoc(form_.getDocument()));
 }
 
 // Forms whose pages are drawn live

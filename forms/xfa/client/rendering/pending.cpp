@@ -7,7 +7,6 @@ bool XFAFormRendering::drawsLive()
 {
     return std::getenv("PELLUMO_LIVE_FORMS") != nullptr;
 }
-void XFAFormRendering::embedLayoutFonts() { }
 bool XFAFormRendering::checkSignedFormRendering() const
 {
     return false;

@@ -1,0 +1,150 @@
+#include "pellumo/app/words/live_filling.h"
+
+#include "pellumo/app/failure_watch.h"
+#include "pellumo/app/form_user.h"
+#include "pellumo/app/live_fields.h"
+#include "pellumo/app/script_watch.h"
+#include "pellumo/app/words/typing.h"
+#include "pellumo/view/annotations.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/selection.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace pellumo {
+namespace {
+
+void refuseReadOnly(const LiveField& field)
+{
+    if (field.isReadOnly)
+        throw Refusal{inQuotes(field.name) + " is read-only"};
+}
+
+void click(FormUser& user, const LiveField& field, std::size_t button = 0)
+{
+    const auto [page, rect] = showLiveField(user.document(), field, button);
+    const PageView pageView = view::getPageView(user.document());
+    const view::CurrentPage current{pageView, page};
+    view::click(pageView, (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
+}
+
+// Scripts may have removed the field.
+LiveField readAgain(FormUser& user, const LiveField& field)
+{
+    requireScriptsWentWell();
+    const auto found = findLiveField(user.document(), field.name);
+    if (!found)
+        throw Refusal{"there is no field " + inQuotes(field.name) + " any more"};
+    return *found;
+}
+
+void typeOver(FormUser& user, const LiveField& field, const std::string& text)
+{
+    refuseReadOnly(field);
+    if (field.type != FieldType::text && field.type != FieldType::dropDown)
+        throw Refusal{inQuotes(field.name) + " takes no text"};
+    const PageView pageView = view::getPageView(user.document());
+    click(user, field);
+    if (!view::perform(user.document(), view::EditCommand::selectAll)) {
+        view::pressKey(pageView, homeKey, controlKey);
+        view::pressKey(pageView, endKey, controlKey | shiftKey);
+    }
+    if (text.empty())
+        view::pressKey(pageView, deleteKey);
+    else
+        view::typeText(pageView, toKeys(text));
+}
+
+// A number loses all that only makes it readable, but nobody writes letters in one.
+bool isTaken(const LiveField& before, const LiveField& after, const std::string& text)
+{
+    if (after.value == text || after.shown == text)
+        return true;
+    const bool isCut = after.isNumber
+        ? std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); })
+        : isRest(after.value, text);
+    return after.value != before.value && !isCut;
+}
+
+}
+
+void typeLive(FormUser& user, const LiveField& field, const std::string& text)
+{
+    {
+        const view::InputToCome untilTheFieldIsLeft;
+        typeOver(user, field, text);
+        user.leaveField();
+    }
+    if (!isTaken(field, readAgain(user, field), text))
+        throw Refusal{inQuotes(field.name) + " does not take "
+            + (field.isPassword ? "that password" : inQuotes(onOneLine(text)))};
+}
+
+void editLive(FormUser& user, const LiveField& field, const std::string& text)
+{
+    typeOver(user, field, text);
+    requireScriptsWentWell();
+}
+
+void pressLive(FormUser& user, const LiveField& field, const std::string& state)
+{
+    refuseReadOnly(field);
+    const bool isRadio = field.type == FieldType::radioButtons;
+    if (!isRadio && field.type != FieldType::button && field.type != FieldType::checkBox)
+        throw Refusal{inQuotes(field.name) + " is nothing to press"};
+    auto button = std::ranges::find(field.options, state, &Option::value);
+    if (button == field.options.end())
+        button = std::ranges::find(field.options, state, &Option::shown);
+    if (isRadio && button == field.options.end()) {
+        std::string states;
+        for (const Option& option : field.options)
+            states += (states.empty() ? "" : ", ") + option.value;
+        throw Refusal{inQuotes(field.name) + " has the states " + onOneLine(states)};
+    }
+
+    const FailureWatch watch;
+    click(user, field, isRadio ? static_cast<std::size_t>(button - field.options.begin()) : 0);
+    requireScriptsWentWell();
+    watch.requireNone();
+    if (field.type == FieldType::button || view::isViewDocDead(user.document()))
+        return;
+    const std::string after = readAgain(user, field).value;
+    if (after == field.value && !(isRadio && after == button->value))
+        throw Refusal{inQuotes(field.name) + " did not change"};
+}
+
+void pickLive(FormUser& user, const LiveField& field, const std::string& item, bool beside)
+{
+    refuseReadOnly(field);
+    if (field.type != FieldType::list && field.type != FieldType::dropDown)
+        throw Refusal{inQuotes(field.name) + " offers no items"};
+    if (beside && !field.takesSeveral)
+        throw Refusal{inQuotes(field.name) + " takes one item only"};
+    const auto option = std::ranges::find(field.options, item, &Option::shown);
+    if (option == field.options.end())
+        throw Refusal{inQuotes(field.name) + " has no item " + inQuotes(item)};
+    const auto row = static_cast<std::size_t>(option - field.options.begin());
+
+    const PageView pageView = view::getPageView(user.document());
+    if (field.type == FieldType::dropDown) {
+        click(user, field);
+        pressKeys(pageView, upKey, field.options.size());
+        pressKeys(pageView, downKey, row);
+        view::pressKey(pageView, returnKey);
+    } else {
+        // A click would choose the item under the pointer.
+        focusLiveField(user.document(), field);
+        const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
+        view::pressKey(pageView, homeKey, keys);
+        pressKeys(pageView, downKey, row, keys);
+        if (beside)
+            view::pressKey(pageView, spaceKey, keys);
+    }
+    user.leaveField();
+    if (readAgain(user, field).value.find(option->value) == std::string::npos)
+        throw Refusal{inQuotes(field.name) + " does not take " + inQuotes(item)};
+}
+
+}
