@@ -37,6 +37,11 @@ std::string canonicalHostName(const std::string& host)
     return name;
 }
 
+bool hasNetwork()
+{
+    return !interfaceOfDefaultRoute().empty();
+}
+
 std::optional<std::array<std::uint8_t, 6>> primaryHardwareAddress()
 {
     std::ifstream file{"/sys/class/net/" + interfaceOfDefaultRoute() + "/address"};

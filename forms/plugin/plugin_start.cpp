@@ -33,7 +33,6 @@
 #include "forms/ui/textedit/accesskey/access_keys.h"
 #include "forms/ui/textedit/commands/property_handler.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/workflow/online_service.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/services/net/credentials.h"
@@ -91,7 +90,6 @@ bool PluginInit()
     markEvent("StartFormsExtensionInit");
     if (!ImportScriptEngineTable())
         return false;
-    ServiceApplicationName = "Pellumo";
     formsState = std::make_unique<FormsState>();
     RegisterFormsMenusAndTools();
     RegisterFieldTreeNotifications();

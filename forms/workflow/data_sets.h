@@ -27,6 +27,22 @@ void TrackOpenDataSet(DocFormState& dataSet);
 CAS::Text AddReturnedFormsToDataSet(PDDoc dataSet, const std::vector<CAS::Path>& forms);
 bool MayAddResponses(PDDoc dataSet); // as its security says
 
+// One that has come from a server: a returned form, or its data alone. The data set keeps it under
+// the name that it has there.
+struct ArrivedResponse {
+    CAS::Text name;
+    CAS::Path path;
+};
+struct ImportedResponses {
+    std::int32_t count = 0;
+    bool haveFailed = false; // some of them
+    bool areSaved
+        = false; // else the data set has changes of the person's own, which he may discard
+};
+// What can't be added is named in alerts.
+ImportedResponses ImportArrivedResponses(
+    DocFormState& dataSet, const std::vector<ArrivedResponse>& responses);
+
 // Asks for a file, and writes the responses there as a table or as XML. They are named by their
 // paths in the data set, here and below.
 void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses);

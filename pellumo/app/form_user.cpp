@@ -145,9 +145,12 @@ void FormUser::run(const Command& command)
 void FormUser::waitForAnswers()
 {
     const FailureWatch watch;
-    net::finishTransfers();
-    sync::finishSynchronisation();
-    view::runIdle(aSecond);
+    // What a command does later may send something, too.
+    for (int round = 0; round < 2; ++round) {
+        net::finishTransfers();
+        sync::finishSynchronisation();
+        view::runIdle(aSecond);
+    }
     requireScriptsWentWell();
     watch.requireNone();
     if (!view::isViewDocDead(document_))

@@ -1,5 +1,6 @@
 #include "pellumo/sync/places.h"
 
+#include "system/network.h"
 #include "system/replacement.h"
 #include "system/volumes.h"
 
@@ -12,24 +13,74 @@ namespace pellumo::sync {
 
 namespace fs = std::filesystem;
 
+namespace {
+
+struct Share {
+    std::string server;
+    std::string name;
+    std::string rest; // from its slash on
+};
+
+// Of "//user@server/share/folder"
+Share splitShare(const std::string& path)
+{
+    const std::size_t start = path.find_first_not_of('/');
+    const std::size_t serverEnd = path.find('/', start);
+    if (start == path.npos || serverEnd == path.npos)
+        return {};
+    const std::size_t nameEnd = std::min(path.find('/', serverEnd + 1), path.size());
+    const std::string server = path.substr(start, serverEnd - start);
+    return {server.substr(server.find('@') + 1),
+        path.substr(serverEnd + 1, nameEnd - serverEnd - 1), path.substr(nameEnd)};
+}
+
+// A server may have several names.
+bool isSameServer(const std::string& a, const std::string& b)
+{
+    if (strcasecmp(a.c_str(), b.c_str()) == 0)
+        return true;
+    const std::string name = os::canonicalHostName(a);
+    return !name.empty()
+        && (strcasecmp(name.c_str(), b.c_str()) == 0 || name == os::canonicalHostName(b));
+}
+
+}
+
 std::optional<fs::path> findOnShare(const std::string& address)
 {
     constexpr std::string_view scheme = "smb:";
     if (!address.starts_with(scheme))
         return std::nullopt;
     const std::string path = net::unescapeAddress(address.substr(scheme.size()));
-    if ((path + "/").find("/../") != path.npos)
+    const Share wanted = splitShare(path);
+    if (wanted.name.empty() || (path + "/").find("/../") != path.npos)
         return std::nullopt;
-    for (const os::Mount& mount : os::listMounts()) {
-        // "//user@server/share"
-        std::string share = mount.source;
-        if (const std::size_t user = share.find('@'); user != share.npos)
-            share.replace(0, user + 1, "//");
-        if (mount.type == "smbfs" && strncasecmp(path.c_str(), share.c_str(), share.size()) == 0
-            && (path.size() == share.size() || path[share.size()] == '/'))
-            return fs::path{mount.folder + path.substr(share.size())};
-    }
+    for (const os::Mount& mount : os::listMounts())
+        if (const Share share = splitShare(mount.source); mount.type == "smbfs"
+            && strcasecmp(share.name.c_str(), wanted.name.c_str()) == 0
+            && isSameServer(share.server, wanted.server))
+            return fs::path{mount.folder + wanted.rest};
     return std::nullopt;
+}
+
+std::string addressOnShare(const fs::path& place)
+{
+    std::error_code error;
+    const fs::path whole = fs::weakly_canonical(place, error);
+    for (const os::Mount& mount : os::listMounts()) {
+        if (mount.type != "smbfs")
+            continue;
+        const fs::path inside = whole.lexically_relative(fs::weakly_canonical(mount.folder, error));
+        if (inside.empty() || *inside.begin() == "..")
+            continue;
+        const Share share = splitShare(mount.source);
+        std::string address = net::makeItemAddress("smb://" + share.server, share.name);
+        for (const fs::path& part : inside)
+            if (part != ".")
+                address = net::makeItemAddress(address, part);
+        return address;
+    }
+    return {};
 }
 
 std::int32_t statusOfError(int systemError)

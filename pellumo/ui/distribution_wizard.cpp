@@ -2,10 +2,13 @@
 
 #include "pellumo/api/comments.h"
 #include "pellumo/api/forms_private.h"
+#include "pellumo/api/workflow_names.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
+#include "pellumo/net/addresses.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "pellumo/sync/places.h"
 #include "pellumo/text/cab_record.h"
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
@@ -15,6 +18,9 @@
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 
+#include <openssl/evp.h>
+
+#include <cstring>
 #include <filesystem>
 
 #define PELU_TABLE_TYPE COMMENTSTable
@@ -75,13 +81,15 @@ public:
     }
     ~Wizard() { dialog_->destroy(); }
 
-    // Without the author's address no response would arrive.
+    void propose(const std::string& server) { item("serv"_id).setText(widen(server)); }
+
     bool run()
     {
         while (runModal(*dialog_) == okItemId) {
-            if (valueOf("mail"_id).find('@') != std::string::npos)
+            const std::u16string problem = findProblem();
+            if (problem.empty())
                 return true;
-            item("prob"_id).setText(u"Enter your email address. All responses go there.");
+            item("prob"_id).setText(problem);
         }
         return false;
     }
@@ -91,6 +99,12 @@ public:
         constexpr std::int32_t byMail = 1, onlySave = 3;
         setIdentity(fullName, valueOf("name"_id));
         setIdentity(emailAddress, valueOf("mail"_id));
+        if (!server_.empty()) {
+            put(settings, "driver",
+                server_.starts_with("smb:") ? WorkflowDriver::sharedFolder
+                                            : WorkflowDriver::webDAV);
+            put(settings, "initiationURL", server_);
+        }
         put(settings, "invitees", valueOf("to"_id));
         put(settings, "subject", valueOf("subj"_id));
         put(settings, "body", valueOf("mess"_id));
@@ -102,7 +116,22 @@ private:
     Control& item(ItemId id) { return *dialog_->root->find(id); }
     std::string valueOf(ItemId id) { return narrow(item(id).text()); }
 
+    // Without the author's address no response would arrive by mail, and none in a folder that
+    // nobody else can reach.
+    std::u16string findProblem()
+    {
+        if (valueOf("mail"_id).find('@') == std::string::npos)
+            return u"Enter your email address. All responses go there.";
+        server_ = valueOf("serv"_id);
+        if (server_.empty() || net::isWebAddress(server_) || server_.starts_with("smb://"))
+            return {};
+        server_ = sync::addressOnShare(server_);
+        return server_.empty() ? u"Enter a shared folder, or the address of one on a web server."
+                               : std::u16string{};
+    }
+
     std::shared_ptr<DialogRecord> dialog_;
+    std::string server_; // the folder's address; empty when responses come by mail
 };
 
 std::int32_t runDistributionWizard(HostCab settings)
@@ -111,6 +140,7 @@ std::int32_t runDistributionWizard(HostCab settings)
     if (form.empty())
         return cancelled;
     Wizard wizard{form};
+    wizard.propose(toUTF8(text::getCabText(settings, "initiationURL")));
     if (!wizard.run())
         return cancelled;
     wizard.fillIn(settings);
@@ -134,6 +164,28 @@ std::int32_t runInvitationDialog(HostCab settings)
     return isSent;
 }
 
+// As a plug-in reads it: base64 of the two texts and of twelve that nobody has asked for.
+HostText packLogin(const std::string& user, const std::string& password)
+{
+    std::string bytes = user + '\0' + password + '\0' + std::string(12, '\0');
+    std::string packed((bytes.size() + 2) / 3 * 4 + 1, '\0');
+    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(packed.data()),
+        reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
+    explicit_bzero(bytes.data(), bytes.size());
+    return text::newTextFromString(packed.c_str(), 2);
+}
+
+bool askServerCredentials(HostText server, HostText, HostText* packed)
+{
+    const std::string place = toUTF8(server);
+    const auto user = person().answerQuestion({"Log In", "Your user name for " + place, "", false});
+    const auto password = user
+        ? person().answerQuestion({"Log In", "Your password for " + place, "", true})
+        : std::nullopt;
+    *packed = password ? packLogin(*user, *password) : nullptr;
+    return password.has_value();
+}
+
 }
 
 void setDistributionEntries(TableBuilder<SOAPTable>& table)
@@ -147,6 +199,7 @@ void installReviewTable()
 {
     // Nobody reviews documents here, so no review stands in the way.
     TableBuilder<COMMENTSTable> comments{0x10000};
+    comments.set(COMMENTS.askServerCredentials, askServerCredentials);
     comments.set(COMMENTS.checkDocMode, [](ViewDoc, std::int32_t, bool) { return true; });
     comments.set(
         COMMENTS.checkDocumentForWorkflow, [](ViewDoc, std::int32_t, bool) { return true; });

@@ -323,6 +323,9 @@ void SubmitFormData(SubmitRequest& request)
     if (const WorkflowReturn& workflow = submission.workflow; workflow.goesToCollection()) {
         if (workflow.isOwnWorkflow())
             return ShowAlertByCode(request.viewDoc, IDS_ERROR_NO_SUB_ALLOWED);
+        // The form says where that is, and it came from somebody else.
+        if (!MaySubmitTo(request.pdDoc, workflow.getCollectionURL()))
+            return;
         format = workflow.isXFAForm() ? Format::xml : Format::xfdf;
     }
     if (!submission.workflow.isReturn())

@@ -42,6 +42,11 @@ bool WorkflowReturn::goesToCollection() const
         && (state_->getWorkflowType() == 1 || state_->getWorkflowType() == 2);
 }
 
+CAS::Text WorkflowReturn::getCollectionURL() const
+{
+    return state_->getWorkflowText("destUrl");
+}
+
 bool WorkflowReturn::isOwnWorkflow() const
 {
     return GetFormWorkFlowMgr()->isOwnWorkflow(state_->getWorkflowText("workflowId"));

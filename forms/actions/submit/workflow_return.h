@@ -16,6 +16,7 @@ public:
 
     bool isReturn() const { return isReturn_; }
     bool goesToCollection() const; // and not to the request's address
+    CAS::Text getCollectionURL() const;
     bool isOwnWorkflow() const;
     bool isXFAForm() const;
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr std::int32_t mountBusy = -5000;
-
 std::string resolveHostName(const std::string& host)
 {
     const std::string name = os::canonicalHostName(host);
@@ -120,10 +118,7 @@ std::string MapShareURLToLocalPath(std::string_view url)
     std::string mountPoint = FindMountedShare(parsed->server, parsed->share);
     if (mountPoint.empty()) {
         const std::string shareURL = EscapeURL("smb://" + parsed->server + "/" + parsed->share);
-        std::int32_t error = mountBusy;
-        for (int attempt = 0; attempt < 3 && error == mountBusy; ++attempt)
-            error = os::mountServerVolume(shareURL);
-        if (error == 0)
+        if (os::mountServerVolume(shareURL) == 0)
             mountPoint = FindMountedShare(parsed->server, parsed->share);
     }
     return mountPoint.empty() ? "" : mountPoint + parsed->rest;

@@ -29,6 +29,8 @@ private:
 // What is remembered of a document that is a data set, an archive or a response, while it is open.
 struct TrackedDataSet {
     IdleTask task; // shows a data set with its new response, or closes the form that was added
+    IdleTask update; // adds what has come from its server
+    IdleTask refresh; // asks the server again
     std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
     std::unique_ptr<ArchiveJob> archiving; // null unless responses are being moved out of it
 };

@@ -5,6 +5,7 @@
 #include "forms/workflow/datasets/form_file.h"
 #include "forms/workflow/datasets/response_table.h"
 #include "forms/workflow/datasets/tracked_data_set.h"
+#include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core_tool.h"
@@ -167,6 +168,8 @@ void TrackOpenDataSet(DocFormState& dataSet)
         dataSet.dataSet = std::make_unique<TrackedDataSet>();
     if (!dataSet.dataSet->responses)
         dataSet.dataSet->responses = std::make_unique<ResponseListener>(dataSet.getPDDoc());
-    if (dataSet.getWorkflowState() == WorkflowState::dataSet)
+    if (dataSet.getWorkflowState() == WorkflowState::dataSet) {
         noteWorkflowState(dataSet);
+        ConnectOpenDataSet(dataSet);
+    }
 }

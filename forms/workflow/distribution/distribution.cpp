@@ -14,6 +14,7 @@
 #include "forms/workflow/distribution/submit_script.h"
 #include "forms/workflow/manager/dialogs/distribution_start.h"
 #include "forms/workflow/manager/pending_docs.h"
+#include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/workflow_metadata.h"
 #include "forms/workflow/workflow_manager.h"
@@ -65,6 +66,7 @@ private:
     bool makeCopy();
     bool ensureSubmitButton(DocFormState& copy, CAS::Text& added);
     bool record();
+    void tellDataSet();
     static void discard(PDDoc document, const CAS::Path& path);
 
     const PDDoc original_; // the author's own
@@ -200,18 +202,41 @@ bool Distribution::makeCopy()
     return true;
 }
 
+// The data set finds its server from other machines, too.
+void Distribution::tellDataSet()
+{
+    const CAS::Text info = PublishWorkflowInfo(workflowId());
+    if (info.isEmpty())
+        ShowWarningAlertByCode(nullptr, IDS_ERROR_FAIL_UPLOAD_WFINFO);
+    tryHost([&] {
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(dataSet_);
+        if (!state)
+            return;
+        state->setWorkflowText("destUrl", settings_.getText("workspaceURL"));
+        state->setWorkflowText("workflowInfoUrl", info);
+        PDModel.saveDoc(dataSet_, 0, nullptr, nullptr);
+    });
+}
+
 // Before anything leaves: responses to a form that nobody has recorded would find no data set.
 bool Distribution::record()
 {
-    if (GetWorkflowType(settings_) != WorkflowType::email
-        && !GetFormWorkFlowMgr()->connectServerWorkflow(settings_))
-        return fail(IDS_ERROR_FAIL_SETUP_WF_FOLDER);
+    const bool hasServer = GetWorkflowType(settings_) != WorkflowType::email;
+    if (hasServer) {
+        progress_.report(70, IDS_SHAREDWF_SETTING_UP_WORKSPACE);
+        if (!GetFormWorkFlowMgr()->connectServerWorkflow(settings_))
+            return fail(IDS_ERROR_FAIL_SETUP_WF_FOLDER);
+    }
     isRecorded_ = true;
     const std::int32_t error = tryHost([&] {
         const WorkflowStoreLock lock;
         GetFormWorkFlowMgr()->createInitiatedWorkflow(settings_);
     });
-    return !error || fail(IDS_ERROR_WORKFLOW_INFO_CORRUPTED);
+    if (error)
+        return fail(IDS_ERROR_WORKFLOW_INFO_CORRUPTED);
+    if (hasServer)
+        tellDataSet();
+    return true;
 }
 
 bool Distribution::run()
@@ -258,12 +283,12 @@ bool saveChanges(ViewDoc view)
         && PeluView.saveDoc(view);
 }
 
-void runWizard(ViewDoc view, const char* driver, const CAS::Text& workspace, bool showsTracker)
+void runWizard(ViewDoc view, const char* driver, const CAS::Text& server, bool showsTracker)
 {
     enum WizardResult { distribute = 1, detect = 4 };
     CAS::Cab settings = CAS::Cab::create();
     settings.putText("driver", CAS::Text::fromBytes(driver));
-    settings.putText("workspaceURL", workspace);
+    settings.putText("initiationURL", server);
     if (!view || !PDModel.getDocFile(PeluView.getPDFDocument(view)))
         settings.putBool("selectFile", true);
     const std::int32_t result = SOAP.runDistributionWizard(settings.handle());

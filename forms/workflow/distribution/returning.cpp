@@ -8,6 +8,7 @@
 #include "forms/workflow/distribution/submit_buttons.h"
 #include "forms/workflow/distribution/submit_script.h"
 #include "forms/workflow/manager/workflow_info.h"
+#include "forms/workflow/support/uri.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -93,8 +94,8 @@ void DocFormState::submitToCollection(
         url += '/';
     if (getWorkflowType() == WorkflowType::server)
         url += "Responses/";
-    url += form.getNameAsText(CAS::PathName::fileName).utf8() + "_" + submissionId.utf8()
-        + dataName.substr(std::min(dataName.rfind('.'), dataName.size()));
+    url += URIEscape(form.getNameAsText(CAS::PathName::fileName).utf8() + "_" + submissionId.utf8()
+        + dataName.substr(std::min(dataName.rfind('.'), dataName.size())));
     CAS::Text address;
     address.setFromUTF8(url);
     if (GetFormWorkFlowMgr()->queueSubmission(getWorkflowText("workflowId"), data, address))

@@ -7,6 +7,7 @@
 #include "forms/util/strings/identifiers.h"
 #include "forms/workflow/manager/host_procedures.h"
 #include "forms/workflow/manager/pending_docs.h"
+#include "forms/workflow/manager/servers/server_stores.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -89,6 +90,7 @@ void CFormWorkFlowMgr::releaseAll()
 {
     while (!documents_.empty())
         releaseDocStateForPDDoc(documents_.back()->getPDDoc());
+    ReleaseServerStores();
     infos_.clear();
     store_.reset();
     mutex_.reset();
@@ -142,9 +144,11 @@ void CFormWorkFlowMgr::commitStore()
         backup.save();
     }
     store_->save();
-    storeStamp_ = store_->getFileStamp();
-    PeluViewUserInterface.publishDataChange(
-        "FormsPrefs"_atom, "SyncWorkflow", instanceId_.c_str(), true);
+    // Who is told reads the store anew, and may commit in turn.
+    const std::size_t stamp = store_->getFileStamp();
+    if (std::exchange(storeStamp_, stamp) != stamp)
+        PeluViewUserInterface.publishDataChange(
+            "FormsPrefs"_atom, "SyncWorkflow", instanceId_.c_str(), true);
 }
 
 void CFormWorkFlowMgr::onStoreWritten(

@@ -1,7 +1,10 @@
 #include "forms/workflow/workflow_manager.h"
 
+#include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/values/cab_entries.h"
+#include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
 
 namespace {
@@ -116,6 +119,17 @@ void CFormWorkFlowMgr::eraseRecord(const CAS::Text& workflowId)
 
 bool CFormWorkFlowMgr::removeWorkflow(const CAS::Text& workflowId, bool deleteRecord)
 {
+    attachWorkflowStores();
+    const CAS::Text form = findWorkflowRecord(workflowId).getText("formFileName");
+    // What is on a server that has gone for ever can still be forgotten.
+    if (!EndWorkflowOnServer(workflowId, deleteRecord)) {
+        CAS::Text message = MakeUIStringText(IDS_ERROR_FAIL_DELETE_WORKFLOW);
+        message.replaceCString(
+            "%1", form.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_UNKNOWN_FILE) : form);
+        ShowAlertWithType(nullptr, message, true);
+        if (!deleteRecord)
+            return false;
+    }
     {
         const WorkflowStoreLock lock;
         const CAS::Cab record = findWorkflowRecord(workflowId);
@@ -145,10 +159,14 @@ bool CFormWorkFlowMgr::deleteWorkflowRecord(const CAS::Text& workflowId)
 
 bool CFormWorkFlowMgr::closeOnlineServiceWorkflow(const CAS::Text& workflowId)
 {
-    const WorkflowStoreLock lock;
-    if (!removeWorkflow(workflowId, false))
+    // What people have returned must not go with the server's folder.
+    if (!CollectLastResponses(workflowId) || !removeWorkflow(workflowId, false))
         return false;
-    findWorkflowRecord(workflowId).putInt("state", CWorkflowInfo::ended);
+    const WorkflowStoreLock lock;
+    CAS::Cab record = findWorkflowRecord(workflowId);
+    if (!record.handle())
+        return false;
+    record.putInt("state", CWorkflowInfo::ended);
     commitStore();
     return true;
 }

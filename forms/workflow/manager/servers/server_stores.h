@@ -1,0 +1,26 @@
+#pragma once
+
+#include "forms/workflow/manager/servers/async_store.h"
+
+#include <map>
+#include <memory>
+#include <string>
+
+class DocFormState;
+
+// The workflows of which something is on a server, by their ids. Who works with one holds it: it
+// may be taken out meanwhile.
+struct ServerStores {
+    std::map<std::string, std::shared_ptr<CAsyncWFStore>> connected; // that the person has started
+    std::map<std::string, std::shared_ptr<CAsyncWFStore>> queued; // of forms that he returns
+};
+ServerStores& GetServerStores();
+std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId); // null without one
+void ReleaseServerStores(); // nothing ends on the servers
+void ListenToServers();
+
+// What the viewer has found out about a response that was sent. True when that is final.
+bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId);
+
+// How many new responses each workflow has, written into the records.
+void RefreshInitiatedCounts();

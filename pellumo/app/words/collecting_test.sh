@@ -1,0 +1,136 @@
+#!/usr/bin/env bash
+# Forms go out through a web server and a shared folder, and their answers come in by themselves.
+. pellumo/app/testing.sh
+
+PATH=$PATH:/usr/sbin
+mkdir -p "$work"/files/{forms,closed,small} "$work/share"
+port=$(python3 -c 'import socket; s = socket.socket(); s.bind(("127.0.0.1", 0)); print(s.getsockname()[1])')
+cat >"$work/server.conf" <<CONF
+server.modules = ("mod_webdav", "mod_accesslog")
+server.document-root = "$work/files"
+server.bind = "127.0.0.1"
+server.port = $port
+server.upload-dirs = ("$work")
+server.errorlog = "$work/server-errors"
+accesslog.filename = "$work/log"
+accesslog.format = "%m %U %s"
+webdav.activate = "enable"
+\$HTTP["url"] =~ "^/closed/" { webdav.is-readonly = "enable" }
+\$HTTP["url"] =~ "^/small/" { server.max-request-size = 1 }
+CONF
+export no_proxy='*'
+
+start_server()
+{
+    lighttpd -D -f "$work/server.conf" &
+    server=$!
+    local tries=0
+    until curl -s -o /dev/null "http://127.0.0.1:$port/" || [ $((++tries)) -eq 100 ]; do sleep 0.05; done
+}
+
+stop_server()
+{
+    kill "$server" && wait "$server"
+}
+
+# as PERSON: each has folders of his own.
+as()
+{
+    mkdir -p "$work/$1/pellumo"
+    export XDG_CONFIG_HOME=$work/$1 XDG_DATA_HOME=$work/$1 XDG_CACHE_HOME=$work/$1
+}
+
+# distribute FORM FOLDER
+distribute()
+{
+    cp "$sample" "$work/$1.pdf"
+    expect 0 '' "$work/$1.pdf" menu 'Distribute Form...' set name Jane set mail jane@example.org \
+        set to ann@example.org set 'Collect responses in' "$2" click Distribute
+}
+
+# return_form FILE NAME PATTERN: what the form then says.
+return_form()
+{
+    expect 0 "$3" "$1" type name "$2" answer Allow menu 'Submit Form' \
+        set name "$2" set emal ann@example.org click Submit fields dialog
+}
+
+# fails PATTERN ARGUMENT...: the program says so, among other things, and ends with 1.
+fails()
+{
+    local pattern=$1
+    shift
+    "$program" "$@" >"$work/out" 2>"$work/err" </dev/null
+    [ $? -eq 1 ] && grep -q -- "$pattern" "$work/err" || fail "$*: does not fail with '$pattern'"
+}
+
+start_server
+trap 'kill "$server" 2>/dev/null; rm -rf "$work"' EXIT
+
+# Over the web, with another client looking on
+as jane
+distribute day "http://127.0.0.1:$port/forms"
+rclone lsf --webdav-url "http://127.0.0.1:$port/forms" -R --files-only :webdav: --config /dev/null 2>"$work/err" |
+    sed 's/_[0-9a-f]\{32\}/_ID/' | sort >"$work/out"
+printf '%s\n' day_distributed_ID/WorkflowInfo/workflowInfo.xml day_distributed_ID/day_distributed.pdf |
+    cmp -s - "$work/out" || fail 'another client finds something else'
+as ann
+cp "$work"/files/forms/*/day_distributed.pdf "$work/received.pdf"
+return_form "$work/received.pdf" 'Ann Lee' 'Your answers have been sent'
+"$program" "$work/received.pdf" type name Ben save "$work/ben.pdf"
+responses=$(cd "$work/files" && echo forms/*/Responses)
+curl -s -f -T "$work/ben.pdf" "http://127.0.0.1:$port/$responses/from%20Ben.pdf" || fail 'curl brings no answer'
+as jane
+expect 0 'Ann Lee' "$work/day_responses.pdf" rows
+grep -q 'Ben' "$work/out" || fail 'the answer of another client is missing'
+expect 0 'Ann Lee' "$work/day_responses.pdf" rows
+
+# While the server is away, an answer waits, and leaves once.
+stop_server
+[ "$(grep -c ^GET "$work/log")" -eq $((2 + $(grep -c '^GET / ' "$work/log"))) ] || fail 'answers are fetched again'
+as ann
+return_form "$work/received.pdf" Carl 'Your answers will be sent later'
+start_server
+expect 0 '' "$sample" fields
+expect 0 '' "$sample" fields
+as jane
+expect 0 '	Carl	' "$work/day_responses.pdf" rows
+stop_server
+[ "$(grep -c ^PUT "$work/log")" -eq 5 ] || fail 'something was sent twice'
+
+# Of a form that does not go out, nothing is left anywhere.
+refuse_form()
+{
+    local before=$(ls "$work" "$work/files/$1")
+    fails 'was not distributed' "$work/day.pdf" menu 'Distribute Form...' set to ann@example.org \
+        set 'Collect responses in' "http://127.0.0.1:$port/$1" click Distribute
+    [ "$before" = "$(ls "$work" "$work/files/$1")" ] || fail "something is left of a form that did not go to '$1'"
+    [ "$(strings "$work"/jane/pellumo/Forms/AdhocWorkflow | grep -o initiationURL | wc -l)" -eq 1 ] ||
+        fail "a form that did not go to '$1' is tracked"
+}
+refuse_form forms
+start_server
+refuse_form closed
+refuse_form small
+kill "$server"
+
+# Through a shared folder
+echo "//files/team $work/share" >"$work/jane/pellumo/shares"
+cp "$work/jane/pellumo/shares" "$work/ann/pellumo/shares"
+expect 0 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' set to ann@example.org \
+    set 'Collect responses in' "$work/files" click Distribute dialog
+mkdir "$work/share/our forms"
+distribute 'summer fair' "$work/share/our forms"
+as ann
+cp "$work"/share/our*/*/*.pdf "$work/fair.pdf"
+return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
+as jane
+expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
+
+# Who returns a form that nobody collects any more is told so.
+rm -r "$work"/share/our*/*
+as ann
+fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
+    menu 'Submit Form' set name Late set emal late@example.org click Submit fields
+
+finish
