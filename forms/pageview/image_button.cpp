@@ -18,7 +18,8 @@ namespace {
 // By the extension, whatever the file holds.
 xqString contentTypeOf(const CAS::Path& file)
 {
-    const std::string name = file.toPathString();
+    std::string name = file.toPathString();
+    name.erase(0, name.rfind('/') + 1);
     const std::size_t point = name.rfind('.');
     return xqString{"image/" + (point == std::string::npos ? "" : name.substr(point + 1))};
 }
@@ -38,19 +39,26 @@ XFAImageImpl& imageOf(XFANode value)
 
 void PickImageForXFAButton(ViewDoc view, XFANode node, CPDField* field)
 {
-    if (field->getType() != "Button"_atom || !CanFillInForm(nullptr, view)
+    if (field->getType() == "Button"_atom)
+        PickXFAImage(view, node);
+}
+
+bool PickXFAImage(ViewDoc view, const XFANode& node)
+{
+    if (!CanFillInForm(nullptr, view)
         || GetXFATag(PeekXFAChoice(node, XFATag::ui)) != XFATag::imageEdit)
-        return;
+        return false;
     const CAS::Path file = ChooseImageFile(view);
     if (!file.hasPath())
-        return;
+        return false;
     ASUtil::CMemBlob bytes;
     if (tryHost(
             [&] { bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max()); }))
-        return;
+        return false;
     imageOf(node->getElement(XFATag::value))
         .setImageData(
             {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));
     if (piDocumentContext* form = FindDocumentContextForAVDoc(view))
         form->applyDataChanges(true);
+    return true;
 }

@@ -172,11 +172,9 @@ std::unique_ptr<xqGfxImageData> xqGfxImageStore::loadReferencedImage(const xqGfx
 {
     auto image = std::make_unique<xqGfxImageData>();
     xqString location = source.value;
-    if (handler) {
-        xqMemoryStreamFile stream;
-        handler->loadImage(source.value, stream);
-        stream.seek(0);
-        xqGfxImage(stream, *image).decode(false);
+    if (xqMemoryStreamFile own; handler && handler->loadImage(source.value, own)) {
+        own.seek(0);
+        xqGfxImage(own, *image).decode(false);
     } else {
         location = resolveReference(source.value, source.searchPaths);
         xqStreamFile stream(xqFileId(location), {});

@@ -299,5 +299,10 @@ xqStyleAnchor* XFAClientEditor::findLink(
     const XFALayoutNode& node, const xqMeasurePoint& point) const
 {
     xqTextRegion* const text = node ? getLinkTextSource(node) : nullptr;
-    return text ? FindAnchorAtPoint(*text, nodePointToWidgetPoint(node, point)) : nullptr;
+    if (!text)
+        return nullptr;
+    xqMeasurePoint inText = nodePointToWidgetPoint(node, point);
+    if (getActiveArea(node) == XFAHitArea::widget)
+        inText -= ComputeContentRect(node).getTopLeft();
+    return FindAnchorAtPoint(*text, inText);
 }

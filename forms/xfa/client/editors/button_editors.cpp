@@ -5,6 +5,8 @@
 #include "forms/xfa/client/editors/host_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
 
 void SetXFAEditCursor()
 {
@@ -33,4 +35,21 @@ void piXFACheckEditor::setCursor()
 bool piXFACheckEditor::getCalculateOverride()
 {
     return ConfirmXFACalculateOverride(*this);
+}
+
+void piXFARadioEditor::setCursor()
+{
+    SetXFAEditCursor();
+}
+
+bool piXFARadioEditor::getCalculateOverride()
+{
+    const XFANode node = GetRadioGroup(getField());
+    auto* const group = castObject<XFAExclGroupImpl>(node.get());
+    XFAFieldMirror& fields
+        = static_cast<piXFAClientManager&>(getManager()).getDisplay().getForm().fields();
+    return !group
+        || (fields.confirmCalculateOverride(node)
+            && std::ranges::all_of(group->getMembers(),
+                [&](const XFAField& field) { return fields.confirmCalculateOverride(field); }));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/xfa/client/editing/kinds/button_editors.h"
+#include "forms/xfa/client/editing/kinds/radio_editor.h"
 
 // The editors of buttons with the viewer's pointer over them. Whether a value that the form
 // calculates may be changed is the person's to decide, or the form's author's.
@@ -11,6 +12,15 @@ public:
 
 protected:
     void setCursor() override;
+};
+
+class piXFARadioEditor final : public XFARadioEditor {
+public:
+    using XFARadioEditor::XFARadioEditor;
+
+protected:
+    void setCursor() override;
+    bool getCalculateOverride() override; // of the whole group
 };
 
 class piXFACheckEditor final : public XFACheckEditor {

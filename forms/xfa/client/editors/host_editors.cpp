@@ -2,9 +2,16 @@
 
 #include "forms/xfa/client/editors/button_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/editors/image_editor.h"
+#include "forms/xfa/client/editors/link_editor.h"
+#include "forms/xfa/client/editors/signature_editor.h"
 
 void AddXFAHostEditors(piXFAClientManager& manager)
 {
     manager.addEditor(std::make_unique<piXFAButtonEditor>(manager));
     manager.addEditor(std::make_unique<piXFACheckEditor>(manager));
+    manager.addEditor(std::make_unique<piXFARadioEditor>(manager));
+    manager.addEditor(std::make_unique<piXFAImageEditor>(manager));
+    manager.addEditor(std::make_unique<piXFASignatureEditor>(manager));
+    manager.addEditor(std::make_unique<piXFALinkEditor>(manager), true);
 }

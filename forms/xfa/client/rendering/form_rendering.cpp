@@ -15,6 +15,7 @@
 #include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/layout_fonts.h"
+#include "forms/xfa/client/rendering/document_images.h"
 #include "forms/xfa/client/rendering/page_writer.h"
 #include "forms/xfa/config/device/device_barcodes.h"
 #include "forms/xfa/config/settings/configuration_model.h"
@@ -122,6 +123,7 @@ void XFAFormRendering::setupRendering()
     if (!state_->images) {
         state_->images = std::make_shared<XFAImageService>(common);
         state_->images->setDocumentPath(GetDocumentPathText(form_.getDocument(), {}));
+        state_->images->setImageHandler(PDFImageHandler(form_.getDocument()));
     }
     if (!state_->hrefs)
         state_->hrefs = std::make_shared<XFAHrefService>(common);
