@@ -128,8 +128,28 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* req
     pageView->focus = annotation;
     const DeviceRect rect = getAnnotRect(pageView, annotation);
     invalidateRect(pageView, &rect); // it looks otherwise with the focus
+    const FocusRecord* const outer = std::exchange(pageView->focusRequest, request);
     perform(pageView, annotation, ViewAnnotHandler::takeFocus, request);
+    if (find(pageView))
+        pageView->focusRequest = outer;
     return isFocusAnnot(pageView, annotation);
+}
+
+bool getFocusAnnotWithData(PageView pageView, PDAnnot* annotation, FocusRecord* request)
+{
+    if (!getFocusAnnot(pageView) || !pageView->focusRequest)
+        return false;
+    *annotation = pageView->focus;
+    *request = *pageView->focusRequest;
+    return true;
+}
+
+void resetFocus(PageView pageView)
+{
+    if (!find(pageView))
+        return;
+    clearSelection(getPageViewDoc(pageView), false);
+    pageView->focus = nullptr;
 }
 
 bool clearFocusAnnot(PageView pageView)

@@ -28,6 +28,7 @@ struct PageViewRecord {
     PDPage lentPage = nullptr;
 
     PDAnnot focus = nullptr;
+    const FocusRecord* focusRequest = nullptr; // while it is being given
     PDAnnot underPointer = nullptr;
 
     std::optional<DeviceRect> invalid;

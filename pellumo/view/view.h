@@ -61,6 +61,8 @@ void unregisterAnnotHandler(ViewAnnotHandler* handler);
 PDAnnot getFocusAnnot(PageView pageView);
 bool isFocusAnnot(PageView pageView, PDAnnot annotation);
 bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* request);
+bool getFocusAnnotWithData(PageView pageView, PDAnnot* annotation, FocusRecord* request);
+void resetFocus(PageView pageView);
 bool clearFocusAnnot(PageView pageView);
 bool activateFocusAnnot(PageView pageView, std::int32_t operation);
 bool endAnnotEdit(PageView pageView, PDAnnot annotation);

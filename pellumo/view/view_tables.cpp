@@ -161,6 +161,9 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
             return isPermitted;
         });
     SET(PeluViewUserInterface, getTabOrderAnnots);
+    SET(PeluViewUserInterface, getFocusAnnotWithData);
+    table.set(PeluViewUserInterface.getPolicyFlags, [] { return std::uint32_t{0}; });
+    SET(PeluViewUserInterface, resetFocus);
     SET(PeluViewUserInterface, registerAccessKeyHandler);
     SET(PeluViewUserInterface, unregisterAccessKeyHandler);
     table.set(PeluViewUserInterface.registerNotificationEx,

@@ -64,6 +64,3 @@ bool XFANeedsDynamicRender(PDDoc document);
 // The field of the document's form that stands for a form field or exclusion group; null for none.
 CPDField* GetBoundField(const XFANode& node);
 void SetBoundField(const XFANode& node, CPDField* field);
-
-// Prepares the engine's shared tables of names; cheap after the first call.
-void InitFormsEngine();

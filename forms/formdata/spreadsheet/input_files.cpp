@@ -53,7 +53,6 @@ std::string lettersOf(std::uint32_t code)
 
 xqDocument parse(std::string_view bytes)
 {
-    InitFormsEngine();
     xqFixedMemoryStreamFile stream{bytes};
     return LoadXML(stream, {.refusesReferences = true});
 }

@@ -39,7 +39,6 @@ void copyScriptBehaviour(XFAAppModelImpl& appModel)
 bool load(ScriptObject object, ScriptObject arguments, ScriptValue result)
 {
     strictExternalEntities = CoreTool.isBehaviorSwitchOn("3349966", false);
-    InitFormsEngine();
     const auto appModel = makeRef<XFAAppModelImpl>();
     const auto factory = makeRef<XFADataModelFactoryImpl>();
     factory->setDefaultAttributes(true);

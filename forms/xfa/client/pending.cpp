@@ -15,7 +15,3 @@ bool XFAFieldCreator::createField(
 {
     return false;
 }
-bool IsTrustLockdownActive()
-{
-    return false;
-}

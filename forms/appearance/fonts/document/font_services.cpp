@@ -51,7 +51,6 @@ std::unique_ptr<PeluFontService> NewPeluFontService(PDDoc document, bool isXFA, 
     return WithHostErrors([&] {
         if (isXFA)
             return newServiceForXFA(document, deferred);
-        InitFormsEngine();
         return std::make_unique<PeluFontService>(
             PDModel.getCosDoc(document), false, true, deferred);
     });

@@ -127,7 +127,6 @@ CAS::Path newTempFile()
 
 FormOfXDP OpenXDPAsPDF(const CAS::Path& xdp, const CAS::Path& pdf)
 {
-    InitFormsEngine();
     FormOfXDP form;
     raisingHostErrors([&] {
         const xqDocument package = loadPackage(xdp);

@@ -51,7 +51,8 @@ void piXFAImageEditor::onAction(xqWidget& widget)
     const XFANode field = getField();
     piDocumentContext& form = static_cast<piXFAClientManager&>(getManager()).getDisplay().getForm();
     const ViewDoc view = PeluView.findViewDoc(form.getDocument());
-    if (IsXFAKindOf(field, classFormField) && !isFileDialogOff(field) && PickXFAImage(view, field)) {
+    if (IsXFAKindOf(field, classFormField) && !isFileDialogOff(field)
+        && PickXFAImage(view, field)) {
         while (PeluView.isMouseButtonDown()) { }
         fireEvent(XFAActivityCode::change);
     }

@@ -43,8 +43,7 @@ std::unique_ptr<xqWidget> piXFASignatureEditor::createWidget()
     return std::make_unique<piSignatureWidget>();
 }
 
-bool piXFASignatureEditor::activate(
-    const XFALayoutNode& node, const xqWidgetActivation& activation)
+bool piXFASignatureEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
 {
     const piXFADisplay& display = displayOf(*this);
     const CWidget* const widget

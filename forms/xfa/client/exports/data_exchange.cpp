@@ -82,7 +82,6 @@ bool writeData(piDocumentContext& form, const CAS::Path& path, std::int32_t form
 bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
     const XDPPacketNames& packets, const xqString& encoding)
 {
-    InitFormsEngine();
     bool isWritten = false;
     ReportingEngineErrors([&] {
         xqRef form(FindDocumentContext(document, true, nullptr, true));

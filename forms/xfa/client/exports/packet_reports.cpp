@@ -22,7 +22,6 @@ bool handOver(const std::optional<std::string>& report, void** buffer, std::int3
 // Of the open form, or else of what the document stores.
 template <class Report> auto reportOn(PDDoc document, Report report)
 {
-    InitFormsEngine();
     if (const xqRef form{FindDocumentContext(document, true)})
         return report(*form);
     piCosDocument stored(PDModel.getCosDoc(document));

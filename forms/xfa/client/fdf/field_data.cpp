@@ -131,7 +131,6 @@ private:
 xqDocument MakeXFDFOfFields(CosDoc fdf, RichTextInXFDF richText)
 {
     // In memory, so that the values reach no temporary file.
-    InitFormsEngine();
     xqDocument objects;
     const xqDocument xfdf = xqDocumentImpl::create();
     piExDataXFDFProcs exData;

@@ -29,7 +29,6 @@ void replaceFile(FileSystem fileSystem, Path path, xqDocumentImpl& xfdf)
 
 bool XFAExportAnnotsAsXFDF(FileSystem fileSystem, Path path, CosDoc data)
 {
-    InitFormsEngine();
     xqDocument objects;
     if (!data || !ConvertFDFToXML(objects, data))
         return false;
@@ -45,12 +44,10 @@ bool XFAExportAnnotsAsXFDF(FileSystem fileSystem, Path path, CosDoc data)
 
 CosDoc XFAConvertXMLFileToPDFTree(FileSystem fileSystem, Path path)
 {
-    InitFormsEngine();
     return ConvertXMLFileToFDF(fileSystem, path, false);
 }
 
 CosDoc ConvertXMLFileToPDFTreeForSubmit(FileSystem fileSystem, Path path)
 {
-    InitFormsEngine();
     return ConvertXMLFileToFDF(fileSystem, path, true);
 }

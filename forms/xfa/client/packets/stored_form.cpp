@@ -104,7 +104,6 @@ StoredForm ReadCatalogXFA(CosDoc document, bool showsAlert, bool asksSignatures)
         || (asksSignatures && DigSigPrivHFT
             && !DigSigPrivHFT.checkXFADocument(PDModel.docFromCosDoc(document))))
         return form;
-    InitFormsEngine();
     ReportingEngineErrors([&] {
         form.xdp = ParseStoredXDP(document);
         checkPackets(form, showsAlert);

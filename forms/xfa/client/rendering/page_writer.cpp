@@ -4,6 +4,7 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
+#include "forms/fields/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -30,11 +31,16 @@ public:
             return;
         page_ = PeluView.getCurrentPageNum(pageView_);
         place_ = PeluView.getAperture(pageView_);
-        focused_ = PeluView.getFocusAnnot(pageView_);
-        if (PDModel.isAnnotValid(focused_)) {
-            form_.focusFromPageView = true;
-            node_ = form_.fields().findFormFieldForWidget(focused_, true);
+        if (FocusRecord record;
+            PeluViewUserInterface.getFocusAnnotWithData(pageView_, &focused_, &record)) {
+            request = record;
+        } else {
+            focused_ = PeluView.getFocusAnnot(pageView_);
+            form_.focusFromPageView = PDModel.isAnnotValid(focused_);
+            form_.comboBoxEditing = FindComboDropDownState(pageView_);
         }
+        if (PDModel.isAnnotValid(focused_))
+            node_ = form_.fields().findFormFieldForWidget(focused_, true);
     }
     ~View() { form_.focusFromPageView = form_.comboBoxEditing = false; }
     View(const View&) = delete;
@@ -54,18 +60,22 @@ public:
             if (const XFANode wanted = FindXFAFieldNode(&form_, wish)) {
                 node_ = wanted;
                 form_.focusFromPageView = false;
+                request.reset();
             }
+        if (!node_ && focused_)
+            PeluViewUserInterface.resetFocus(pageView_);
         CWidget* widget = node_ ? form_.fields().findWidgetForFormNode(node_) : nullptr;
         if (!widget)
             return;
         const PDAnnot annotation = widget->getAnnot();
         const PDAnnot now = PeluView.getFocusAnnot(pageView_);
         if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
-            && !PeluView.setFocusAnnot(pageView_, annotation, nullptr))
+            && !PeluView.setFocusAnnot(pageView_, annotation, request ? &*request : nullptr))
             refused = annotation;
     }
 
     PDAnnot refused{}; // that the host wouldn't focus now
+    std::optional<FocusRecord> request; // by which the focus was just being given
 
 private:
     piDocumentContext& form_;
@@ -95,10 +105,15 @@ void XFAPageWriter::applyDeferredFocus(void* self)
     const xqRef<piDocumentContext> form(&writer.form_); // its scripts may close the document
     const PDAnnot annotation = std::exchange(writer.pendingFocus_, nullptr);
     const ViewDoc window = PeluView.findViewDoc(form->getDocument());
-    const AtEnd end([&] { form->isApplyingDeferredFocus = false; });
+    const std::optional<FocusRecord> request = std::exchange(writer.pendingRequest_, std::nullopt);
+    const AtEnd end([&] {
+        form->isApplyingDeferredFocus = false;
+        form->deferredFocusRecord = nullptr;
+    });
     form->isApplyingDeferredFocus = true;
+    form->deferredFocusRecord = request ? &*request : nullptr;
     if (const PageView pageView = window ? PeluView.getPageView(window) : nullptr)
-        tryHost([&] { PeluView.setFocusAnnot(pageView, annotation, nullptr); });
+        tryHost([&] { PeluView.setFocusAnnot(pageView, annotation, form->deferredFocusRecord); });
 }
 
 void XFAPageWriter::write(XFAZazoFormLayout& layout)
@@ -120,6 +135,7 @@ void XFAPageWriter::write(XFAZazoFormLayout& layout)
         if (view.refused) {
             PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
             pendingFocus_ = view.refused;
+            pendingRequest_ = view.request;
             PeluViewUserInterface.deferCall(applyDeferredFocus, this);
         }
     }

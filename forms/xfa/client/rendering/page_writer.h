@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/xfa/render/formfields/drivers/af_driver.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <memory>
 
@@ -25,6 +26,7 @@ private:
     piDocumentContext& form_;
     std::unique_ptr<AFDriver> driver_;
     PDAnnot pendingFocus_{};
+    std::optional<FocusRecord> pendingRequest_;
     bool isWriting_ = false; // also: renderBusy
 };
 

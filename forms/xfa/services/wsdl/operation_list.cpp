@@ -94,7 +94,6 @@ const xqWSDLNode* findBinding(const xqWSDLDocument& document, const xqWSDLNode& 
 bool XFAEnumWSDLOperations(
     ByteStream stream, bool (*callback)(const WSDLOperationInfo*, void*), void* clientData)
 {
-    InitFormsEngine();
     const auto document = stream ? readDocument(stream) : nullptr;
     if (!document || !callback)
         return false;
