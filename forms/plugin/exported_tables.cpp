@@ -16,7 +16,13 @@
 #include "forms/workflow/distribution/form_preparation.h"
 #include "forms/xfa/client/datafiles/xdp_forms.h"
 #include "forms/xfa/client/exports/data_exchange.h"
+#include "forms/xfa/client/exports/document_versions.h"
+#include "forms/xfa/client/exports/form_queries.h"
+#include "forms/xfa/client/exports/message_log.h"
+#include "forms/xfa/client/exports/packet_analysis.h"
 #include "forms/xfa/client/exports/packet_reports.h"
+#include "forms/xfa/client/exports/signatures.h"
+#include "forms/xfa/client/exports/swf_widgets.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/services/wsdl/operation_list.h"
@@ -101,6 +107,28 @@ void exportEntries()
     exportEntry(XFA.refreshRenderingHelper, XFARefreshRenderingHelper);
     exportEntry(XFA.rerenderWithHelper, XFARerenderWithHelper);
     exportEntry(XFA.setRenderingEnabled, XFASetRenderingEnabled);
+    exportEntry(XFA.addDocumentListItem, XFAAddDocumentListItem);
+    exportEntry(XFA.getSignatureScriptObject, XFAGetSignatureScriptObject);
+    exportEntry(XFA.signatureOperation, XFAVerifySignature);
+    exportEntry(XFA.disabledEntry20, [] { return std::int32_t{0}; });
+    exportEntry(XFA.registerSignatureHandler, XFARegisterSignatureHandler);
+    exportEntry(XFA.normalizeFieldSOM, XFANormalizeFieldSOM);
+    exportEntry(XFA.findFieldSOMByName, XFAFindFieldSOMByName);
+    exportEntry(XFA.validateFormStructure, XFAValidateFormStructure);
+    exportEntry(XFA.analyzeXFAPackets, XFAAnalyzeXFAPackets);
+    exportEntry(XFA.requiresDynamicRendering, XFARequiresDynamicRendering);
+    exportEntry(XFA.getContextState, XFAGetContextState);
+    exportEntry(XFA.checkSubmitState, XFACheckSubmitState);
+    exportEntry(XFA.getFieldUIType, XFAGetFieldUIType);
+    exportEntry(XFA.getApprovalState, XFAGetApprovalState);
+    exportEntry(XFA.compareDocumentVersions, XFACompareDocumentVersions);
+    exportEntry(XFA.getXMLSignatureInfo, XFAGetXMLSignatureInfo);
+    exportEntry(XFA.callSWFWidgetScript, XFACallSWFWidgetScript);
+    exportEntry(FormsPrivate.isMessageLogEnabled, XFAIsMessageLogEnabled);
+    exportEntry(FormsPrivate.setMessageLogEnabled, XFASetMessageLogEnabled);
+    exportEntry(FormsPrivate.clearMessageLog, XFAClearMessageLog);
+    exportEntry(FormsPrivate.getMessageLogEntry, XFAGetMessageLogEntry);
+    exportEntry(FormsPrivate.getMessageLogCount, XFAGetMessageLogCount);
 }
 
 // The table, made when it is first asked for; null for a version that it doesn't have yet.

@@ -8,7 +8,21 @@
 // are host memory, which the caller frees; a null buffer is an empty report.
 
 class CPDField;
-struct XMLSignatureRequest;
+
+// Hears what has been done with a signature of the form. The objects may be null.
+enum class XFASignatureOperation : std::int32_t { sign = 1, clear = 2, verify = 3 };
+using XFASignatureHandler = void (*)(
+    PDDoc document, XFASignatureOperation operation, ScriptObject signature, ScriptObject info);
+
+// An XML document whose signatures are asked for: that with the Id, or without one all.
+struct XMLSignatureRequest {
+    std::uint64_t size = sizeof(XMLSignatureRequest);
+    const char* xml = nullptr;
+    std::uint64_t length = 0;
+    HostText id = nullptr;
+    std::uint8_t flags = 0; // 1: the person may be asked
+};
+static_assert(sizeof(XMLSignatureRequest) == 40 && offsetof(XMLSignatureRequest, flags) == 32);
 
 // An operation of a web service that is reached by SOAP over HTTP. All of it is lent.
 struct WSDLOperationInfo {

@@ -2,22 +2,10 @@
 
 #include "forms/fields/above/xfa_form.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/exports/report_buffers.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
 
 namespace {
-
-bool handOver(const std::optional<std::string>& report, void** buffer, std::int32_t* length)
-{
-    *buffer = nullptr;
-    *length = 0;
-    if (!report || report->empty())
-        return report.has_value();
-    *buffer = PeluSupport.allocMemory(report->size());
-    report->copy(static_cast<char*>(*buffer), report->size());
-    *length = static_cast<std::int32_t>(report->size());
-    return true;
-}
 
 // Of the open form, or else of what the document stores.
 template <class Report> auto reportOn(PDDoc document, Report report)
@@ -32,19 +20,19 @@ template <class Report> auto reportOn(PDDoc document, Report report)
 
 bool XFAGetDocModAnalysis(PDDoc document, std::int32_t option, void** report, std::int32_t* length)
 {
-    return handOver(
+    return HandOverReport(
         reportOn(document, [&](piCosDocument& form) { return form.getDocModAnalysis(option); }),
         report, length);
 }
 
 bool XFAGetEmptyReport(void*, void*, void*, void** report, std::int32_t* length)
 {
-    return handOver(std::string(), report, length);
+    return HandOverReport(std::string(), report, length);
 }
 
 bool XFAGetChangeAnalysis(PDDoc document, void** report, std::int32_t* length)
 {
-    return handOver(
+    return HandOverReport(
         reportOn(document, [](piCosDocument& form) { return form.getChangeAnalysis(); }), report,
         length);
 }

@@ -4,6 +4,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/events/host_checks.h"
+#include "forms/xfa/client/exports/packet_analysis.h"
 #include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
@@ -72,6 +73,7 @@ void OnDocumentDidSave(PDDoc document, void*)
 
 void OnDocumentClosed(PDDoc document, void*)
 {
+    ForgetXFAPacketAnalysis(document);
     UnregisterDocumentContext(document);
 }
 

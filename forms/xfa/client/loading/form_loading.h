@@ -33,6 +33,7 @@ public:
     void followMerge(); // that a script or a server's answer has begun
     bool isMergePending = false; // the data is another one; also: mergePending
     bool wasLoadedOnce = false; // also: loadCompleted
+    bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
     // The file keeps its data until the person has changed a value of the form.
     bool keepsStoredData = false;

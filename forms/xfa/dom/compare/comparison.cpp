@@ -6,6 +6,8 @@
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/schema/schema.h"
 
+#include <map>
+
 namespace {
 
 constexpr xqClassId packetClass = 29349;
@@ -39,7 +41,8 @@ private:
     bool compareAttributes()
     {
         for (const XFAAttributeInfo& attribute : first_.getNodeSchema().attributes()) {
-            if (first_.isAttributeEquivalent(second_, attribute.tag))
+            if (first_.isAttributeEquivalent(second_, attribute.tag)
+                || (attribute.tag == XFATag::override && !replacesCalculation()))
                 continue;
             if (!note(false))
                 return false;
@@ -47,6 +50,13 @@ private:
                 first_.getText(attribute.tag), flags_);
         }
         return true;
+    }
+
+    // Whatever a person types counts as an override.
+    bool replacesCalculation() const
+    {
+        XFANodeImpl* field = first_.getTag() == XFATag::value ? first_.getParent() : nullptr;
+        return !field || field->getTag() != XFATag::field || field->peekElement(XFATag::calculate);
     }
 
     bool comparePair(const XFANode& a, const XFANode& b)
@@ -94,14 +104,54 @@ private:
     {
         const std::vector<XFANode> a = otherChildrenOf(first_);
         const std::vector<XFANode> b = otherChildrenOf(second_);
-        for (std::size_t i = 0; i < std::max(a.size(), b.size()); ++i) {
-            const bool isPaired = i < a.size() && i < b.size();
-            if (!note(isPaired && a[i]->compareWith(*b[i], container_, listener_, flags_)))
+        if (!note(a.size() == b.size()))
+            return false;
+        const std::vector<Pair> pairs = a.size() == b.size() ? pairByPlace(a, b) : align(a, b);
+        for (const auto& [own, other] : pairs) {
+            if (own && other && !note(own->compareWith(*other, container_, listener_, flags_)))
                 return false;
-            if (!isPaired)
-                listener_->nodeUnmatched(container_, i < a.size() ? *a[i] : *b[i], flags_);
+            if (!own || !other)
+                listener_->nodeUnmatched(container_, own ? *own : *other, flags_);
         }
         return true;
+    }
+
+    using Pair = std::pair<XFANode, XFANode>;
+
+    static std::vector<Pair> pairByPlace(
+        const std::vector<XFANode>& a, const std::vector<XFANode>& b)
+    {
+        std::vector<Pair> pairs;
+        for (std::size_t i = 0; i < a.size(); ++i)
+            pairs.emplace_back(a[i], b[i]);
+        return pairs;
+    }
+
+    // One side has more: a new row, for instance, must not make strangers of all that follow it.
+    static std::vector<Pair> align(const std::vector<XFANode>& a, const std::vector<XFANode>& b)
+    {
+        const auto keyOf = [](const XFANode& node) {
+            return std::pair(node->getClassName().view(), node->getName().view());
+        };
+        std::map<std::pair<std::string_view, std::string_view>, std::size_t> left;
+        for (const XFANode& node : b)
+            ++left[keyOf(node)];
+        std::vector<Pair> pairs;
+        auto other = b.begin();
+        for (const XFANode& node : a) {
+            const auto key = keyOf(node);
+            const bool isThere = left[key] > 0;
+            while (isThere && keyOf(*other) != key) {
+                --left[keyOf(*other)];
+                pairs.emplace_back(nullptr, *other++);
+            }
+            if (isThere)
+                --left[key];
+            pairs.emplace_back(node, isThere ? *other++ : nullptr);
+        }
+        for (; other != b.end(); ++other)
+            pairs.emplace_back(nullptr, *other);
+        return pairs;
     }
 
     bool compareInstructions()

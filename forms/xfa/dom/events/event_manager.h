@@ -35,6 +35,8 @@ public:
 
     // The last events of fields and subforms, oldest first: "click: xfa[0].form[0]...".
     void setTracing(bool isOn) { isTracing_ = isOn; }
+    bool isTracing() const { return isTracing_; }
+    void clearTrace() { trace_.clear(); }
     const std::deque<xqString>& getTrace() const { return trace_; }
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/security/pseudo_models/signature_pseudo_model.h"
+#include "pellumo/api/xfa.h"
 
 // `$signature` of an open document, which must permit signing.
 class piSignaturePseudoModelImpl final : public XFASignaturePseudoModelImpl {
@@ -8,9 +9,8 @@ public:
     piSignaturePseudoModelImpl(XFAAppModelImpl* model, PKI_Base& pki);
 
     // Other plug-ins hear what has been done. The signature's object may be null, as may `info`.
-    enum class Operation : std::int32_t { sign = 1, clear = 2, verify = 3 };
-    using Handler
-        = void (*)(PDDoc document, Operation operation, ScriptObject signature, ScriptObject info);
+    using Operation = XFASignatureOperation;
+    using Handler = XFASignatureHandler;
     void registerSignatureHandler(Handler handler);
 
     XFADSigData sign(

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "pellumo/api/xfa.h"
+
+// Entries 18, 19, 21 and 57 of the XFA table: the XML signatures of a form, and of any XML.
+
+// The list of them, lent in the context of the document's scripts, which the caller has entered;
+// null without a form.
+ScriptObject XFAGetSignatureScriptObject(PDDoc document);
+// Of such a list, the index tells which; the status, -1 for what is no signature.
+std::int32_t XFAVerifySignature(ScriptObject signatures, std::int32_t index, bool isInteractive,
+    ScriptObject argument, ScriptObject info);
+bool XFARegisterSignatureHandler(PDDoc document, XFASignatureHandler handler);
+
+// A new cabinet with one for each signature, or null when that is no XML.
+HostCab XFAGetXMLSignatureInfo(const XMLSignatureRequest* request);
