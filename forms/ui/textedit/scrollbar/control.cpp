@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/screen/page_drawing.h"
 
@@ -55,6 +56,16 @@ OffscreenPort::OffscreenPort(
     const AtEnd release([context] { host.releaseDrawContext(context); });
     draw(context);
     host.flushDrawContext(context);
+}
+
+OffscreenPort OffscreenPort::of(CosObj form, PageView pageView, const DeviceRect& bounds)
+{
+    const AtEnd destroy([form] {
+        if (!IsNull(form))
+            Cos.destroyObject(form);
+    });
+    return {pageView, bounds,
+        [&](DrawContext context) { host.drawFormXObject(context, form, bounds, 0, 0); }};
 }
 
 void OffscreenPort::Dispose::operator()(HostImage port) const

@@ -28,6 +28,8 @@ public:
     OffscreenPort() = default;
     OffscreenPort(
         PageView pageView, const DeviceRect& bounds, const std::function<void(DrawContext)>& draw);
+    // Of a form XObject, which it takes over.
+    static OffscreenPort of(CosObj form, PageView pageView, const DeviceRect& bounds);
 
     explicit operator bool() const { return port_ != nullptr; }
     void copyTo(DrawContext context, const DeviceRect& rect, Fixed opacity = fixedOne) const;

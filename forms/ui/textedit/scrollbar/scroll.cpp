@@ -17,18 +17,6 @@ namespace {
 
 constexpr ColorSpec white{ColorSpec::rgb, {fixedOne, fixedOne, fixedOne}};
 
-// It takes the form over.
-OffscreenPort pictureOf(CosObj form, PageView pageView, const DeviceRect& bounds)
-{
-    const AtEnd destroy([form] {
-        if (!IsNull(form))
-            Cos.destroyObject(form);
-    });
-    return {pageView, bounds, [&](DrawContext context) {
-                PeluViewUserInterface.drawFormXObject(context, form, bounds, 0, 0);
-            }};
-}
-
 }
 
 // The parts
@@ -64,8 +52,9 @@ private:
     OffscreenPort makePicture() const override
     {
         const PageViewHolder& holder = bar_.getHolder();
-        return pictureOf(MakeArrowAppearance(IntRectToFixedRect(bar_.getArrowSize()), white, white,
-                             bar_.dark_, bar_.getRotation(), isStart_, holder.document),
+        return OffscreenPort::of(
+            MakeArrowAppearance(IntRectToFixedRect(bar_.getArrowSize()), white, white, bar_.dark_,
+                bar_.getRotation(), isStart_, holder.document),
             holder.pageView, getBounds());
     }
 
@@ -105,7 +94,7 @@ private:
         constexpr std::int32_t shortestWithGrip = 19;
         const PageViewHolder& holder = bar_.getHolder();
         const std::int32_t length = bar_.getThumbLength();
-        return pictureOf(
+        return OffscreenPort::of(
             MakeThumbAppearance(IntRectToFixedRect({0, 0, bar_.getThickness(), length}), white,
                 bar_.dark_, bar_.getRotation(), length < shortestWithGrip, holder.document),
             holder.pageView, getBounds());

@@ -50,6 +50,7 @@ void piTOQWidgetDrawer::drawWidgets(PageView pageView, const DeviceRect& update)
         || manager.getFocusPageIndex() != page)
         return;
     drawLiveParts(pageView, update, *editor);
+    drawScrollBars(pageView, *editor);
     drawPressedHighlight(pageView, *editor);
     drawFocusFrame(pageView, *editor);
 }
@@ -80,7 +81,10 @@ void piTOQWidgetDrawer::drawLiveParts(
     driver.clipRect = display_.deviceRectToXFA(pageView, update);
     for (const XFAClientEditor::LivePart& part : parts)
         driver.renderLiveNode(display_.getLayout(), *part.node, part.origin,
-            {.widget = *part.widget, .text = part.text, .drawsBorder = part.drawsBorder});
+            {.widget = *part.widget,
+                .text = part.text,
+                .env = part.env,
+                .drawsBorder = part.drawsBorder});
 }
 
 namespace {

@@ -23,6 +23,7 @@ public:
 
 private:
     void drawLiveParts(PageView pageView, const DeviceRect& update, XFAClientEditor& editor);
+    void drawScrollBars(PageView pageView, const XFAClientEditor& editor);
     void drawFocusFrame(PageView pageView, const XFAClientEditor& editor);
     void drawPressedHighlight(PageView pageView, const XFAClientEditor& editor);
     void drawRolloverBorder(PageView pageView);

@@ -3,6 +3,7 @@
 #include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/layout/layout_queries.h"
 
+class XFALayoutEnv;
 class xqStyleAnchor;
 class xqTextDisplay;
 class xqTextRegion;
@@ -104,6 +105,7 @@ public:
         xqMeasurePoint origin; // on its page
         xqWidget* widget;
         xqTextDisplay* text = nullptr; // or null
+        XFALayoutEnv* env = nullptr; // in which the text is scrolled; null for the form's own
         bool drawsBorder = false;
     };
     virtual std::vector<LivePart> getLiveParts() const { return {}; }

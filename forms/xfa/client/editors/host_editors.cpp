@@ -1,9 +1,11 @@
 #include "forms/xfa/client/editors/host_editors.h"
 
 #include "forms/xfa/client/editors/button_editors.h"
+#include "forms/xfa/client/editors/combo_editor.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/editors/image_editor.h"
 #include "forms/xfa/client/editors/link_editor.h"
+#include "forms/xfa/client/editors/list_editor.h"
 #include "forms/xfa/client/editors/signature_editor.h"
 
 void AddXFAHostEditors(piXFAClientManager& manager)
@@ -11,7 +13,9 @@ void AddXFAHostEditors(piXFAClientManager& manager)
     manager.addEditor(std::make_unique<piXFAButtonEditor>(manager));
     manager.addEditor(std::make_unique<piXFACheckEditor>(manager));
     manager.addEditor(std::make_unique<piXFARadioEditor>(manager));
+    manager.addEditor(std::make_unique<piXFAListEditor>(manager));
     manager.addEditor(std::make_unique<piXFAImageEditor>(manager));
+    manager.addEditor(std::make_unique<piXFAComboEditor>(manager));
     manager.addEditor(std::make_unique<piXFASignatureEditor>(manager));
     manager.addEditor(std::make_unique<piXFALinkEditor>(manager), true);
 }

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+class XFALayoutEnv;
 class xqTextDisplay;
 class xqWidget;
 
@@ -33,6 +34,7 @@ public:
     struct Live {
         xqWidget& widget;
         xqTextDisplay* text = nullptr;
+        XFALayoutEnv* env = nullptr; // through which it is drawn; null for the form's own
         bool drawsBorder = false;
     };
     void renderLiveNode(

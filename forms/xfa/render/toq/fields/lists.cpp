@@ -71,7 +71,9 @@ bool piTOQDriver::drawChoiceList(
     {
         const ClipScope clip(*this, content);
         if (isLive(node)) {
-            PAFieldTextHandler handler(*this, node.getFormNode()->getModel(), margin);
+            // An editor's text has only the room beside the button.
+            PAFieldTextHandler handler(*this, node.getFormNode()->getModel(),
+                isRightwards ? DropDownButtonWidth : xqMeasurement());
             drawLiveDisplay(node, handler);
         } else {
             const XFALayoutNode shown
@@ -238,9 +240,10 @@ void piTOQDriver::drawLiveList(XFALayoutNodeImpl& node, const xqMeasurePoint&)
         ? list->getScrollBarWidth()
         : xqMeasurement();
     PAListSelectTextHandler handler(*this, node.getFormNode()->getModel(), offset);
+    const xqMeasurePoint place
+        = getContentRect().getTopLeft() - list->getContentRect().getTopLeft();
     for (const std::int32_t index : list->getSelection())
-        handler.selectionRects.push_back(
-            OffsetRect(list->getEntryRect(index, false), getContentRect().getTopLeft()));
+        handler.selectionRects.push_back(OffsetRect(list->getEntryRect(index, false), place));
     drawListHighlights(handler.selectionRects);
     handler.selectedTextColour = colourOf(GetSelectedTextColor());
     drawLiveDisplay(node, handler);

@@ -66,8 +66,9 @@ void piTOQDriver::drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& han
     auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
     const xqMeasurePoint place = getContentRect().getTopLeft();
     if (live_->text && layout)
-        layout->getLayoutEnv().renderTextDisplay({.handler = handler, .origin = place}, live_->text,
-            node.getBoxModel() ? node.getBoxModel()->getRotation() : 0);
+        (live_->env ? *live_->env : layout->getLayoutEnv())
+            .renderTextDisplay({.handler = handler, .origin = place}, live_->text,
+                node.getBoxModel() ? node.getBoxModel()->getRotation() : 0);
     else
         TOQDriver::drawBoxValue(node, place, handler, place);
 }
