@@ -87,6 +87,15 @@ Leftover* addLeftover(const fs::path& path)
     return leftover;
 }
 
+// Whether the file is one of the process's own, and ends with it.
+bool isPassing(const fs::path& file)
+{
+    for (const Leftover* own = leftovers; own; own = own->next)
+        if (own->owner == ::getpid() && file.native().starts_with(own->path))
+            return true;
+    return false;
+}
+
 // It has nothing of the target's name, which may be as long as a name can be.
 constexpr std::string_view newNameStart = ".pellumo-";
 constexpr std::size_t newNameLength = newNameStart.size() + 24;
@@ -296,9 +305,11 @@ bool Replacement::commit()
     const std::lock_guard guard{liveMutex};
     const auto found = live.find(target_);
     Replacement* outer = found == live.end() ? nullptr : found->second;
+    const bool needsDisk = !isPassing(target_);
     // Others may read it only when the slow part is over.
-    const auto finish
-        = [&](int file) { return ::fsync(file) == 0 && (outer || takePermissions(file, target_)); };
+    const auto finish = [&](int file) {
+        return (!needsDisk || ::fsync(file) == 0) && (outer || takePermissions(file, target_));
+    };
     if (hasName() ? !withFile(path_, O_NOFOLLOW, finish) : !finish(descriptor_))
         return false;
     if (!outer || outer->hasName()) {
@@ -311,16 +322,17 @@ bool Replacement::commit()
     if (outer)
         return ::dup3(descriptor_, outer->descriptor_, O_CLOEXEC) >= 0;
     // The new name must reach the disk as well. The file is safe either way.
-    withFile(target_.parent_path(), O_DIRECTORY, [](int folder) { return ::fsync(folder) == 0; });
+    if (needsDisk)
+        withFile(
+            target_.parent_path(), O_DIRECTORY, [](int folder) { return ::fsync(folder) == 0; });
     return true;
 }
 
 void keepAsPrivateAs(const fs::path& file)
 {
     struct stat status;
-    for (const Leftover* own = leftovers; own; own = own->next)
-        if (own->owner == ::getpid() && file.string().starts_with(own->path))
-            return;
+    if (isPassing(file))
+        return;
     if (::stat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !(status.st_mode & 077))
         ::umask(::umask(077) | 077);
 }

@@ -16,7 +16,6 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 #include "system/folders.h"
-#include "system/replacement.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -257,9 +256,14 @@ private:
     void finish(TrackerNode id, std::int32_t status, const std::string* content = nullptr)
     {
         if (content && isGood(status)) {
-            const auto copy = os::Replacement::begin(nodes.copyOf(id));
-            status
-                = copy && copy->append(*content) && copy->commit() ? fetched : statusOfError(errno);
+            // What is lost in a crash can be fetched again.
+            const fs::path part = nodes.copyOf(id).string() + ".part";
+            std::ofstream file{part, std::ios::binary};
+            const bool isWritten
+                = !file.write(content->data(), std::ssize(*content)).flush().fail();
+            std::error_code error;
+            fs::rename(part, nodes.copyOf(id), error);
+            status = isWritten && !error ? fetched : statusOfError(ENOSPC);
         }
         NodeFile::Change change{nodes};
         const ServerNode* known = nodes.find(id);

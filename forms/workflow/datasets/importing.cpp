@@ -86,25 +86,29 @@ CAS::Text nameResponseFile(const CAS::Text& dataName, const CAS::Text& responden
     return whole;
 }
 
-// The data set's form, without anything filled in.
+// The data set's form, with nothing but one person's answers.
 class BlankForm {
 public:
     explicit BlankForm(PDDoc dataSet)
     {
         if (const std::int32_t error = copy_.saveDoc(dataSet, GetFileName(GetPathOfForm(dataSet))))
             raiseHostError(error);
-        form_.emplace(
-            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, true));
+        open();
         const ScopedPermissionGrant grant{form_->get(), permissionDocument, modifyOperation};
         Portfolio.removeNameTree(form_->get(), "EmbeddedFiles"_atom);
         Portfolio.removeDocCollection(form_->get());
         LoadFormWithoutWindow(form_->get());
+        ResetFormFields(form_->get(), Cos.getNullObject(), false);
+        PDModel.saveDoc(form_->get(), writeAnew, nullptr, nullptr);
     }
 
+    // Opened anew for each response, which would otherwise carry along traces of those before it.
     void fillIn(const CAS::Path& data)
     {
+        form_.reset();
+        open();
         const PDDoc form = form_->get();
-        ResetFormFields(form, Cos.getNullObject(), false);
+        LoadFormWithoutWindow(form);
         if (XFA.isXFADocument(form)) {
             if (!ImportXMLDataIntoDoc(nullptr, form, data))
                 raiseHostError(errGeneral);
@@ -123,6 +127,12 @@ public:
     PDDoc get() const { return form_->get(); }
 
 private:
+    void open()
+    {
+        form_.emplace(
+            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, true));
+    }
+
     TempFilePath copy_;
     std::optional<FormFile> form_; // closed before its file goes
 };

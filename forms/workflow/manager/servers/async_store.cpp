@@ -327,14 +327,14 @@ bool CAsyncWFStore::isCompletionForStore(const TrackerNodeInfo& info) const
 
 void CAsyncWFStore::beginRefresh(bool tellsOfNothingNew)
 {
-    if (folder_ == noTrackerNode)
+    tellsOfNothingNew_ |= tellsOfNothingNew;
+    if (folder_ == noTrackerNode || isRefreshing())
         return;
     const std::vector<TrackerNode> children = childrenOf(folder_);
     knownChildren_ = {children.begin(), children.end()};
     baselineCount_ = static_cast<std::int32_t>(children.size());
     expectedNew_ = -1;
     arrived_ = 0;
-    tellsOfNothingNew_ = tellsOfNothingNew;
     SOAP.setTrackerNodeFlag(folder_, 0);
 }
 

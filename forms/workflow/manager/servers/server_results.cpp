@@ -75,6 +75,8 @@ bool recordStatus(const CAS::Text& workflowId, std::int32_t status)
     return true;
 }
 
+constexpr std::int32_t soon = 180;
+
 void onFolderCompletion(
     const TrackerNodeInfo& info, const CAS::Text& workflowId, CAsyncWFStore& store)
 {
@@ -85,6 +87,9 @@ void onFolderCompletion(
     else if (isNothingNew && dataSet)
         ShowWorkflowNotice(*dataSet, MakeUIStringText(IDS_SHAREDWF_UPDATE_NO_NEW_DATA));
     RefreshInitiatedCounts();
+    // An earlier run may have left some that aren't in the data set yet.
+    if (dataSet && !store.isRefreshing())
+        ScheduleDataSetUpdate(*dataSet, soon);
 }
 
 void onFolderChildCompletion(
@@ -96,7 +101,6 @@ void onFolderChildCompletion(
     if (info.status == 404)
         SOAP.removeTrackerNode(store.folderNode(), info.node);
     recordStatus(workflowId, info.status);
-    constexpr std::int32_t soon = 180;
     DocFormState* dataSet = openDataSet(workflowId);
     if (!store.isRefreshing() && dataSet)
         ScheduleDataSetUpdate(*dataSet, soon);

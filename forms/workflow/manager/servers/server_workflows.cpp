@@ -113,7 +113,8 @@ void updateDataSet(DocFormState& dataSet)
 {
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     const std::shared_ptr<CAsyncWFStore> store = FindServerStore(workflowId);
-    if (!store || std::exchange(store->isImporting, true))
+    // While new ones are still coming, there is an update at the end.
+    if (!store || store->isRefreshing() || std::exchange(store->isImporting, true))
         return;
     ImportedResponses imported;
     const std::int32_t error = tryHost([&] {
@@ -312,10 +313,9 @@ void ConnectOpenDataSet(DocFormState& dataSet)
     if (dataSet.getWorkflowType() == WorkflowType::email)
         return;
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
-    constexpr std::int32_t soon = 180, halfAnHour = 108000;
+    constexpr std::int32_t halfAnHour = 108000;
     if (!GetFormWorkFlowMgr()->findWorkflowRecord(workflowId).handle())
         return dataSet.dataSet->refresh.schedule(0, [&dataSet] { offerToConnect(dataSet); });
-    ScheduleDataSetUpdate(dataSet, soon);
     RefreshDataSet(dataSet, false);
     dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });
 }
