@@ -91,6 +91,7 @@ void catchCaret(PageView pageView)
     const graphics::DrawList& drawn = view::drawnOn(pageView);
     if (std::ranges::count(drawn, graphics::DrawKind::invert, &graphics::DrawCall::kind) == 0)
         view::runIdle(blink);
+    view::drawNow(pageView);
 }
 
 void picture(FormUser& user, Arguments arguments)

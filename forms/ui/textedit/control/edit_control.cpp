@@ -8,6 +8,7 @@
 #include "forms/ui/textedit/control/caret_layer.h"
 #include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/editor/editor.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/text/scrolling.h"
 #include "forms/ui/textedit/text/text_handler.h"
@@ -71,7 +72,7 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
     editor_ = std::make_unique<PeluTextEditor>(
         handler, &context_.getEnvironment(), *this, isMultiline, isRich(), autoFit);
     if (spellCheckOn_)
-        editor_->setSpellAsYouType(true);
+        editor_->getSpelling().start();
     if (has(TextEditParams::scrolls))
         makeScroller();
     if (isMultiline && !HasXFAForm(getDocument()))
@@ -197,7 +198,7 @@ bool PeluTextEditCtrl::abortIfValidating()
 
 void PeluTextEditCtrl::recheckSpelling()
 {
-    editor_->resetSpelling();
+    editor_->getSpelling().recheck();
     refreshAfterUndo();
 }
 

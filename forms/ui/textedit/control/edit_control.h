@@ -220,7 +220,6 @@ private:
 
     void drawSpellingMarks(DrawContext context);
     void drawLineMark(DrawContext context, FixedPoint from, FixedPoint to);
-    void drawWavyLine(DrawContext context, DevicePoint from, DevicePoint to);
 
     void updateCaret(bool force);
     void createCaret();

@@ -5,6 +5,7 @@
 #include "forms/ui/textedit/control/caret_layer.h"
 #include "forms/ui/textedit/control/watches.h"
 #include "forms/ui/textedit/editor/editor.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/text_handler.h"
 
@@ -180,7 +181,7 @@ void PeluTextEditCtrl::moveCaret(char16_t key, std::int16_t modifiers)
 {
     const bool extend = modifiers & shiftKey;
     const bool isFar = modifiers & controlKey;
-    editor_->flushPendingWord();
+    editor_->getSpelling().flushPendingWord();
     editor_->breakMerge = true;
     if (key == homeKey || key == endKey) {
         editor_->moveToEdge(isFar, key == endKey, extend);

@@ -6,6 +6,7 @@
 #include "forms/ui/textedit/control/spaces.h"
 #include "forms/ui/textedit/control/watches.h"
 #include "forms/ui/textedit/editor/editor.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/characters.h"
@@ -70,7 +71,7 @@ void PeluTextEditCtrl::trackMouse(std::int32_t x, std::int32_t y, std::int16_t c
 {
     const Call call{context_};
     flushTypedText();
-    editor_->flushPendingWord();
+    editor_->getSpelling().flushPendingWord();
     editor_->breakMerge = true;
     SelectionMonitor monitor{*this};
     const std::int32_t modifiers = PeluView.getModifierKeys();
@@ -137,12 +138,11 @@ bool PeluTextEditCtrl::getWordAtPoint(
     if (!range.selectWord())
         return false;
     // Punctuation may stand between the blanks too, and several words.
-    const PeluTextEditor::Suspects& suspects = editor_->getSuspects();
-    if (auto suspect = suspects.upper_bound(position.getIndex());
-        suspect != suspects.begin() && (--suspect)->getEnd().getIndex() >= position.getIndex())
+    const TextSpelling& spelling = editor_->getSpelling();
+    if (const xqTextRange* suspect = spelling.findSuspectAround(position.getIndex()))
         range = *suspect;
     word = NewASTextFromXQString(range.getText());
     start = static_cast<std::uint32_t>(CharIndexOf(range.getStart()));
     end = static_cast<std::uint32_t>(CharIndexOf(range.getEnd()));
-    return spellCheckOn_ && editor_->hasSuspectAt(range);
+    return spellCheckOn_ && spelling.hasSuspectAt(range);
 }

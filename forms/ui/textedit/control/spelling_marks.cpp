@@ -1,7 +1,9 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/control/spaces.h"
+#include "forms/ui/textedit/control/spelling_line.h"
 #include "forms/ui/textedit/control/watches.h"
 #include "forms/ui/textedit/editor/editor.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/util/screen/page_drawing.h"
@@ -18,7 +20,8 @@ constexpr std::int32_t step = 2; // of the zigzag, in pixels
 // Of the lines that are in view. The word that is being typed isn't marked yet.
 void PeluTextEditCtrl::drawSpellingMarks(DrawContext context)
 {
-    const PeluTextEditor::Suspects& suspects = editor_->getSuspects();
+    const TextSpelling& spelling = editor_->getSpelling();
+    const TextSpelling::Suspects& suspects = spelling.getSuspects();
     if (suspects.empty())
         return;
     const auto lineAt = [&](Fixed y, std::size_t fallback) {
@@ -35,7 +38,7 @@ void PeluTextEditCtrl::drawSpellingMarks(DrawContext context)
     if (next != suspects.begin())
         --next; // it may run on into the first line
     for (; next != suspects.end() && next->getStart().getIndex() <= bottom.getIndex(); ++next)
-        if (!editor_->hasPendingWord() || !editor_->caretInWord(*next))
+        if (spelling.isMarked(*next))
             redrawRange(*next, true, context);
 }
 
@@ -47,13 +50,8 @@ void PeluTextEditCtrl::redrawRange(const xqTextRange& range, bool marked, DrawCo
         editor_->toViewCoords(&context_.getEnvironment(), point);
         return FixedPoint{MeasurementToFixed(point.x), MeasurementToFixed(point.y)};
     };
-    const std::size_t end = range.getEnd().getIndex();
-    for (xqTextPosnBase from{range.getStream(), range.getStart().getIndex()};
-         from.getIndex() < end;) {
-        xqTextPosnBase to = from;
-        if (!to.moveToNextLineStart() || to.getIndex() > end || to.getIndex() <= from.getIndex())
-            to.setIndex(end);
-        to.setLineEndSide(true);
+    ForEachLineOf(range, [&](const LinePiece& piece) {
+        const auto& [from, to] = piece;
         const FixedPoint first = inView(from.getCaretBaseline());
         const FixedPoint last{inView(to.getCaretBaseline()).x, first.y};
         if (xqMeasureRect caret; !marked && from.getCaretRect(caret))
@@ -65,8 +63,7 @@ void PeluTextEditCtrl::redrawRange(const xqTextRange& range, bool marked, DrawCo
         else if (const CaretHide hidden{*this}; marked)
             tryHost(
                 [&] { drawOnPageView([&](DrawContext own) { drawLineMark(own, first, last); }); });
-        from.setIndex(to.getIndex());
-    }
+    });
 }
 
 // The points are on the baseline, in text space.
@@ -78,19 +75,19 @@ void PeluTextEditCtrl::drawLineMark(DrawContext context, FixedPoint from, FixedP
     };
     const HostColor color = ToHostColor(spellColor_);
     PeluViewUserInterface.setDrawColors(context, color, color);
-    drawWavyLine(context, onDevice(from), onDevice(to));
+    DrawSpellingLine(context, toDevice(getTextBox()), onDevice(from), onDevice(to), rotation_);
 }
 
-void PeluTextEditCtrl::drawWavyLine(DrawContext context, DevicePoint from, DevicePoint to)
+void DrawSpellingLine(DrawContext context, const DeviceRect& box, DevicePoint from, DevicePoint to,
+    std::int32_t degrees)
 {
-    const DeviceRect box = toDevice(getTextBox());
     if (!PointInIntRectInclusive(box, from.x, from.y) && !PointInIntRectInclusive(box, to.x, to.y))
         return;
     from = ClampPointToRect(from, box);
     to = ClampPointToRect(to, box);
-    const bool isLevel = rotation_ % 180 == 0;
+    const bool isLevel = degrees % 180 == 0;
     const auto [start, end] = isLevel ? std::minmax(from.x, to.x) : std::minmax(from.y, to.y);
-    const std::int32_t side = (isLevel ? from.y : from.x) - (rotation_ < 180 ? step : 0);
+    const std::int32_t side = (isLevel ? from.y : from.x) - (degrees < 180 ? step : 0);
     for (std::int32_t along = start, up = 0; along + step <= end; along += step, up = step - up) {
         const std::int32_t first = side + up, second = side + step - up;
         if (isLevel)

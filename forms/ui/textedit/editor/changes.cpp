@@ -1,6 +1,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/editor/operation.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/editor/undo_recorder.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/scrolling.h"
@@ -178,15 +179,15 @@ void PeluTextEditor::applyChange(EditChangeRecord& change, Operation operation)
     }
 
     const xqTextRange affected = rangeOf(change.start, change.end);
-    removeSuspectsIn(affected);
+    spelling_->forget(affected);
     try {
         performRecorded(change, operation, isRewritten);
     } catch (const xqExFull&) {
-        checkSpelling(affected, false);
+        spelling_->check(affected, false);
         throw;
     }
     control_->reportChange(change);
-    checkSpelling(affected, true);
+    spelling_->check(affected, true);
 }
 
 void PeluTextEditor::performRecorded(
@@ -349,9 +350,9 @@ void PeluTextEditor::swapText(TextEditUndoStep& step)
     std::ranges::reverse(step.patches);
     for (xqTextPatch& patch : step.patches) {
         const xqTextRange span = patch.getSpan(*getStream());
-        removeSuspectsIn(span);
+        spelling_->forget(span);
         patch.swapWith(*getStream());
-        checkSpelling(span, false);
+        spelling_->check(span, false);
     }
 }
 

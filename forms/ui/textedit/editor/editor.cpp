@@ -3,6 +3,7 @@
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/control/edit_control.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/editor/undo_recorder.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/scrolling.h"
@@ -24,11 +25,6 @@ std::uint32_t indexOf(const xqTextPosnBase& position)
     return static_cast<std::uint32_t>(CharIndexOf(position));
 }
 
-bool isVariationSelector(char32_t c)
-{
-    return (c >= 0xFE00 && c < 0xFE10) || (c >= 0xE0100 && c < 0xE01F0);
-}
-
 }
 
 PeluTextEditor::PeluTextEditor(PeluTextHandler& handler, xqGfxEnv* environment,
@@ -40,8 +36,12 @@ PeluTextEditor::PeluTextEditor(PeluTextHandler& handler, xqGfxEnv* environment,
     , isRich_(rich)
     , isAutoSize_(autoSize)
     , layoutRect_(handler.getBox())
-    , undo_(std::make_unique<TextEditUndoRecorder>(
-          PeluView.getPageViewDoc(control.getPageView()), *this))
+    , undo_(std::make_unique<TextEditUndoRecorder>(PeluView.getPageViewDoc(control.getPageView()),
+          *this, [this](TextEditUndoStep& step, bool isUndo) { applyUndoRecord(step, isUndo); }))
+    , spelling_(
+          std::make_unique<TextSpelling>(*this, PeluView.getPageViewDoc(control.getPageView()),
+              TextSpelling::Marks{[&](const xqTextRange& word) { control.markRange(word); },
+                  [&](const xqTextRange& word) { control.redrawRange(word, false); }}))
 {
     moveToEdge(true, false, false);
 }
@@ -53,10 +53,7 @@ PeluTextEditor::PeluTextEditor(PeluTextHandler& handler, bool rich)
 {
 }
 
-PeluTextEditor::~PeluTextEditor()
-{
-    stopSpelling();
-}
+PeluTextEditor::~PeluTextEditor() = default;
 
 void PeluTextEditor::notifyChanged(bool flag)
 {
@@ -169,10 +166,7 @@ std::uint32_t PeluTextEditor::getCharCount() const
 
 CharAtCaret PeluTextEditor::getCharAtCaret() const
 {
-    xqTextPosnBase position = selection_.getStart();
-    const char32_t character = position.nextChar();
-    const char32_t next = position.nextChar();
-    return {character, isVariationSelector(next) ? next : U'\0'};
+    return ReadCharAtCaret(selection_.getStart());
 }
 
 CAS::Text PeluTextEditor::getFieldText() const

@@ -6,13 +6,12 @@
 #include "forms/ui/textedit/edit_client.h"
 #include "forms/ui/textedit/editor/text_attributes.h"
 
-#include <deque>
 #include <functional>
-#include <set>
 
 class PeluTextEditCtrl;
 class PeluTextHandler;
 class TextEditUndoRecorder;
+class TextSpelling;
 class xqGfxScrollingEnv;
 struct TextEditUndoStep;
 
@@ -23,15 +22,6 @@ struct TextEditUndoStep;
 // engine pass through: 18439 when the text doesn't fit any more.
 class PeluTextEditor final : public xqTextEditor {
 public:
-    // Edits keep the order of positions, so the set stays sorted.
-    struct ByStart {
-        using is_transparent = void;
-        static std::size_t startOf(const xqTextRange& range) { return range.getStart().getIndex(); }
-        static std::size_t startOf(std::size_t index) { return index; }
-        bool operator()(const auto& a, const auto& b) const { return startOf(a) < startOf(b); }
-    };
-    using Suspects = std::multiset<xqTextRange, ByStart>;
-
     // With `autoSize` the font size is fitted to the handler's box. The control has its page view.
     PeluTextEditor(PeluTextHandler& handler, xqGfxEnv* environment, PeluTextEditCtrl& control,
         bool multiLine, bool rich, bool autoSize);
@@ -120,16 +110,7 @@ public:
     void clearUndoGroup(); // the host isn't told: its document goes
     void closeUndoGroup();
 
-    // Spelling: spelling.cpp.
-
-    void setSpellAsYouType(bool on);
-    void resetSpelling();
-    const Suspects& getSuspects() const { return suspects_; } // the misspelled words
-    bool hasSuspectAt(const xqTextRange& word) const;
-    bool caretInWord(const xqTextRange& word) const;
-    // A misspelled word isn't marked while it is being typed.
-    bool hasPendingWord() const { return !pendingWord_.isEmpty(); }
-    void flushPendingWord();
+    TextSpelling& getSpelling() const { return *spelling_; } // not of a detached one
 
 private:
     class TemporaryScroll;
@@ -171,17 +152,6 @@ private:
     void applyList(StyleKind kind, const TextAttributeValue::List& list);
     void changeIndent(TextAttributeId id);
 
-    void removeSuspectsIn(xqTextRange range); // in the words that it touches
-    void checkSpelling(xqTextRange range, bool isTyped);
-    void queueCheck(const xqTextRange& range);
-    std::optional<xqTextRange> findMisspelling(const xqTextRange& scan) const;
-    std::optional<xqTextRange> askSpeller(const xqTextRange& scan) const;
-    std::vector<xqTextRange> checkNextWord(xqTextRange& pending) const;
-    void dropPendingWord();
-    void stopSpelling();
-    static void spellIdleRoutine(void* editor);
-    static void pendingWordTimer(void* editor);
-
     PeluTextHandler& handler_;
     PeluTextEditCtrl* control_ = nullptr;
     bool isMultiLine_ = false;
@@ -193,8 +163,5 @@ private:
     std::int32_t changeCount_ = 0; // of undo records
     enum class ThaiCheck { off, armed, done } thaiCheck_ = ThaiCheck::off;
 
-    bool spellAsYouType_ = false;
-    Suspects suspects_;
-    xqTextRange pendingWord_; // attached while its timer runs
-    std::deque<xqTextRange> pendingChecks_; // the idle routine is registered while there are any
+    std::unique_ptr<TextSpelling> spelling_; // null without a control
 };

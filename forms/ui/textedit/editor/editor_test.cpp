@@ -357,9 +357,9 @@ TEST_F(EditorTest, TheMarkedWordsAreThoseThatHunspellLists)
 
     press(endKey, controlKey);
     type(u" qwrt");
-    EXPECT_TRUE(editor().hasPendingWord());
+    EXPECT_TRUE(editor().getSpelling().hasPendingWord());
     pellumo::view::runIdle(180);
-    EXPECT_FALSE(editor().hasPendingWord());
+    EXPECT_FALSE(editor().getSpelling().hasPendingWord());
     paste(std::string(100, ' ') + "x");
     press(escapeKey);
     pellumo::view::runIdle(180); // nothing of the editor is left to run

@@ -1,6 +1,7 @@
 #include "forms/engine/text/edit/patch.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/editor/operation.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/text/characters.h"
 
 // Cuts the operation and its record to what the field takes. False when that is nothing.
@@ -108,9 +109,7 @@ std::function<void()> PeluTextEditor::rememberPositions()
             const_cast<xqTextRange*>(&range), Ends{range.getAnchor(), range.getFocus()});
     };
     remember(selection_);
-    remember(pendingWord_);
-    std::ranges::for_each(suspects_, remember);
-    std::ranges::for_each(pendingChecks_, remember);
+    spelling_->forEachRange(remember);
     return [ranges = std::move(ranges)] {
         for (const auto& [range, ends] : ranges) {
             range->getAnchor() = ends.first;

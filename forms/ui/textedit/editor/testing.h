@@ -4,6 +4,7 @@
 #include "forms/fields/text/text_field.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/editor/editor.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/testing.h"
 #include "pellumo/testing/workbench.h"
 #include "pellumo/ui/dialogs.h"
@@ -75,7 +76,7 @@ protected:
         for (std::uint32_t i = control().getTextLength(); i > 0; --i)
             pellumo::view::runIdle();
         std::string words;
-        for (const xqTextRange& word : editor().getSuspects())
+        for (const xqTextRange& word : editor().getSpelling().getSuspects())
             words += std::string{word.getText().view()} + "\n";
         return words;
     }

@@ -1,8 +1,9 @@
 #include "forms/ui/textedit/editor/undo_recorder.h"
 
+#include "forms/engine/text/edit/editor.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/ui/textedit/editor/editor.h"
+#include "forms/ui/textedit/text/characters.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/undo.h"
 
@@ -25,6 +26,11 @@ std::uint32_t undoTitleCodeOf(std::uint8_t kind)
     default:
         return 5;
     }
+}
+
+std::uint32_t countCharsIn(const xqTextEditor& editor)
+{
+    return static_cast<std::uint32_t>(CharIndexOf(xqTextPosnBase(editor.getStream(), textEnd)));
 }
 
 bool sameStyle(const CAgg& span, const CAgg& next)
@@ -62,7 +68,7 @@ struct TextEditUndoRecorder::Handler {
     template <bool isUndo> static bool apply(UndoRecord record)
     {
         if (TextEditUndoStep& step = stepOf(record); step.recorder && step.recorder->isGroupOpen_)
-            step.recorder->editor_.applyUndoRecord(step, isUndo);
+            step.recorder->apply_(step, isUndo);
         return true;
     }
 
@@ -90,9 +96,10 @@ struct TextEditUndoRecorder::Handler {
     }
 };
 
-TextEditUndoRecorder::TextEditUndoRecorder(ViewDoc view, PeluTextEditor& editor)
+TextEditUndoRecorder::TextEditUndoRecorder(ViewDoc view, const xqTextEditor& editor, Apply apply)
     : view_(view)
     , editor_(editor)
+    , apply_(std::move(apply))
 {
     PeluViewUserInterface.beginUndoGroup(view_);
 }
@@ -118,7 +125,7 @@ std::unique_ptr<TextEditUndoStep> TextEditUndoRecorder::beginStep(
     auto step = std::make_unique<TextEditUndoStep>(TextEditUndoStep{.kind = change.kind,
         .start = change.start,
         .end = change.end,
-        .countBefore = editor_.getCharCount()});
+        .countBefore = countCharsIn(editor_)});
     step->patches.emplace_back(*editor_.getStream());
 
     CAgg spans = change.richChange;
@@ -133,7 +140,7 @@ std::unique_ptr<TextEditUndoStep> TextEditUndoRecorder::beginStep(
 
 bool TextEditUndoRecorder::endStep(TextEditUndoStep& step) const
 {
-    const std::int64_t growth = std::int64_t{editor_.getCharCount()} - step.countBefore;
+    const std::int64_t growth = std::int64_t{countCharsIn(editor_)} - step.countBefore;
     step.newEnd = static_cast<std::uint32_t>(std::max<std::int64_t>(step.start, step.end + growth));
     return step.patches.front().narrow(*editor_.getStream());
 }

@@ -3,10 +3,11 @@
 #include "forms/engine/text/edit/patch.h"
 #include "forms/ui/textedit/edit_client.h"
 
+#include <functional>
 #include <unordered_set>
 
-class PeluTextEditor;
 class TextEditUndoRecorder;
+class xqTextEditor;
 
 inline constexpr char textEditUndoType[] = "PeluTextEdit_Undo";
 
@@ -32,7 +33,9 @@ struct TextEditUndoStep {
 // ends.
 class TextEditUndoRecorder {
 public:
-    TextEditUndoRecorder(ViewDoc view, PeluTextEditor& editor);
+    // Makes a step undone, or done again.
+    using Apply = std::function<void(TextEditUndoStep& step, bool isUndo)>;
+    TextEditUndoRecorder(ViewDoc view, const xqTextEditor& editor, Apply apply);
     TextEditUndoRecorder(const TextEditUndoRecorder&) = delete;
     ~TextEditUndoRecorder();
 
@@ -49,7 +52,8 @@ private:
     struct Handler;
 
     ViewDoc view_;
-    PeluTextEditor& editor_;
+    const xqTextEditor& editor_;
+    const Apply apply_;
     bool isGroupOpen_ = true;
     std::unordered_set<TextEditUndoStep*> steps_; // that the host holds
 };

@@ -344,3 +344,23 @@ bool GetListAttribute(const xqTextRange& range, Id id, Value::List& value)
         .continues = list->continuation};
     return true;
 }
+
+bool ReadRangeAttribute(const xqTextRange& range, TextAttributeId id, TextAttributeValue& value)
+{
+    using enum TextAttributeId;
+    if (id == bulletedList || id == numberedList)
+        return GetListAttribute(range, id, value.list);
+    xqTextAttr attr;
+    range.getTextAttr(attr);
+    if (!ReadTextAttribute(attr, id, value))
+        return false;
+    if (id == runDirection || id == paragraphDirection)
+        return attr.hasEnum(
+            id == runDirection ? xqTextAttr::RunDirection : xqTextAttr::ParagraphDirection);
+    if (id != tabStops)
+        return true;
+    for (std::uint32_t i = 0; i < value.tabs.count; ++i)
+        value.tabs.stops[i].code = static_cast<std::int8_t>(
+            std::min(attr.getTabs().getStops()[i].getAlignment(), TabAlignment::decimal));
+    return range.countParagraphs() == 0;
+}

@@ -15,6 +15,10 @@ bool WriteTextAttribute(xqTextAttr& attr, TextAttributeId id, const TextAttribut
 // Of the list around the range, when it is of the kind that the attribute names.
 bool GetListAttribute(const xqTextRange& range, TextAttributeId id, TextAttributeValue::List& list);
 
+// Whatever kind the attribute is of, but for digits. False when the range hasn't the same
+// throughout.
+bool ReadRangeAttribute(const xqTextRange& range, TextAttributeId id, TextAttributeValue& value);
+
 xqMeasurement ComputeBaseLineHeight(const xqTextRange& range);
 
 // Subscripts and superscripts are that much of the size around them, and stand that much of it

@@ -53,6 +53,15 @@ std::size_t CharIndexOf(const xqTextPosnBase& position)
     return position ? index - findObjects(*position.getStream(), index).size() : 0;
 }
 
+CharAtCaret ReadCharAtCaret(xqTextPosnBase position)
+{
+    const auto isVariationSelector
+        = [](char32_t c) { return (c >= 0xFE00 && c < 0xFE10) || (c >= 0xE0100 && c < 0xE01F0); };
+    const char32_t character = position.nextChar();
+    const char32_t next = position.nextChar();
+    return {character, isVariationSelector(next) ? next : U'\0'};
+}
+
 void TruncateAtCharIndex(xqTextStream& stream, std::size_t index)
 {
     xqTextRange(&stream, PositionAtCharIndex(stream, index).getIndex()).deleteText();

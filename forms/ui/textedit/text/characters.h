@@ -2,6 +2,7 @@
 
 #include "forms/engine/text/model/stream.h"
 #include "forms/host/values/text.h"
+#include "forms/ui/textedit/editor/text_attributes.h"
 
 // Counting and changing the characters of a text. A character index counts code points and
 // paragraph breaks, and no objects.
@@ -13,6 +14,7 @@ inline xqString XQStringFromText(HostText text)
 
 xqTextPosn PositionAtCharIndex(xqTextStream& stream, std::size_t index); // at most its end
 std::size_t CharIndexOf(const xqTextPosnBase& position);
+CharAtCaret ReadCharAtCaret(xqTextPosnBase position);
 void TruncateAtCharIndex(xqTextStream& stream, std::size_t index);
 void TruncateToChars(xqString& text, std::size_t count);
 

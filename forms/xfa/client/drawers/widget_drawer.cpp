@@ -2,13 +2,17 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/list_widget.h"
+#include "forms/host/preferences/common_prefs.h"
 #include "forms/host/preferences/forms_preferences.h"
+#include "forms/ui/textedit/control/spelling_line.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/display/page_space.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/editing/client_editor.h"
+#include "forms/xfa/client/editing/layout_driver.h"
 #include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
@@ -51,6 +55,8 @@ void piTOQWidgetDrawer::drawWidgets(PageView pageView, const DeviceRect& update)
         return;
     drawLiveParts(pageView, update, *editor);
     drawScrollBars(pageView, *editor);
+    drawSpellingMarks(pageView, *editor);
+    drawCaret(pageView, update);
     drawPressedHighlight(pageView, *editor);
     drawFocusFrame(pageView, *editor);
 }
@@ -85,6 +91,42 @@ void piTOQWidgetDrawer::drawLiveParts(
                 .text = part.text,
                 .env = part.env,
                 .drawsBorder = part.drawsBorder});
+}
+
+void piTOQWidgetDrawer::drawSpellingMarks(PageView pageView, const XFAClientEditor& editor)
+{
+    const piTextWidget* const text = FindTextBox(editor.getWidget());
+    const auto marks = text ? text->getSpellingMarks()
+                            : std::vector<std::pair<xqMeasurePoint, xqMeasurePoint>>();
+    if (marks.empty())
+        return;
+    const DrawContext context = PeluViewUserInterface.acquirePageViewContext(pageView);
+    const AtEnd release([&] { PeluViewUserInterface.releasePageViewContext(pageView, context); });
+    const HostColor colour = ToHostColor(CommonPrefs().getSpellColor());
+    PeluViewUserInterface.setDrawColors(context, colour, colour);
+    const DeviceRect box
+        = display_.xfaRectToDevice(pageView, editor.widgetToPageRect(text->getContentRect()));
+    const auto onDevice = [&](const xqMeasurePoint& inWidget) {
+        return display_.xfaPointToDevice(pageView, editor.widgetToPagePoint(inWidget));
+    };
+    const std::int32_t degrees
+        = editor.getDisplayRotation(editor.getManager().getFocusLayoutNode()).getDegrees();
+    for (const auto& [from, to] : marks)
+        DrawSpellingLine(context, box, onDevice(from), onDevice(to), degrees);
+}
+
+void piTOQWidgetDrawer::drawCaret(PageView pageView, const DeviceRect& update)
+{
+    xqGfxDriver& driver = display_.getLayout().getInteractiveEnv().requireDriver();
+    const auto* const text = dynamic_cast<const XFAClientLayoutDriver*>(&driver);
+    const std::optional<xqMeasureRect> caret = text ? text->getCaretRect() : std::nullopt;
+    if (!caret)
+        return;
+    DeviceRect rect = display_.xfaRectToDevice(pageView, *caret);
+    rect.right = std::max(rect.right, rect.left + 1);
+    rect.bottom = std::max(rect.bottom, rect.top + 1);
+    if (IntersectIntRects(rect, update, &rect)) // what is drawn already keeps its part
+        PeluView.invertRect(pageView, rect, true);
 }
 
 namespace {

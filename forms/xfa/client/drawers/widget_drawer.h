@@ -24,6 +24,8 @@ public:
 private:
     void drawLiveParts(PageView pageView, const DeviceRect& update, XFAClientEditor& editor);
     void drawScrollBars(PageView pageView, const XFAClientEditor& editor);
+    void drawSpellingMarks(PageView pageView, const XFAClientEditor& editor);
+    void drawCaret(PageView pageView, const DeviceRect& update);
     void drawFocusFrame(PageView pageView, const XFAClientEditor& editor);
     void drawPressedHighlight(PageView pageView, const XFAClientEditor& editor);
     void drawRolloverBorder(PageView pageView);

@@ -117,6 +117,7 @@ public:
     virtual bool isThirdModifierDown() const = 0;
     virtual bool canFillIn() const = 0; // as the document permits
     virtual bool scrollIntoView(const XFALayoutNode& node) = 0; // false where it is on no page
+    virtual void scrollToArea(const xqMeasureRect& /* onFocusPage */) { } // no further than it must
     // Whether a script has called such an action off.
     virtual bool isActionCancelled(xqAtom action) const = 0;
     virtual xqAngle getPageRotation() const { return {}; }

@@ -7,6 +7,7 @@
 #include "forms/xfa/client/editors/link_editor.h"
 #include "forms/xfa/client/editors/list_editor.h"
 #include "forms/xfa/client/editors/signature_editor.h"
+#include "forms/xfa/client/editors/text_editor.h"
 
 void AddXFAHostEditors(piXFAClientManager& manager)
 {
@@ -18,4 +19,5 @@ void AddXFAHostEditors(piXFAClientManager& manager)
     manager.addEditor(std::make_unique<piXFAComboEditor>(manager));
     manager.addEditor(std::make_unique<piXFASignatureEditor>(manager));
     manager.addEditor(std::make_unique<piXFALinkEditor>(manager), true);
+    manager.addEditor(std::make_unique<piXFATextEditor>(manager));
 }

@@ -217,6 +217,28 @@ bool piXFAClientManager::scrollIntoView(const XFALayoutNode& node)
     return true;
 }
 
+void piXFAClientManager::scrollToArea(const xqMeasureRect& onFocusPage)
+{
+    const PageView pageView = display_.getPageView();
+    if (!pageView)
+        return;
+    const CurrentPage current(pageView, static_cast<int>(getFocusPageIndex()));
+    const DeviceRect area = display_.xfaRectToDevice(pageView, onFocusPage);
+    const DeviceRect visible = PeluView.getAperture(pageView);
+    const auto shift
+        = [](std::int32_t from, std::int32_t to, std::int32_t first, std::int32_t last) {
+              constexpr std::int32_t margin = 2;
+              return from < first ? from - margin - first : to > last ? to + margin - last : 0;
+          };
+    const std::int32_t across = shift(area.left, area.right, visible.left, visible.right);
+    const std::int32_t down = shift(area.top, area.bottom, visible.top, visible.bottom);
+    if (across == 0 && down == 0)
+        return;
+    const AtEnd end([this, was = isScrolling_] { isScrolling_ = was; });
+    isScrolling_ = true;
+    PeluView.scrollTo(pageView, visible.left + across, visible.top + down);
+}
+
 bool piXFAClientManager::isActionCancelled(xqAtom action) const
 {
     return display_.getForm().events().isActionCancelled(action);
@@ -347,6 +369,8 @@ bool piXFAClientManager::canWrapTabOrder() const
 
 void piXFAClientManager::setFocusNode(const XFALayoutNode& node)
 {
+    if (node && node == highlighted_) // what is edited needs no frame
+        onHoverExit(node);
     XFAClientManager::setFocusNode(node);
     display_.focusPageView
         = XFAClientManager::getFocusLayoutNode() ? display_.getPageView() : nullptr;

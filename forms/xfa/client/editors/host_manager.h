@@ -29,6 +29,7 @@ public:
     bool isThirdModifierDown() const override { return PeluView.getModifierKeys() & 4; }
     bool canFillIn() const override;
     bool scrollIntoView(const XFALayoutNode& node) override;
+    void scrollToArea(const xqMeasureRect& onFocusPage) override;
     bool isActionCancelled(xqAtom action) const override;
     xqAngle getPageRotation() const override;
     void getHighlightColours(xqGfxColour& text, xqGfxColour& background) const override;

@@ -1,9 +1,10 @@
+#include "forms/ui/textedit/editor/text_spelling.h"
+
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/ui/textedit/control/edit_control.h"
-#include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/editor/speller_text.h"
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/spell.h"
 #include "pellumo/api/speller_private.h"
@@ -33,112 +34,138 @@ CAS::Text textOf(const xqTextRange& range)
 
 }
 
-void PeluTextEditor::setSpellAsYouType(bool on)
+TextSpelling::TextSpelling(const xqTextEditor& editor, ViewDoc document, Marks marks)
+    : editor_(editor)
+    , document_(document)
+    , marks_(std::move(marks))
 {
-    if (!control_)
-        return;
-    stopSpelling();
-    spellAsYouType_ = on;
-    resetSpelling();
 }
 
-void PeluTextEditor::resetSpelling()
+TextSpelling::~TextSpelling()
+{
+    stopChecking();
+}
+
+void TextSpelling::start()
+{
+    stopChecking();
+    isOn_ = true;
+    recheck();
+}
+
+void TextSpelling::stop()
+{
+    stopChecking();
+    isOn_ = false;
+}
+
+void TextSpelling::recheck()
 {
     suspects_.clear();
-    if (spellAsYouType_)
-        queueCheck(xqTextRange(getStream()));
+    if (isOn_)
+        queue(xqTextRange(editor_.getStream()));
 }
 
-void PeluTextEditor::stopSpelling()
+void TextSpelling::stopChecking()
 {
     dropPendingWord();
     if (!pendingChecks_.empty())
-        PeluView.unregisterIdleProc(hostCallback<spellIdleRoutine>(), this);
+        PeluView.unregisterIdleProc(hostCallback<checkWhileIdle>(), this);
     pendingChecks_.clear();
 }
 
-bool PeluTextEditor::hasSuspectAt(const xqTextRange& word) const
+bool TextSpelling::isCaretIn(const xqTextRange& word) const
 {
-    return suspects_.contains(word);
-}
-
-bool PeluTextEditor::caretInWord(const xqTextRange& word) const
-{
-    const std::size_t caret = selection_.getFocus().getIndex();
-    return selection_.isEmpty() && caret >= word.getStart().getIndex()
+    const xqTextRange& selection = editor_.getSelection();
+    const std::size_t caret = selection.getFocus().getIndex();
+    return selection.isEmpty() && caret >= word.getStart().getIndex()
         && caret <= word.getEnd().getIndex();
 }
 
-void PeluTextEditor::dropPendingWord()
+const xqTextRange* TextSpelling::findSuspectAround(std::size_t index) const
+{
+    const auto next = suspects_.upper_bound(index);
+    if (next == suspects_.begin() || std::prev(next)->getEnd().getIndex() < index)
+        return nullptr;
+    return &*std::prev(next);
+}
+
+void TextSpelling::forEachRange(const std::function<void(const xqTextRange&)>& visit) const
+{
+    visit(pendingWord_);
+    std::ranges::for_each(suspects_, visit);
+    std::ranges::for_each(pendingChecks_, visit);
+}
+
+void TextSpelling::dropPendingWord()
 {
     if (pendingWord_.getStream())
         PeluView.unregisterIdleProc(hostCallback<pendingWordTimer>(), this);
     pendingWord_ = {};
 }
 
-void PeluTextEditor::flushPendingWord()
+void TextSpelling::flushPendingWord()
 {
     const xqTextRange word = pendingWord_;
     dropPendingWord();
     if (!word.isEmpty() && hasSuspectAt(word))
-        control_->markRange(word);
+        marks_.add(word);
 }
 
-void PeluTextEditor::pendingWordTimer(void* editor)
+void TextSpelling::pendingWordTimer(void* self)
 {
-    static_cast<PeluTextEditor*>(editor)->flushPendingWord();
+    static_cast<TextSpelling*>(self)->flushPendingWord();
 }
 
-void PeluTextEditor::removeSuspectsIn(xqTextRange range)
+void TextSpelling::forget(xqTextRange range)
 {
     if (suspects_.empty())
         return;
     range.selectWord(); // which runs from blank to blank, so that no other word touches it
     const auto first = suspects_.lower_bound(range.getStart().getIndex());
     const auto last = suspects_.upper_bound(range.getEnd().getIndex());
-    std::for_each(
-        first, last, [&](const xqTextRange& word) { control_->redrawRange(word, false); });
+    std::for_each(first, last, marks_.redraw);
     suspects_.erase(first, last);
 }
 
-void PeluTextEditor::checkSpelling(xqTextRange range, bool isTyped)
+void TextSpelling::check(xqTextRange range, bool isTyped)
 {
-    if (!spellAsYouType_ || !isCheckingEnabled())
+    if (!isOn_ || !isCheckingEnabled())
         return;
     range.selectWord();
-    removeSuspectsIn(range);
+    forget(range);
     if (range.getLength() > longestAtOnce || os::isInputWaiting())
-        return queueCheck(range);
+        return queue(range);
 
     dropPendingWord();
     while (const std::optional<xqTextRange> word = findMisspelling(range)) {
         suspects_.insert(*word);
         range.setStart(word->getEnd());
-        if (isTyped && caretInWord(*word)) {
+        if (isTyped && isCaretIn(*word)) {
             pendingWord_ = *word;
             PeluViewUserInterface.scheduleCallback(
                 hostCallback<pendingWordTimer>(), this, pendingWordTicks);
         } else {
-            control_->redrawRange(*word, false);
+            marks_.redraw(*word);
         }
     }
 }
 
 // The first one in the range. Nothing after an error of the host, too.
-std::optional<xqTextRange> PeluTextEditor::findMisspelling(const xqTextRange& scan) const
+std::optional<xqTextRange> TextSpelling::findMisspelling(const xqTextRange& scan) const
 {
     // A long run without blanks is not handed over whole for each of its words.
     constexpr std::size_t margin = 128; // what follows may make a word longer, or an address
     const std::size_t start = scan.getStart().getIndex(), end = scan.getEnd().getIndex();
     for (std::size_t length = 2 * margin; length < end - start; length *= 2) {
-        const auto word = askSpeller(xqTextRange(getStream(), start, start + length));
+        const auto word = askSpeller(xqTextRange(editor_.getStream(), start, start + length));
         if (word && word->getEnd().getIndex() + margin <= start + length)
             return word;
     }
     return askSpeller(scan);
 }
 
-std::optional<xqTextRange> PeluTextEditor::askSpeller(const xqTextRange& scan) const
+std::optional<xqTextRange> TextSpelling::askSpeller(const xqTextRange& scan) const
 {
     std::optional<xqTextRange> word;
     if (scan.isEmpty())
@@ -146,21 +173,20 @@ std::optional<xqTextRange> PeluTextEditor::askSpeller(const xqTextRange& scan) c
     tryHost([&] {
         const CAS::Text text = textOf(scan);
         std::int32_t start = 0, end = static_cast<std::int32_t>(text.utf16Length());
-        const ViewDoc view = PeluView.getPageViewDoc(control_->getPageView());
-        if (Spell.findMisspelledWord(view, SpellerTextOf(text).c_str(), &start, &end) != 0)
+        if (Spell.findMisspelledWord(document_, SpellerTextOf(text).c_str(), &start, &end) != 0)
             return;
         const std::size_t first = scan.getStart().getIndex();
-        word.emplace(getStream(), first + CharIndexOfUnit(text.units(), start),
+        word.emplace(editor_.getStream(), first + CharIndexOfUnit(text.units(), start),
             first + CharIndexOfUnit(text.units(), end));
         word->getEnd().setLineEndSide(true);
     });
     return word && !word->isEmpty() ? word : std::nullopt;
 }
 
-void PeluTextEditor::queueCheck(const xqTextRange& range)
+void TextSpelling::queue(const xqTextRange& range)
 {
     if (pendingChecks_.empty())
-        PeluView.registerIdleProc(hostCallback<spellIdleRoutine>(), this, 0);
+        PeluView.registerIdleProc(hostCallback<checkWhileIdle>(), this, 0);
     // Typing in a long run without blanks would queue it once for each key.
     if (xqTextRange joined;
         !pendingChecks_.empty() && pendingChecks_.back().unionWith(range, joined))
@@ -170,13 +196,13 @@ void PeluTextEditor::queueCheck(const xqTextRange& range)
 }
 
 // Takes what stands up to the next blank from the front of the range, whatever the host answers.
-std::vector<xqTextRange> PeluTextEditor::checkNextWord(xqTextRange& pending) const
+std::vector<xqTextRange> TextSpelling::checkNextWord(xqTextRange& pending) const
 {
     xqTextPosnBase place = pending.getStart();
-    xqTextRange scan(getStream(), place.getIndex(), place.getIndex());
+    xqTextRange scan(editor_.getStream(), place.getIndex(), place.getIndex());
     while (!scan.selectWord() && place.getIndex() < pending.getEnd().getIndex()) {
         place.next();
-        scan.setSpan(getStream(), place.getIndex(), place.getIndex());
+        scan.setSpan(editor_.getStream(), place.getIndex(), place.getIndex());
     }
     pending.setStartIndex(std::min(scan.getEnd().getIndex() + 1, pending.getEnd().getIndex()));
 
@@ -188,18 +214,32 @@ std::vector<xqTextRange> PeluTextEditor::checkNextWord(xqTextRange& pending) con
     return words;
 }
 
-void PeluTextEditor::spellIdleRoutine(void* data)
+void TextSpelling::checkWhileIdle(void* data)
 {
-    auto& editor = *static_cast<PeluTextEditor*>(data);
+    auto& spelling = *static_cast<TextSpelling*>(data);
     if (!isCheckingEnabled() || os::isInputWaiting())
         return;
-    const std::vector<xqTextRange> words = editor.checkNextWord(editor.pendingChecks_.front());
-    if (editor.pendingChecks_.front().isEmpty())
-        editor.pendingChecks_.pop_front();
-    if (editor.pendingChecks_.empty())
-        PeluView.unregisterIdleProc(hostCallback<spellIdleRoutine>(), data);
+    const std::vector<xqTextRange> words = spelling.checkNextWord(spelling.pendingChecks_.front());
+    if (spelling.pendingChecks_.front().isEmpty())
+        spelling.pendingChecks_.pop_front();
+    if (spelling.pendingChecks_.empty())
+        PeluView.unregisterIdleProc(hostCallback<checkWhileIdle>(), data);
     for (const xqTextRange& word : words) {
-        if (!editor.hasSuspectAt(word))
-            editor.control_->markRange(*editor.suspects_.insert(word));
+        if (!spelling.hasSuspectAt(word))
+            spelling.marks_.add(*spelling.suspects_.insert(word));
+    }
+}
+
+void ForEachLineOf(const xqTextRange& range, const std::function<void(LinePiece)>& visit)
+{
+    const std::size_t end = range.getEnd().getIndex();
+    for (xqTextPosnBase from{range.getStream(), range.getStart().getIndex()};
+         from.getIndex() < end;) {
+        xqTextPosnBase to = from;
+        if (!to.moveToNextLineStart() || to.getIndex() > end || to.getIndex() <= from.getIndex())
+            to.setIndex(end);
+        to.setLineEndSide(true);
+        visit({from, to});
+        from.setIndex(to.getIndex());
     }
 }

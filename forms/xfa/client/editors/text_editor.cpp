@@ -1,0 +1,170 @@
+#include "forms/xfa/client/editors/text_editor.h"
+
+#include "forms/engine/text/styles/styles.h"
+#include "forms/host/preferences/common_prefs.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
+#include "forms/ui/textedit/services/interactive_context.h"
+#include "forms/ui/textedit/text_edit.h"
+#include "forms/util/screen/current_page.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editors/host_editors.h"
+#include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/widgets/host_text_widget.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/spell.h"
+
+namespace {
+
+// Null for a field that takes any text: one whose picture says how it is written, or without a
+// number.
+std::unique_ptr<NumericInputFilter> newNumericFilter(XFAFieldImpl& field)
+{
+    if (!PeekXFAText(&field, {XFATag::ui, XFATag::picture}).isEmpty())
+        return nullptr;
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    const XFATag kind = GetXFATag(content);
+    const bool isNumber
+        = kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer;
+    return isNumber ? std::make_unique<NumericInputFilter>(content, field.resolveLocale())
+                    : nullptr;
+}
+
+}
+
+piXFATextEditor::piXFATextEditor(piXFAClientManager& manager)
+    : XFATextEditor(manager)
+    , selection_(*this)
+{
+}
+
+piXFAClientManager& piXFATextEditor::getHostManager() const
+{
+    return static_cast<piXFAClientManager&>(getManager());
+}
+
+piTextWidget* piXFATextEditor::getTextBox() const
+{
+    return static_cast<piTextWidget*>(getTextWidget());
+}
+
+std::unique_ptr<xqWidget> piXFATextEditor::createWidget()
+{
+    return std::make_unique<piTextWidget>(getHostManager().getDisplay().getForm());
+}
+
+bool piXFATextEditor::setupWidget(xqWidget& widget)
+{
+    if (!XFATextEditor::setupWidget(widget))
+        return false;
+    auto& box = static_cast<piTextWidget&>(widget);
+    XFAFieldImpl& field = *getTextField();
+    box.isSecret = GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit;
+    box.numericFilter = newNumericFilter(field);
+    if (Spell && box.isEditable() && !box.isSecret && !box.numericFilter
+        && CommonPrefs().getSpellUnderline())
+        box.getSpelling()->start();
+    return true;
+}
+
+bool piXFATextEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    if (!XFATextEditor::activate(node, activation))
+        return false;
+    if (selection_.begin(*getTextBox(), getEditedText()))
+        return true;
+    endEdit(activation);
+    return false;
+}
+
+bool piXFATextEditor::deactivate(const xqWidgetActivation& activation, bool commits)
+{
+    selection_.end();
+    return XFATextEditor::deactivate(activation, commits);
+}
+
+bool piXFATextEditor::getCalculateOverride()
+{
+    return ConfirmXFACalculateOverride(*this);
+}
+
+bool piXFATextEditor::allowsReadOnlyPress() const
+{
+    return PeluView.getToolType(PeluView.getActiveTool()) == "Select"_atom;
+}
+
+bool piXFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
+{
+    const bool isTyped = key != WidgetKeys::tab || !(modifiers & WidgetModifier::alternate);
+    return (isTyped || getTextBox()->isRichText()) && XFATextEditor::keyDown(key, modifiers);
+}
+
+bool piXFATextEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)
+{
+    piXFADisplay& display = getHostManager().getDisplay();
+    const PageView pageView = display.getPageView();
+    if (!selection_.isOn() || !pageView || !hitTest(at))
+        return false;
+    DevicePoint point;
+    {
+        const CurrentPage current(pageView, static_cast<int>(at.page));
+        point = display.xfaPointToDevice(pageView, at.point);
+    }
+    selection_.getContext()->showContextMenu(point.x, point.y);
+    return true;
+}
+
+bool piXFATextEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    enum : std::uint32_t { text = 2, arrow = 3, textUpwards = 5, link = 6 };
+    const auto show = [](std::uint32_t cursor) {
+        PeluView.setCursor(GetCursorByIndex(cursor));
+        return true;
+    };
+    if (const piTextWidget* const box = isActiveEditor() ? getTextBox() : nullptr) {
+        xqMeasurePoint origin;
+        for (std::size_t i = 0; const xqWidget* const child = box->getChild(i, &origin); ++i)
+            if (child->containsPoint(toWidgetPoint(at) - origin))
+                return show(arrow);
+    }
+    if (!XFATextEditor::adjustCursor(at, node))
+        return false;
+    if (node != getManager().getFocusLayoutNode() && hasLinkText(node) && findLink(node, at.point)
+        && (!linksNeedModifier() || getManager().isThirdModifierDown()))
+        return show(link);
+    return show(getDisplayRotation(node).getDegrees() % 180 == 0 ? text : textUpwards);
+}
+
+xqString piXFATextEditor::formatToolTip(const xqString& link) const
+{
+    const UIStringId hint
+        = linksNeedModifier() ? IDS_RICHTEXT_CMDCLICKFORLINK : IDS_RICHTEXT_CLICKFORLINK;
+    return xqString(link).append("\n").append(xqString(MakeUIStringText(hint).utf8()));
+}
+
+void piXFATextEditor::onTextStreamChanged(xqWidget& widget, xqWidgetTextChange& change)
+{
+    PeluView.beep(0);
+    XFATextEditor::onTextStreamChanged(widget, change);
+}
+
+void piXFATextEditor::onSelectionChanged(xqWidget&)
+{
+    FormsNotificationRecord record{
+        .document = getHostManager().getDisplay().getForm().getDocument()};
+    if (record.document && getField())
+        BroadcastFormsNotification(FormsNotification::ContextSelectionDidChange, record);
+}
+
+void piXFATextEditor::onFormatStateChanged(xqWidget&)
+{
+    if (const ViewDoc view = getTextBox()->getViewDoc())
+        NotifyTextSelectionChanged(view);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "forms/xfa/client/editing/kinds/text_editor.h"
+#include "forms/xfa/client/editors/text_selection.h"
+
+class piTextWidget;
+class piXFAClientManager;
+
+// The editor of texts with all that the viewer offers for a text.
+class piXFATextEditor : public XFATextEditor {
+public:
+    explicit piXFATextEditor(piXFAClientManager& manager);
+
+    bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
+    bool deactivate(const xqWidgetActivation& activation, bool commits) override;
+    bool isSelection() const override { return selection_.isOn(); }
+    bool allowsReadOnlyPress() const override; // so that text can be copied
+    bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
+    bool contextClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node) override;
+
+    void onTextStreamChanged(xqWidget& widget, xqWidgetTextChange& change) override;
+    void onSelectionChanged(xqWidget& widget) override;
+    void onFormatStateChanged(xqWidget& widget) override;
+
+protected:
+    std::unique_ptr<xqWidget> createWidget() override;
+    bool setupWidget(xqWidget& widget) override;
+    bool getCalculateOverride() override;
+    xqString formatToolTip(const xqString& link) const override;
+    bool linksNeedModifier() const override { return allowsReadOnlyPress(); }
+
+    piXFAClientManager& getHostManager() const;
+    piTextWidget* getTextBox() const; // null before the first field
+
+private:
+    XFATextSelection selection_;
+};

@@ -1,0 +1,72 @@
+#include "forms/xfa/client/editors/text_selection.h"
+
+#include "forms/engine/widgets/text_widget_base.h"
+
+#include "forms/ui/textedit/services/registries.h"
+#include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editing/client_editor.h"
+#include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/editors/text_context.h"
+
+namespace {
+
+ViewDoc findView(const XFAClientEditor& editor)
+{
+    const PDDoc document = static_cast<piXFAClientManager&>(editor.getManager())
+                               .getDisplay()
+                               .getForm()
+                               .getDocument();
+    return document ? PeluView.findViewDoc(document) : nullptr;
+}
+
+}
+
+XFATextSelection::XFATextSelection(XFAClientEditor& editor)
+    : editor_(editor)
+{
+}
+
+XFATextSelection::~XFATextSelection()
+{
+    end();
+}
+
+bool XFATextSelection::begin(xqTextWidgetBase& widget, std::shared_ptr<xqTextRegion> text)
+{
+    end();
+    const ViewDoc view = findView(editor_);
+    const auto context
+        = std::make_shared<piWidgetInteractiveContext>(editor_, widget, std::move(text));
+    if (!view || !SetTextSelection(view, context.get(), true))
+        return false;
+    context_ = context;
+    RegisterActiveTextContext(view, context.get());
+    if (widget.isRichText())
+        shortcuts_.install();
+    return true;
+}
+
+void XFATextSelection::end()
+{
+    const std::shared_ptr<piWidgetInteractiveContext> context = std::exchange(context_, nullptr);
+    if (!context)
+        return;
+    shortcuts_.remove();
+    context->isClosing = true;
+    const ViewDoc view = findView(editor_);
+    if (view
+        && PeluView.getDocSelection(view) == static_cast<PLTSInteractiveContext*>(context.get()))
+        PeluView.clearSelection(view, true);
+    ForgetTextContext(context.get());
+}
+
+bool XFATextSelection::isOn() const
+{
+    return context_ && !context_->isLost;
+}
+
+PLTSInteractiveContext* XFATextSelection::getContext() const
+{
+    return context_.get();
+}

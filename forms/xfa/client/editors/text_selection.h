@@ -1,0 +1,32 @@
+#pragma once
+
+#include "forms/ui/textedit/commands/style_commands.h"
+
+#include <memory>
+
+class PLTSInteractiveContext;
+class XFAClientEditor;
+class piWidgetInteractiveContext;
+class xqTextRegion;
+class xqTextWidgetBase;
+
+// Makes the text that an editor edits the document's selection: so the viewer's commands, its menu
+// for texts and its bars act on it, and typed keys go there first.
+class XFATextSelection {
+public:
+    explicit XFATextSelection(XFAClientEditor& editor);
+    ~XFATextSelection();
+    XFATextSelection(const XFATextSelection&) = delete;
+
+    // The widget edits the text. False when the viewer refuses that.
+    bool begin(xqTextWidgetBase& widget, std::shared_ptr<xqTextRegion> text);
+    void end(); // nothing unless it has begun
+
+    bool isOn() const; // until something else is selected
+    PLTSInteractiveContext* getContext() const; // null before the beginning, and after the end
+
+private:
+    XFAClientEditor& editor_;
+    std::shared_ptr<piWidgetInteractiveContext> context_;
+    TextStyleShortcuts shortcuts_; // of rich text
+};
