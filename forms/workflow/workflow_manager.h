@@ -48,7 +48,7 @@ public:
     void setMessageBarStateForAll(bool shown);
 
     // Around a submission by mail. The first is false when nothing may be sent, and tells whether
-    // the workflow has the texts of the mail; the second hears of one that has left unseen.
+    // the workflow has the texts of the mail; the second hears of one that has left.
     bool beforeSubmit(const SubmitRequest& request, bool& isWorkflowMail);
     void afterSubmit(const SubmitRequest& request);
 

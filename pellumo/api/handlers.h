@@ -27,6 +27,11 @@ struct CommandHandler {
 static_assert(sizeof(CommandHandler) == 144 && offsetof(CommandHandler, setParams) == 6 * 8
     && offsetof(CommandHandler, reset) == 12 * 8);
 
+// What the command's handler answers to getParams. The entry stands here, because few have to do
+// with it.
+inline constexpr TableEntry<PeluViewTable, 81, void(HostCommand command, HostCab parameters)>
+    getCommandParams;
+
 struct DataHandler {
     std::uint64_t size = sizeof(DataHandler);
     std::uint64_t reserved = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/api/table.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 #include <cstddef>
 
@@ -81,3 +81,8 @@ static_assert(sizeof(TrackerSource) == 56);
 
 #define PELU_TABLE SOAP
 #include "pellumo/api/declare_table.h"
+
+// Runs a command that stands behind addresses: "pellumo:", its name, and behind "?" its parameters.
+// Documents have no way here. The entry stands here, because few have to do with it.
+inline constexpr TableEntry<PeluViewUserInterfaceTable, 220, void(const char* address)>
+    openInternalURL;

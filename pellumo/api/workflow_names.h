@@ -25,4 +25,27 @@ inline constexpr char initiated[] = PELU_URN_ROOT "Pellumo/Forms/Initiated";
 inline constexpr char submit[] = PELU_URN_ROOT "Pellumo/Forms/Submit";
 }
 
+// Groups and feeds of the tracker, and the pages that show them.
+#define PELU_TRACKER PELU_URN_ROOT "Pellumo/Tracker/"
+namespace TrackerURN {
+inline constexpr char root[] = PELU_TRACKER;
+inline constexpr char forms[] = PELU_TRACKER "FormsTracker/";
+inline constexpr char myForms[] = PELU_TRACKER "FormsTracker/MyForms.rss";
+inline constexpr char participantForms[] = PELU_TRACKER "FormsTracker/ParticipantForms.rss";
+inline constexpr char formsSuperGroup[] = PELU_TRACKER "FormsTracker/FormsSuperGroup.rss";
+inline constexpr char formsServers[] = PELU_TRACKER "FormsTracker/FormsServers.rss";
+inline constexpr char reviewServers[] = PELU_TRACKER "ReviewTracker/ReviewServers.rss";
+inline constexpr char superGroupPage[] = PELU_TRACKER "UI/FormsSuperGroup";
+inline constexpr char formsPage[] = PELU_TRACKER "UI/FormsTracker";
+inline constexpr char summaryPage[] = PELU_TRACKER "UI/UberSummary";
+}
+#undef PELU_TRACKER
+
+// In front of the names of a channel's extension elements.
+namespace TrackerElement {
+inline constexpr char forms[] = PELU_URN_ROOT "Pellumo/RSS/Forms/:";
+inline constexpr char inbox[] = PELU_URN_ROOT "Pellumo/RSS/Inbox/:";
+inline constexpr char workflows[] = PELU_URN_ROOT "Pellumo/RSS/Workflows/:";
+}
+
 #undef PELU_URN_ROOT

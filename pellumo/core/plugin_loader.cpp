@@ -7,6 +7,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/script/script.h"
+#include "pellumo/tracker/panel.h"
 #include "pellumo/ui/authoring/authoring_handlers.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/host_commands.h"
@@ -25,7 +26,7 @@ struct ExtensionIDRecord {
 namespace pellumo {
 namespace {
 
-constexpr int hostQuits = 1; // the notification
+constexpr int hostQuits = 1, hostIsEnding = 116; // notifications
 
 std::deque<ExtensionIDRecord> plugins; // a deque: they are known by their addresses
 
@@ -114,6 +115,8 @@ std::string loadPlugin(const std::filesystem::path& module)
 
 void unloadPlugins()
 {
+    tracker::endTracker();
+    hostNotifications().send(hostIsEnding);
     ui::closeAllWindows();
     ui::endAuthoringHandlers();
     hostNotifications().send(hostQuits);

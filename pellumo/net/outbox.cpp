@@ -93,6 +93,7 @@ void sendMail(HostCab cabinet)
             cabinet, "error", text::newTextFromString("The message has no recipient.", 2));
     }
     putIntoOutbox(message.asMIME());
+    text::putCabBool(cabinet, "sent", true);
 }
 
 }

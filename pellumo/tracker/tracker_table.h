@@ -2,6 +2,6 @@
 
 namespace pellumo::tracker {
 
-void installTrackerTable(); // SOAP
+void installTrackerTables(); // SOAP and FeatHFT
 
 }

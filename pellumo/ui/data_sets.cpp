@@ -95,4 +95,21 @@ void archiveResponses()
         withChosenResponses(workflow->archiveResponses);
 }
 
+void showInTracker()
+{
+    if (const PDDoc dataSet = dataSetInFront())
+        workflow->showInTracker(dataSet);
+}
+
+bool wantsToPrint(PDDoc document)
+{
+    constexpr std::int32_t mayPrint = 2;
+    if (!workflow || !workflow->isCollectingDoc(document))
+        return true;
+    const std::unique_ptr<HostCabRecord, decltype(&text::destroyCab)> answer{
+        text::newCab(), text::destroyCab};
+    return !workflow->query(document, mayPrint, answer.get())
+        || text::getCabBool(answer.get(), "return", true);
+}
+
 }

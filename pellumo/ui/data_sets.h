@@ -23,5 +23,10 @@ void addReturnedForms();
 void updateResponses();
 void exportResponses();
 void archiveResponses();
+void showInTracker();
+
+// Of what gathers responses, people may have expected to print something else. Anything else may be
+// printed.
+bool wantsToPrint(PDDoc document);
 
 }

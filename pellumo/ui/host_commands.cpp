@@ -20,6 +20,20 @@ namespace {
 
 std::map<Atom, const CommandHandler*> handlers;
 std::list<HostCommandRecord> commands;
+bool haveStarted = false;
+
+void start(Atom name, const CommandHandler& handler)
+{
+    if ((!handler.initialize || handler.initialize(name)) && handler.registerCommands)
+        handler.registerCommands(name);
+}
+
+void registerCommandHandler(Atom name, const CommandHandler* handler)
+{
+    handlers[name] = handler;
+    if (haveStarted)
+        start(name, *handler);
+}
 
 HostCab getCommandCab(HostCommand command, const char* key, bool create)
 {
@@ -55,6 +69,11 @@ const CommandHandler& handlerOf(HostCommand command)
     return *command->handler;
 }
 
+CommandStatus statusOf(HostCommand command)
+{
+    return command->status;
+}
+
 CommandStatus runStep(HostCommand command, CommandHandler::Step CommandHandler::*step)
 {
     const CommandHandler::Step routine = command->handler->*step;
@@ -64,13 +83,14 @@ CommandStatus runStep(HostCommand command, CommandHandler::Step CommandHandler::
 
 void startCommandHandlers()
 {
-    for (const auto& [name, handler] : handlers)
-        if ((!handler->initialize || handler->initialize(name)) && handler->registerCommands)
-            handler->registerCommands(name);
+    haveStarted = true;
+    for (const auto& [name, handler] : std::map{handlers})
+        start(name, *handler);
 }
 
 void releaseCommandHandlers()
 {
+    haveStarted = false;
     commands.clear();
     for (const auto& [name, handler] : std::exchange(handlers, {}))
         if (handler->terminate)
@@ -79,8 +99,7 @@ void releaseCommandHandlers()
 
 void addCommandEntries(TableBuilder<PeluViewTable>& table)
 {
-    table.set(PeluView.registerCommandHandler,
-        [](Atom name, const CommandHandler* handler) { handlers[name] = handler; });
+    table.set(PeluView.registerCommandHandler, registerCommandHandler);
     table.set(PeluView.newCommand, newCommand);
     table.set(PeluView.findCommand, findCommand);
     table.set(PeluView.registerCommand, [](HostCommand command) { command->isRegistered = true; });
@@ -88,7 +107,11 @@ void addCommandEntries(TableBuilder<PeluViewTable>& table)
     table.set(PeluView.putCommandCab, [](HostCommand command, const char* key, HostCab cabinet) {
         command->cabinets[key].reset(cabinet);
     });
-    table.set(PeluView.getCommandStatus, [](HostCommand command) { return command->status; });
+    table.set(getCommandParams, [](HostCommand command, HostCab parameters) {
+        if (command->handler->getParams)
+            command->handler->getParams(command, parameters);
+    });
+    table.set(PeluView.getCommandStatus, statusOf);
     table.set(PeluView.getCommandViewDoc, [](HostCommand command) {
         return view::isViewDocDead(command->document) ? nullptr : command->document;
     });

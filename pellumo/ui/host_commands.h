@@ -17,6 +17,7 @@ HostCommand findCommand(Atom name);
 
 void setCommandDocument(HostCommand command, ViewDoc document);
 const CommandHandler& handlerOf(HostCommand command);
+CommandStatus statusOf(HostCommand command);
 // Runs one of its handler's steps and keeps the answer as the command's status.
 CommandStatus runStep(HostCommand command, CommandHandler::Step CommandHandler::*step);
 

@@ -3,6 +3,7 @@
 #include "pellumo/api/pdfr_priv.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/soap.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/xml/cos_xml.h"
 #include "pellumo/model/model.h"
@@ -10,6 +11,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/tracker/addresses.h"
 #include "pellumo/tracker/tracker_table.h"
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/desktop.h"
@@ -257,6 +259,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, setStringPref);
     SET(PeluViewUserInterface, showDataSetEntry);
     table.set(setWorkflowProviderProcs, setWorkflowProcs);
+    table.set(openInternalURL, [](const char* address) { tracker::openInternalAddress(address); });
     SET(PeluViewUserInterface, showTooltip);
     SET(PeluViewUserInterface, showWidgetMessage);
     SET(PeluViewUserInterface, subscribeDataChange);
@@ -275,7 +278,7 @@ void ui::installInterfaceTables()
     installUserInterfaceTable();
     installDialogTable();
     installReviewTable();
-    tracker::installTrackerTable();
+    tracker::installTrackerTables();
     // Plug-ins will not load without these two, though they call next to nothing of them.
     TableBuilder<MacintoshTable>{0x20002};
     TableBuilder<PDFRPrivTable>{0xA0000}.set(

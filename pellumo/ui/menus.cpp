@@ -111,7 +111,8 @@ Menu responsesMenu()
         = {newItem("AddReturnedForms", "Add Returned Forms...", [](void*) { addReturnedForms(); }),
             newItem("UpdateResponses", "Update Responses", [](void*) { updateResponses(); }),
             newItem("ExportResponses", "Export Responses...", [](void*) { exportResponses(); }),
-            newItem("ArchiveResponses", "Archive Responses...", [](void*) { archiveResponses(); })},
+            newItem("ArchiveResponses", "Archive Responses...", [](void*) { archiveResponses(); }),
+            newItem("ShowInTracker", "Show in Tracker", [](void*) { showInTracker(); })},
         .title = "Responses"};
     return menu;
 }

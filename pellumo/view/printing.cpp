@@ -5,6 +5,7 @@
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/authoring/edit_mode.h"
+#include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/page_content.h"
@@ -70,6 +71,8 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     if (model::checkDocPermission(shown, permissionDocument, print, nullptr) != 0)
         raiseError(errNotPermitted);
     CallScope scope;
+    if (!ui::wantsToPrint(shown))
+        return;
     ui::finishPendingWork(document);
     clearSelection(document, true); // what is being edited counts
     const std::string file = params->file ? params->file : askForFile();

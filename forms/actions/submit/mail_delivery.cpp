@@ -55,7 +55,7 @@ void DeliverByMail(Submission& submission)
     const std::int32_t error = tryHost([&] { SendMail.sendMail(message.handle()); });
     submission.location.reset();
 
-    if (!error && !fields.showUI)
+    if (!error && (!fields.showUI || message.getBool("sent", false)))
         workflows.afterSubmit(request);
     if (CAS::Text reason = message.getText("error"); !reason.isEmpty()) {
         if (isWorkflowMail)

@@ -11,6 +11,7 @@
 #include "pellumo/api/doravizur_urovar.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/ewh_priv.h"
+#include "pellumo/api/feat_hft.h"
 #include "pellumo/api/inet_axes.h"
 #include "pellumo/api/macintosh.h"
 #include "pellumo/api/page_pde_content.h"
@@ -136,6 +137,7 @@ const FurtherTable furtherTables[] = {
     further(EWHPrivHFT, 0x90000, Through::Core, Need::optional),
     further(SOAP, 0x10000, Through::Core, Need::optional),
     further(COMMENTS, 0x10000, Through::Core, Need::optional),
+    further(FeatHFT, 1, Through::Core, Need::optional),
     further(PerformanceTimer, 0xA0000, Through::CoreTool, Need::optional),
 };
 

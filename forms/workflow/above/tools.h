@@ -18,6 +18,9 @@ inline constexpr char submitButtonPlaceholderURL[] = "mailto:responses@example.i
 // the new field. False when no button could be made.
 bool AddDistributionSubmitButton(PDDoc document, std::int32_t pageIndex, CAS::Text* name);
 
+// Asks how a new form is to be made, and from what. The work follows when the host is idle.
+void RunCreateFormWizard();
+
 // The host finds places in a page that look like fields, and makes fields of them.
 
 // A null view asks whether the host can do it at all.

@@ -102,9 +102,28 @@ bool WfProcCanDoExtraCommand()
     return false;
 }
 
+// What is printed is only the list of responses, which few people want.
+bool ConfirmPrintDataCollection(PDDoc dataSet, CAS::Cab answer)
+{
+    constexpr const char* key = "printDataCollection";
+    std::int32_t choice = PeluView.getAlertChoice(key);
+    if (!choice) {
+        bool isRemembered = false;
+        choice = AskWithTwoButtonsByCode(PeluView.findViewDoc(dataSet),
+            IDS_SHAREDWF_PRINT_RESPONSES_WARNING, IDS_CONTINUE_BUTTON, IDS_CANCEL_BUTTON,
+            warningIcon, &isRemembered, IDS_DONT_SHOW_AGAIN);
+        if (isRemembered)
+            PeluView.setAlertChoice(key, choice);
+    }
+    answer.putBool("return", choice == 1);
+    return true;
+}
+
 bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
 {
-    constexpr std::int32_t isWorkflowActive = 1;
+    constexpr std::int32_t isWorkflowActive = 1, mayPrintDataSet = 2;
+    if (document && answer && question == mayPrintDataSet)
+        return ConfirmPrintDataCollection(document, CAS::Cab::borrow(answer));
     const DocFormState* state = stateOf(document);
     if (!state || !answer || question != isWorkflowActive)
         return false;

@@ -2,10 +2,6 @@
 #include "forms/workflow/manager/dialogs/distribution_start.h"
 #include "forms/workflow/workflow_manager.h"
 
-// There is no tracker yet.
-
-void CFormWorkFlowMgr::openTracker(const CAS::Text&) { }
-
 // The person doesn't have the desktop application.
 
 bool CFormWorkFlowMgr::findDesktopApp(CAS::Text&)

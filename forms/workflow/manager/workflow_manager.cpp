@@ -9,6 +9,7 @@
 #include "forms/workflow/manager/pending_docs.h"
 #include "forms/workflow/manager/servers/server_stores.h"
 #include "forms/workflow/manager/workflow_info.h"
+#include "forms/workflow/tracker/forms_command.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -67,6 +68,7 @@ bool CFormWorkFlowMgr::init()
     const std::int32_t error = tryHost([&] {
         changeManagerListeners(PeluView.registerNotification);
         OfferWorkflowProcedures();
+        InstallFormsCommand();
         PeluViewUserInterface.subscribeDataChange(
             "FormsPrefs"_atom, "SyncWorkflow", hostCallback<onStoreWritten>(), true, this);
         mutex_ = std::make_unique<Mutex>("__Peluform::WorkflowInfoMutext__");
@@ -170,6 +172,12 @@ void CFormWorkFlowMgr::reloadStore()
     storesAttached_ = false;
     attachWorkflowStores();
     notifyListeners(WorkflowEvent::changed, nullptr);
+}
+
+void CFormWorkFlowMgr::setTrackerPanelState(bool isShown)
+{
+    if (isShown)
+        attachWorkflowStores();
 }
 
 void CFormWorkFlowMgr::addListener(WorkflowListener routine, void* clientData)

@@ -1,11 +1,13 @@
 #include "forms/workflow/workflow_manager.h"
 
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
+#include "pellumo/api/pd_model.h"
 
 namespace {
 
@@ -22,6 +24,20 @@ CAS::Cab getOrCreateCab(CAS::Cab& cabinet, const char* key)
     if (!cabinet.getCab(key).handle())
         cabinet.putCab(key, CAS::Cab::create());
     return cabinet.getCab(key);
+}
+
+// The file says so, too, unless it waits for other changes to be saved.
+void markAsEnded(DocFormState& dataSet)
+{
+    constexpr std::uint32_t needsSaving = 2, whole = 0x21;
+    const PDDoc document = dataSet.getPDDoc();
+    const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
+    dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
+    if (!isSaved)
+        return;
+    CAS::Path path;
+    path.fromFile(PDModel.getDocFile(document));
+    tryHost([&] { PDModel.saveDoc(document, whole, path.handle(), path.fileSystem()); });
 }
 
 CAS::Text textOfKey(const std::string& key)
@@ -168,6 +184,8 @@ bool CFormWorkFlowMgr::closeOnlineServiceWorkflow(const CAS::Text& workflowId)
         return false;
     record.putInt("state", CWorkflowInfo::ended);
     commitStore();
+    if (DocFormState* dataSet = findOpenDocState(workflowId, WorkflowState::dataSet))
+        markAsEnded(*dataSet);
     return true;
 }
 

@@ -26,9 +26,9 @@ PYTHON
 as jane
 cp "$sample" "$work/day.pdf"
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' set name Jane set mail jane@example.org \
-    set to ann@example.org click Distribute
+    set to 'ann@example.org;bob@example.org' click Distribute
 deliver "$work/received.pdf"
-grep -qx 'None ann@example.org' "$work/out" || fail "the invitation goes elsewhere"
+grep -qx 'None ann@example.org, bob@example.org' "$work/out" || fail "the invitation goes elsewhere"
 
 as ann
 expect 0 '' "$work/received.pdf" type name 'Ann Lee' answer Allow menu 'Submit Form' \
@@ -47,6 +47,19 @@ for cell in '/@@RespondentEmail@@ (ann@example.org)' '/@@RespondentName@@ (Ann)'
     grep -qaF -- "$cell" "$work/plain.pdf" || fail "the row lacks $cell"
 done
 [ "$(pdfdetach -list "$work/day_responses.pdf" | head -1)" = '1 embedded files' ] || fail 'the form is not attached'
+
+# Both know of it in the next run, and a reminder goes to him who hasn't answered.
+track=(menu 'Track Forms...' set feed)
+expect 0 '^  Ann	ann@example.org	20.*	1$' "$work/day.pdf" "${track[@]}" day_responses dialog
+expect 0 'bob@example.org	No response yet	0$' "$work/day.pdf" "${track[@]}" day_responses dialog \
+    answer Send click 'Email Recipients Who Have Not Responded'
+deliver "$work/reminder.pdf"
+grep -qx 'bob@example.org None' "$work/out" || fail "the reminder goes elsewhere"
+expect 0 '^ann@example.org,bob@example.org$' "$work/day.pdf" script \
+    'Object.keys(FormWorkflow.getFormWorkflowInfo(FormWorkflow.getListOfDistributedWorkflows()[0]).oRecipients)'
+as ann
+expect 0 'Last Submitted: 20' "$work/received.pdf" "${track[@]}" received dialog
+as jane
 
 # Opened alone, it is offered to the response file, whose table then comes to the front.
 expect 0 '^1	Ann	.*	Ann Lee	' "$work/again.pdf" click OK rows

@@ -1,4 +1,4 @@
-#include "forms/ui/dialogs/wizard/create_form_wizard.h"
+#include "forms/workflow/above/tools.h"
 
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_string_ids.h"

@@ -1,6 +1,6 @@
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/ui/dialogs/wizard/create_form_wizard.h"
 #include "forms/ui/dialogs/wizard/wizard_dialog.h"
+#include "forms/workflow/above/tools.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/virezize.h"
