@@ -773,7 +773,7 @@ ICONS = {
     "QV_SubmitForm_Lg_N": submitted_form,
     "C_MDCE_Return_Lg_N": returned_form,
     "A_DistributeForm_Lg_N A_DistributeForm_Sm_N": distributed_form,
-    "A_TrackForms_Sm_N A_FormsTracker_Lg_N": tracked_forms,
+    "A_TrackForms_Sm_N A_FormsTracker_Sm_N A_FormsTracker_Lg_N": tracked_forms,
     "A_CompileReturnedForms_Sm_N": compiled_forms,
     "A_ExportData_Sm_N": exported_data,
     "C_FormsNeedsAttention_N": with_badge(form, RED, "!"),
@@ -785,7 +785,7 @@ ICONS = {
     "QV_SendFormVellhub_Xl_N": hub,
     "QV_SendFormEmail_Xl_N": email,
     "QV_SendFormOtherServers_Xl_N": server,
-    "QV_SendFormPellumoOnline_Xl_N": cloud,
+    "QV_SendFormPellumoOnline_Xl_N QV_SendFormPellumoDotCom_Xl_N": cloud,
 
     "A_Sign_Lg_N": signing,
     "A_NavBarSign_Lg_N": signature_panel,

@@ -4,6 +4,7 @@
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/datasets/form_file.h"
 #include "forms/workflow/datasets/response_table.h"
+#include "forms/workflow/datasets/response_values.h"
 #include "forms/workflow/datasets/tracked_data_set.h"
 #include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
@@ -54,19 +55,6 @@ CAS::Text nameOfResponse(PDDoc dataSet, PDFileSpec response)
     return found == names.end() ? CAS::Text{} : *found;
 }
 
-bool setFieldValue(PDDoc document, const CAS::Text& name, const CAS::Text& value)
-{
-    FieldAdaptor field = FindFieldAdaptor(document, name);
-    CPDField* own = field.getPDField();
-    if (!field || field.isReadOnly())
-        return false;
-    if (!own || own->getType() == "Tx"_atom)
-        return field.setValueText(value);
-    const FormString text = FormStringFromText(value.handle());
-    own->setValueText(text);
-    return GetDataText(field).value_or(CAS::Text{}).compare(value) == 0;
-}
-
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
     CAS::Text value;
@@ -83,7 +71,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return false;
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
     LoadFormWithoutWindow(form.get());
-    if (!setFieldValue(form.get(), name, value))
+    if (!SetFieldValueFromText(form.get(), name, value))
         return false;
     // The person saves what he has before him.
     if (!form.view())

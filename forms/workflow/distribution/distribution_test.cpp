@@ -48,12 +48,15 @@ protected:
 
     void distribute(const std::function<void()>& steps)
     {
-        inNextDialog([=] {
-            setItem("name", "Jane");
-            setItem("mail", "jane@example.org");
-            setItem("to", "ann@example.org");
-            steps();
-            clickItem("Distribute");
+        inNextDialog([=, this] {
+            inNextDialog([=] {
+                setItem("name", "Jane");
+                setItem("mail", "jane@example.org");
+                setItem("to", "ann@example.org");
+                steps();
+                clickItem("Distribute");
+            });
+            clickItem("Continue");
         });
         chooseCommand("PeluForm:Forms_DistributeForm");
     }

@@ -25,7 +25,7 @@ PYTHON
 
 as jane
 cp "$sample" "$work/day.pdf"
-expect 0 '' "$work/day.pdf" menu 'Distribute Form...' set name Jane set mail jane@example.org \
+expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to 'ann@example.org;bob@example.org' click Distribute
 deliver "$work/received.pdf"
 grep -qx 'None ann@example.org, bob@example.org' "$work/out" || fail "the invitation goes elsewhere"

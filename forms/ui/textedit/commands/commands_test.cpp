@@ -1,3 +1,4 @@
+#include "forms/engine/text/styles/lists.h"
 #include "forms/ui/textedit/editor/testing.h"
 
 #include "pellumo/ui/controls/window.h"
@@ -154,6 +155,30 @@ TEST_F(TextCommandsTest, TheToolbarShowsAndSetsTheSelectionsStyle)
     setItem("fnpp", "Helvetica");
     pellumo::view::closeDoc(view); // with a refresh to come
     pellumo::view::runIdle();
+}
+
+TEST_F(TextCommandsTest, ListsAreNumberedInAnyWayThatFontsShow)
+{
+    editRich("<p>words</p>");
+    shown("orli");
+    findControl("orli").enabled = true; // as in an XFA form
+    std::string offered;
+    person().workInDialog = [&] {
+        offered = describeWindows();
+        setItem("slyt", "Uppercase Roman Numerals");
+        setItem("xdis", "");
+        setItem("xdis", "40000");
+        setItem("cmtg", "on");
+        doubleClickRow("slyt", "Uppercase Roman Numerals");
+        return true;
+    };
+    setItem("orli", "More...");
+    EXPECT_THAT(offered, HasSubstr("*Lowercase Letters"));
+    EXPECT_THAT(offered, Not(HasSubstr("Georgian")));
+    const Value::List list = attribute(Id::numberedList, 0, 0)->list;
+    EXPECT_EQ(list.style, static_cast<std::uint32_t>(ListFormat::upperRoman));
+    EXPECT_EQ(list.start, 32767);
+    EXPECT_TRUE(list.continues);
 }
 
 TEST_F(TextCommandsTest, DigitsAndDirectionsAreChosenWithAnArabicKeyboard)
