@@ -13,6 +13,7 @@
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/identity.h"
+#include "pellumo/ui/preferences.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
@@ -66,6 +67,33 @@ std::int32_t prepare(const std::filesystem::path& form)
     return view::callOut([&] { return routine(path.get(), nullptr); });
 }
 
+// It is offered the next time, under the name that it has among the known ones, or else its
+// address.
+void rememberServer(const std::string& address)
+{
+    CabCabinet known{getPrefTable("Collab", "ReviewServers")};
+    if (!known)
+        known.reset(text::newCab());
+    std::string name;
+    std::int32_t count = 0;
+    for (HostCab server; (server = text::getCabCab(known.get(), std::to_string(count).c_str()));
+         ++count)
+        if (toUTF8(text::getCabText(server, "URL")) == address)
+            name = toUTF8(text::getCabText(server, "UI"));
+    if (name.empty()) {
+        name = address;
+        const HostCab server = text::newCab();
+        put(server, "UI", name);
+        put(server, "URL", address);
+        text::putCabCab(known.get(), std::to_string(count).c_str(), server);
+        setPrefTable("Collab", "ReviewServers", known.release());
+    }
+    const CabText shown{text::newTextFromString(name.c_str(), 2)};
+    const CabText url{text::newTextFromString(address.c_str(), 2)};
+    setPrefText("FormsPrefs", "LastUsedDistSeverUI", shown.get());
+    setPrefText("FormsPrefs", "LastUsedDistSeverURL", url.get());
+}
+
 class Wizard {
 public:
     explicit Wizard(const std::filesystem::path& form)
@@ -81,7 +109,12 @@ public:
     }
     ~Wizard() { dialog_->destroy(); }
 
-    void propose(const std::string& server) { item("serv"_id).setText(widen(server)); }
+    // With `isNeeded` the responses can't come by mail.
+    void propose(const std::string& server, bool isNeeded)
+    {
+        item("serv"_id).setText(widen(server));
+        needsServer_ = isNeeded;
+    }
 
     bool run()
     {
@@ -104,6 +137,7 @@ public:
                 server_.starts_with("smb:") ? WorkflowDriver::sharedFolder
                                             : WorkflowDriver::webDAV);
             put(settings, "initiationURL", server_);
+            rememberServer(server_);
         }
         put(settings, "invitees", valueOf("to"_id));
         put(settings, "subject", valueOf("subj"_id));
@@ -123,7 +157,8 @@ private:
         if (valueOf("mail"_id).find('@') == std::string::npos)
             return u"Enter your email address. All responses go there.";
         server_ = valueOf("serv"_id);
-        if (server_.empty() || net::isWebAddress(server_) || server_.starts_with("smb://"))
+        if ((server_.empty() && !needsServer_) || net::isWebAddress(server_)
+            || server_.starts_with("smb://"))
             return {};
         server_ = sync::addressOnShare(server_);
         return server_.empty() ? u"Enter a shared folder, or the address of one on a web server."
@@ -132,6 +167,7 @@ private:
 
     std::shared_ptr<DialogRecord> dialog_;
     std::string server_; // the folder's address; empty when responses come by mail
+    bool needsServer_ = false;
 };
 
 std::int32_t runDistributionWizard(HostCab settings)
@@ -140,7 +176,8 @@ std::int32_t runDistributionWizard(HostCab settings)
     if (form.empty())
         return cancelled;
     Wizard wizard{form};
-    wizard.propose(toUTF8(text::getCabText(settings, "initiationURL")));
+    wizard.propose(toUTF8(text::getCabText(settings, "initiationURL")),
+        toUTF8(text::getCabText(settings, "driver")) != WorkflowDriver::email);
     if (!wizard.run())
         return cancelled;
     wizard.fillIn(settings);

@@ -26,8 +26,7 @@ protected:
             const bool isSet = SetFieldValueFromText(document, name, given);
             const std::string told = alerts.empty() ? "" : " " + alerts.front();
             EXPECT_EQ(isSet ? read(field) : "refused" + told, outcome) << field << " " << value;
-            if (!isSet)
-                EXPECT_EQ(read(field), before) << field << " " << value;
+            EXPECT_TRUE(isSet || read(field) == before) << field << " " << value;
         }
     }
 };

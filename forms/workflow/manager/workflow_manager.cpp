@@ -176,8 +176,11 @@ void CFormWorkFlowMgr::reloadStore()
 
 void CFormWorkFlowMgr::setTrackerPanelState(bool isShown)
 {
-    if (isShown)
-        attachWorkflowStores();
+    if (!isShown)
+        return;
+    RefreshInitiatedCounts();
+    attachWorkflowStores();
+    ListenToServers();
 }
 
 void CFormWorkFlowMgr::addListener(WorkflowListener routine, void* clientData)

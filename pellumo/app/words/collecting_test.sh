@@ -44,7 +44,7 @@ as()
 distribute()
 {
     cp "$sample" "$work/$1.pdf"
-    expect 0 '' "$work/$1.pdf" menu 'Distribute Form...' set name Jane set mail jane@example.org \
+    expect 0 '' "$work/$1.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
         set to ann@example.org set 'Collect responses in' "$2" click Distribute
 }
 
@@ -102,7 +102,7 @@ stop_server
 refuse_form()
 {
     local before=$(ls "$work" "$work/files/$1")
-    fails 'was not distributed' "$work/day.pdf" menu 'Distribute Form...' set to ann@example.org \
+    fails 'was not distributed' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
         set 'Collect responses in' "http://127.0.0.1:$port/$1" click Distribute
     [ "$before" = "$(ls "$work" "$work/files/$1")" ] || fail "something is left of a form that did not go to '$1'"
     [ "$(strings "$work"/jane/pellumo/Forms/AdhocWorkflow | grep -o initiationURL | wc -l)" -eq 1 ] ||
@@ -117,7 +117,7 @@ kill "$server"
 # Through a shared folder
 echo "//files/team $work/share" >"$work/jane/pellumo/shares"
 cp "$work/jane/pellumo/shares" "$work/ann/pellumo/shares"
-expect 0 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' set to ann@example.org \
+expect 0 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
     set 'Collect responses in' "$work/files" click Distribute dialog
 mkdir "$work/share/our forms"
 distribute 'summer fair' "$work/share/our forms"
