@@ -102,7 +102,7 @@ bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
         && (!strcasecmp(name.c_str(), "No") || !strcasecmp(name.c_str(), "Off"));
     bool isKnown = button.hasOptText(value);
     for (std::uint32_t i = 0; !isKnown && i < button.getWidgetCount(); ++i) {
-        const Atom state = button.onStateForWidget(i, text);
+        const Atom state = button.getButton(i)->getOnState();
         isKnown = state != Atom::none && TextFromAtom(state) == text;
     }
     if (!isKnown && !turnsOff)

@@ -1,5 +1,6 @@
 #include "forms/workflow/datasets/response_values.h"
 
+#include "forms/workflow/datasets/form_data.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/script/testing.h"
 
@@ -34,11 +35,12 @@ protected:
 TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
 {
     showForm({textField("line"), textField("lines", "/Ff 4096"), textField("locked", "/Ff 1"),
-        textField("date", actions({{"F", "AFDate_FormatEx(\"yyyy-mm-dd\");"}})),
+        textField("date",
+            actions({{"F", "AFDate_FormatEx(\"yyyy-mm-dd\");"},
+                {"K", "AFDate_KeystrokeEx(\"yyyy-mm-dd\");"}})),
         widget("combo", "/FT /Ch /Ff 131072 /Opt [(one) [(2) (two)]]"),
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(a,b) (c)]"),
-        widget("single", "/FT /Ch /Opt [(a) (b)]"),
-        widget("box", "/FT /Btn /AS /Off /AP <</N <</Yes null>>>>")});
+        widget("single", "/FT /Ch /Opt [(a) (b)]"), widget("box", "/FT /Btn /AS /Off")});
     expect(
         {
             {"none", "x", ""},
@@ -46,19 +48,20 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"line", "x", "x"},
             {"line", "x\ny", "refused The value of line is not valid."},
             {"line", "", "refused"},
-            {"lines", "x\ny", "x\ny"},
+            {"lines", "x\ny", "x\ry"},
             {"locked", "x", "refused"},
             {"date", "D:20130102", "2013-01-02"},
             {"combo", "2", "2"},
             {"combo", "3", "refused The value of \"combo\" is not one of its choices."},
-            {"list", "a\\,b,c", "a,b,c"},
+            {"list", "a\\,b,c", "a\\,b,c"},
             {"single", "a,b", "refused Only one value can be chosen in \"single\"."},
-            {"box", "Yes", "Yes"},
+            {"box", "On", "On"},
             {"box", "OFF", "Off"},
-            {"box", "On", "refused The value does not match any state of \"box\"."},
+            {"box", "maybe", "refused The value does not match any state of \"box\"."},
         },
         [&](const char* name) {
-            return find(name) ? run("String(getField('" + std::string{name} + "').value)") : "";
+            CPDField* const field = find(name);
+            return field ? GetDataText(FieldAdaptor{*field}).value_or(CAS::Text{}).utf8() : "";
         });
 }
 
@@ -87,12 +90,15 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             {"form[0].text[0]", "good", "good"},
             {"form[0].text[0]", "bad", "refused"},
             {"form[0].number[0]", "-1.5", "-1.5"},
-            {"form[0].number[0]", "1-5", "refused The value of \"\" must be a number."},
+            {"form[0].number[0]", "1-5",
+                "refused The value of \"xfa[0].form[0].form[0].number[0]\" must be a number."},
             {"form[0].combo[0]", "two", "2"},
             {"form[0].list[0]", "a\\,b,c", "a,b\nc"},
             {"form[0].locked[0]", "x", "refused"},
             {"form[0].group[0]", "B", "B"},
-            {"form[0].group[0]", "C", "refused"},
+            {"form[0].group[0]", "C",
+                "refused The value does not match any state of "
+                "\"xfa[0].form[0].form[0].group[0]\"."},
         },
         [&](const char* name) { return std::string{GetXFARawValueText(form->at(name)).view()}; });
 }

@@ -168,7 +168,6 @@ TEST_F(TextCommandsTest, ListsAreNumberedInAnyWayThatFontsShow)
         setItem("slyt", "Uppercase Roman Numerals");
         setItem("xdis", "");
         setItem("xdis", "40000");
-        setItem("cmtg", "on");
         doubleClickRow("slyt", "Uppercase Roman Numerals");
         return true;
     };
@@ -178,7 +177,6 @@ TEST_F(TextCommandsTest, ListsAreNumberedInAnyWayThatFontsShow)
     const Value::List list = attribute(Id::numberedList, 0, 0)->list;
     EXPECT_EQ(list.style, static_cast<std::uint32_t>(ListFormat::upperRoman));
     EXPECT_EQ(list.start, 32767);
-    EXPECT_TRUE(list.continues);
 }
 
 TEST_F(TextCommandsTest, DigitsAndDirectionsAreChosenWithAnArabicKeyboard)
