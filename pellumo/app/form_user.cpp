@@ -96,7 +96,6 @@ void FormUser::settle()
         begin();
     };
     view::runIdle(aSecond);
-    sync::finishSynchronisation();
     ui::person().beginDialog = begin;
     // What he has chosen there may take the place of the document.
     if (hasAsked) {
@@ -119,6 +118,13 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};
+    // The server of what he has opened may ask for his login, which the first answers can be.
+    if (!hasSynchronised_) {
+        if (command.word->name == std::string_view{"answer"})
+            return command.word->run(*this, command.arguments);
+        hasSynchronised_ = true;
+        sync::finishSynchronisation();
+    }
     script::countRunsAnew();
     const os::MemoryLimit limit;
     const std::optional<std::string> openField = openField_;

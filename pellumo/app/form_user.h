@@ -59,6 +59,7 @@ private:
     ViewDoc document_ = nullptr;
     const std::string file_;
     std::string_view previousWord_;
+    bool hasSynchronised_ = false; // after the file was opened
     std::optional<std::string> openField_;
     std::vector<std::unique_ptr<os::Replacement>> saved_;
 };

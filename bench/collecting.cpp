@@ -1,0 +1,81 @@
+// Answers that lie in a shared folder come into the response file: 1,000 of them take at most 15
+// times as long as 100.
+
+#include "bench/text_forms.h"
+#include "forms/formdata/xfdf/xfdf.h"
+#include "forms/workflow/data_sets.h"
+#include "forms/workflow/datasets/form_file.h"
+#include "forms/workflow/manager/servers/async_store.h"
+#include "forms/workflow/manager/workflow_info.h"
+#include "forms/workflow/workflow_manager.h"
+#include "pellumo/api/workflow_names.h"
+#include "pellumo/sync/synchronisation.h"
+#include "pellumo/testing/surroundings.h"
+#include "pellumo/ui/dialogs.h"
+
+#include <fstream>
+
+using namespace pellumo;
+namespace fs = std::filesystem;
+
+namespace {
+
+CAS::Text text(const std::string& utf8)
+{
+    CAS::Text made;
+    made.setFromUTF8(utf8);
+    return made;
+}
+
+// A share of this machine's own
+class Share {
+public:
+    Share()
+    {
+        std::string name = fs::temp_directory_path() / "bench-XXXXXX";
+        folder = mkdtemp(name.data());
+        const fs::path settings = fs::path{std::getenv("XDG_CONFIG_HOME")} / "pellumo";
+        fs::create_directories(settings);
+        std::ofstream{settings / "shares"} << "//files/team " << folder.string() << "\n";
+        ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{}; };
+    }
+    ~Share() { fs::remove_all(folder); }
+
+    fs::path folder;
+};
+
+void collectResponses(benchmark::State& state)
+{
+    static const FreshUserFolders userFolders;
+    startViewer();
+    const Share share;
+    const fs::path responses = share.folder / "Responses";
+    fs::create_directory(responses);
+    for (int i = 0; i < state.range(0); ++i)
+        std::ofstream{responses / (std::to_string(i) + ".xfdf")}
+            << "<xfdf xmlns='" << GetXFDFNamespace().c_str() << "'><fields><field name='"
+            << nameOf(0) << "'><value>" << i << "</value></field></fields></xfdf>";
+
+    const FormFile form{newForm(10)};
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("dataSetPath", text(share.folder / "set.pdf"));
+    settings.putText("driver", text(WorkflowDriver::sharedFolder));
+    settings.putText("workflowId", text(std::to_string(state.range(0))));
+    settings.putText("workspaceURL", text("smb://files/team/"));
+    const FormFile dataSet{
+        BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForPDDoc(form.get()), settings)};
+    for (auto _ : state) {
+        CAsyncWFStore store{settings};
+        store.openResponsesFolder();
+        sync::finishSynchronisation();
+        const ImportedResponses imported
+            = ImportArrivedResponses(*GetFormWorkFlowMgr()->getDocStateForPDDoc(dataSet.get()),
+                store.scanResponsesFolder(dataSet.get()));
+        if (imported.count != state.range(0))
+            state.SkipWithError("some are missing");
+        store.close();
+    }
+}
+BENCHMARK(collectResponses)->Arg(100)->Arg(1000)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}
