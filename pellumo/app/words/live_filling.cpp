@@ -130,7 +130,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     const PageView pageView = view::getPageView(user.document());
     if (field.type == FieldType::dropDown) {
         click(user, field);
-        pressKeys(pageView, upKey, field.options.size());
+        pressKeys(pageView, upKey, field.options.size() + 1); // the first one opens the list
         pressKeys(pageView, downKey, row);
         view::pressKey(pageView, returnKey);
     } else {

@@ -4,13 +4,18 @@
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/host/preferences/common_prefs.h"
 #include "forms/host/resources/cursors.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/editing/edited_text.h"
 #include "forms/xfa/client/editing/kinds/drop_down.h"
 #include "forms/xfa/client/editors/host_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/widgets/choice_widgets.h"
+#include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
@@ -20,6 +25,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/spell.h"
 
 namespace {
 
@@ -43,6 +49,8 @@ xqMeasureRect atOrigin(const xqMeasureRect& rect)
 
 piXFAComboEditor::piXFAComboEditor(piXFAClientManager& manager)
     : XFAClientEditor(manager, Changes::values)
+    , driver_(*this)
+    , selection_(*this)
     , listEnv_(manager.getLayout().getLayoutEnv().getServices(), &listDriver_)
 {
 }
@@ -57,9 +65,9 @@ piComboWidget& piXFAComboEditor::getCombo() const
     return static_cast<piComboWidget&>(*getWidget());
 }
 
-xqTextWidget& piXFAComboEditor::getText() const
+piTextWidget& piXFAComboEditor::getText() const
 {
-    return static_cast<xqTextWidget&>(*getCombo().getPart(xqWidget::Type::text));
+    return static_cast<piTextWidget&>(*getCombo().getPart(xqWidget::Type::text));
 }
 
 piListWidget& piXFAComboEditor::getList() const
@@ -90,8 +98,10 @@ bool piXFAComboEditor::activate(const XFALayoutNode& node, const xqWidgetActivat
 {
     release();
     opening_ = Opening::unannounced;
-    if (XFAClientEditor::activate(node, activation))
+    if (XFAClientEditor::activate(node, activation) && selection_.begin(getCombo(), text_))
         return true;
+    if (text_)
+        XFAClientEditor::deactivate(activation, false);
     release();
     return false;
 }
@@ -100,7 +110,7 @@ std::unique_ptr<xqWidget> piXFAComboEditor::createWidget()
 {
     const piXFADisplay& display = static_cast<piXFAClientManager&>(getManager()).getDisplay();
     auto combo = std::make_unique<piComboWidget>();
-    combo->addPart(std::make_unique<xqTextWidget>(), true, {});
+    combo->addPart(std::make_unique<piTextWidget>(display.getForm()), true, {});
     combo->addPart(std::make_unique<piListWidget>(display), true, {});
     return combo;
 }
@@ -137,28 +147,36 @@ bool piXFAComboEditor::setUpText(
     const XFALayoutNode& node = getManager().getFocusLayoutNode();
     const bool isSideways = GetFieldRotation(node).getDegrees() % 180 != 0;
     const xqMeasurement none;
-    XFALayoutEnv& env = getManager().getLayout().getLayoutEnv();
-    const XFABoxModel box = CreateXFABoxModel(field, env, false);
+    const XFABoxModel box
+        = CreateXFABoxModel(field, getManager().getLayout().getLayoutEnv(), false);
     box->setSize(node->getWidth() - (isSideways ? none : buttonWidth),
         node->getHeight() - (isSideways ? buttonWidth : none));
-    text_ = new XFALayoutNodeImpl(field, box);
-    FitXFAValueFont(*text_);
-    xqTextRegion* const region = GetLayoutNodeTextRegion(text_);
-    if (!region)
+    const XFALayoutNode room = new XFALayoutNodeImpl(field, box);
+    FitXFAValueFont(*room);
+    text_ = NewXFAEditedText(room);
+    if (!text_)
         return false;
-    region->setOverflowCheck(false);
-    region->setText(field.getEditValue());
+    XFANodeImpl* const choices = GetUIWidget(node);
+    const bool isEditable = buttonWidth != none && choices->getFlag(XFATag::textEntry);
+    text_->setOverflowCheck(false);
+    if (isEditable)
+        text_->setWidth(XFANoTextLimit);
+    ReplaceXFAEditedText(*text_, field.getEditValue());
 
-    const piComboWidget& combo = getCombo();
-    xqTextWidget& text = getText();
+    piComboWidget& combo = getCombo();
+    piTextWidget& text = getText();
     const xqMeasurePoint origin{isMirrored ? buttonWidth : none, {}};
     const xqMeasureRect& whole = combo.getExtent();
     text.setSize(whole.getWidth() - buttonWidth, whole.getHeight());
     text.setContentRect(OffsetRectBack(combo.getContentRect(), origin));
-    getCombo().setChildOrigin(text, origin);
-    text.setEditable(false);
-    text.attach(region, &env);
+    combo.setChildOrigin(text, origin);
+    text.setEditable(isEditable);
+    text.attach(text_.get(), &driver_.attachToEnv(combo));
+    driver_.allowCaret(isEditable);
+    text.setEditorFitMode(IsFontSizeZero(&field, XFAFontOf::object));
     text.setupScrolling(xqTextWidget::Orientation::horizontal, false);
+    if (Spell && isEditable && !isMirrored && CommonPrefs().getSpellUnderline())
+        text.getSpelling()->start();
     textBefore_ = getShownText();
     return true;
 }
@@ -182,8 +200,8 @@ void piXFAComboEditor::setUpList(XFAFieldImpl& field)
     piListWidget& list = getList();
     xqMeasurement size = largestChoiceFontSize;
     if (IsFontSizeZero(&field, XFAFontOf::object))
-        size = ComputeChoiceFontSize(
-            GetLayoutNodeTextRegion(text_), atOrigin(getText().getContentRect()), node, false);
+        size
+            = ComputeChoiceFontSize(text_.get(), atOrigin(getText().getContentRect()), node, false);
     const XFADropDown laidOut = LayOutXFADropDown(
         node, getManager().getLayout().getLayoutEnv(), entries_.shown, getVisibleArea(), size);
     if (!laidOut.node)
@@ -244,6 +262,7 @@ void piXFAComboEditor::release()
     openingField_ = nullptr;
     if (getWidget())
         getText().detach();
+    driver_.detachFromEnv();
     text_ = nullptr;
 }
 
@@ -259,6 +278,8 @@ void piXFAComboEditor::releaseList()
 
 bool piXFAComboEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
+    const std::shared_ptr<xqTextRegion> held = text_;
+    selection_.end();
     if (commits && isChanged() && getCalculateOverride())
         commitPending();
     getManager().clearToolTip();
@@ -389,7 +410,7 @@ bool piXFAComboEditor::announceOpening()
         return false;
 
     if (const xqString now = field->getEditValue(); now != before) {
-        GetLayoutNodeTextRegion(text_)->setText(now);
+        ReplaceXFAEditedText(*text_, now);
         textBefore_ = getShownText();
     }
     const XFAChoiceEntries entries = std::exchange(entries_, ReadXFAChoiceEntries(*field));
@@ -464,6 +485,17 @@ bool piXFAComboEditor::mouseMove(const XFAPagePoint& at, const XFALayoutNode& no
     return XFAClientEditor::mouseMove(at, node);
 }
 
+bool piXFAComboEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)
+{
+    return hitTest(at) && selection_.showMenu(at);
+}
+
+// So that its text can be copied.
+bool piXFAComboEditor::allowsReadOnlyPress() const
+{
+    return PeluView.getToolType(PeluView.getActiveTool()) == "Select"_atom;
+}
+
 bool piXFAComboEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)
 {
     enum : std::uint32_t { text = 2, arrow = 3, textUpwards = 5 };
@@ -500,6 +532,11 @@ void piXFAComboEditor::onViewChange(std::uint16_t changes)
         getList().placeScrollBar();
 }
 
+void piXFAComboEditor::onCaretChange(bool isAllowed)
+{
+    driver_.allowCaret(isAllowed && getText().isEditable());
+}
+
 std::vector<XFAClientEditor::LivePart> piXFAComboEditor::getLiveParts() const
 {
     if (!text_)
@@ -507,7 +544,7 @@ std::vector<XFAClientEditor::LivePart> piXFAComboEditor::getLiveParts() const
     std::vector<LivePart> parts{{.node = getManager().getFocusLayoutNode(),
         .origin = getManager().getFocusPosition(),
         .widget = getWidget(),
-        .text = &GetLayoutNodeTextRegion(text_)->createDisplay()}};
+        .text = text_->getDisplay()}};
     if (list_ && getList().isActive())
         parts.push_back({.node = list_,
             .origin = list_->getPosition(),

@@ -2,12 +2,14 @@
 
 #include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/editing/kinds/choice_entries.h"
+#include "forms/xfa/client/editing/layout_driver.h"
+#include "forms/xfa/client/editors/text_selection.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 
 class piComboWidget;
 class piListWidget;
+class piTextWidget;
 class piXFAClientManager;
-class xqTextWidget;
 
 // A drop-down list. The text that the field shows when it is left becomes its value: that of the
 // entry that was picked, or of the first one that reads so, or the text itself. A value that nobody
@@ -22,10 +24,14 @@ public:
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
     void onViewChange(std::uint16_t changes) override;
+    void onCaretChange(bool isAllowed) override;
     bool isNavigatingList() const override { return isNavigating_; }
+    bool isSelection() const override { return selection_.isOn(); }
+    bool allowsReadOnlyPress() const override;
     bool mouseDoubleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool mouseTripleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool mouseMove(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool contextClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
     std::vector<LivePart> getLiveParts() const override;
@@ -47,7 +53,7 @@ private:
     using Press = bool (xqWidget::*)(const xqMeasurePoint&, WidgetModifiers);
 
     piComboWidget& getCombo() const;
-    xqTextWidget& getText() const;
+    piTextWidget& getText() const;
     piListWidget& getList() const;
     xqMeasureRect getVisibleArea() const; // of the page
     bool setUpText(XFAFieldImpl& field, const xqMeasurement& buttonWidth, bool isMirrored);
@@ -63,8 +69,10 @@ private:
     void releaseList();
 
     XFAChoiceEntries entries_;
-    XFALayoutNode text_; // which shows the value; null while nobody needs it
-    XFALayoutNode list_; // likewise, for the entries
+    std::shared_ptr<xqTextRegion> text_; // that the field shows; null while nobody edits it
+    XFAClientLayoutDriver driver_; // of that
+    XFATextSelection selection_;
+    XFALayoutNode list_; // which shows the entries; null until it is needed
     XFALayoutDriver listDriver_;
     XFALayoutEnv listEnv_; // in which the list is scrolled
     xqString textBefore_;

@@ -1,63 +1,25 @@
-#include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/editing/kinds/drop_down.h"
-#include "forms/xfa/client/editors/host_manager.h"
-#include "forms/xfa/client/rendering/form_rendering.h"
-#include "forms/xfa/client/testing.h"
-#include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/client/editors/testing.h"
 #include "pellumo/api/keys.h"
-#include "pellumo/view/input.h"
 
 namespace {
 
 const std::u16string down{downKey};
 
-class XFALists : public StaticXFATest {
+class XFALists : public LiveXFATest {
 protected:
-    XFALists() { setenv("PELLUMO_LIVE_FORMS", "1", 1); }
-    ~XFALists() override { unsetenv("PELLUMO_LIVE_FORMS"); }
-
-    // What stands in the root subform, "form", whose objects have places of their own.
-    void openLive(const std::string& content)
-    {
-        bench.write("form.xdp",
-            "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'>"
-            "<subform name='form' layout='position' locale='en_US'><pageSet><pageArea>"
-            "<contentArea w='200mm' h='280mm'/><medium short='210mm' long='297mm'/>"
-            "</pageArea></pageSet>"
-                + content + "</subform></template></xfa>");
-        const std::string script
-            = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
-        const auto made = bench.run("python3 " + script + " form.xdp form.pdf --dynamic");
-        ASSERT_TRUE(made.succeeded) << made.errors;
-        openFile("form.pdf");
-        ASSERT_TRUE(context && context->rendering().getZazoFormLayoutDriver());
-    }
-
-    PageView pageView() { return PeluView.getPageView(view); }
-    piXFAClientManager& manager()
-    {
-        return static_cast<piXFAClientManager&>(*context->rendering().getZazoFormLayoutDriver());
-    }
-    // Of the field's widget, on the screen.
-    DeviceRect placeOf(const std::string& name)
-    {
-        const XFANode node = FindXFAFieldNode(context.get(), xqString("form[0]." + name + "[0]"));
-        return manager().getDisplay().getNodeDeviceRect(
-            *FindLayoutNode(manager().getLayout(), node), true);
-    }
     // So far from the widget's top left corner.
-    void click(const std::string& name, int x, int y, std::int16_t keys = 0)
+    void clickAt(const std::string& name, int x, int y, std::int16_t modifiers = 0)
     {
-        const DeviceRect place = placeOf(name);
-        pellumo::view::click(pageView(), place.left + x, place.top + y, keys);
+        manager()->scrollIntoView(place(name));
+        const DeviceRect rect = manager()->getDisplay().getNodeDeviceRect(*place(name), true);
+        pellumo::view::click(pageView(), rect.left + x, rect.top + y, modifiers);
     }
-    void press(std::u16string_view keys, std::int16_t modifiers = 0)
+    void press(std::u16string_view pressed, std::int16_t modifiers = 0)
     {
-        for (const char16_t key : keys)
-            pellumo::view::pressKey(pageView(), key, modifiers);
+        for (const char16_t one : pressed)
+            key(one, modifiers);
     }
-    void leave() { press(u"\t"); }
     std::string takeLog()
     {
         std::string log;
@@ -70,7 +32,6 @@ protected:
     {
         return "<event activity='" + activity + "'>" + script(text) + "</event>";
     }
-
     static std::string items(const std::vector<std::string>& texts, const std::string& rest = {})
     {
         std::string list = "<items " + rest + ">";
@@ -78,16 +39,13 @@ protected:
             list += "<text>" + text + "</text>";
         return list + "</items>";
     }
-    static std::string list(const std::string& name, const std::string& place,
-        const std::string& choices, const std::string& rest, const std::string& value = {})
+    static std::string list(const std::string& name, const std::string& choices,
+        const std::string& rest, const std::string& value = {})
     {
-        return "<field name='" + name + "' " + place + " w='60mm'><ui><choiceList " + choices
-            + "/></ui>" + rest + (value.empty() ? "" : "<value><text>" + value + "</text></value>")
-            + "</field>";
-    }
-    static std::string button(const std::string& name)
-    {
-        return "<field name='" + name + "' y='200mm' w='30mm' h='8mm'><ui><button/></ui></field>";
+        const bool isBox = choices.find("open=") != std::string::npos;
+        return "<field name='" + name + "' w='3in' h='" + (isBox ? "0.8in" : "0.3in")
+            + "'><ui><choiceList " + choices + "/></ui><font typeface='Liberation Sans'/>" + rest
+            + (value.empty() ? "" : "<value><text>" + value + "</text></value>") + "</field>";
     }
 };
 
@@ -97,15 +55,14 @@ const std::string logsChange = "console.println(xfa.event.prevText + '>' + xfa.e
 
 TEST_F(XFALists, AListBoxStoresWhatIsSelectedWhenItIsLeft)
 {
-    openLive(list("fruit", "h='20mm'", "open='always'",
-                 items({"Apple", "Banana", "Cherry"}) + items({"a", "b", "c"}, "save='1'")
-                     + event("change", logsChange)
-                     + event("exit", "console.println('exit ' + this.rawValue)"),
-                 "b")
-        + button("next"));
-    click("fruit", 10, 20); // what is selected already
+    openLive(list("fruit", "open='always'",
+        items({"Apple", "Banana", "Cherry"}) + items({"a", "b", "c"}, "save='1'")
+            + event("change", logsChange)
+            + event("exit", "console.println('exit ' + this.rawValue)"),
+        "b"));
+    clickAt("fruit", 10, 18); // what is selected already
     EXPECT_EQ(takeLog(), "");
-    click("fruit", 10, 5);
+    clickAt("fruit", 10, 5);
     EXPECT_EQ(takeLog(), "b>Apple; ");
     EXPECT_EQ(inForm("fruit"), "b");
     press(down + u'c');
@@ -116,10 +73,9 @@ TEST_F(XFALists, AListBoxStoresWhatIsSelectedWhenItIsLeft)
 
 TEST_F(XFALists, SeveralEntriesAreStoredInTheOrderOfTheirSelection)
 {
-    openLive(list("many", "h='20mm'", "open='multiSelect'", items({"One", "Two", "Three"}))
-        + button("next"));
-    click("many", 10, 32);
-    click("many", 10, 5, commandKey);
+    openLive(list("many", "open='multiSelect'", items({"One", "Two", "Three"})));
+    clickAt("many", 10, 30);
+    clickAt("many", 10, 5, commandKey);
     leave();
     EXPECT_EQ(inForm("many"), "Three\nOne");
 }
@@ -127,43 +83,110 @@ TEST_F(XFALists, SeveralEntriesAreStoredInTheOrderOfTheirSelection)
 TEST_F(XFALists, ADropDownListStoresTheEntryThatWasPicked)
 {
     openLive(
-        list("colour", "h='8mm'", "",
+        list("colour", "",
             items({"Red", "Same", "Same", "Blue"}) + items({"r", "1", "2", "b"}, "save='1'")
                 + event("preOpen", "console.println('preOpen')")
                 + event("postOpen", "console.println('postOpen')") + event("change", logsChange),
             "r")
-        + button("next"));
-    click("colour", 10, 10);
+        + list("size", "commitOn='select'", items({"Small", "Large"})));
+    click("colour");
     press(down);
     EXPECT_EQ(takeLog(), "preOpen; postOpen; ");
     press(down + down + u'\r');
     EXPECT_EQ(takeLog(), "Red>Same; ");
     EXPECT_EQ(inForm("colour"), "2");
+
+    click("size", 0.99); // its button
+    const int below = 4 + manager()->getDisplay().getNodeDeviceRect(*place("size"), true).bottom
+        - manager()->getDisplay().getNodeDeviceRect(*place("size"), true).top;
+    clickAt("size", 10, below + 14);
+    EXPECT_EQ(inForm("size"), "Large");
+    EXPECT_EQ(manager()->getActiveEditor(), nullptr);
+}
+
+TEST_F(XFALists, WhoeverTypesIsShownTheEntriesThatBeginSo)
+{
+    openLive(list("land", "textEntry='1'",
+        items({"Canada", "Cameroon", "Chad"}) + items({"1", "2", "3"}, "save='1'")));
+    click("land");
+    press(down + u"Ca" + down + down + u'\r');
+    EXPECT_EQ(inForm("land"), "2");
+    click("land");
+    key(homeKey, shiftKey);
+    press(u"Cuba\r");
+    EXPECT_EQ(inForm("land"), "Cuba");
+}
+
+TEST_F(XFALists, ScriptsMayFillAListAsItOpensOrKeepItClosed)
+{
+    openLive(list("filled", "",
+                 items({"Old"}) + event("preOpen", "this.clearItems(); this.addItem('New', 'n')"))
+        + list("closed", "",
+            items({"One", "Two"})
+                + event("preOpen", "xfa.event.cancelAction = true; console.println('asked')")));
+    click("filled");
+    press(down + down + u'\r');
+    EXPECT_EQ(inForm("filled"), "n");
+    click("closed");
+    press(down + down + u'\r');
+    EXPECT_EQ(inForm("closed"), "");
+    click("closed");
+    press(down + down + down + u'\r');
+    EXPECT_EQ(inForm("closed"), "One");
+    EXPECT_EQ(takeLog(), "asked; asked; ");
+}
+
+TEST_F(XFALists, ScriptsMayEndTheEditWhileAnEntryIsPicked)
+{
+    const std::vector<std::string> acts{"xfa.host.setFocus('form.other')",
+        "this.presence = 'hidden'", "xfa.host.resetData('form.other')", "xfa.layout.relayout()",
+        "xfa.form.remerge()", "console.println('close')"};
+    pellumo::script::consoleOutput() = [this](const std::string& line) {
+        if (line == "close")
+            PeluView.closeViewDoc(view, true);
+        else
+            ADD_FAILURE() << line;
+    };
+    for (const std::string choices : {"", "textEntry='1'", "open='always'"}) {
+        std::string fields = list("other", "", items({"1", "2"}), "2");
+        for (std::size_t i = 0; i < acts.size(); ++i)
+            fields += list(
+                "f" + std::to_string(i), choices, items({"One", "Two"}) + event("change", acts[i]));
+        openLive(fields);
+        for (std::size_t i = 0; i < acts.size(); ++i) {
+            clickAt("f" + std::to_string(i), 10, 5);
+            press(down + down + down + u"T\t");
+            pellumo::view::runIdle(10);
+            if (PeluView.isViewDocDead(view))
+                break;
+            EXPECT_EQ(inForm("other"), "2") << acts[i];
+            leave();
+        }
+        EXPECT_TRUE(PeluView.isViewDocDead(view));
+    }
 }
 
 TEST_F(XFALists, WhoeverOnlyPassesThroughChangesNothing)
 {
-    openLive(list("box", "h='20mm'", "open='always'", items({"One", "Two"}), "none of them")
-        + list("several", "y='30mm' h='20mm'", "open='multiSelect'", items({"One", "Two"}), "ONE")
-        + list("drop", "y='60mm' h='8mm'", "",
-            items({"Same", "Same"}) + items({"1", "2"}, "save='1'"), "2")
-        + list("lines", "y='80mm' h='8mm'", "", items({"One&#10;line", "Two"}), "One&#10;line")
-        + list("empty", "y='100mm' h='8mm'", "", "", "something")
-        + "<field name='number' y='120mm' w='60mm' h='8mm'><ui><choiceList/></ui>"
+    openLive(list("box", "open='always'", items({"One", "Two"}), "none of them")
+        + list("several", "open='multiSelect'", items({"One", "Two"}), "ONE")
+        + list("drop", "", items({"Same", "Same"}) + items({"1", "2"}, "save='1'"), "2")
+        + list("lines", "textEntry='1'", items({"One&#10;line", "Two"}), "One&#10;line")
+        + list("empty", "", "", "something")
+        + "<field name='number' w='3in' h='0.3in'><ui><choiceList/></ui>"
           "<items><integer>1</integer><integer>2</integer></items>"
           "<value><integer>2</integer></value></field>");
     const std::vector<std::string> names{"box", "several", "drop", "lines", "empty", "number"};
-    std::vector<std::string> before, after;
-    for (const std::string& name : names)
-        before.push_back(inForm(name));
-    click("box", 10, 200);
-    for (int times = 0; times < 8; ++times)
-        press(u"\t");
-    for (int times = 0; times < 8; ++times)
-        press(u"\t", shiftKey);
-    for (const std::string& name : names)
-        after.push_back(inForm(name));
-    EXPECT_EQ(after, before);
+    const auto values = [&] {
+        std::vector<std::string> all;
+        for (const std::string& name : names)
+            all.push_back(inForm(name));
+        return all;
+    };
+    const std::vector<std::string> before = values();
+    for (const std::int16_t modifiers : {std::int16_t{0}, std::int16_t{shiftKey}})
+        press(std::u16string(8, u'\t'), modifiers);
+    EXPECT_EQ(values(), before);
 }
 
 TEST(XFADropDown, OpensWhereThereIsRoom)

@@ -9,7 +9,6 @@
 #include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/util/screen/current_page.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
@@ -108,17 +107,7 @@ bool piXFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
 
 bool piXFATextEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)
 {
-    piXFADisplay& display = getHostManager().getDisplay();
-    const PageView pageView = display.getPageView();
-    if (!selection_.isOn() || !pageView || !hitTest(at))
-        return false;
-    DevicePoint point;
-    {
-        const CurrentPage current(pageView, static_cast<int>(at.page));
-        point = display.xfaPointToDevice(pageView, at.point);
-    }
-    selection_.getContext()->showContextMenu(point.x, point.y);
-    return true;
+    return hitTest(at) && selection_.showMenu(at);
 }
 
 bool piXFATextEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)

@@ -3,6 +3,7 @@
 #include "forms/engine/widgets/text_widget_base.h"
 
 #include "forms/ui/textedit/services/registries.h"
+#include "forms/util/screen/current_page.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/editing/client_editor.h"
@@ -66,7 +67,18 @@ bool XFATextSelection::isOn() const
     return context_ && !context_->isLost;
 }
 
-PLTSInteractiveContext* XFATextSelection::getContext() const
+bool XFATextSelection::showMenu(const XFAPagePoint& at)
 {
-    return context_.get();
+    const piXFADisplay& display
+        = static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+    const PageView pageView = display.getPageView();
+    if (!isOn() || !pageView)
+        return false;
+    DevicePoint point;
+    {
+        const CurrentPage current(pageView, static_cast<int>(at.page));
+        point = display.xfaPointToDevice(pageView, at.point);
+    }
+    context_->showContextMenu(point.x, point.y);
+    return true;
 }

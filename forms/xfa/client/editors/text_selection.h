@@ -4,9 +4,9 @@
 
 #include <memory>
 
-class PLTSInteractiveContext;
 class XFAClientEditor;
 class piWidgetInteractiveContext;
+struct XFAPagePoint;
 class xqTextRegion;
 class xqTextWidgetBase;
 
@@ -23,7 +23,7 @@ public:
     void end(); // nothing unless it has begun
 
     bool isOn() const; // until something else is selected
-    PLTSInteractiveContext* getContext() const; // null before the beginning, and after the end
+    bool showMenu(const XFAPagePoint& at); // of what can be done to it; false while it isn't on
 
 private:
     XFAClientEditor& editor_;
