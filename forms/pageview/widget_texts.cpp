@@ -183,8 +183,8 @@ void ReportWidgetAccessibleChange(CPDField* field, PDAnnot annotation)
     CAS::Text name, value;
     GetWidgetInfoText(annotation, WidgetInfo::name, name.handle());
     GetWidgetInfoText(annotation, WidgetInfo::value, value.handle());
-    const std::string nameBytes = name.getBytesCopy(CAS::TextFormat::platform);
-    const std::string valueBytes = value.getBytesCopy(CAS::TextFormat::platform);
+    const std::string nameBytes = name.utf8();
+    const std::string valueBytes = value.utf8();
     AccessibleObjectDesc description;
     if (!nameBytes.empty())
         description.mask |= AccessibleObjectDesc::nameField;

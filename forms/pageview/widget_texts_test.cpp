@@ -4,6 +4,7 @@
 #include "forms/host/values/text.h"
 #include "forms/pageview/widget_texts.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/view/accessibility.h"
 
 #include <gmock/gmock.h>
 
@@ -36,6 +37,23 @@ TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
     }
     EXPECT_FALSE(
         GetWidgetInfoText(CoreTool.getNullAnnot(), WidgetInfo::name, CAS::Text().handle()));
+}
+
+TEST_F(WidgetTextsTest, AssistiveTechnologyHearsOfTheFocus)
+{
+    pellumo::view::startAssistiveTechnology();
+    std::vector<std::string> heard;
+    pellumo::view::accessibilityListener() = [&](std::int32_t event, AccessibleObject object) {
+        const pellumo::view::AccessibleItem& item = *pellumo::view::findAccessible(object);
+        heard.push_back(std::to_string(event) + item.name + "=" + item.value);
+    };
+    const PDAnnot name = add("name", "/FT /Tx /TU <FEFF0418043C044F> /V (J\\366rg)");
+    const PDAnnot code = add("code", "/FT /Tx /TU (Code) /Ff 8192 /V (abc)");
+    showForm();
+    for (const PDAnnot annotation : {name, code, name})
+        PeluView.setFocusAnnot(PeluView.getPageView(shown), annotation, nullptr);
+    pellumo::view::accessibilityListener() = nullptr;
+    EXPECT_THAT(heard, testing::ElementsAre("32773Имя=Jörg", "32773Code=***", "32773Имя=Jörg"));
 }
 
 TEST_F(WidgetTextsTest, AMissingLanguageIsOfferedOnceADocument)

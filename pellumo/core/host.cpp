@@ -10,6 +10,7 @@
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
+#include "pellumo/view/accessibility.h"
 #include "pellumo/view/view.h"
 
 #include <cstdlib>
@@ -31,6 +32,7 @@ void startHost()
         speller::installTables();
         ui::installInterfaceTables();
         view::installPeluViewTable();
+        view::installAccessTable();
         installScriptTable();
         installSecurityTables();
         net::installTables();

@@ -1,3 +1,4 @@
+#include "pellumo/core/dormant_tables.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/support/support.h"
 
@@ -24,7 +25,7 @@ HostTable newFunctionTable(ExtensionID, const FunctionTableDescription* descript
 
 bool isTableAvailable(HostTable table)
 {
-    return isKnownTable(table);
+    return isKnownTable(table) && !dormantTables().contains(table);
 }
 
 std::uint32_t getTableVersion(HostTable table)

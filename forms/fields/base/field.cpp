@@ -1,6 +1,7 @@
 #include "forms/fields/base/field.h"
 
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/above/accessible_form.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
@@ -488,6 +489,8 @@ void CPDField::setNativeZeroDigit(std::uint32_t codePoint)
 
 AccessibleObject CPDField::getAccessibleObject()
 {
+    if (const AccessibleObject object = FindAccessibleFormObject(*this))
+        return object;
     if (!accessibleObject_ && PeluSupport.isTableAvailable(AccessTable::routines)) {
         using Desc = AccessibleObjectDesc;
         Desc description;

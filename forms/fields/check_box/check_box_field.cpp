@@ -1,6 +1,7 @@
 #include "forms/fields/check_box/check_box_field.h"
 
 #include "forms/appearance/widget_appearance.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/check_box/state_names.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_types.h"
@@ -113,6 +114,9 @@ CosObj CChkBxWidget::getAppearanceEntry(Atom key, Atom state)
         return CChkBxBasedWidget::getAppearanceEntry(key, state);
     if (!neutralAppearance_) {
         const DocFlagsGuard showingIsNoChange{getDocument()};
+        // Who draws it asks what the file's own appearance says of the widget.
+        const AtEnd end([this] { triState_ = TriState::neutral; });
+        triState_ = TriState::off;
         neutralAppearance_ = drawState(Cos.getObjectDoc(getAnnotDict()), {.neutral = true});
     }
     return neutralAppearance_;

@@ -2,6 +2,7 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/live_fields.h"
+#include "pellumo/app/words/accessible.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/view/view.h"
@@ -38,6 +39,8 @@ void listFields(FormUser& user, Arguments)
 
 constexpr Word readingTable[] = {
     {"fields", "", "a line for each field: name, type and value, separated by tabs", listFields},
+    {"accessible", "", "what a screen reader tells: role, name, value and states of each object",
+        printAccessible},
 };
 
 }

@@ -14,6 +14,8 @@ class XFAAccessibleView {
 public:
     // Where the window shows the object's widget; nothing when it doesn't. also: getNodeDeviceRect
     virtual std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl& node) = 0;
+    // Whoever is editing a field tells of its value and states himself.
+    virtual bool isEdited(const XFALayoutNodeImpl& node) = 0;
 
 protected:
     ~XFAAccessibleView() = default;

@@ -115,6 +115,7 @@ private:
     void runPass(int kind);
     void refindFocus();
     std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl& node) override;
+    bool isEdited(const XFALayoutNodeImpl& node) override;
 
     piDocumentContext& form_;
     std::vector<std::shared_ptr<void>> services_;

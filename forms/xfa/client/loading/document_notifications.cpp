@@ -42,6 +42,12 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
         fire(*form, XFAActivity::docReady);
 }
 
+void OnViewDocumentActivated(ViewDoc view, void*) // also: RefreshAccessibilityActions
+{
+    if (const xqRef form{FindDocumentContext(PeluView.getPDFDocument(view), true)})
+        form->rendering().refreshAccessibility();
+}
+
 // What is raised here ends the save: the file would have new fields beside old data.
 void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
 {
@@ -93,6 +99,7 @@ bool RegisterXFADocumentHandlers()
     listen<OnDocumentWillSave>(56);
     listen<OnDocumentDidSave>(33);
     listen<OnDocumentClosed>(77);
+    listen<OnViewDocumentActivated>(2);
     RegisterXFAFieldListeners();
     RegisterXFAScripting();
     return true;

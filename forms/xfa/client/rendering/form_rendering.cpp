@@ -6,6 +6,7 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/text/link_style.h"
+#include "forms/xfa/client/accessibility/accessibility_tagger.h"
 #include "forms/xfa/client/datafiles/data_files.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
@@ -24,7 +25,9 @@
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/driver_factory.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -66,6 +69,7 @@ struct XFAFormRendering::State {
     XFATemplateResolver resolver{new XFATemplateResolverImpl};
     std::unique_ptr<XFAPageWriter> pages; // of a form whose pages are written into the document
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
+    std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     bool hasIdleProc = false;
     bool isRegenerating = false;
 };
@@ -85,6 +89,7 @@ void XFAFormRendering::close()
 {
     if (std::exchange(state_->hasIdleProc, false))
         PeluView.unregisterIdleProc(regenerateWhenIdle, &form_);
+    state_->tagger.reset();
     state_->pages.reset();
     if (state_->display)
         state_->display->detach();
@@ -196,6 +201,36 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
         fields.syncFields(XFAFieldSync::takeUnbound);
         fields.isSyncPending = true;
     }
+    refreshAccessibility();
+}
+
+piXFAAccessibilityTagger* XFAFormRendering::getAccessibility() const
+{
+    return state_->display ? state_->display->getAccessibilityTagger() : state_->tagger.get();
+}
+
+void XFAFormRendering::refreshAccessibility()
+{
+    // Pages that come from the file have their own tags, and fields that speak for themselves.
+    if (!state_->layout || !form_.needsDynamicRender(true)
+        || !PeluSupport.isTableAvailable(AccessTable::routines)
+        || (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())))
+        return;
+    const std::shared_ptr<piXFADisplay> display = state_->display;
+    if (display)
+        display->ensureAccessibilityTagger();
+    else if (!state_->tagger)
+        state_->tagger = std::make_unique<piXFAAccessibilityTagger>(*state_->layout, form_);
+    piXFAAccessibilityTagger* const tagger = getAccessibility();
+    if (!tagger)
+        return;
+    // Whatever goes wrong there, the form is laid out.
+    tryHost([&] {
+        tagger->attachDocument(form_.getDocument());
+        if (display)
+            display->registerFieldActions();
+        ReportingEngineErrors([&] { tagger->rebuild(true); });
+    });
 }
 
 void XFAFormRendering::renderIntoZazoForm()

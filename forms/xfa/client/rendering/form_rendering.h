@@ -10,6 +10,7 @@ class XFAImageService;
 class XFANodeImpl;
 class XFAZazoFormLayout;
 class piDocumentContext;
+class piXFAAccessibilityTagger;
 
 // Lays out the form, and shows the result: as pages and fields that are written into the document,
 // or live.
@@ -35,6 +36,10 @@ public:
     bool isEnabled = true; // also: renderEnabled
     bool hasFailed = false; // and isn't tried again; also: renderFailed
     bool arePagesOutOfDate = true; // also: pagesOutOfDate
+
+    // What assistive technology learns of the pages. Null until somebody listens.
+    piXFAAccessibilityTagger* getAccessibility() const;
+    void refreshAccessibility(); // when they may have changed, or the document came to the front
 
     // For a save.
     void embedLayoutFonts(); // also: refreshZazoFormWidgets

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pellumo/app/words/words.h"
+
+namespace pellumo {
+
+// What a screen reader has to tell of the document: a line for each object, below what it is in.
+void printAccessible(FormUser& user, Arguments arguments);
+
+}
