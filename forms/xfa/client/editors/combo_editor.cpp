@@ -110,7 +110,7 @@ std::unique_ptr<xqWidget> piXFAComboEditor::createWidget()
 {
     const piXFADisplay& display = static_cast<piXFAClientManager&>(getManager()).getDisplay();
     auto combo = std::make_unique<piComboWidget>();
-    combo->addPart(std::make_unique<piTextWidget>(display.getForm()), true, {});
+    combo->addPart(std::make_unique<piTextWidget>(display), true, {});
     combo->addPart(std::make_unique<piListWidget>(display), true, {});
     return combo;
 }

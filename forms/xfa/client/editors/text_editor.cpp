@@ -56,7 +56,7 @@ piTextWidget* piXFATextEditor::getTextBox() const
 
 std::unique_ptr<xqWidget> piXFATextEditor::createWidget()
 {
-    return std::make_unique<piTextWidget>(getHostManager().getDisplay().getForm());
+    return std::make_unique<piTextWidget>(getHostManager().getDisplay());
 }
 
 bool piXFATextEditor::setupWidget(xqWidget& widget)
@@ -103,6 +103,13 @@ bool piXFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
     const bool isTyped = key != WidgetKeys::tab || !(modifiers & WidgetModifier::alternate);
     return (isTyped || getTextBox()->isRichText()) && XFATextEditor::keyDown(key, modifiers);
+}
+
+void piXFATextEditor::onViewChange(std::uint16_t changes)
+{
+    constexpr std::uint16_t zoom = 8;
+    if ((changes & zoom) && getTextBox())
+        getTextBox()->placeScrollBar();
 }
 
 bool piXFATextEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)

@@ -15,6 +15,7 @@ public:
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
     bool isSelection() const override { return selection_.isOn(); }
     bool allowsReadOnlyPress() const override; // so that text can be copied
+    void onViewChange(std::uint16_t changes) override;
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
     bool contextClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node) override;

@@ -2,6 +2,7 @@
 
 #include "forms/engine/widgets/text_widget_base.h"
 
+#include "forms/host/tables/host_calls.h"
 #include "forms/ui/textedit/services/registries.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/xfa/client/display/xfa_display.h"
@@ -9,19 +10,6 @@
 #include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/editors/text_context.h"
-
-namespace {
-
-ViewDoc findView(const XFAClientEditor& editor)
-{
-    const PDDoc document = static_cast<piXFAClientManager&>(editor.getManager())
-                               .getDisplay()
-                               .getForm()
-                               .getDocument();
-    return document ? PeluView.findViewDoc(document) : nullptr;
-}
-
-}
 
 XFATextSelection::XFATextSelection(XFAClientEditor& editor)
     : editor_(editor)
@@ -36,13 +24,21 @@ XFATextSelection::~XFATextSelection()
 bool XFATextSelection::begin(xqTextWidgetBase& widget, std::shared_ptr<xqTextRegion> text)
 {
     end();
-    const ViewDoc view = findView(editor_);
-    const auto context
-        = std::make_shared<piWidgetInteractiveContext>(editor_, widget, std::move(text));
-    if (!view || !SetTextSelection(view, context.get(), true))
+    const PDDoc document = static_cast<piXFAClientManager&>(editor_.getManager())
+                               .getDisplay()
+                               .getForm()
+                               .getDocument();
+    view_ = document ? PeluView.findViewDoc(document) : nullptr;
+    if (!view_)
         return false;
-    context_ = context;
-    RegisterActiveTextContext(view, context.get());
+    context_ = std::make_shared<piWidgetInteractiveContext>(editor_, widget, std::move(text));
+    bool isTaken = false; // not by a document that is closing
+    tryHost([&] { isTaken = SetTextSelection(view_, context_.get(), true); });
+    if (!isTaken) {
+        end();
+        return false;
+    }
+    RegisterActiveTextContext(view_, context_.get());
     if (widget.isRichText())
         shortcuts_.install();
     return true;
@@ -55,10 +51,8 @@ void XFATextSelection::end()
         return;
     shortcuts_.remove();
     context->isClosing = true;
-    const ViewDoc view = findView(editor_);
-    if (view
-        && PeluView.getDocSelection(view) == static_cast<PLTSInteractiveContext*>(context.get()))
-        PeluView.clearSelection(view, true);
+    if (PeluView.getDocSelection(view_) == static_cast<PLTSInteractiveContext*>(context.get()))
+        PeluView.clearSelection(view_, true);
     ForgetTextContext(context.get());
 }
 

@@ -28,5 +28,6 @@ public:
 private:
     XFAClientEditor& editor_;
     std::shared_ptr<piWidgetInteractiveContext> context_;
+    ViewDoc view_ = nullptr; // whose selection it is, also while the form has lost its document
     TextStyleShortcuts shortcuts_; // of rich text
 };

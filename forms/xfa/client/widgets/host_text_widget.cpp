@@ -5,13 +5,14 @@
 #include "forms/ui/textedit/services/pasteboard.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/editing/layout_driver.h"
 #include "forms/xfa/client/widgets/host_text_editor.h"
 
 ViewDoc piTextWidget::getViewDoc() const
 {
-    const PDDoc document = form_.getDocument();
+    const PDDoc document = display_.getForm().getDocument();
     return document ? PeluView.findViewDoc(document) : nullptr;
 }
 
@@ -63,6 +64,28 @@ piTextWidget* FindTextBox(xqWidget* widget)
     if (auto* const combo = dynamic_cast<xqComboWidget*>(widget))
         widget = combo->getPart(xqWidget::Type::text);
     return dynamic_cast<piTextWidget*>(widget);
+}
+
+void piTextWidget::createScrollBar()
+{
+    if (!getScrollBar())
+        setScrollBar(std::make_unique<xqScrollWidget>(), {});
+    else
+        addChild(*getScrollBar(), true, {}); // it left with the text before
+    placeScrollBar();
+}
+
+// Beside the text, and as wide on the screen at any zoom.
+void piTextWidget::placeScrollBar()
+{
+    constexpr std::int32_t pixels = 15;
+    xqScrollWidget* const bar = getScrollBar();
+    const PageView pageView = display_.getPageView();
+    if (!bar || !pageView)
+        return;
+    const xqMeasureRect square = display_.deviceRectToXFA(pageView, {0, 0, pixels, pixels});
+    bar->setSize(square.getWidth(), getExtent().getHeight());
+    setChildOrigin(*bar, {getExtent().getWidth(), {}});
 }
 
 void piTextWidget::scrollToCaret()

@@ -7,17 +7,16 @@
 #include <functional>
 
 class TextSpelling;
-class piDocumentContext;
+class piXFADisplay;
 
 // A text box that uses the viewer's pasteboard and its undo list.
 class piTextWidget : public xqTextWidget {
 public:
-    explicit piTextWidget(piDocumentContext& form)
-        : form_(form)
+    explicit piTextWidget(const piXFADisplay& display)
+        : display_(display)
     {
     }
 
-    piDocumentContext& getForm() const { return form_; }
     ViewDoc getViewDoc() const; // null when its document is in no window
 
     bool isSecret = false; // nothing of it is copied; also: copyProhibited
@@ -44,13 +43,16 @@ public:
     void changeIndent(bool increases); // of the paragraphs or items at the selection
     bool notifyTextWillChange(xqWidgetTextChange& change) override;
 
+    void placeScrollBar(); // anew, when the zoom has changed; nothing while it has none
+
 protected:
     std::unique_ptr<xqWidgetTextEditor> createEditor() override;
+    void createScrollBar() override;
 
 private:
     void scrollToCaret();
 
-    piDocumentContext& form_;
+    const piXFADisplay& display_;
 };
 
 // What edits the text in a widget: the widget itself, or a part of it. Null in widgets without.

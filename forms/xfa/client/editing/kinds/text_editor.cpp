@@ -135,13 +135,13 @@ bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commit
 
 void XFATextEditor::endEdit(const xqWidgetActivation& activation)
 {
+    if (getManager().getFocusLayoutNode()) // with a scroll bar that hangs out of the field
+        getManager().invalidateArea(widgetToPageRect(getWidget()->getRect()), getWidget());
     XFAClientEditor::deactivate(activation, false);
     getTextWidget()->detach();
     driver_.detachFromEnv();
     text_.reset();
     overflow_.reset();
-    if (const XFALayoutNode& node = getManager().getFocusLayoutNode())
-        getManager().invalidateNode(node);
 }
 
 void XFATextEditor::commit()
