@@ -480,7 +480,8 @@ HostCab getFeedEntries(const char* groupUrn)
 {
     return listFeed(groupUrn, "NewChildren", [](const ServerNode& node) {
         const bool isFile = !node.address.ends_with('/');
-        return isFile && node.status == fetched && node.state == TrackerNodeState::unknown;
+        return isFile && node.state == TrackerNodeState::unknown
+            && (node.status == fetched || node.task == ServerNode::fetch);
     });
 }
 

@@ -181,6 +181,8 @@ void CFormWorkFlowMgr::setTrackerPanelState(bool isShown)
     RefreshInitiatedCounts();
     attachWorkflowStores();
     ListenToServers();
+    for (const auto& [id, store] : GetServerStores().connected)
+        store->beginRefresh(false);
 }
 
 void CFormWorkFlowMgr::addListener(WorkflowListener routine, void* clientData)

@@ -19,6 +19,7 @@ TEST(URIReference, HasOneForm)
              {"s://[::1]:80/..", "s://[::1]:80/"},
              {"s://h/a b%zz?q#", "s://h/a%20b%25zz?q#"},
              {"mailto:x@y", "mailto:x@y"},
+             {"s:.//a", "s:/.//a"},
          }) {
         const auto parsed = URIReference::parse(text, true);
         ASSERT_TRUE(parsed) << text;

@@ -138,8 +138,10 @@ std::optional<URIReference> URIReference::parse(std::string_view text, bool esca
 
 std::string URIReference::toString() const
 {
-    return (scheme ? *scheme + ":" : "") + (authority ? "//" + *authority : "") + path
-        + (query ? "?" + *query : "") + (fragment ? "#" + *fragment : "");
+    // Two slashes would begin an authority.
+    const std::string start = authority ? "//" + *authority : path.starts_with("//") ? "/." : "";
+    return (scheme ? *scheme + ":" : "") + start + path + (query ? "?" + *query : "")
+        + (fragment ? "#" + *fragment : "");
 }
 
 std::string URIEscape(std::string_view bytes)

@@ -90,10 +90,12 @@ stop_server
 [ "$(grep -c ^GET "$work/log")" -eq $((2 + $(grep -c '^GET / ' "$work/log"))) ] || fail 'answers are fetched again'
 as ann
 return_form "$work/received.pdf" Carl 'Your answers will be sent later'
+expect 0 'Pending' "$sample" menu 'Track Forms...' set feed received dialog
 start_server
 expect 0 '' "$sample" fields
-expect 0 '' "$sample" fields
+expect 0 'Sent' "$sample" menu 'Track Forms...' set feed received dialog
 as jane
+expect 0 'Received: 3, 1 new' "$sample" menu 'Track Forms...' set feed day_responses dialog
 expect 0 '	Carl	' "$work/day_responses.pdf" rows
 stop_server
 [ "$(grep -c ^PUT "$work/log")" -eq 5 ] || fail 'something was sent twice'
@@ -127,8 +129,14 @@ return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
 as jane
 expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
 
-# Who returns a form that nobody collects any more is told so.
-rm -r "$work"/share/our*/*
+# An ended collection is ended for all.
+as ann
+return_form "$work/fair.pdf" Early 'Your answers have been sent'
+as jane
+expect 0 '' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'summer fair_responses' \
+    answer Stop click 'Stop Collecting Data'
+[ -z "$(ls "$work"/share/our*)" ] || fail 'the folder of an ended collection is still there'
+expect 0 Early "$work/summer fair_responses.pdf" rows
 as ann
 fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
     menu 'Submit Form' set name Late set emal late@example.org click Submit fields

@@ -286,36 +286,42 @@ void RefreshInitiatedCounts()
 {
     if (!SOAP)
         return;
-    const CAS::Cab entries = CAS::Cab::own(SOAP.getFeedEntries(WorkflowGroup::initiated));
-    const CAS::Cab errors = CAS::Cab::own(SOAP.getFeedErrors(WorkflowGroup::initiated));
-    const WorkflowStoreLock lock;
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
     bool hasChanged = false;
-    const auto forEach = [&](const CAS::Cab& feed, auto&& work) {
-        for (const std::string& key : CollectCabKeys(feed.handle())) {
-            const CAS::Cab entry = feed.getCab(key);
-            const std::string url = entry.getText("URL").utf8();
+    const auto set = [&](CAS::Cab& record, const char* key, std::int32_t value) {
+        if (record.getInt(key, 0) == value)
+            return;
+        record.putInt(key, value);
+        hasChanged = true;
+    };
+    const auto forEach = [&](HostCab feed, auto&& work) {
+        const CAS::Cab entries = CAS::Cab::own(feed);
+        for (const std::string& key : CollectCabKeys(feed)) {
+            const std::string url = entries.getCab(key).getText("URL").utf8();
             CAS::Text id;
             id.setFromUTF8(url.substr(url.rfind('/') + 1));
-            if (CAS::Cab record = GetFormWorkFlowMgr()->findWorkflowRecord(id); record.handle())
-                work(entry, record);
+            if (CAS::Cab record = manager.findWorkflowRecord(id); record.handle())
+                work(entries.getCab(key), record);
         }
     };
-    const auto set = [&](CAS::Cab& record, const char* key, std::int32_t value) {
-        hasChanged |= record.getInt(key, 0) != value;
-        if (record.getInt(key, 0) != value)
-            record.putInt(key, value);
-    };
-    forEach(entries, [&](const CAS::Cab& entry, CAS::Cab& record) {
-        const std::int32_t now = entry.getInt("NewChildren", 0);
-        const std::int32_t before = record.getInt("numNewResponses", 0);
-        set(record, "numResponses", record.getInt("numResponses", 0) + now - before);
-        set(record, "numNewResponses", now);
-    });
-    forEach(errors, [&](const CAS::Cab& entry, CAS::Cab& record) {
-        set(record, errorCount, entry.getInt("Error", 0));
-    });
+    {
+        const WorkflowStoreLock lock;
+        forEach(SOAP.getFeedEntries(WorkflowGroup::initiated),
+            [&](const CAS::Cab& entry, CAS::Cab& record) {
+                const std::int32_t now = entry.getInt("NewChildren", 0);
+                const std::int32_t before = record.getInt("numNewResponses", 0);
+                set(record, "numResponses", record.getInt("numResponses", 0) + now - before);
+                set(record, "numNewResponses", now);
+            });
+        forEach(SOAP.getFeedErrors(WorkflowGroup::initiated),
+            [&](const CAS::Cab& entry, CAS::Cab& record) {
+                set(record, errorCount, entry.getInt("Error", 0));
+            });
+        if (hasChanged)
+            manager.commitStore();
+    }
     if (hasChanged)
-        GetFormWorkFlowMgr()->commitStore();
+        manager.notifyListeners(WorkflowEvent::changed, nullptr);
 }
 
 void ListenToServers()
