@@ -33,11 +33,14 @@ protected:
         PDModel.closeDoc(form);
         open(server.folder / "order.pdf");
         inNextDialog([this] {
-            setItem("name", "Jane");
-            setItem("mail", "jane@example.org");
-            setItem("to", "ann@example.org");
-            setItem("serv", server.url("/forms"));
-            clickItem("Distribute");
+            inNextDialog([this] {
+                setItem("name", "Jane");
+                setItem("mail", "jane@example.org");
+                setItem("to", "ann@example.org");
+                setItem("serv", server.url("/forms"));
+                clickItem("Distribute");
+            });
+            clickItem("Continue");
         });
         chooseCommand("PeluForm:Forms_DistributeForm");
         manager().visitAllWorkflows([this](const CAS::Text& id) {
