@@ -7,8 +7,6 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/page_view_watcher.h"
-#include "forms/ui/kit/views/container_views.h"
-#include "forms/ui/kit/views/date_view.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/current_page.h"
@@ -17,12 +15,10 @@
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/fields/date_texts.h"
+#include "forms/xfa/client/fields/floating_calendar.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
-
-#include <algorithm>
-#include <cstdio>
 
 namespace {
 
@@ -33,18 +29,6 @@ XFAFieldImpl* fieldForDates(PDAnnot annotation)
     return formField && HoldsXFADate(*formField) ? formField : nullptr;
 }
 
-// Centred under the widget, or above it where there is more room.
-DeviceRect placeAt(const DeviceRect& widget, const DeviceRect& shown, const DevicePoint& size)
-{
-    const std::int32_t middle = widget.left + (widget.right - widget.left) / 2;
-    const std::int32_t left
-        = std::max(std::min(middle - size.x / 2, shown.right - size.x), shown.left);
-    const bool fitsBelow = widget.bottom + size.y <= shown.bottom;
-    const std::int32_t top
-        = fitsBelow || widget.top - size.y < shown.top ? widget.bottom : widget.top - size.y;
-    return {left, top, left + size.x, top + size.y};
-}
-
 }
 
 class XFADatePicker::Calendar {
@@ -53,6 +37,7 @@ public:
         : pageView_(pageView)
         , annotation_(widget.getAnnot())
         , page_(widget.getPageIndex())
+        , days_(pageView, [this] { pick(); })
     {
         PeluView.registerClickProc(hostCallback<onClick>(), this);
         PeluView.registerCursorProc(hostCallback<onCursor>(), this);
@@ -65,27 +50,22 @@ public:
         PeluView.unregisterClickProc(hostCallback<onClick>(), this);
         PeluView.unregisterCursorProc(hostCallback<onCursor>(), this);
         PeluView.unregisterDrawProcWithData(hostCallback<onDraw>(), this);
-        tryHost([&] {
-            container_.release();
-            redrawButton();
-        });
+        tryHost([&] { redrawButton(); });
     }
     Calendar(const Calendar&) = delete;
     Calendar& operator=(const Calendar&) = delete;
 
-    // The calendar itself stays visible inside its hidden container.
-    bool isShown() const { return container_.isVisible(); }
-    void hide() { container_.setVisible(false); }
+    bool isShown() const { return days_.isShown(); }
+    void hide() { days_.hide(); }
     void show();
     void keyDown(std::uint16_t key, std::int16_t modifiers) { days_.keyDown(key, modifiers); }
 
 private:
     DeviceRect getButton() const; // empty when the widget has gone
     void redrawButton() const;
-    HostTimeRec getPresentDay() const;
+    LcDate getPresentDay() const;
     void pick();
 
-    static void onNotify(std::int16_t code, void* calendar);
     static void leaveAndReturn(void* calendar);
     static bool onClick(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
         std::int16_t clickCount, void* calendar);
@@ -95,8 +75,7 @@ private:
     PageView pageView_;
     PDAnnot annotation_;
     int page_;
-    CAVTableContainerView container_; // floats over the page; null until it is first shown
-    CAVDateTimeView days_;
+    FloatingCalendar days_;
 };
 
 DeviceRect XFADatePicker::Calendar::getButton() const
@@ -151,7 +130,7 @@ bool XFADatePicker::Calendar::onCursor(
 }
 
 // Today where the text is no date.
-HostTimeRec XFADatePicker::Calendar::getPresentDay() const
+LcDate XFADatePicker::Calendar::getPresentDay() const
 {
     LcDate day = LcDate::today();
     XFAFieldImpl* field = fieldForDates(annotation_);
@@ -163,43 +142,25 @@ HostTimeRec XFADatePicker::Calendar::getPresentDay() const
             : field->getRawValueText();
         day = LcDate::parseISO(value).value_or(day);
     }
-    return {.year = static_cast<std::int16_t>(day.getYear()),
-        .month = static_cast<std::int16_t>(day.getMonth()),
-        .day = static_cast<std::int16_t>(day.getDay())};
+    return day;
 }
 
 void XFADatePicker::Calendar::show()
 {
-    if (!container_.view()) {
-        container_.setView(CAVTableContainerView::create(
-            PeluViewUserInterface.getPageViewRootView(pageView_), nullptr, 0));
-        days_.setView(CAVDateTimeView::create(container_.view(), 0));
-        days_.setNotifyProc(hostCallback<onNotify>(), this);
-    }
-    ReportingEngineErrors([&] { days_.setDate(getPresentDay()); });
+    LcDate day = LcDate::today();
+    ReportingEngineErrors([&] { day = getPresentDay(); });
     const CurrentPage current{pageView_, page_};
-    container_.setBounds(placeAt(PeluView.getAnnotRect(pageView_, annotation_),
-        PeluView.getAperture(pageView_), days_.preferredSize()));
-    container_.setVisible(true);
-}
-
-void XFADatePicker::Calendar::onNotify(std::int16_t code, void* calendar)
-{
-    if (code == datePicked)
-        static_cast<Calendar*>(calendar)->pick();
+    days_.show(PeluView.getAnnotRect(pageView_, annotation_), day);
 }
 
 void XFADatePicker::Calendar::pick()
 {
-    const HostTimeRec date = days_.getDate();
     hide();
     XFAFieldImpl* field = fieldForDates(annotation_);
     PeluTextEditCtrl* edit = FindInPlaceEdit(pageView_, annotation_);
     if (!field || !edit)
         return;
-    char day[32];
-    std::snprintf(day, sizeof day, "%04d-%02d-%02d", date.year, date.month, date.day);
-    xqString text(day);
+    xqString text = days_.getDay();
     ReportingEngineErrors([&] { text = WriteXFADay(*field, text); });
     // The day is stored when the field is left. That ends the edit, which may still be handling the
     // key that picked the day.
@@ -243,8 +204,6 @@ bool XFADatePicker::keyDown(std::uint16_t key, std::int16_t modifiers)
         return false;
     if (!calendar_->isShown())
         calendar_->show();
-    else if (key == escapeKey)
-        calendar_->hide();
     else
         calendar_->keyDown(key, modifiers);
     return true;
