@@ -59,6 +59,7 @@ void piTOQWidgetDrawer::drawWidgets(PageView pageView, const DeviceRect& update)
     drawCaret(pageView, update);
     drawPressedHighlight(pageView, *editor);
     drawFocusFrame(pageView, *editor);
+    editor->drawMarks(pageView);
 }
 
 void piTOQWidgetDrawer::drawLiveParts(

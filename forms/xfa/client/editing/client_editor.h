@@ -2,6 +2,7 @@
 
 #include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/layout/layout_queries.h"
+#include "pellumo/api/types.h"
 
 class XFALayoutEnv;
 class xqStyleAnchor;
@@ -51,6 +52,10 @@ public:
     // Keys reach it through the document's selection, and those that this declined don't come
     // again.
     virtual bool isSelection() const { return false; }
+
+    virtual bool takesAllKeys() const { return false; } // Tab and Escape, too
+    // On the page view, over what is drawn of the field.
+    virtual void drawMarks(PageView) { }
 
     // What the person does; the node is what lies there. True when it was for this editor.
 

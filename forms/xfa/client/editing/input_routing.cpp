@@ -235,6 +235,10 @@ bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
     if (activeEditor_ && !hasLiveFocus())
         return false;
+    if (activeEditor_ && activeEditor_->takesAllKeys()) {
+        activeEditor_->keyDown(key, modifiers);
+        return true;
+    }
     switch (key) {
     case WidgetKeys::enter:
     case WidgetKeys::returnKey:
@@ -356,7 +360,7 @@ bool XFAClientManager::isTabStop(const XFALayoutNode& node, const XFANode& start
     if (GetXFATag(widget) == XFATag::signature && !IsExportableSignatureField(node))
         return false;
     if (GetXFATag(widget) == XFATag::barcode && barcodeResolver
-        && !barcodeResolver->isEngineDrawnType(widget->getText(XFATag::type)))
+        && barcodeResolver->isNonLinearType(widget->getText(XFATag::type)))
         return false; // nobody can type into it
 
     // A group is one stop: its button that is on, or the first.

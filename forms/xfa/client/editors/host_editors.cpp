@@ -1,7 +1,9 @@
 #include "forms/xfa/client/editors/host_editors.h"
 
+#include "forms/xfa/client/editors/barcode_editor.h"
 #include "forms/xfa/client/editors/button_editors.h"
 #include "forms/xfa/client/editors/combo_editor.h"
+#include "forms/xfa/client/editors/date_editor.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/editors/image_editor.h"
 #include "forms/xfa/client/editors/link_editor.h"
@@ -14,10 +16,12 @@ void AddXFAHostEditors(piXFAClientManager& manager)
     manager.addEditor(std::make_unique<piXFAButtonEditor>(manager));
     manager.addEditor(std::make_unique<piXFACheckEditor>(manager));
     manager.addEditor(std::make_unique<piXFARadioEditor>(manager));
+    manager.addEditor(std::make_unique<piXFADateTimeEditor>(manager));
+    manager.addEditor(std::make_unique<piXFATextEditor>(manager));
     manager.addEditor(std::make_unique<piXFAListEditor>(manager));
     manager.addEditor(std::make_unique<piXFAImageEditor>(manager));
     manager.addEditor(std::make_unique<piXFAComboEditor>(manager));
+    manager.addEditor(std::make_unique<piXFABarcodeEditor>(manager));
     manager.addEditor(std::make_unique<piXFASignatureEditor>(manager));
     manager.addEditor(std::make_unique<piXFALinkEditor>(manager), true);
-    manager.addEditor(std::make_unique<piXFATextEditor>(manager));
 }

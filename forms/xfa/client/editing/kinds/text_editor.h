@@ -37,6 +37,8 @@ public:
 protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
+    // What the widget is to edit; null when the field can't be edited.
+    virtual std::unique_ptr<xqTextRegion> createEditedText(const XFALayoutNode& node) const;
     void replayActivationEvent(xqWidget& widget, const xqWidgetActivation& activation) override;
     xqTextRegion* getLinkTextSource(const XFALayoutNode& node) const override;
     // Of a press on a link: whether it follows the link only with the third modifier key.

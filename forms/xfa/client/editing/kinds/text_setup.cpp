@@ -57,11 +57,16 @@ XFATextEditor::Rules::Rules(const XFALayoutNode& node)
         scrolls = horizontal;
 }
 
+std::unique_ptr<xqTextRegion> XFATextEditor::createEditedText(const XFALayoutNode& node) const
+{
+    return NewXFAEditedText(node);
+}
+
 bool XFATextEditor::setupWidget(xqWidget& anyWidget)
 {
     const XFALayoutNode& node = getManager().getFocusLayoutNode();
     XFAFieldImpl* const field = getTextField();
-    text_ = field ? NewXFAEditedText(node) : nullptr;
+    text_ = field ? createEditedText(node) : nullptr;
     if (!text_ || !setUpWidgetGeometry())
         return false;
     const Rules rules(node);

@@ -1,0 +1,187 @@
+#include "forms/xfa/client/editors/date_editor.h"
+
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/current_page.h"
+#include "forms/util/screen/page_drawing.h"
+#include "forms/util/values/geometry.h"
+#include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/fields/date_texts.h"
+#include "forms/xfa/client/fields/floating_calendar.h"
+#include "forms/xfa/client/widgets/host_text_widget.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+
+piXFADateTimeEditor::piXFADateTimeEditor(piXFAClientManager& manager)
+    : piXFATextEditor(manager)
+{
+}
+
+piXFADateTimeEditor::~piXFADateTimeEditor()
+{
+    PeluViewUserInterface.cancelDeferredCall(hostCallback<leaveAndReturn>(), this);
+}
+
+bool piXFADateTimeEditor::handlesNode(const XFALayoutNode& node) const
+{
+    if (!IsFormFieldLayoutNode(node))
+        return false;
+    const XFATag widget = GetXFATag(GetUIWidget(node));
+    const XFATag content = GetXFATag(PeekXFAValueContent(*node->getFormNode()));
+    return widget == XFATag::dateTimeEdit
+        || ((widget == XFATag::none || widget == XFATag::defaultUi || widget == XFATag::textEdit)
+            && (content == XFATag::date || content == XFATag::time || content == XFATag::dateTime));
+}
+
+bool piXFADateTimeEditor::acceptsEvent(
+    const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    const bool isArrow = activation.kind == xqWidgetActivation::keyboard
+        && (activation.key == WidgetKeys::up || activation.key == WidgetKeys::down);
+    return isArrow ? handlesNode(node) && isInteractive(node, activation)
+                   : piXFATextEditor::acceptsEvent(node, activation);
+}
+
+bool piXFADateTimeEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    const bool result = piXFATextEditor::activate(node, activation);
+    redrawButton();
+    return result;
+}
+
+bool piXFADateTimeEditor::deactivate(const xqWidgetActivation& activation, bool commits)
+{
+    redrawButton();
+    calendar_.reset();
+    PeluViewUserInterface.cancelDeferredCall(hostCallback<leaveAndReturn>(), this);
+    return piXFATextEditor::deactivate(activation, commits);
+}
+
+// The button
+
+std::optional<piXFADateTimeEditor::Button> piXFADateTimeEditor::findButton() const
+{
+    const piXFADisplay& display = getHostManager().getDisplay();
+    const XFALayoutNode& node = getManager().getFocusLayoutNode();
+    XFAFieldImpl* const field = getTextField();
+    if (!field || !display.getPageView() || !getTextBox() || !getTextBox()->isEditable()
+        || !HoldsXFADate(*field))
+        return std::nullopt;
+    Button button{.widget = display.getNodeDeviceRect(*node, true),
+        .degrees = getDisplayRotation(node).getDegrees()};
+    button.rect = GetDropDownButtonRect(button.widget, button.degrees, button.isAtLeft, true);
+    return button;
+}
+
+bool piXFADateTimeEditor::isOnButton(const XFAPagePoint& at) const
+{
+    const piXFADisplay& display = getHostManager().getDisplay();
+    const std::optional<Button> button
+        = isActiveEditor() && at.page == getManager().getFocusPageIndex() ? findButton()
+                                                                          : std::nullopt;
+    if (!button)
+        return false;
+    const CurrentPage current(display.getPageView(), static_cast<int>(at.page));
+    const DevicePoint point = display.xfaPointToDevice(display.getPageView(), at.point);
+    return PointInIntRectInclusive(button->rect, point.x, point.y);
+}
+
+void piXFADateTimeEditor::redrawButton() const
+{
+    if (const std::optional<Button> button = findButton())
+        PeluView.invalidateRect(getHostManager().getDisplay().getPageView(), &button->rect);
+}
+
+void piXFADateTimeEditor::drawMarks(PageView pageView)
+{
+    if (const std::optional<Button> button = findButton())
+        DrawDropDownArrow(pageView, button->widget, button->degrees, button->isAtLeft, true);
+}
+
+bool piXFADateTimeEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (!isOnButton(at))
+        return piXFATextEditor::mouseDown(at, node);
+    toggleCalendar();
+    return true;
+}
+
+bool piXFADateTimeEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    return isOnButton(at) || piXFATextEditor::contextClick(at, node);
+}
+
+bool piXFADateTimeEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (!isOnButton(at))
+        return piXFATextEditor::adjustCursor(at, node);
+    constexpr std::uint32_t arrow = 3;
+    PeluView.setCursor(GetCursorByIndex(arrow));
+    return true;
+}
+
+// The calendar
+
+bool piXFADateTimeEditor::takesAllKeys() const
+{
+    return calendar_ && calendar_->isShown();
+}
+
+bool piXFADateTimeEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
+{
+    if (takesAllKeys())
+        calendar_->keyDown(key, static_cast<std::int16_t>(modifiers));
+    else if (key == WidgetKeys::down && findButton())
+        toggleCalendar();
+    else
+        return piXFATextEditor::keyDown(key, modifiers);
+    return true;
+}
+
+void piXFADateTimeEditor::toggleCalendar()
+{
+    if (takesAllKeys())
+        return calendar_->hide();
+    const std::optional<Button> button = findButton();
+    if (!button)
+        return;
+    if (!calendar_)
+        calendar_ = std::make_unique<FloatingCalendar>(
+            getHostManager().getDisplay().getPageView(), [this] { pick(); });
+    LcDate day = LcDate::today();
+    ReportingEngineErrors([&] {
+        XFAFieldImpl& field = *getTextField();
+        // An edit begins with what the field shows, which its edit picture needn't be able to read.
+        const xqString value = getTextBox()->getEditorState()
+            ? ReadXFADate(field, getTextBox()->getText())
+            : field.getRawValueText();
+        day = LcDate::parseISO(value).value_or(day);
+    });
+    calendar_->show(button->widget, day);
+}
+
+void piXFADateTimeEditor::pick()
+{
+    xqString text = calendar_->getDay();
+    calendar_->hide();
+    if (!isActiveEditor() || !getTextField())
+        return;
+    ReportingEngineErrors([&] { text = WriteXFADay(*getTextField(), text); });
+    // The day is stored when the field is left. That ends the edit, which may still be handling the
+    // key that picked the day.
+    PeluViewUserInterface.deferCall(hostCallback<leaveAndReturn>(), this);
+    getTextBox()->selectAll();
+    getTextBox()->insertText(text); // scripts may end the edit
+}
+
+void piXFADateTimeEditor::leaveAndReturn(void* self)
+{
+    piXFAClientManager& manager = static_cast<piXFADateTimeEditor*>(self)->getHostManager();
+    const std::shared_ptr<piXFADisplay> held = manager.getDisplay().shared_from_this();
+    const XFANode field = manager.getFocusFormNode();
+    if (manager.commitAndDeactivate(activationByProgram))
+        manager.requestFocus(field, false);
+}
