@@ -38,16 +38,16 @@ bool isMedia(XFANodeImpl* widget, std::int64_t version)
 void requireLanguageSupport(XFANodeImpl& barcode)
 {
     struct Support {
-        XFACharEncoding encoding;
+        std::string_view encoding;
         std::int32_t script, error;
     };
-    constexpr Support supports[] = {{XFACharEncoding::Shift_JIS, 1, errNoJapanese},
-        {XFACharEncoding::BIG_5, 2, errNoTraditionalChinese},
-        {XFACharEncoding::GB18030, 25, errNoSimplifiedChinese},
-        {XFACharEncoding::KSC_5601, 3, errNoKorean}};
-    const auto encoding = barcode.getEnum<XFACharEncoding>(XFATag::charEncoding);
+    constexpr Support supports[]
+        = {{"Shift_JIS", 1, errNoJapanese}, {"Big-Five", 2, errNoTraditionalChinese},
+            {"GB-2312", 25, errNoSimplifiedChinese}, {"KSC_5601", 3, errNoKorean}};
+    const xqString encoding = barcode.getText(XFATag::charEncoding);
     for (const Support& support : supports)
-        if (support.encoding == encoding && !IsScriptSupportInstalled(support.script))
+        if (encoding.compareNoCase(support.encoding) == 0
+            && !IsScriptSupportInstalled(support.script))
             raiseHostError(support.error);
 }
 
