@@ -129,6 +129,8 @@ void XFAFormRendering::setupRendering()
         state_->images = std::make_shared<XFAImageService>(common);
         state_->images->setDocumentPath(GetDocumentPathText(form_.getDocument(), {}));
         state_->images->setImageHandler(PDFImageHandler(form_.getDocument()));
+        state_->images->outputSettings
+            = {.grayPolarity = true, .colourOutputA = true, .colourOutputB = true};
     }
     if (!state_->hrefs)
         state_->hrefs = std::make_shared<XFAHrefService>(common);

@@ -42,7 +42,8 @@ XFATextEditor::Rules::Rules(const XFALayoutNode& node)
 
     XFANodeImpl* const widget = GetUIWidget(node);
     const auto canScroll = [&](XFATag policy) {
-        return !widget || widget->getEnum<XFAScrollPolicy>(policy) != XFAScrollPolicy::off;
+        return !widget || widget->getTag() == XFATag::barcode
+            || widget->getEnum<XFAScrollPolicy>(policy) != XFAScrollPolicy::off;
     };
     isMultiLine = IsMultiLineTextEdit(node);
     allowsRichText = IsRichTextEdit(node);
