@@ -17,6 +17,7 @@
 #include "forms/xfa/client/datafiles/xdp_forms.h"
 #include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/client/exports/document_versions.h"
+#include "forms/xfa/client/exports/field_entries.h"
 #include "forms/xfa/client/exports/form_queries.h"
 #include "forms/xfa/client/exports/message_log.h"
 #include "forms/xfa/client/exports/packet_analysis.h"
@@ -129,6 +130,13 @@ void exportEntries()
     exportEntry(FormsPrivate.clearMessageLog, XFAClearMessageLog);
     exportEntry(FormsPrivate.getMessageLogEntry, XFAGetMessageLogEntry);
     exportEntry(FormsPrivate.getMessageLogCount, XFAGetMessageLogCount);
+    exportEntry(XFA.syncWidgetToXFA, XFASyncWidgetToXFA);
+    exportEntry(XFA.findXFAContainerAt, XFAFindContainerAt);
+    exportEntry(XFA.checkXFAContent, XFACheckContent);
+    exportEntry(XFA.insertPageSubform, XFAInsertPageSubform);
+    exportEntry(XFA.updateXFANodeAttributes, XFAUpdateNodeAttributes);
+    exportEntry(XFA.findNextXFAContainer, XFAFindNextContainer);
+    exportEntry(XFA.removeXFANodeForField, XFARemoveNodeForField);
 }
 
 // The table, made when it is first asked for; null for a version that it doesn't have yet.

@@ -25,16 +25,6 @@ std::vector<ViewAnnotHandler*>& annotHandlers()
     return registered;
 }
 
-std::int32_t pageAt(PageViewRecord& pageView, std::int32_t x, std::int32_t y)
-{
-    const auto& pages = frames(pageView);
-    const auto found = std::partition_point(
-        pages.begin(), pages.end(), [&](const PageFrame& page) { return page.rect.bottom <= y; });
-    return found != pages.end() && graphics::contains(found->rect, x, y)
-        ? static_cast<std::int32_t>(found - pages.begin())
-        : -1;
-}
-
 struct Placed {
     DeviceRect rect;
     PDAnnot annotation;

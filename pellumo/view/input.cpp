@@ -73,11 +73,13 @@ void followPointer(PageView pageView)
             tell(annotation, &ViewAnnotHandler::pointerEnter);
     }
 
-    const bool hooked = cursorHooks.visitUntil([&](const auto& hook) {
-        return callOut([&] { return hook.proc(pageView, x, y, hook.clientData); });
-    });
-    if (hooked)
-        return;
+    {
+        CurrentPage current{pageView, pageAt(*pageView, x, y)};
+        if (cursorHooks.visitUntil([&](const auto& hook) {
+                return callOut([&] { return hook.proc(pageView, x, y, hook.clientData); });
+            }))
+            return;
+    }
     if (annotation && model::isAnnotValid(annotation)) {
         ViewAnnotHandler* handler = annotHandler(annotation);
         CurrentPage current{pageView, annotPage(pageView, annotation)};
@@ -92,6 +94,8 @@ void handlePress(PageView pageView, const InputEvent& event)
 {
     const auto& [kind, x, y, character, keys, count, isTypedAhead] = event;
     const HookList<ClickProc>& hooks = kind == InputEvent::press ? clickHooks : contextClickHooks;
+    if (const std::int32_t page = pageAt(*pageView, x, y); page >= 0)
+        setPageViewPageNum(pageView, page);
     if (hooks.visitUntil([&](const auto& hook) {
             return callOut([&] { return hook.proc(pageView, x, y, keys, count, hook.clientData); });
         }))

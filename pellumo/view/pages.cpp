@@ -107,6 +107,16 @@ const std::vector<PageFrame>& frames(PageViewRecord& pageView)
     return pageView.frames;
 }
 
+std::int32_t pageAt(PageViewRecord& pageView, std::int32_t x, std::int32_t y)
+{
+    const auto& pages = frames(pageView);
+    const auto found = std::partition_point(
+        pages.begin(), pages.end(), [&](const PageFrame& page) { return page.rect.bottom <= y; });
+    return found != pages.end() && y >= found->rect.top && x >= 0 && x < found->rect.right
+        ? static_cast<std::int32_t>(found - pages.begin())
+        : -1;
+}
+
 void forgetPages(PageViewRecord& pageView)
 {
     pageView.frames.clear();

@@ -67,6 +67,7 @@ PageViewRecord* findOwner(HostImage port);
 
 // Where the pages lie. Zoom and changes of the document move them.
 const std::vector<PageFrame>& frames(PageViewRecord& pageView);
+std::int32_t pageAt(PageViewRecord& pageView, std::int32_t x, std::int32_t y); // -1 beside them
 
 // From page space to the device, whose 0,0 is the left top corner of the page.
 TOQMatrix pageToPort(const PageFrame& frame, double zoom);

@@ -68,6 +68,9 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         if (!Forms.hasZazoForm(document))
             return;
         tryHost([&] { SaveCalcOrderBeforeSave(document); });
+        // What is being typed would else come into the form when its passwords have gone.
+        if (const xqRef form{FindDocumentContext(document, true)})
+            form->rendering().endFieldEditing();
         ClearPasswordFields(document);
         MakeMissingAppearances(document);
     });

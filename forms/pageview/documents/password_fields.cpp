@@ -5,6 +5,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 
 #include <vector>
@@ -20,7 +21,8 @@ bool clearPasswordsOfXFAForm(const piDocumentContext& context)
     VisitFormFields(context.getFormModel(), [&](XFANodeImpl& field) {
         if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit
             && field.isPropertySpecified(XFATag::value)) {
-            field.setProperty(nullptr, XFATag::value);
+            if (auto* const own = castObject<XFAFormFieldImpl>(&field))
+                own->resetToDefault(); // in the form's data, too
             found = true;
         }
         return true;

@@ -127,6 +127,18 @@ TEST_F(XFAFieldObject, TakesAwayWhatTheTemplateGives)
         {"look(getField('form.Row[1].a'))", "RGB,RGB,true,true,2"}});
 }
 
+TEST_F(XFAFieldObject, IsListedAsLongAsTheFormHasIt)
+{
+    openXFA(rowsOf(fieldOf("a", "<ui><textEdit/></ui>") + fieldOf("b", "<ui><textEdit/></ui>")),
+        "<Row><a>1</a></Row><Row><a>2</a></Row>");
+    context->setAnalysis({.usesZazoFormLayout = true});
+    run("row = n => xfa.resolveNode('xfa.form.form.Row[' + n + ']')");
+    expectResults({{"numFields", "4"}, {"row(1).a.presence = 'hidden'; numFields", "3"},
+        {"row(0).instanceManager.addInstance(true); numFields", "5"},
+        {"row(0).instanceManager.removeInstance(0); [numFields, getNthFieldName(0)]",
+            "3,xfa[0].form[0].form[0].Row[0].b[0]"}});
+}
+
 TEST_F(XFAFieldObject, ListsAreSelectedFromAndFilled)
 {
     run("shown = (l, saved = false) => Array.from({length: l.numItems}, (_, i) => l.getItemAt(i, "

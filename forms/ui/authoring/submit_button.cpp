@@ -14,7 +14,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
-#include "forms/xfa/client/field_creator.h"
+#include "forms/xfa/client/fields/field_author.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -65,8 +65,8 @@ bool CreateSubmitButton(
         bool isMade = false;
         if (form)
             ReportingEngineErrors([&] {
-                isMade = XFAFieldCreator{*form}.createField(
-                    pageIndex, rect, "submitButton", made, {"PDF", submitButtonPlaceholderURL});
+                isMade = piXFAFieldAuthor(*form).addFieldForWidget(
+                    pageIndex, rect, "submitButton", made, submitButtonPlaceholderURL);
             });
         if (!isMade)
             return false;

@@ -1,8 +1,12 @@
 #pragma once
 
 #include "forms/scripts/testing.h"
+#include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/testing/workbench.h"
 
@@ -17,13 +21,14 @@ protected:
     {
         bench.write("form.xdp",
             "<xfa>" + config + "<template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'>"
-                + "<subform name='form' locale='en_US'>" + content + "</subform></template>"
+                + "<subform name='form' locale='en_US' " + rootAttributes + ">" + content
+                + "</subform></template>"
                 + "<xfa:datasets "
                   "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form>"
                 + data + "</form></xfa:data></xfa:datasets></xfa>");
         const std::string script
             = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
-        const auto made = bench.run("python3 " + script + " form.xdp form.pdf");
+        const auto made = bench.run("python3 " + script + " form.xdp form.pdf" + pdfOptions);
         ASSERT_TRUE(made.succeeded) << made.errors;
         openFile("form.pdf");
     }
@@ -68,4 +73,42 @@ protected:
 
     pellumo::Workbench bench;
     xqRef<piDocumentContext> context; // null while the document has no form that is loaded
+    std::string pdfOptions; // of to_pdf.py
+    std::string rootAttributes; // of the form's root subform
+};
+
+// A form whose pages are drawn live. The root subform places its content by its coordinates.
+class LiveXFATest : public StaticXFATest {
+protected:
+    LiveXFATest()
+    {
+        setenv("PELLUMO_LIVE_FORMS", "1", true);
+        pdfOptions = " --dynamic";
+    }
+    ~LiveXFATest() override { unsetenv("PELLUMO_LIVE_FORMS"); }
+
+    void openLive(const std::string& content, const std::string& data = {})
+    {
+        openXFA("<pageSet><pageArea name='P'><contentArea x='10pt' y='20pt' w='580pt' h='700pt'/>"
+                "<medium stock='letter' short='612pt' long='792pt'/></pageArea></pageSet>"
+                + content,
+            data);
+    }
+    XFANode node(const std::string& name)
+    {
+        return FindXFAFieldNode(context.get(), xqString("form[0]." + name));
+    }
+    piXFADisplay& display()
+    {
+        return static_cast<piXFAClientManager*>(context->rendering().getZazoFormLayoutDriver())
+            ->getDisplay();
+    }
+    // In the middle of its widget.
+    void click(const std::string& name)
+    {
+        const XFALayoutNode piece = FindLayoutNode(context->getLayout(), node(name));
+        const DeviceRect rect = display().getNodeDeviceRect(*piece, true);
+        pellumo::view::click(
+            PeluView.getPageView(view), (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
+    }
 };

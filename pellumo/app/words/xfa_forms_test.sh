@@ -104,5 +104,13 @@ expect 0 '^bill\[0\].row\[2\].item\[0\]	text	$' "$work/bill.pdf" fields press 'b
 expect 0 '^bill\[0\].paid\[0\]	checkbox	1' "$work/bill.pdf" press 'bill[0].paid[0]' fields
 expect 1 "there is no field 'bill\[0\].a'" "$work/bill.pdf" press 'bill[0].a:b'
 expect 1 'read-only' "$work/bill.pdf" press 'bill[0].total[0]'
+make visit --dynamic
+expect 0 '' "$work/visit.pdf" press 'visit[0].room[0]:S' choose 'visit[0].country[0]' Japan \
+    type 'visit[0].#subform[0].rate[0]' 90.50 type 'visit[0].notes[0]' none \
+    type 'visit[0].code[0]' hunter2 save "$work/stay.pdf"
+holds "$work/stay.pdf" 'visit[0].#subform[0].price[0]	text	271.50' 'visit[0].room[0]	radio	S' \
+    'visit[0].country[0]	dropdown	JP' 'visit[0].notes[0]	text	none' 'visit[0].log[0]	text	noSJP'
+qpdf --qdf "$work/stay.pdf" "$work/plain.pdf"
+grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'
 
 finish

@@ -24,7 +24,7 @@ void piXFADisplay::drawPageContent(
 {
     const std::shared_ptr<piXFADisplay> display
         = static_cast<piXFADisplay*>(self)->shared_from_this();
-    if (!display->isEnabled || !display->isAttached_ || !port || !part)
+    if (!display->isEnabled_ || !display->isAttached_ || !port || !part)
         return;
     ReportingEngineErrors([&] {
         const XFAPageSpace space(page);
@@ -35,6 +35,8 @@ void piXFADisplay::drawPageContent(
         const bool isForPaper = flags & PageContentProvider::onPaper;
         piTOQDriver& driver = isForPaper ? *display->printDriver_ : *display->screenDriver_;
         const TOQDriver::PortScope lent(driver, port);
+        if (!isForPaper)
+            display->takeViewerColours();
         // The selection belongs to the editor's text alone.
         VADArozudirEdeduzOvo& env = display->layout_->getInteractiveEnv();
         const AtEnd end([&] { env.isDeviceDrawing = false; });
@@ -126,7 +128,7 @@ void piXFADisplay::enumeratePageFonts(
 {
     const std::shared_ptr<piXFADisplay> display
         = static_cast<piXFADisplay*>(self)->shared_from_this();
-    if (!display->isEnabled || !display->isAttached_ || !callback)
+    if (!display->isEnabled_ || !display->isAttached_ || !callback)
         return;
     const DocFlagsGuard unchanged(display->form_.getDocument());
     PeluFontService& fonts = GetFontServiceForDocument(display->form_.getDocument(), true);

@@ -103,6 +103,23 @@ void piXFADisplay::registerHandlers(bool isOn)
     notify(viewDrawn, hostCallback<onPageViewDrawEnd>());
 }
 
+void piXFADisplay::setEnabled(bool isOn)
+{
+    if (isOn == isEnabled_)
+        return;
+    if (!isOn)
+        killFocus();
+    isEnabled_ = isOn;
+    if (!isAttached_)
+        return;
+    if (isOn)
+        CoreTool.registerPageContentProvider(&provider_);
+    else
+        CoreTool.unregisterPageContentProvider(&provider_);
+    for (std::int32_t i = 0; viewDocument_ && i < PeluView.getPageViewCount(viewDocument_); ++i)
+        PeluView.invalidateRect(PeluView.getNthPageView(viewDocument_, i), nullptr);
+}
+
 void piXFADisplay::detach()
 {
     if (!std::exchange(isAttached_, false))
@@ -115,7 +132,8 @@ void piXFADisplay::detach()
     screenDriver_->closeDocument();
     printDriver_->closeDocument();
     reconDriver_->closeDocument();
-    CoreTool.unregisterPageContentProvider(&provider_);
+    if (isEnabled_)
+        CoreTool.unregisterPageContentProvider(&provider_);
     tagger_.reset();
     viewDocument_ = nullptr;
     activePageView_ = focusPageView = nullptr;
@@ -130,7 +148,7 @@ PageView piXFADisplay::getPageView() const
 
 bool piXFADisplay::ownsPageView(PageView pageView) const
 {
-    return isAttached_ && isEnabled && form_.getDocument() && !form_.rendering().hasFailed
+    return isAttached_ && isEnabled_ && form_.getDocument() && !form_.rendering().hasFailed
         && viewDocument_ && pageView && PeluView.getPageViewDoc(pageView) == viewDocument_;
 }
 

@@ -31,7 +31,9 @@ public:
     ~piXFADisplay();
     void detach(); // from the host and the form, before either goes
 
-    bool isEnabled = true; // else it takes no events and draws nothing
+    // While it isn't, it takes no events, and the pages are what the document has for them.
+    void setEnabled(bool isOn);
+    bool isEnabled() const { return isEnabled_; }
     bool keepsFocusOnPageChange = false; // an editor scrolls the page view itself
 
     piDocumentContext& getForm() const { return form_; }
@@ -111,6 +113,7 @@ private:
     template <class Change> void forWindowEvents(Change change);
     template <class Follow> void trackPress(PageView pageView, Follow follow);
     void renderPage(std::size_t page, const xqMeasureRect& update, bool isForPaper);
+    void takeViewerColours();
     void announceChangedPages(); // to the page views
     void runPass(int kind);
     void refindFocus();
@@ -142,6 +145,7 @@ private:
     CursorQuery cursorQuery_;
     bool cursorAnswer_ = false;
 
+    bool isEnabled_ = true;
     bool isAttached_ = false;
     bool isChangingPage_ = false; // also: busy
     bool isRendering_ = false; // also: dynamic render in progress

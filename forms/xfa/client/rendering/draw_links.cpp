@@ -19,17 +19,23 @@ bool hasFormattedText(XFANodeImpl& draw)
     return value && castObject<XFAExDataImpl>(value->peekOneOfChild());
 }
 
-bool isLinkNamed(CosObj annotation, const xqString& name)
+std::string inSmallLetters(xqString text)
+{
+    return std::string(text.toLowerRange().view());
+}
+
+// In small letters; empty for what is no link, or has no name.
+std::string nameOfLink(CosObj annotation)
 {
     if (!IsDict(annotation)
         || PDModel.getAnnotType(PDModel.annotFromCosObj(annotation)) != "Link"_atom)
-        return false;
+        return {};
     const CosObj own = Cos.getDictEntry(annotation, "NM"_atom);
     if (Cos.getObjectType(own) != CosKind::string)
-        return false;
+        return {};
     std::int32_t length = 0;
     const char* bytes = Cos.getStringBytes(own, &length);
-    return name.compareNoCase({bytes, static_cast<std::size_t>(length)}) == 0;
+    return inSmallLetters(xqString(std::string_view(bytes, static_cast<std::size_t>(length))));
 }
 
 }
@@ -39,9 +45,21 @@ bool XFAFormRendering::findDrawAnnot(
 {
     if (!hasFormattedText(draw))
         return false;
+    if (!links_)
+        listLinks();
     const xqString name = draw.getSOMExpression(draw.getModel()).append(".#hyperlink[0]");
+    const auto found = links_->find(inSmallLetters(name));
+    if (found == links_->end())
+        return false;
+    annotation = found->second.annotation;
+    page = found->second.page;
+    return true;
+}
+
+void XFAFormRendering::listLinks() const
+{
     const PDDoc document = form_.getDocument();
-    bool isFound = false;
+    links_.emplace();
     for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index)
         tryHost([&] { // a damaged page hides no link of the others
             const HeldPage held = HeldPage::own(PDModel.acquirePage(document, index));
@@ -49,11 +67,7 @@ bool XFAFormRendering::findDrawAnnot(
                 = Cos.getDictEntry(PDModel.getPageCosObj(held.get()), "Annots"_atom);
             for (const CosObj each :
                 IsArray(annotations) ? GetArrayItems(annotations) : std::vector<CosObj>())
-                if (isLinkNamed(each, name)) {
-                    annotation = each;
-                    page = index;
-                    isFound = true;
-                }
+                if (const std::string name = nameOfLink(each); !name.empty())
+                    (*links_)[name] = {each, index};
         });
-    return isFound;
 }

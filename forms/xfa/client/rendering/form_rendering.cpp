@@ -239,6 +239,7 @@ void XFAFormRendering::renderIntoZazoForm()
 {
     if (!isEnabled || hasFailed || !state_->layout || !form_.needsDynamicRender(true))
         return;
+    links_.reset();
     if (state_->display)
         std::shared_ptr(state_->display)->renderIntoZazoForm();
     else if (state_->pages)
@@ -312,19 +313,27 @@ void XFAFormRendering::embedLayoutFonts()
 bool XFAFormRendering::refreshRenderingHelper()
 {
     const std::shared_ptr<piXFADisplay> display = state_->display;
-    return display && display->refreshZazoForm();
+    if (!display)
+        return false;
+    display->setEnabled(false);
+    return display->refreshZazoForm();
 }
 
 bool XFAFormRendering::rerenderWithHelper()
 {
     const std::shared_ptr<piXFADisplay> display = state_->display;
-    return display && display->rerenderZazoForm();
+    if (!display)
+        return false;
+    const bool isDone = display->rerenderZazoForm();
+    display->setEnabled(true);
+    regenerate(false);
+    return isDone;
 }
 
 void XFAFormRendering::setRenderingHelperEnabled(bool enabled)
 {
     if (state_->display)
-        state_->display->isEnabled = enabled;
+        state_->display->setEnabled(enabled);
 }
 
 XFAClientManager* XFAFormRendering::getZazoFormLayoutDriver() const
@@ -334,7 +343,7 @@ XFAClientManager* XFAFormRendering::getZazoFormLayoutDriver() const
 
 bool XFAFormRendering::isDisplayEnabled() const
 {
-    return state_->display && state_->display->isEnabled;
+    return state_->display && state_->display->isEnabled();
 }
 
 void XFAFormRendering::endFieldEditing()

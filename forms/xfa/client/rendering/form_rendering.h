@@ -3,6 +3,9 @@
 #include "pellumo/api/types.h"
 
 #include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
 
 class XFABarcodeResolver;
 class XFAClientManager;
@@ -60,7 +63,14 @@ public:
 
 private:
     struct State;
+    void listLinks() const;
 
     piDocumentContext& form_;
     std::unique_ptr<State> state_;
+    // Of draws, by their names; listed when one is first asked for, until the pages are written.
+    struct Link {
+        CosObj annotation;
+        std::int32_t page;
+    };
+    mutable std::optional<std::unordered_map<std::string, Link>> links_;
 };
