@@ -243,6 +243,12 @@ ActualTextSpans* getActualTextSpans(
     std::vector<ActualTextSpan> spans;
     for (std::int32_t i = 0; i < count; ++i) {
         const ShownGlyph& shown = glyphs[i];
+        // As in the markers of lists, which stand in no text.
+        if (shown.count == 0) {
+            if (!made.shownGlyphs.contains(shown.glyph))
+                made.untoldGlyphs.insert(shown.glyph);
+            continue;
+        }
         const std::u32string text{codePoints + shown.first, static_cast<std::size_t>(shown.count)};
         const auto known = made.shownGlyphs.try_emplace(shown.glyph, text).first;
         made.untoldGlyphs.erase(shown.glyph);

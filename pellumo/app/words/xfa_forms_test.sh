@@ -96,6 +96,27 @@ for file in written longer; do
 done
 grep -q 'Plums' "$work/out" || fail 'the new row is on no page'
 
+# The numbers of a list can be read, though they stand in no text.
+cat >"$work/list.xdp" <<'END'
+<xfa>
+  <template xmlns="http://www.xfa.org/schema/xfa-template/3.6/">
+    <subform name="list" layout="tb" locale="en_US">
+      <pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="612pt" long="792pt"/></pageArea></pageSet>
+      <field name="text" w="400pt" h="200pt">
+        <ui><textEdit multiLine="1"/></ui>
+        <value><exData contentType="text/html"/></value>
+      </field>
+    </subform>
+  </template>
+</xfa>
+END
+python3 "$xfa/to_pdf.py" "$work/list.xdp" "$work/list.pdf" --needs-rendering || fail "list.pdf is not made"
+for list in 'Uppercase Roman Numerals:IV' 'Uppercase Greek Letters:Δ' 'Thai Numbers:๔'; do
+    expect 0 '' "$work/list.pdf" edit 'list[0].text[0]' Tea set orli More... set slyt "${list%:*}" set xdis 4 \
+        click OK save "$work/numbered.pdf"
+    pdftotext "$work/numbered.pdf" - | grep -q "^${list#*:}. Tea" || fail "the list has no ${list%:*}"
+done
+
 # Forms that are drawn live are read and filled in with the same words.
 export PELLUMO_LIVE_FORMS=1
 expect 0 '^bill\[0\].row\[1\].item\[0\]	text	Pears' "$work/bill.pdf" fields script this.dirty
