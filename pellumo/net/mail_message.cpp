@@ -1,5 +1,7 @@
 #include "pellumo/net/mail_message.h"
 
+#include "pellumo/net/mail_addresses.h"
+
 #include <openssl/evp.h>
 
 #include <algorithm>
@@ -37,37 +39,45 @@ std::string withoutControls(std::string text)
     return text;
 }
 
-// Names and addresses may be UTF-8 (RFC 6532).
-std::string addressHeader(const char* name, const std::string& addresses)
+bool isASCII(std::string_view text)
 {
-    if (addresses.empty())
-        return {};
-    std::string header = std::string{name} + ": ";
-    bool isQuoted = false;
-    for (const char c : withoutControls(addresses)) {
-        isQuoted ^= c == '"';
-        header += !isQuoted && (c == ',' || c == ';') ? ",\r\n " : std::string(1, c);
+    return std::ranges::all_of(text, [](unsigned char c) { return c < 0x80; });
+}
+
+// Each on a line of its own, with a blank in front.
+std::string encodedWords(std::string_view text)
+{
+    constexpr std::size_t bytesInWord = 39;
+    std::string words;
+    for (std::size_t at = 0, end = 0; at < text.size(); at = end) {
+        end = std::min(text.size(), at + bytesInWord);
+        while (end > at + 1 && end < text.size() && (text[end] & 0xC0) == 0x80)
+            --end; // a word holds whole characters
+        words
+            += (at ? "\r\n =?utf-8?B?" : " =?utf-8?B?") + base64(text.substr(at, end - at)) + "?=";
     }
-    // A line of nothing but blanks would look like the end of the headers.
-    header.erase(header.find_last_not_of(",\r\n ") + 1);
-    return header + "\r\n";
+    return words;
+}
+
+// Addresses themselves may be UTF-8 (RFC 6532).
+std::string addressHeader(const char* name, const std::string& list)
+{
+    std::string header;
+    for (const MailAddress& address : parseMailAddresses(withoutControls(list))) {
+        header += header.empty() ? std::string{name} + ":" : ",\r\n";
+        header += isASCII(address.name) ? " " + address.asText()
+                                        : encodedWords(address.name) + " <" + address.address + ">";
+    }
+    return header.empty() ? header : header + "\r\n";
 }
 
 std::string subjectHeader(const std::string& subject)
 {
-    constexpr std::size_t longestPlain = 68, bytesInWord = 39;
+    constexpr std::size_t longestPlain = 68;
     const std::string text = withoutControls(subject);
-    if (text.size() <= longestPlain && text.find("=?") == text.npos
-        && std::ranges::all_of(text, [](unsigned char c) { return c < 0x80; }))
-        return "Subject: " + text + "\r\n";
-    std::string header = "Subject:";
-    for (std::size_t at = 0, end = 0; at < text.size(); at = end) {
-        end = std::min(text.size(), at + bytesInWord);
-        while (end > at + 1 && (text[end] & 0xC0) == 0x80) // a word holds whole characters
-            --end;
-        header += " =?utf-8?B?" + base64(text.substr(at, end - at)) + "?=\r\n";
-    }
-    return header;
+    const bool isPlain
+        = text.size() <= longestPlain && text.find("=?") == text.npos && isASCII(text);
+    return "Subject:" + (isPlain ? " " + text : encodedWords(text)) + "\r\n";
 }
 
 std::string dateHeader()

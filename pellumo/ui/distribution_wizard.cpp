@@ -6,6 +6,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/addresses.h"
+#include "pellumo/net/mail_addresses.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/sync/places.h"
@@ -56,6 +57,15 @@ void put(HostCab settings, const char* key, const std::string& value)
 {
     if (!value.empty())
         text::putCabText(settings, key, text::newTextFromString(value.c_str(), 2));
+}
+
+// With semicolons between the people, and quotes around names with such signs.
+std::string tidyInvitees(const std::string& typed)
+{
+    std::string list;
+    for (const net::MailAddress& address : net::parseMailAddresses(typed))
+        list += (list.empty() ? "" : ";") + address.asText();
+    return list;
 }
 
 // What the plug-in says of the form: 0 refused, 1 prepared, 2 without fields.
@@ -139,7 +149,7 @@ public:
             put(settings, "initiationURL", server_);
             rememberServer(server_);
         }
-        put(settings, "invitees", valueOf("to"_id));
+        put(settings, "invitees", tidyInvitees(valueOf("to"_id)));
         put(settings, "subject", valueOf("subj"_id));
         put(settings, "body", valueOf("mess"_id));
         text::putCabInt(
@@ -193,10 +203,13 @@ std::int32_t runInvitationDialog(HostCab settings)
     item("subj"_id).setText(widen(toUTF8(text::getCabText(settings, "subject"))));
     item("mess"_id).setText(widen(toUTF8(text::getCabText(settings, "body"))));
     const bool isSent = runModal(*dialog) == okItemId;
-    for (const auto& [key, id] : {std::pair{"invitees", "to"_id}, std::pair{"subject", "subj"_id},
-             std::pair{"body", "mess"_id}})
-        text::putCabText(
-            settings, key, text::newTextFromString(narrow(item(id).text()).c_str(), 2));
+    const auto valueOf = [&](ItemId id) { return narrow(item(id).text()); };
+    const auto give = [&](const char* key, const std::string& value) {
+        text::putCabText(settings, key, text::newTextFromString(value.c_str(), 2));
+    };
+    give("invitees", tidyInvitees(valueOf("to"_id)));
+    give("subject", valueOf("subj"_id));
+    give("body", valueOf("mess"_id));
     dialog->destroy();
     return isSent;
 }

@@ -83,7 +83,7 @@ TEST_F(WorkflowActionsTest, RemindersGoToThosePeopleAndNobodyElse)
     EXPECT_THAT(letters(), HasSubstr("To: bob@x.org\r\n"));
     EXPECT_TRUE(manager().sendReminder(text("w"), true));
     const std::string all = letters();
-    EXPECT_THAT(all, HasSubstr("\"Lee, 'A'; <x@y.z>\"<ann@x.org>"));
+    EXPECT_THAT(all, HasSubstr(R"("Lee, \"A\"; <x@y.z>" <ann@x.org>)"));
     EXPECT_THAT(all, testing::Not(HasSubstr("zzzid")));
     EXPECT_FALSE(manager().sendReminder(text("none"), true));
 }

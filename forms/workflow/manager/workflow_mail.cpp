@@ -28,7 +28,7 @@ std::string quoted(const std::string& name)
 {
     std::string text = "\"";
     for (const char c : name)
-        text += c == '"' ? "'" : c == '\\' ? "\\\\" : std::string(1, c);
+        text += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
     return text + "\"";
 }
 

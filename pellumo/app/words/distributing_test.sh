@@ -26,9 +26,9 @@ PYTHON
 as jane
 cp "$sample" "$work/day.pdf"
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to 'ann@example.org;bob@example.org' click Distribute
+    set to 'ann@example.org, Roe, Bob <bob@example.org>' click Distribute
 deliver "$work/received.pdf"
-grep -qx 'None ann@example.org, bob@example.org' "$work/out" || fail "the invitation goes elsewhere"
+grep -qx 'None ann@example.org, "Roe, Bob" <bob@example.org>' "$work/out" || fail "the invitation goes elsewhere"
 
 as ann
 expect 0 '' "$work/received.pdf" type name 'Ann Lee' answer Allow menu 'Submit Form' \
@@ -51,10 +51,10 @@ done
 # Both know of it in the next run, and a reminder goes to him who hasn't answered.
 track=(menu 'Track Forms...' set feed)
 expect 0 '^  Ann	ann@example.org	20.*	1$' "$work/day.pdf" "${track[@]}" day_responses dialog
-expect 0 'bob@example.org	No response yet	0$' "$work/day.pdf" "${track[@]}" day_responses dialog \
+expect 0 'Roe, Bob	bob@example.org	No response yet	0$' "$work/day.pdf" "${track[@]}" day_responses dialog \
     answer Send click 'Email Recipients Who Have Not Responded'
 deliver "$work/reminder.pdf"
-grep -qx 'bob@example.org None' "$work/out" || fail "the reminder goes elsewhere"
+grep -qx '"Roe, Bob" <bob@example.org> None' "$work/out" || fail "the reminder goes elsewhere"
 expect 0 '^ann@example.org,bob@example.org$' "$work/day.pdf" script \
     'Object.keys(FormWorkflow.getFormWorkflowInfo(FormWorkflow.getListOfDistributedWorkflows()[0]).oRecipients)'
 as ann
