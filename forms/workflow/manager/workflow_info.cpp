@@ -6,6 +6,7 @@
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
+#include "forms/workflow/support/uri.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -295,7 +296,13 @@ CAS::Text MakeFormLink(const CAS::Cab& record, const CAS::Text& fileName)
         return link;
     if (!endsWithSlash(link))
         link.append(CAS::Text::fromChar('/'));
-    link.append(fileName);
+    if (link.utf8().find("://") == std::string::npos) {
+        link.append(fileName);
+        return link;
+    }
+    CAS::Text escaped;
+    escaped.setFromUTF8(URIEscape(fileName.utf8()));
+    link.append(escaped);
     return link;
 }
 

@@ -129,14 +129,19 @@ return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
 as jane
 expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
 
-# An ended collection is ended for all.
+# An ended collection is ended for all, with the answers that several programs have sent at once.
 as ann
-return_form "$work/fair.pdf" Early 'Your answers have been sent'
+for name in Early Bird Worm; do
+    "$program" "$work/fair.pdf" type name "$name" answer Allow menu 'Submit Form' \
+        set name "$name" set emal ann@example.org click Submit fields >"$work/$name" 2>&1 </dev/null &
+    sending+=($!)
+done
+wait "${sending[@]}"
 as jane
 expect 0 '' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'summer fair_responses' \
     answer Stop click 'Stop Collecting Data'
 [ -z "$(ls "$work"/share/our*)" ] || fail 'the folder of an ended collection is still there'
-expect 0 Early "$work/summer fair_responses.pdf" rows
+expect 0 '^4	' "$work/summer fair_responses.pdf" rows
 as ann
 fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
     menu 'Submit Form' set name Late set emal late@example.org click Submit fields

@@ -280,9 +280,12 @@ bool CAsyncWFStore::removeFromServer()
 
 void CAsyncWFStore::close()
 {
-    if (folder_ != noTrackerNode)
+    if (folder_ != noTrackerNode) {
         SOAP.releaseTrackerNode(folder_);
-    if (group_ != noTrackerNode)
+        SOAP.removeTrackerNode(group_, folder_);
+    }
+    // Other responses to the same form may still be on their way.
+    if (group_ != noTrackerNode && childrenOf(group_).empty())
         SOAP.removeTrackerNode(root_, group_);
     root_ = group_ = folder_ = info_ = noTrackerNode;
     endRefresh();

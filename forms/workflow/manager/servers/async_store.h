@@ -38,7 +38,7 @@ public:
     bool deleteResponse(const CAS::Text& name); // on the server; false when it isn't there
     bool forgetDeleted(TrackerNode node); // whether it was one of those
     void restartSync();
-    void close(); // the nodes go
+    void close(); // its nodes go
 
     const CAS::Cab& settings() const { return server_->settings; }
     TrackerNode folderNode() const { return folder_; }

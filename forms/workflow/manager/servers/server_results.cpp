@@ -19,6 +19,8 @@
 #include "pellumo/api/workflow_names.h"
 #include "system/network.h"
 
+#include <charconv>
+
 // What the viewer's synchronisation has found on servers, written into the records and told.
 
 namespace {
@@ -223,12 +225,29 @@ void OnSoapCompletion(std::int32_t, const TrackerNodeInfo* info, void*)
             continue;
         if (OnSubmissionStatus(*info, id)) {
             store->close();
-            GetServerStores().queued.erase(key);
+            std::erase_if(
+                GetServerStores().queued, [&](const auto& entry) { return entry.second == store; });
         }
         return;
     }
 }
 
+}
+
+std::vector<TrackerNode> ListQueuedSubmissions(const CAS::Cab& record)
+{
+    std::vector<TrackerNode> files;
+    const CAS::Cab history = record.getCab("submitHistory");
+    for (const std::string& key : CollectCabKeys(history.handle())) {
+        HeaderCab entry{";"};
+        entry.parse(history.getText(key).utf8());
+        TrackerNode file = noTrackerNode;
+        const char* end = key.data() + key.size();
+        if (entry.entries().getText("status").toInt() == CWorkflowInfo::CSubmissionInfo::queued
+            && std::from_chars(key.data(), end, file).ptr == end)
+            files.push_back(file);
+    }
+    return files;
 }
 
 bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId)
@@ -265,7 +284,10 @@ bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientI
                 countError(record, problem);
             setHistoryStatus(record, info.node,
                 isGood(info.status) ? Submission::accepted : Submission::refused);
-            record.removeKey("submissionQueued");
+            if (const auto others = ListQueuedSubmissions(record); !others.empty())
+                record.putInt("submissionQueued", static_cast<std::int32_t>(others.front()));
+            else
+                record.removeKey("submissionQueued");
             record.putText("lastUpdateDate", CurrentDateText());
             manager.commitStore();
         }

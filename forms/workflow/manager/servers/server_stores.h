@@ -12,12 +12,16 @@ class DocFormState;
 // may be taken out meanwhile.
 struct ServerStores {
     std::map<std::string, std::shared_ptr<CAsyncWFStore>> connected; // that the person has started
-    std::map<std::string, std::shared_ptr<CAsyncWFStore>> queued; // of forms that he returns
+    std::multimap<std::string, std::shared_ptr<CAsyncWFStore>> queued; // that he has sent
 };
 ServerStores& GetServerStores();
-std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId); // null without one
+// Of one that he has started; null without one.
+std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId);
 void ReleaseServerStores(); // nothing ends on the servers
 void ListenToServers();
+
+// Those of a received form, by its record, to which no server has answered yet.
+std::vector<TrackerNode> ListQueuedSubmissions(const CAS::Cab& record);
 
 // What the viewer has found out about a response that was sent. True when that is final.
 bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId);

@@ -61,9 +61,11 @@ CAS::Text withInitiator(const CAS::Cab& distribution)
 }
 
 // A response that an earlier run has left with the viewer.
-void attachSubmission(const CAS::Text& recipientId, const CAS::Cab& record)
+void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
 {
-    const auto file = static_cast<TrackerNode>(record.getInt("submissionQueued", 0));
+    if (std::ranges::any_of(GetServerStores().queued,
+            [&](const auto& entry) { return entry.second->folderNode() == file; }))
+        return;
     const auto store = std::make_shared<CAsyncWFStore>(recipientId);
     store->openSubmission(file);
     TrackerNodeInfo info;
@@ -76,7 +78,7 @@ void attachSubmission(const CAS::Text& recipientId, const CAS::Cab& record)
     if (info.status != trackerNoConnection && OnSubmissionStatus(info, recipientId))
         store->close();
     else
-        GetServerStores().queued[recipientId.utf8()] = store;
+        GetServerStores().queued.emplace(recipientId.utf8(), store);
 }
 
 void attachResponses(const CAS::Text& workflowId, const CAS::Cab& record)
@@ -105,8 +107,9 @@ void attachWorkflow(const CAS::Text& workflowId)
         manager.closeOnlineServiceWorkflow(workflowId);
     else if (!isOfRecipient(workflowId))
         attachResponses(workflowId, record);
-    else if (record.hasKey("submissionQueued"))
-        attachSubmission(workflowId, record);
+    else
+        for (const TrackerNode file : ListQueuedSubmissions(record))
+            attachSubmission(workflowId, file);
 }
 
 void updateDataSet(DocFormState& dataSet)
@@ -182,11 +185,9 @@ ServerStores& GetServerStores()
 
 std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId)
 {
-    const ServerStores& stores = GetServerStores();
-    for (const auto* each : {&stores.connected, &stores.queued})
-        if (const auto found = each->find(workflowId.utf8()); found != each->end())
-            return found->second;
-    return nullptr;
+    const auto& connected = GetServerStores().connected;
+    const auto found = connected.find(workflowId.utf8());
+    return found == connected.end() ? nullptr : found->second;
 }
 
 void ReleaseServerStores()
@@ -204,13 +205,11 @@ void CFormWorkFlowMgr::attachWorkflowStores()
         workflows.push_back(id);
         return true;
     });
-    ServerStores& stores = GetServerStores();
-    for (auto* each : {&stores.connected, &stores.queued})
-        std::erase_if(*each, [&](const auto& entry) {
-            return entry.second->infoNode() == noTrackerNode
-                && std::ranges::none_of(
-                    workflows, [&](const CAS::Text& id) { return id.utf8() == entry.first; });
-        });
+    std::erase_if(GetServerStores().connected, [&](const auto& entry) {
+        return entry.second->infoNode() == noTrackerNode
+            && std::ranges::none_of(
+                workflows, [&](const CAS::Text& id) { return id.utf8() == entry.first; });
+    });
     for (const CAS::Text& id : workflows)
         if (!FindServerStore(id))
             attachWorkflow(id);
@@ -269,7 +268,7 @@ bool CFormWorkFlowMgr::queueSubmission(
     const auto store = std::make_shared<CAsyncWFStore>(recipientId);
     if (!store->submitResponse(data, url))
         return false;
-    GetServerStores().queued[recipientId.utf8()] = store;
+    GetServerStores().queued.emplace(recipientId.utf8(), store);
     return true;
 }
 
@@ -359,9 +358,7 @@ bool EndWorkflowOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
     const bool isGone = !store || store->removeFromServer();
     if (!isGone && forgetsAnyway)
         store->close();
-    if (isGone || forgetsAnyway) {
+    if (isGone || forgetsAnyway)
         GetServerStores().connected.erase(workflowId.utf8());
-        GetServerStores().queued.erase(workflowId.utf8());
-    }
     return isGone;
 }

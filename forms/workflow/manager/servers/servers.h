@@ -22,6 +22,6 @@ void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name
 // Adds everything that is on the server to the data set, before the workflow ends there. False,
 // after an alert, when something would be lost.
 bool CollectLastResponses(const CAS::Text& workflowId);
-// Ends it there. False when its folder stays; it is then collected from as before, unless it is to
-// be forgotten anyway.
+// Ends it there; responses that the person has sent still leave. False when its folder stays; it is
+// then collected from as before, unless it is to be forgotten anyway.
 bool EndWorkflowOnServer(const CAS::Text& workflowId, bool forgetsAnyway);
