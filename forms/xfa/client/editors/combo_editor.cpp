@@ -181,19 +181,6 @@ bool piXFAComboEditor::setUpText(
     return true;
 }
 
-xqMeasureRect piXFAComboEditor::getVisibleArea() const
-{
-    const XFAZazoFormLayout& layout = getManager().getLayout();
-    const std::size_t page = getManager().getFocusPageIndex();
-    const xqMeasureRect whole({}, {}, layout.getPageWidth(page), layout.getPageHeight(page));
-    const piXFADisplay& display = static_cast<piXFAClientManager&>(getManager()).getDisplay();
-    const PageView pageView = display.getPageView();
-    if (!pageView)
-        return whole;
-    const CurrentPage current(pageView, static_cast<int>(page));
-    return IntersectRects(whole, display.deviceRectToXFA(pageView, PeluView.getAperture(pageView)));
-}
-
 void piXFAComboEditor::setUpList(XFAFieldImpl& field)
 {
     const XFALayoutNode& node = getManager().getFocusLayoutNode();
@@ -202,8 +189,8 @@ void piXFAComboEditor::setUpList(XFAFieldImpl& field)
     if (IsFontSizeZero(&field, XFAFontOf::object))
         size
             = ComputeChoiceFontSize(text_.get(), atOrigin(getText().getContentRect()), node, false);
-    const XFADropDown laidOut = LayOutXFADropDown(
-        node, getManager().getLayout().getLayoutEnv(), entries_.shown, getVisibleArea(), size);
+    const XFADropDown laidOut = LayOutXFADropDown(node, getManager().getLayout().getLayoutEnv(),
+        entries_.shown, static_cast<piXFAClientManager&>(getManager()).getVisibleArea(), size);
     if (!laidOut.node)
         return;
     list_ = laidOut.node;

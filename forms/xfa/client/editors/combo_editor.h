@@ -55,7 +55,6 @@ private:
     piComboWidget& getCombo() const;
     piTextWidget& getText() const;
     piListWidget& getList() const;
-    xqMeasureRect getVisibleArea() const; // of the page
     bool setUpText(XFAFieldImpl& field, const xqMeasurement& buttonWidth, bool isMirrored);
     void setUpList(XFAFieldImpl& field);
     void findPicked(XFAFieldImpl& field); // that its value stands for

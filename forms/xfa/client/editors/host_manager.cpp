@@ -221,6 +221,19 @@ bool piXFAClientManager::scrollIntoView(const XFALayoutNode& node)
     return true;
 }
 
+xqMeasureRect piXFAClientManager::getVisibleArea() const
+{
+    const std::size_t page = getFocusPageIndex();
+    const xqMeasureRect whole(
+        {}, {}, getLayout().getPageWidth(page), getLayout().getPageHeight(page));
+    const PageView pageView = display_.getPageView();
+    if (!pageView)
+        return whole;
+    const CurrentPage current(pageView, static_cast<int>(page));
+    return IntersectRects(
+        whole, display_.deviceRectToXFA(pageView, PeluView.getAperture(pageView)));
+}
+
 void piXFAClientManager::scrollToArea(const xqMeasureRect& onFocusPage)
 {
     const PageView pageView = display_.getPageView();

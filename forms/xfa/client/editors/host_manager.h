@@ -13,6 +13,7 @@ public:
     ~piXFAClientManager() override;
 
     piXFADisplay& getDisplay() const { return display_; }
+    xqMeasureRect getVisibleArea() const; // of the page with the focus
     bool isScrolling() const { return isScrolling_; } // to a field; also: isScrollingToField
     // That gets a frame since the pointer is on it; may be null.
     const XFALayoutNode& getHighlightedNode() const { return highlighted_; }

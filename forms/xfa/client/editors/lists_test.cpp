@@ -6,7 +6,7 @@ namespace {
 
 const std::u16string down{downKey};
 
-class XFALists : public LiveXFATest {
+class XFALists : public XFAEditingTest {
 protected:
     // So far from the widget's top left corner.
     void clickAt(const std::string& name, int x, int y, std::int16_t modifiers = 0)

@@ -1,4 +1,8 @@
+#include "forms/autofill/auto_fill.h"
+#include "forms/autofill/engine/interface.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/text_widget.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/xfa/client/editors/testing.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/view/selection.h"
@@ -10,7 +14,7 @@
 
 namespace {
 
-class XFATexts : public LiveXFATest {
+class XFATexts : public XFAEditingTest {
 protected:
     using Edit = pellumo::view::EditCommand;
 
@@ -265,6 +269,40 @@ TEST_F(XFATexts, AClickPutsTheCaretAtTheLetterUnderIt)
         leave();
         EXPECT_EQ(inForm("a"), "abc-defgh");
     }
+}
+
+TEST_F(XFATexts, EarlierEntriesAreOffered)
+{
+    SetFormsBoolPreference(FormsPreference::InlineAutoComplete, true);
+    const AtEnd reset([] { SetFormsBoolPreference(FormsPreference::InlineAutoComplete, false); });
+    InitAutoFill();
+    AFSetMemoryLimit(0); // forgets what earlier tests taught
+    AFSetMemoryLimit(1'000'000);
+    for (const char16_t* const entry : {u"Joanna", u"Johnson", u"Johnson"}) {
+        openLive(textField("name"));
+        click("name");
+        keys(entry);
+        key(deleteKey);
+        leave();
+        SetAutoFillKeepEntries(view, true);
+        EndAutoFillForDocument(view);
+    }
+    openLive(textField("name", event("change", "console.println(xfa.event.change)")));
+    click("name");
+    keys(u"J");
+    EXPECT_EQ(shown(), "J[ohnson]");
+    EXPECT_EQ(log(), "Johnson; ");
+    key(downKey);
+    key(downKey);
+    EXPECT_EQ(shown(), "J[oanna]");
+    keys(u"i"); // nothing goes on from that
+    EXPECT_EQ(shown(), "Ji|");
+    key(backspaceKey);
+    const DeviceRect rect = manager()->getDisplay().getNodeDeviceRect(*place("name"), true);
+    pellumo::view::click(pageView(), rect.left + 20, rect.bottom + 8); // the first one
+    EXPECT_EQ(shown(), "J[ohnson]");
+    leave();
+    EXPECT_EQ(inForm("name"), "Johnson");
 }
 
 // Whatever the form does meanwhile, no letter is lost that its field still takes, and none is found

@@ -41,6 +41,7 @@ std::unique_ptr<NumericInputFilter> newNumericFilter(XFAFieldImpl& field)
 piXFATextEditor::piXFATextEditor(piXFAClientManager& manager)
     : XFATextEditor(manager)
     , selection_(*this)
+    , suggestions_(*this)
 {
 }
 
@@ -77,15 +78,19 @@ bool piXFATextEditor::activate(const XFALayoutNode& node, const xqWidgetActivati
 {
     if (!XFATextEditor::activate(node, activation))
         return false;
-    if (selection_.begin(*getTextBox(), getEditedText()))
-        return true;
-    endEdit(activation);
-    return false;
+    if (!selection_.begin(*getTextBox(), getEditedText())) {
+        endEdit(activation);
+        return false;
+    }
+    opensList_ = false;
+    suggestions_.begin(*getTextBox(), activation);
+    return true;
 }
 
 bool piXFATextEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
     selection_.end();
+    suggestions_.end(commits && getEditedText() && getTextBox()->getEditorState());
     return XFATextEditor::deactivate(activation, commits);
 }
 
@@ -102,7 +107,29 @@ bool piXFATextEditor::allowsReadOnlyPress() const
 bool piXFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
     const bool isTyped = key != WidgetKeys::tab || !(modifiers & WidgetModifier::alternate);
-    return (isTyped || getTextBox()->isRichText()) && XFATextEditor::keyDown(key, modifiers);
+    return (isTyped || getTextBox()->isRichText())
+        && (suggestions_.handleArrow(key, modifiers) || XFATextEditor::keyDown(key, modifiers));
+}
+
+bool piXFATextEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (std::exchange(opensList_, true) && isActiveEditor() && hitTest(at))
+        suggestions_.openList();
+    return XFATextEditor::mouseDown(at, node);
+}
+
+std::vector<XFAClientEditor::LivePart> piXFATextEditor::getLiveParts() const
+{
+    std::vector<LivePart> parts = XFATextEditor::getLiveParts();
+    if (!parts.empty())
+        suggestions_.addLivePart(parts);
+    return parts;
+}
+
+bool piXFATextEditor::onTextWillChange(xqWidget& widget, xqWidgetTextChange& change)
+{
+    suggestions_.complete(change);
+    return XFATextEditor::onTextWillChange(widget, change);
 }
 
 void piXFATextEditor::onViewChange(std::uint16_t changes)
@@ -110,6 +137,8 @@ void piXFATextEditor::onViewChange(std::uint16_t changes)
     constexpr std::uint16_t zoom = 8;
     if ((changes & zoom) && getTextBox())
         getTextBox()->placeScrollBar();
+    if (changes & zoom)
+        suggestions_.onZoom();
 }
 
 bool piXFATextEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)

@@ -2,6 +2,7 @@
 
 #include "forms/xfa/client/editing/kinds/text_editor.h"
 #include "forms/xfa/client/editors/text_selection.h"
+#include "forms/xfa/client/editors/text_suggestions.h"
 
 class piTextWidget;
 class piXFAClientManager;
@@ -20,6 +21,10 @@ public:
     bool contextClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node) override;
 
+    bool mouseDown(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    std::vector<LivePart> getLiveParts() const override;
+
+    bool onTextWillChange(xqWidget& widget, xqWidgetTextChange& change) override;
     void onTextStreamChanged(xqWidget& widget, xqWidgetTextChange& change) override;
     void onSelectionChanged(xqWidget& widget) override;
     void onFormatStateChanged(xqWidget& widget) override;
@@ -36,4 +41,6 @@ protected:
 
 private:
     XFATextSelection selection_;
+    XFATextSuggestions suggestions_;
+    bool opensList_ = false; // with a press into the field that is being edited already
 };

@@ -20,6 +20,7 @@ public:
     ViewDoc getViewDoc() const; // null when its document is in no window
 
     bool isSecret = false; // nothing of it is copied; also: copyProhibited
+    const xqWidget* openList = nullptr; // a child that hangs out of it
     std::unique_ptr<NumericInputFilter> numericFilter; // null takes any text
 
     TextSpelling* getSpelling() const; // null while it edits nothing
@@ -30,6 +31,10 @@ public:
     // text that doesn't fit is refused with a beep.
     void changeText(const std::function<void()>& change);
 
+    xqMeasureRect getRect() const override
+    {
+        return openList ? xqCompositeWidget::getRect() : xqTextWidget::getRect();
+    }
     bool activate(const xqWidgetActivation& activation) override;
     bool onKeyDown(WidgetKey key, WidgetModifiers modifiers) override;
     bool canCopy() const override { return !isSecret && !getSelection().isEmpty(); }

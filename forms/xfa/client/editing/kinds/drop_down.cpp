@@ -5,6 +5,8 @@
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/editing/kinds/choice_entries.h"
+#include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/proto_copy.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/template/content/value.h"
@@ -94,9 +96,13 @@ XFADropDown LayOutXFADropDown(const XFALayoutNode& field, XFALayoutEnv& env,
 {
     constexpr std::size_t mostRows = 9, fewestRows = 3;
     const XFANode copy = entries.empty() ? nullptr : CreateProtoCopy(field->getFormNode());
-    XFANodeImpl* const choices = copy ? PeekXFAWidget(*copy) : nullptr;
-    if (!choices)
+    XFANode choices = copy ? PeekXFAWidget(*copy) : nullptr;
+    if (!copy)
         return {};
+    if (GetXFATag(choices) != XFATag::choiceList) { // the list of a text
+        choices = copy->getModel()->createNode(XFATag::choiceList);
+        copy->getElement(XFATag::ui)->setOneOfChild(choices.get());
+    }
     makePlain(*copy, *choices);
     const xqMeasureRect widget = OffsetRect(field->getWidgetExtent(), field->getAbsolutePosition());
     const std::int32_t degrees = GetFieldRotation(field).getDegrees();

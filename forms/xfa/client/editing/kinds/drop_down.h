@@ -16,7 +16,7 @@ struct XFADropDownPlace {
 XFADropDownPlace PlaceXFADropDown(const xqMeasureRect& widget, std::int32_t degrees,
     const xqMeasureRect& visible, const xqMeasurement& minimum, const xqMeasurement& wanted);
 
-// The list itself: a copy of the field that shows its entries, with a plain look of its own.
+// The list itself: a copy of the field that shows the entries, with a plain look of its own.
 struct XFADropDown {
     XFALayoutNode node; // at its place; null for a field without entries
     XFADropDownPlace place;

@@ -27,6 +27,7 @@ public:
     bool mouseDown(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool mouseDoubleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool mouseTripleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool mouseMove(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
 
     // The scripts of "change" see it before it is made, and may change it; then those of "full",

@@ -16,6 +16,17 @@ bool XFATextEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
     return XFAClientEditor::mouseDown(at, node);
 }
 
+bool XFATextEditor::mouseMove(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (isActiveEditor()) {
+        const xqStyleAnchor* const link
+            = getTextWidget()->isRichText() ? findEditedLink(at) : nullptr;
+        link ? getManager().setToolTip(formatToolTip(link->getHref()), link)
+             : getManager().clearToolTip();
+    }
+    return XFAClientEditor::mouseMove(at, node);
+}
+
 bool XFATextEditor::mouseDoubleClick(const XFAPagePoint& at, const XFALayoutNode& node)
 {
     return select(at, node, &xqWidget::onDoubleClick);
@@ -88,6 +99,7 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         return true;
     const bool isText = change.kind == TextChangeKind::text;
     const auto rewrite = [&](const xqString& text) {
+        change.pendingSelection.reset();
         change.isListChange = change.isRestyle = false;
         change.setText(text);
     };
