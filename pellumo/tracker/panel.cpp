@@ -81,10 +81,11 @@ TrackerPanel* thePanel()
     return nullptr;
 }
 
+// A closed one is filled when it opens.
 void fillLater()
 {
     TrackerPanel* panel = thePanel();
-    if (!panel || std::exchange(panel->isWaiting, true))
+    if (!panel || !panel->shown || std::exchange(panel->isWaiting, true))
         return;
     deferCall(
         [](void*) {

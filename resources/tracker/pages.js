@@ -79,8 +79,10 @@
             items() {
                 const form = ids.length == 1 && FormWorkflow.getFormWorkflowInfo(ids[0]);
                 if (form) {
-                    if (form.cError)
+                    if (form.cError) {
                         row("text", form.cError);
+                        act("Try Again", "restart", ids[0]);
+                    }
                     (isMine ? distributed : received)(form, ids[0]);
                 } else if (ids.length > 1) {
                     row("ask", "Remove Forms from Tracker...",
