@@ -17,6 +17,8 @@ struct Subject {
     std::string folder;
     std::vector<std::string> ids; // of items, or of a server's forms
     std::string server; // on whose list they stand
+
+    bool operator==(const Subject&) const = default;
 };
 
 // The first cell tells what a row is:

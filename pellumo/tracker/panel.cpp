@@ -69,8 +69,14 @@ private:
     TreeNode add(TreeNode parent, Entry entry);
     void addFeed(TreeNode group, const TrackerSource& source);
     void addServers();
-    void addRow(const PageRow& row, Table*& table, std::shared_ptr<std::vector<std::string>>& keys);
+    void addRow(const PageRow& row);
     Button& addButton(const std::string& label, std::function<void()> press);
+    bool isTypedInto() const;
+    std::string selectedRow() const; // its key
+
+    Subject written_; // what the page is about
+    Table* table_ = nullptr; // of the page
+    std::vector<std::string> rowKeys_;
 };
 
 TrackerPanel* thePanel()
@@ -228,7 +234,8 @@ void TrackerPanel::fill()
     }
     addServers();
     isFilling = false;
-    writePage();
+    if (!isTypedInto() || subject() != written_)
+        writePage();
 }
 
 Subject TrackerPanel::subject() const
@@ -265,8 +272,19 @@ void askAndCall(const std::string& question, const std::string& call)
         callPageScript(call);
 }
 
-void TrackerPanel::addRow(
-    const PageRow& row, Table*& table, std::shared_ptr<std::vector<std::string>>& keys)
+bool TrackerPanel::isTypedInto() const
+{
+    Control* focus = focusedControl();
+    return focus && focus->window() == this && focus->typing() && focus->typing()->changed;
+}
+
+std::string TrackerPanel::selectedRow() const
+{
+    const ListEntry chosen = table_ ? table_->selectedAt() : nullptr;
+    return chosen ? rowKeys_[static_cast<std::size_t>(chosen->id)] : "";
+}
+
+void TrackerPanel::addRow(const PageRow& row)
 {
     const auto cell = [&](std::size_t index) { return index < row.size() ? row[index] : ""; };
     const std::string kind = cell(0);
@@ -283,24 +301,22 @@ void TrackerPanel::addRow(
         edit.setText(widen(cell(1)));
         edit.onChange = [&edit, chosen = subject()] { fileItems(chosen, narrow(edit.text())); };
     } else if (kind == "table") {
-        table = &page->make<Table>();
-        table->id = "list"_id;
-        keys = std::make_shared<std::vector<std::string>>();
+        table_ = &page->make<Table>();
+        table_->id = "list"_id;
         for (std::size_t i = 1; i < row.size(); ++i)
-            table->columns.push_back({.title = widen(row[i]), .width = 100});
-    } else if (kind == "row" && table) {
+            table_->columns.push_back({.title = widen(row[i]), .width = 100});
+    } else if (kind == "row" && table_) {
         const ListEntry entry
-            = table->append(widen(cell(2)), static_cast<std::intptr_t>(keys->size()));
+            = table_->append(widen(cell(2)), static_cast<std::intptr_t>(rowKeys_.size()));
         entry->cells.clear();
         for (std::size_t i = 2; i < row.size(); ++i)
             entry->cells.push_back(widen(row[i]));
-        entry->cells.resize(table->columns.size());
-        keys->push_back(cell(1));
-    } else if (kind == "pick" && table) {
-        addButton(cell(1), [address = cell(2), table, keys] {
-            if (const ListEntry chosen = table->selectedAt())
-                openInternalAddress(
-                    address + escape((*keys)[static_cast<std::size_t>(chosen->id)]));
+        entry->cells.resize(table_->columns.size());
+        rowKeys_.push_back(cell(1));
+    } else if (kind == "pick" && table_) {
+        addButton(cell(1), [this, address = cell(2)] {
+            if (const std::string key = selectedRow(); !key.empty())
+                openInternalAddress(address + escape(key));
         });
     }
 }
@@ -308,18 +324,22 @@ void TrackerPanel::addRow(
 void TrackerPanel::writePage()
 {
     const auto held = shared_from_this();
-    const std::vector<PageRow> rows = tracker::writePage(subject());
+    written_ = subject();
+    const std::vector<PageRow> rows = tracker::writePage(written_);
     if (going)
         return;
-    while (!page->children.empty())
-        std::shared_ptr
-        {
-            page->children.back()
-            } -> destroy();
-    Table* table = nullptr;
-    std::shared_ptr<std::vector<std::string>> keys;
+    const std::string selected = selectedRow();
+    table_ = nullptr;
+    rowKeys_.clear();
+    while (!page->children.empty()) {
+        const auto child = page->children.back();
+        child->destroy();
+    }
     for (const PageRow& row : rows)
-        addRow(row, table, keys);
+        addRow(row);
+    const auto kept = std::ranges::find(rowKeys_, selected);
+    if (table_ && kept != rowKeys_.end())
+        table_->selectOnly(table_->at(static_cast<std::int32_t>(kept - rowKeys_.begin())));
     fitToContents();
 }
 

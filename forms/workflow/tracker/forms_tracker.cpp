@@ -108,6 +108,8 @@ void OnTrackerPanelShowing(void*, void*)
 
 void OnTrackerPanelDestroying(void*, void*)
 {
+    if (!theTracker)
+        return;
     GetFormWorkFlowMgr()->setTrackerPanelState(false);
     theTracker.reset();
 }

@@ -156,6 +156,23 @@ TEST_F(TrackerTest, FormsAreFiledAndFoldersRemoved)
     EXPECT_THAT(shown(), HasSubstr("No Forms Yet"));
 }
 
+TEST_F(TrackerTest, WhatIsBeingTypedStaysUntilItsFormGoes)
+{
+    add({.id = "a", .name = "a.pdf"});
+    pellumo::tracker::showPanel(TrackerURN::myForms, "a");
+    shown();
+    typeInto("fold", u"Spr");
+    add({.id = "b", .name = "b.pdf"});
+    EXPECT_THAT(shown(), HasSubstr("      b\t"));
+    typeInto("fold", u"ing");
+    pressKeyIn("fold", u'\t');
+    EXPECT_THAT(shown(), HasSubstr("      Spring\n        *a\t"));
+
+    typeInto("fold", u"s");
+    manager().deleteWorkflowRecord(text("a"));
+    EXPECT_THAT(shown(), Not(HasSubstr("Springs")));
+}
+
 TEST_F(TrackerTest, LinksAnswerWhatCameOfThem)
 {
     add({.id = "w", .name = "set.pdf"});

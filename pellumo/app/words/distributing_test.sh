@@ -55,6 +55,7 @@ expect 0 'Roe, Bob	bob@example.org	No response yet	0$' "$work/day.pdf" "${track[
     answer Send click 'Email Recipients Who Have Not Responded'
 deliver "$work/reminder.pdf"
 grep -qx '"Roe, Bob" <bob@example.org> None' "$work/out" || fail "the reminder goes elsewhere"
+expect 0 '^  \*Roe, Bob' "$work/day.pdf" "${track[@]}" day_responses set list 'Roe, Bob' "${track[@]}" day_responses dialog
 expect 0 '^ann@example.org,bob@example.org$' "$work/day.pdf" script \
     'Object.keys(FormWorkflow.getFormWorkflowInfo(FormWorkflow.getListOfDistributedWorkflows()[0]).oRecipients)'
 as ann
