@@ -1,5 +1,5 @@
 // Drop-down lists of XFA forms on the screen, in the root of a clone. With ten times the entries
-// one may take fifteen times as long to open.
+// one may take fifteen times as long to open, and so may a key that is typed while it is.
 
 #include "bench/live_forms.h"
 #include "pellumo/api/keys.h"
@@ -22,3 +22,17 @@ static void OpenList(benchmark::State& state)
     view::closeDoc(shown);
 }
 BENCHMARK(OpenList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+
+static void TypeInOpenList(benchmark::State& state)
+{
+    startViewer();
+    const ViewDoc shown = show(writeForm(state.range(0)));
+    const PageView pageView = view::getPageView(shown);
+    view::pressKey(pageView, tabKey);
+    view::pressKey(pageView, downKey);
+    for (auto _ : state)
+        for (const char16_t key : {char16_t{u'1'}, char16_t{backspaceKey}})
+            view::pressKey(pageView, key);
+    view::closeDoc(shown);
+}
+BENCHMARK(TypeInOpenList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);

@@ -173,6 +173,7 @@ bool piXFAComboEditor::setUpText(
     text.setEditable(isEditable);
     text.attach(text_.get(), &driver_.attachToEnv(combo));
     driver_.allowCaret(isEditable);
+    text.setMultiLine(false);
     text.setEditorFitMode(IsFontSizeZero(&field, XFAFontOf::object));
     text.setupScrolling(xqTextWidget::Orientation::horizontal, false);
     if (Spell && isEditable && !isMirrored && CommonPrefs().getSpellUnderline())
@@ -198,10 +199,7 @@ void piXFAComboEditor::setUpList(XFAFieldImpl& field)
     list.setSize(getCombo().getExtent().getWidth(), height);
     list.setContentRect(ComputeContentRect(list_));
     getCombo().setListTop(laidOut.place.isAbove ? -height : getCombo().getExtent().getHeight());
-    list.setEntries(entries_.shown);
-    xqTextRegion* const region = GetLayoutNodeTextRegion(list_);
-    list.attach(region, &listEnv_);
-    FitXFAEntriesBesideScrollBar(list, *region);
+    ShowXFAEntries(list, *GetLayoutNodeTextRegion(list_), listEnv_, entries_.shown);
 }
 
 // The pointer may have gone over others since.

@@ -83,10 +83,6 @@ bool piXFAListEditor::setupWidget(xqWidget& widget)
     list.clear();
     list.isMultiple = IsMultiSelectField(*field);
     list.setScrollBarAtLeft(IsRightToLeftLocale(xqLocaleId(field->resolveLocaleName())));
-    list.setEntries(entries_.shown);
-    list.addToSelection(FindXFAChosenEntries(*field, entries_));
-    reportedSelection_ = selectionBefore_ = list.getSelection();
-
     XFALayoutEnv& env = getManager().getLayout().getLayoutEnv();
     const XFABoxModel box = CreateXFABoxModel(*field, env, false);
     box->setSize(node->getWidth(), node->getHeight());
@@ -98,9 +94,9 @@ bool piXFAListEditor::setupWidget(xqWidget& widget)
     const xqMeasureRect room({}, {}, content.getWidth(), content.getHeight());
     if (IsFontSizeZero(formNode, XFAFontOf::object))
         ComputeChoiceFontSize(region, room, node, true);
-    SetXFAEntryLines(*region, entries_.shown, room.getHeight());
-    list.attach(region, &env);
-    FitXFAEntriesBesideScrollBar(list, *region);
+    ShowXFAEntries(list, *region, env, entries_.shown);
+    list.addToSelection(FindXFAChosenEntries(*field, entries_));
+    reportedSelection_ = selectionBefore_ = list.getSelection();
     if (!selectionBefore_.empty())
         list.scrollToLine(FindXFATopEntry(list, selectionBefore_.front()));
     return true;

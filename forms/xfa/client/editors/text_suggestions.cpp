@@ -150,9 +150,7 @@ void XFATextSuggestions::offer(const xqString& text)
     const xqMeasurement& height = laidOut.place.height;
     list_.setSize(text_->getExtent().getWidth(), height);
     list_.setContentRect(ComputeContentRect(node_));
-    list_.setEntries(matches);
-    list_.attach(region, &env_);
-    FitXFAEntriesBesideScrollBar(list_, *region);
+    ShowXFAEntries(list_, *region, env_, matches);
     text_->addChild(
         list_, true, {{}, laidOut.place.isAbove ? -height : text_->getExtent().getHeight()});
     text_->openList = &list_;

@@ -111,15 +111,18 @@ void TOQDriver::clipText()
 {
     if (textClip_ == xqMeasureRect())
         return;
-    // The texts of a turned object are laid out upright, and so is their clip.
-    xqMeasureRect clip = textClip_;
-    if (getRotation() != 0 && getNode() && getNode()->getBoxModel()) {
-        const xqMeasurePoint corner = getContentRect().getTopLeft();
-        clip.offsetBack(corner);
-        clip.rotate({}, xqAngle(getRotation()));
-        clip.offset(corner - getNode()->getBoxModel()->getContentOrigin());
-    }
-    clipTo(clip);
+    clipTo(turnWithText(textClip_));
+}
+
+xqMeasureRect TOQDriver::turnWithText(xqMeasureRect rect) const
+{
+    if (getRotation() == 0 || !getNode() || !getNode()->getBoxModel())
+        return rect;
+    const xqMeasurePoint corner = getContentRect().getTopLeft();
+    rect.offsetBack(corner);
+    rect.rotate({}, xqAngle(getRotation()));
+    rect.offset(corner - getNode()->getBoxModel()->getContentOrigin());
+    return rect;
 }
 
 void TOQDriver::clipTo(const xqMeasureRect& rect)

@@ -42,6 +42,9 @@ public:
     void rectangleHook(const xqMeasureRect& rect) override { textClip_ = rect; }
     bool drawImage() override;
 
+    // The texts of a turned object are laid out upright: where that part of them is drawn.
+    xqMeasureRect turnWithText(xqMeasureRect rect) const;
+
 protected:
     TOQPort getPort() const { return port_; }
 

@@ -123,17 +123,26 @@ void SetXFAEntryLines(
     }
 }
 
-void FitXFAEntriesBesideScrollBar(const xqListWidget& list, xqTextRegion& region)
+void ShowXFAEntries(
+    xqListWidget& list, xqTextRegion& region, xqGfxEnv& env, const std::vector<xqString>& entries)
 {
     constexpr xqMeasurement gap(MeasureUnit::point, 4000);
-    if (!list.hasScrollBar())
-        return;
-    const xqMeasurement width
-        = std::max(xqMeasurement(), list.getExtent().getWidth() - list.getScrollBarWidth() - gap);
-    const OneLayout layout(region);
-    region.setMinWidth(width);
-    region.setWidth(width);
-    region.setFixedWidth(width);
+    if (entries.empty())
+        return list.attach(&region, &env);
+    const xqMeasurement room = list.getContentRect().getHeight();
+    // A long text is laid out once, at its final width.
+    SetXFAEntryLines(region, std::span(entries).first(1), room);
+    const xqMeasurement line = region.createDisplay().getLinesExtent(0, 1);
+    list.setEntries(entries);
+    list.attach(&region, &env);
+    if (list.getScrollBar() && line * static_cast<std::int64_t>(entries.size()) > room) {
+        const xqMeasurement width = std::max(
+            xqMeasurement(), list.getExtent().getWidth() - list.getScrollBarWidth() - gap);
+        region.setMinWidth(width);
+        region.setWidth(width);
+        region.setFixedWidth(width);
+    }
+    SetXFAEntryLines(region, entries, room);
 }
 
 std::int64_t FindXFATopEntry(const xqListWidget& list, std::int32_t entry)

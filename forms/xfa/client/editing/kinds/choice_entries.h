@@ -6,6 +6,7 @@
 #include <span>
 
 class XFAFieldImpl;
+class xqGfxEnv;
 class xqListWidget;
 class xqTextRegion;
 
@@ -26,8 +27,9 @@ std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFACho
 // at the top as soon as it is higher than the room. also: setListText
 void SetXFAEntryLines(
     xqTextRegion& region, std::span<const xqString> entries, const xqMeasurement& room);
-// Once the list shows that text: beside its scroll bar, if it has got one.
-void FitXFAEntriesBesideScrollBar(const xqListWidget& list, xqTextRegion& region);
+// Has the list show them in that text, beside its scroll bar if it needs one.
+void ShowXFAEntries(
+    xqListWidget& list, xqTextRegion& region, xqGfxEnv& env, const std::vector<xqString>& entries);
 // With which the entry is in sight, at the bottom unless it is there without scrolling.
 // also: ComputeListTopIndex
 std::int64_t FindXFATopEntry(const xqListWidget& list, std::int32_t entry);

@@ -39,12 +39,23 @@ void setColour(XFANodeImpl& owner, XFARGB colour)
     static_cast<XFAColorImpl&>(*owner.getElement(XFATag::color)).setRGB(colour);
 }
 
+// With what makes a text look as in the field, and not with its items, which may be thousands.
+XFANode copyLook(const XFANode& field)
+{
+    const XFANode copy = field->clone(XFADepth::shallow);
+    for (const XFATag part : {XFATag::font, XFATag::para, XFATag::ui})
+        if (const XFANode own = CreateProtoCopy(field->peekElement(part)))
+            copy->appendChild(*own);
+    if (const XFAAttribute rotation = field->peekAttribute(XFATag::rotate))
+        copy->setAttribute(rotation, XFATag::rotate);
+    copy->setText(field->resolveLocaleName(), XFATag::locale);
+    return copy;
+}
+
 // A thin black frame around a white ground, whatever the field looks like.
 void makePlain(XFANodeImpl& copy, XFANodeImpl& widget)
 {
-    for (const XFATag part : {XFATag::caption, XFATag::border})
-        while (XFANodeImpl* const own = copy.getChildByTag(part, 0))
-            own->remove();
+    copy.getElement(XFATag::caption)->setEnum(XFAPresence::hidden, XFATag::presence);
     setInsets(copy, {});
     setInsets(widget, points(1500));
     copy.getElement(XFATag::para)->setEnum(XFAVAlign::top, XFATag::vAlign);
@@ -95,7 +106,7 @@ XFADropDown LayOutXFADropDown(const XFALayoutNode& field, XFALayoutEnv& env,
     const xqMeasurement& automaticSize)
 {
     constexpr std::size_t mostRows = 9, fewestRows = 3;
-    const XFANode copy = entries.empty() ? nullptr : CreateProtoCopy(field->getFormNode());
+    const XFANode copy = entries.empty() ? nullptr : copyLook(field->getFormNode());
     XFANode choices = copy ? PeekXFAWidget(*copy) : nullptr;
     if (!copy)
         return {};
@@ -130,7 +141,6 @@ XFADropDown LayOutXFADropDown(const XFALayoutNode& field, XFALayoutEnv& env,
         = PlaceXFADropDown(widget, degrees, visible, heightOf(std::min(entries.size(), fewestRows)),
             heightOf(std::min(entries.size(), mostRows)));
     box->setSize(isSideways ? list.place.height : width, isSideways ? width : list.place.height);
-    SetXFAEntryLines(*text, entries, {});
     list.node->setPosition(list.place.corner);
     return list;
 }

@@ -16,7 +16,8 @@ struct XFADropDownPlace {
 XFADropDownPlace PlaceXFADropDown(const xqMeasureRect& widget, std::int32_t degrees,
     const xqMeasureRect& visible, const xqMeasurement& minimum, const xqMeasurement& wanted);
 
-// The list itself: a copy of the field that shows the entries, with a plain look of its own.
+// The list itself: a copy of the field with a plain look of its own. It has the room for the
+// entries, and the first of them.
 struct XFADropDown {
     XFALayoutNode node; // at its place; null for a field without entries
     XFADropDownPlace place;

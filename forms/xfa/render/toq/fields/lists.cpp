@@ -10,6 +10,7 @@
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/render/toq/fields/list_text_handler.h"
+#include "forms/xfa/render/toq/fields/live_text_handler.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 #include "forms/xfa/template/content/items.h"
 #include "forms/xfa/template/fields/field.h"
@@ -72,7 +73,7 @@ bool piTOQDriver::drawChoiceList(
         const ClipScope clip(*this, content);
         if (isLive(node)) {
             // An editor's text has only the room beside the button.
-            PAFieldTextHandler handler(*this, node.getFormNode()->getModel(),
+            PALiveTextHandler handler(*this, node.getFormNode()->getModel(),
                 isRightwards ? DropDownButtonWidth : xqMeasurement());
             drawLiveDisplay(node, handler);
         } else {
@@ -216,14 +217,8 @@ void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint
 void piTOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
 {
     const XFADrawingBox before = getBox();
-    const xqMeasurePoint corner = getContentRect().getTopLeft();
-    for (xqMeasureRect rect : rects) {
-        if (getRotation() != 0 && getNode() && getNode()->getBoxModel()) {
-            rect.offsetBack(corner);
-            rect.rotate({}, xqAngle(getRotation()));
-            rect.offset(corner - getNode()->getBoxModel()->getContentOrigin());
-        }
-        setBox(XFADrawingBox::of(rect));
+    for (const xqMeasureRect& rect : rects) {
+        setBox(XFADrawingBox::of(turnWithText(rect)));
         drawRectangle(XFABorderLook{.edges = {XFAEdge{.presence = XFAPresence::hidden}},
             .fill = XFAFillShape{.colour = XFARGB::of(colourOf(GetSelectionColor()))}});
     }

@@ -5,7 +5,7 @@
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
-#include "forms/xfa/render/base/content/layout_handlers.h"
+#include "forms/xfa/render/toq/fields/live_text_handler.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 
 #include <algorithm>
@@ -57,7 +57,7 @@ void piTOQDriver::drawLiveText(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     if (hasComb)
         drawCombDividers(node, origin); // on the border, which the clip cuts off
     const ClipScope clip(*this, OffsetRect(node.getContentExtent(), origin));
-    PAFieldTextHandler handler(*this, node.getFormNode()->getModel());
+    PALiveTextHandler handler(*this, node.getFormNode()->getModel());
     drawLiveDisplay(node, handler);
 }
 
