@@ -132,7 +132,26 @@ inline constexpr std::int32_t documentBuilt = 303;
 inline constexpr std::int32_t focus = 0x8005;
 inline constexpr std::int32_t selection = 0x8006;
 inline constexpr std::int32_t stateChange = 0x800A;
+inline constexpr std::int32_t locationChange = 0x800B; // of the caret
 inline constexpr std::int32_t valueChange = 0x800E;
+}
+
+// How assistive technology reads the text that is edited. The cabinet has each procedure under its
+// name, as "GetCaretOffsetProc", with "AAA" before that as its type, and what is handed to it under
+// "GetCaretOffsetData", as a void*. Offsets count characters; a range is its start and its end.
+namespace AccessibleTextProcs {
+enum Unit : std::int32_t { word = 1, paragraph = 4, line = 5 };
+
+using GetCaretOffset = std::int32_t (*)(void* data); // -1 without a text
+using GetTextAttribs = bool (*)(HostCab style, void* data); // "font-family" and "font-size"
+// Left, top, right and bottom, in thousandths of a point from the corner of the text.
+using GetCharBoundingRect = bool (*)(std::int32_t offset, std::int32_t* edges, void* data);
+using GetOffsetAtPoint = std::int32_t (*)(const std::int32_t* point, void* data); // of its word
+using GetRangeAt = bool (*)(std::int32_t offset, Unit unit, std::int32_t* range, void* data);
+using GetNumSelections = std::int32_t (*)(void* data);
+using GetNthSelectionRange = bool (*)(std::int32_t index, std::int32_t* range, void* data);
+using GetNewRange = bool (*)(std::int32_t* range, void* data); // that was changed last
+using GetDeletedText = bool (*)(HostText text, std::int32_t* range, void* data);
 }
 
 #define PELU_TABLE Access

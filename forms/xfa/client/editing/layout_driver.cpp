@@ -135,19 +135,22 @@ std::optional<xqMeasureRect> XFAClientLayoutDriver::getCaretRect() const
     return isCaretShown_ && isCaretAllowed_ && !isDark_ ? findCaretRect() : std::nullopt;
 }
 
-// As far as it lies in the widget.
+// As far as it lies in the widget, and not on its border.
 std::optional<xqMeasureRect> XFAClientLayoutDriver::findCaretRect() const
 {
-    const xqMeasurement none;
+    constexpr xqMeasurement none, border(MeasureUnit::point, 1000);
     if (!widget_ || !editor_.getManager().getFocusLayoutNode()
         || (caretWidth_ == none && caretHeight_ == none))
         return std::nullopt;
     const xqMeasureRect& size = widget_->getExtent();
-    const auto inside = [&](const xqMeasurement& place, const xqMeasurement& end) {
-        return std::clamp(place, none, std::max(none, end));
-    };
+    const auto inside
+        = [](const xqMeasurement& place, const xqMeasurement& start, const xqMeasurement& end) {
+              return std::clamp(place, start, std::max(start, end));
+          };
+    const auto across
+        = [&](const xqMeasurement& x) { return inside(x, border, size.getWidth() - border); };
+    const auto down = [&](const xqMeasurement& y) { return inside(y, none, size.getHeight()); };
     const xqMeasurePoint corner = widget_->toDeviceCoords(caretPos_);
-    return editor_.widgetToPageRect({inside(corner.x, size.getWidth()),
-        inside(corner.y, size.getHeight()), inside(corner.x + caretWidth_, size.getWidth()),
-        inside(corner.y + caretHeight_, size.getHeight())});
+    return editor_.widgetToPageRect({across(corner.x), down(corner.y),
+        across(corner.x + caretWidth_), down(corner.y + caretHeight_)});
 }

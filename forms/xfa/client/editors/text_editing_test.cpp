@@ -5,6 +5,8 @@
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/xfa/client/editors/testing.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/text/text.h"
+#include "pellumo/view/accessibility.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
@@ -351,4 +353,31 @@ TEST_F(XFATexts, AScriptMayCloseTheDocumentDuringAnEdit)
             pellumo::view::pressKey(page, typed);
         EXPECT_TRUE(PeluView.isViewDocDead(view)) << activity;
     }
+}
+
+TEST_F(XFATexts, ScreenReadersReadTheTextThatIsEdited)
+{
+    namespace Procs = AccessibleTextProcs;
+    pellumo::view::startAssistiveTechnology();
+    openLive(textField("a", valueOf("<text>one two three</text>")));
+    click("a", 0.9);
+    const auto find = [](const std::string& name) {
+        const HostCab all = pellumo::view::accessibleTextProcedures();
+        return std::pair(pellumo::text::getCabPointer(
+                             all, (name + "Proc").c_str(), ("AAA" + name + "Proc").c_str()),
+            pellumo::text::getCabPointer(all, (name + "Data").c_str(), "void*"));
+    };
+    ASSERT_TRUE(pellumo::view::accessibleTextProcedures());
+    const auto [caret, data] = find("GetCaretOffset");
+    EXPECT_EQ(reinterpret_cast<Procs::GetCaretOffset>(caret)(data), 13);
+    const auto rangeAt = reinterpret_cast<Procs::GetRangeAt>(find("GetRangeAt").first);
+    std::int32_t range[2] = {};
+    EXPECT_TRUE(rangeAt(5, Procs::word, range, data));
+    EXPECT_EQ(std::pair(range[0], range[1]), std::pair(4, 7));
+    EXPECT_FALSE(rangeAt(50, Procs::line, range, data));
+    keys(u"!");
+    EXPECT_TRUE(reinterpret_cast<Procs::GetNewRange>(find("GetNewRange").first)(range, data));
+    EXPECT_EQ(std::pair(range[0], range[1]), std::pair(13, 14));
+    leave();
+    EXPECT_FALSE(pellumo::view::accessibleTextProcedures());
 }

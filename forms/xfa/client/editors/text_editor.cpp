@@ -15,6 +15,7 @@
 #include "forms/xfa/client/editors/host_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
+#include "forms/xfa/client/widgets/text_procedures.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -186,6 +187,8 @@ void piXFATextEditor::onSelectionChanged(xqWidget&)
         .document = getHostManager().getDisplay().getForm().getDocument()};
     if (record.document && getField())
         BroadcastFormsNotification(FormsNotification::ContextSelectionDidChange, record);
+    if (const piTextProcedures* const reader = getTextBox()->getProcedures())
+        reader->noteCaretMove();
 }
 
 void piXFATextEditor::onFormatStateChanged(xqWidget&)

@@ -5,6 +5,7 @@
 #include "forms/ui/textedit/text/spans.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
+#include "forms/xfa/client/widgets/text_procedures.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -73,6 +74,8 @@ void piWidgetTextEditor::onChangeApplied(xqWidgetTextChange& change)
 {
     if (spelling_)
         spelling_->check(change.range, true);
+    if (piTextProcedures* const reader = static_cast<piTextWidget&>(getWidget()).getProcedures())
+        reader->noteChange(change.range);
 }
 
 void piWidgetTextEditor::onChangeAccepted(xqWidgetTextChange& change)

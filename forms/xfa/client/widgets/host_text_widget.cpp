@@ -9,6 +9,14 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/editing/layout_driver.h"
 #include "forms/xfa/client/widgets/host_text_editor.h"
+#include "forms/xfa/client/widgets/text_procedures.h"
+
+piTextWidget::piTextWidget(const piXFADisplay& display)
+    : display_(display)
+{
+}
+
+piTextWidget::~piTextWidget() = default;
 
 ViewDoc piTextWidget::getViewDoc() const
 {
@@ -115,7 +123,18 @@ bool piTextWidget::activate(const xqWidgetActivation& activation)
         getEditor().moveToPoint(activation.position - getContentRect().getTopLeft(), false);
     else
         getEditor().selectAll();
-    return xqTextWidget::activate(activation);
+    if (!xqTextWidget::activate(activation))
+        return false;
+    if (activation.context)
+        procedures_ = std::make_unique<piTextProcedures>(
+            *this, reinterpret_cast<AccessibleObject>(activation.context));
+    return true;
+}
+
+bool piTextWidget::deactivate(const xqWidgetActivation& activation)
+{
+    procedures_.reset();
+    return xqTextWidget::deactivate(activation);
 }
 
 bool piTextWidget::onKeyDown(WidgetKey key, WidgetModifiers modifiers)

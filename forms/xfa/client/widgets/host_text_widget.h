@@ -7,15 +7,14 @@
 #include <functional>
 
 class TextSpelling;
+class piTextProcedures;
 class piXFADisplay;
 
 // A text box that uses the viewer's pasteboard and its undo list.
 class piTextWidget : public xqTextWidget {
 public:
-    explicit piTextWidget(const piXFADisplay& display)
-        : display_(display)
-    {
-    }
+    explicit piTextWidget(const piXFADisplay& display);
+    ~piTextWidget() override;
 
     ViewDoc getViewDoc() const; // null when its document is in no window
 
@@ -36,6 +35,7 @@ public:
         return openList ? xqCompositeWidget::getRect() : xqTextWidget::getRect();
     }
     bool activate(const xqWidgetActivation& activation) override;
+    bool deactivate(const xqWidgetActivation& activation) override;
     bool onKeyDown(WidgetKey key, WidgetModifiers modifiers) override;
     bool canCopy() const override { return !isSecret && !getSelection().isEmpty(); }
     void copy() override;
@@ -48,6 +48,7 @@ public:
     void changeIndent(bool increases); // of the paragraphs or items at the selection
     bool notifyTextWillChange(xqWidgetTextChange& change) override;
 
+    piTextProcedures* getProcedures() const { return procedures_.get(); } // null when nobody asks
     void placeScrollBar(); // anew, when the zoom has changed; nothing while it has none
 
 protected:
@@ -58,6 +59,7 @@ private:
     void scrollToCaret();
 
     const piXFADisplay& display_;
+    std::unique_ptr<piTextProcedures> procedures_;
 };
 
 // What edits the text in a widget: the widget itself, or a part of it. Null in widgets without.
