@@ -1,9 +1,11 @@
-// Reads the listing of a web folder, an address and packed credentials. What addresses and
-// credentials make of themselves, they read again.
+// Reads the listing of a web folder, an address, packed credentials and answers of the online
+// service. What these make of themselves, they read again.
 //
 // Needs: pellumo/net/web_listing.cpp forms/workflow/support/uri.cpp
 // Needs: forms/workflow/support/server_credentials.cpp forms/engine/base system
+// Needs: forms/workflow/online/service_answers.cpp forms/workflow/online/service_requests.cpp
 
+#include "forms/workflow/online/service_requests.h"
 #include "forms/workflow/support/server_credentials.h"
 #include "forms/workflow/support/uri.h"
 #include "pellumo/net/web_listing.h"
@@ -26,5 +28,16 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     if (const auto credentials = ServerCredentials::unpack(text))
         if (ServerCredentials::unpack(credentials->pack())->pack() != credentials->pack())
             std::abort();
+
+    if (const auto node = ReadNodeAnswer(text))
+        for (const DCNode& child : node->children)
+            if (!child.children.empty() || (!child.isFolder && !child.hasContent))
+                std::abort();
+    if (const auto people = ReadAccessList(text)) {
+        const std::string request = BuildACLRequest(*people);
+        const auto asked = ReadAccessList(request);
+        if (request.size() <= longestServiceAnswer && (!asked || asked->size() != people->size()))
+            std::abort();
+    }
     return 0;
 }

@@ -1,3 +1,4 @@
+#include "system/applications.h"
 #include "system/bundle.h"
 #include "system/clock.h"
 #include "system/folders.h"
@@ -26,6 +27,24 @@ namespace fs = std::filesystem;
 static int theAnswer()
 {
     return 42;
+}
+
+TEST(Applications, GetTheirArgumentAndLiveOnTheirOwn)
+{
+    std::string name = fs::temp_directory_path() / "pellumo-app-XXXXXX";
+    const fs::path folder = mkdtemp(name.data()), app = folder / "Some Forms.app";
+    fs::create_directory(app);
+    EXPECT_FALSE(os::launchApplication(app, ""));
+    std::ofstream{app / "Some Forms"} << "#!/bin/sh\necho \"$#$1\" > \"$0.part\"\n"
+                                         "mv \"$0.part\" \"$0.out\"\n";
+    fs::permissions(app / "Some Forms", fs::perms::owner_all);
+    EXPECT_TRUE(os::launchApplication(app, "a b.pdf"));
+    for (int tries = 0; !fs::exists(app / "Some Forms.out") && tries < 1000; ++tries)
+        usleep(10'000);
+    std::string told;
+    std::getline(std::ifstream{app / "Some Forms.out"}, told);
+    EXPECT_EQ(told, "1a b.pdf");
+    fs::remove_all(folder);
 }
 
 TEST(Bundle, FindsItsResourcesFromWhereItsCodeLies)

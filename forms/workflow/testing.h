@@ -6,6 +6,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/cos/object_parser.h"
+#include "pellumo/ui/menus.h"
 #include "pellumo/ui/testing.h"
 
 #include <string>
@@ -60,6 +61,35 @@ protected:
         const CosDoc objects = PDModel.getCosDoc(document);
         return CopyCosObject(
             objects, pellumo::cos::ObjectParser{*objects, source, 0}.parse().handle(), false, true);
+    }
+
+    // Sends the form order.pdf, which is made in the folder, to Ann. Its answers go to the server.
+    // The id of the workflow; empty when the form doesn't go out.
+    CAS::Text distribute(const std::filesystem::path& folder, const std::string& server)
+    {
+        const PDDoc form = newForm({"/FT /Tx /T (a)", "/FT /Tx /T (b)"});
+        CAS::Path path;
+        path.fromString((folder / "order.pdf").c_str(), CAS::PathSyntax::platform);
+        PDModel.saveDoc(form, 1, path.handle(), path.fileSystem());
+        PDModel.closeDoc(form);
+        open(folder / "order.pdf");
+        inNextDialog([&] {
+            inNextDialog([&] {
+                pellumo::ui::setItem("name", "Jane");
+                pellumo::ui::setItem("mail", "jane@example.org");
+                pellumo::ui::setItem("to", "ann@example.org");
+                pellumo::ui::setItem("serv", server);
+                pellumo::ui::clickItem("Distribute");
+            });
+            pellumo::ui::clickItem("Continue");
+        });
+        pellumo::ui::chooseCommand("PeluForm:Forms_DistributeForm");
+        CAS::Text workflowId;
+        manager().visitAllWorkflows([&](const CAS::Text& id) {
+            workflowId = id;
+            return true;
+        });
+        return workflowId;
     }
 
     static CFormWorkFlowMgr& manager() { return *GetFormWorkFlowMgr(); }

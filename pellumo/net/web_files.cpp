@@ -26,7 +26,7 @@ Answer send(HTTPRequest request, std::size_t longest)
     return answer;
 }
 
-constexpr std::size_t nothing = 1 << 20; // what an answer may say that nobody reads
+constexpr std::size_t longestReply = 1 << 20; // to what was sent
 
 std::int32_t errorOf(std::int32_t status)
 {
@@ -70,7 +70,8 @@ FileInfo describe(const WebItem& item)
     return info;
 }
 
-// What is written leaves at once when the stream or the file is closed.
+// What is written leaves at once when the stream or the file is closed. What the server answers can
+// then be read.
 class WebFile final : public RemoteFile {
 public:
     WebFile(const PathRecord& path, std::uint16_t mode)
@@ -92,6 +93,11 @@ public:
 
     std::uint32_t read(char* buffer, std::uint32_t count) override
     {
+        if (isSent_) {
+            const std::size_t read = answer_.copy(buffer, count);
+            answer_.erase(0, read);
+            return static_cast<std::uint32_t>(read);
+        }
         if (!transfer_)
             raiseError(errFileRead);
         transfer_->waitFor(count);
@@ -118,9 +124,12 @@ public:
     {
         if (!isWritten_ || std::exchange(isSent_, true))
             return;
-        HTTPRequest request = makeOwnRequest(address_, "PUT");
+        // What ends with a slash is no file, but somebody who is asked.
+        HTTPRequest request = makeOwnRequest(address_, address_.ends_with('/') ? "" : "PUT");
         request.body = std::move(bytes_);
-        error_ = errorOf(send(std::move(request), nothing).status);
+        Answer answer = send(std::move(request), longestReply);
+        error_ = errorOf(answer.status);
+        answer_ = std::move(answer.body);
     }
 
     std::int32_t close() override
@@ -134,6 +143,7 @@ private:
     const bool isWritten_;
     std::shared_ptr<Transfer> transfer_;
     std::string bytes_;
+    std::string answer_; // to them
     bool isSent_ = false;
     std::int32_t error_ = 0;
 };
@@ -154,13 +164,13 @@ class WebFolders final : public RemoteFolders {
 
     std::int32_t createFolder(const PathRecord& path) const override
     {
-        return errorOf(send(makeOwnRequest(folderAddress(path), "MKCOL"), nothing).status);
+        return errorOf(send(makeOwnRequest(folderAddress(path), "MKCOL"), longestReply).status);
     }
 
     std::int32_t remove(const PathRecord& path, bool isFolder) const override
     {
         const std::string address = isFolder ? folderAddress(path) : path.file.string();
-        return errorOf(send(makeOwnRequest(address, "DELETE"), nothing).status);
+        return errorOf(send(makeOwnRequest(address, "DELETE"), longestReply).status);
     }
 
     std::vector<Item> list(const PathRecord& folder) const override
@@ -205,15 +215,16 @@ class WebFolders final : public RemoteFolders {
 void installWebFiles()
 {
     static const WebFolders folders;
-    static const RemoteFileSystem files{"CHTTP",
-        [](const PathRecord& path, std::uint16_t mode) -> std::unique_ptr<RemoteFile> {
-            return std::make_unique<WebFile>(path, mode);
-        },
-        [](const std::string& base, const std::string& address) {
-            auto absolute = resolveAddress(base, address);
-            return absolute && isWebAddress(*absolute) ? absolute : std::nullopt;
-        },
-        &folders};
+    static const auto open
+        = [](const PathRecord& path, std::uint16_t mode) -> std::unique_ptr<RemoteFile> {
+        return std::make_unique<WebFile>(path, mode);
+    };
+    static const auto resolve = [](const std::string& base, const std::string& address) {
+        auto absolute = resolveAddress(base, address);
+        return absolute && isWebAddress(*absolute) ? absolute : std::nullopt;
+    };
+    static const RemoteFileSystem files{"CHTTP", open, resolve, &folders};
+    static const RemoteFileSystem filesOfOnlineService{"DocCtr", open, resolve, &folders};
 }
 
 }

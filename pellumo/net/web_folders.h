@@ -15,7 +15,8 @@ HTTPRequest makeOwnRequest(const std::string& address, std::string method = {});
 HTTPRequest makeListingRequest(const std::string& address, bool withContents);
 void rememberLogin(const std::string& address, const Login& login);
 
-// "CHTTP", whose paths are addresses of such folders and the files in them.
+// "CHTTP", whose paths are addresses of such folders and the files in them, and "DocCtr", the same
+// for those of the online document service.
 void installWebFiles();
 
 }

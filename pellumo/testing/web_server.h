@@ -8,12 +8,13 @@
 
 namespace pellumo {
 
-// web_server.py, which tells what it answers, with the files of this workbench.
+// web_server.py or another of these scripts, which tell what they answer, with the files of this
+// workbench.
 class WebServer : public Workbench {
 public:
-    WebServer()
+    explicit WebServer(const std::string& script = "web_server.py")
         : output_(
-            popen(("exec python3 pellumo/testing/web_server.py " + folder.string()).c_str(), "r"))
+            popen(("exec python3 pellumo/testing/" + script + " " + folder.string()).c_str(), "r"))
     {
         setenv("no_proxy", "*", true);
         if (std::fscanf(output_, "%d %d", &port_, &process_) != 2)

@@ -1,5 +1,7 @@
 #include "forms/workflow/distribution/distribution.h"
 
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -16,6 +18,7 @@
 #include "forms/workflow/manager/pending_docs.h"
 #include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
+#include "forms/workflow/online/online_service.h"
 #include "forms/workflow/state/workflow_metadata.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/comments.h"
@@ -117,6 +120,8 @@ void Distribution::completeSettings()
     settings_.putText("workflowId", NewUniqueIdText());
     settings_.putText("initiatorName", CAS::Text::own(PeluView.getIdentityText(fullName)));
     settings_.putText("initiatorEmail", CAS::Text::own(PeluView.getIdentityText(emailAddress)));
+    if (IsOnlineServiceURL(settings_.getText("initiationURL").utf8()))
+        settings_.putText("driver", CAS::Text::fromBytes(WorkflowDriver::onlineService));
     if (GetWorkflowType(settings_) == WorkflowType::onlineService)
         settings_.putText("setACL",
             CAS::Text::fromBytes(settings_.getInt("accessLevel", 1) == 2 ? "true" : "false"));
@@ -152,6 +157,11 @@ bool Distribution::ensureSubmitButton(DocFormState& copy, CAS::Text& added)
     constexpr std::int32_t firstPage = 0;
     if (!AddDistributionSubmitButton(copy.getPDDoc(), firstPage, &added))
         return false;
+    // Viewers don't offer by themselves to return forms of the online service.
+    if (GetWorkflowType(settings_) == WorkflowType::onlineService)
+        if (CPDField* button = FindFieldByName(
+                GetAllFields(copy.getPDDoc(), true), FormStringFromText(added.handle())))
+            button->setFlags(CPDField::clearAnnotFlags, annotHidden | annotPrint);
     copy.clearSubmitTargets();
     return copy.getSubmitKind() == SubmitKind::email;
 }
@@ -244,8 +254,9 @@ bool Distribution::run()
     completeSettings();
     if (!makeDataSet() || !makeCopy() || isCancelled(85, IDS_SHAREDWF_SENDING_FORM) || !record())
         return false;
-    // From here on it is too late to cancel.
+    // From here on it is too late to cancel. The online service has invited people already.
     if (settings_.getInt("distributionMethod", 0) != onlySave
+        && GetWorkflowType(settings_) != WorkflowType::onlineService
         && SendInvitation(settings_, copyPath_) != InvitationResult::sent)
         return fail(IDS_DIST_FORM_FAIL_SEND_FORM);
     progress_.report(100, IDS_SHAREDWF_DISTRIBUTION_DONE);

@@ -6,6 +6,7 @@
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
+#include "forms/workflow/online/online_service.h"
 #include "forms/workflow/support/uri.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
@@ -322,7 +323,9 @@ bool IsServerFormCopy(const CAS::Cab& record, const CAS::Text& path)
 CAS::Text GetWorkflowServerName(const CAS::Text& workspaceURL)
 {
     CAS::Text name;
-    if (!workspaceURL.isEmpty())
+    if (IsOnlineServiceURL(workspaceURL.utf8()))
+        name = CAS::Text::fromBytes(OnlineServiceName);
+    else if (!workspaceURL.isEmpty())
         GetServerNameFromURL(workspaceURL.utf8(), name);
     return name;
 }

@@ -1,5 +1,6 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/web/url_escape.h"
+#include "forms/workflow/manager/invitees.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/document_opening.h"
 #include "forms/workflow/workflow_manager.h"
@@ -12,64 +13,12 @@
 
 namespace {
 
-struct Invitee {
-    std::string name;
-    std::string address;
-};
-
-std::string trimmed(const std::string& text)
-{
-    const std::size_t start = text.find_first_not_of(' ');
-    return start == text.npos ? "" : text.substr(start, text.find_last_not_of(' ') + 1 - start);
-}
-
-// From there on, the first of these signs that stands in no quotes, or the end.
-std::size_t findUnquoted(const std::string& text, std::string_view signs, std::size_t start)
-{
-    bool isQuoted = false;
-    for (std::size_t i = start; i < text.size(); ++i) {
-        if (text[i] == '\\' && isQuoted)
-            ++i;
-        else if (text[i] == '"')
-            isQuoted = !isQuoted;
-        else if (!isQuoted && signs.find(text[i]) != signs.npos)
-            return i;
-    }
-    return text.size();
-}
-
-std::string withoutQuotes(const std::string& name)
-{
-    std::string plain;
-    for (std::size_t i = 0; i < name.size(); ++i)
-        if (name[i] != '"')
-            plain += name[i] == '\\' && i + 1 < name.size() ? name[++i] : name[i];
-    return plain;
-}
-
-// "Jane Doe <jane@example.org>", or the address alone.
-Invitee splitMailAddress(const std::string& entry)
-{
-    const std::size_t open = findUnquoted(entry, "<", 0);
-    if (open == entry.size())
-        return {{}, trimmed(entry)};
-    return {withoutQuotes(trimmed(entry.substr(0, open))),
-        trimmed(entry.substr(open + 1, entry.find('>', open) - open - 1))};
-}
-
 // Puts an entry for everybody into the responses. How many of them are the anonymous one.
 std::int32_t addInvited(CAS::Cab& responses, const CAS::Text& invitees)
 {
     std::int32_t anonymous = 0;
-    const std::string list = invitees.utf8();
-    for (std::size_t start = 0; start < list.size();) {
-        const std::size_t end = findUnquoted(list, ";\t\n", start);
-        const std::string entry = list.substr(start, end - start);
-        start = end + 1;
-        anonymous += entry.find(anonymousRespondent) != entry.npos;
-        const Invitee invitee = splitMailAddress(entry);
-        if (invitee.address.empty())
-            continue;
+    for (const Invitee& invitee : ParseInvitees(invitees.utf8())) {
+        anonymous += invitee.address.find(anonymousRespondent) != invitee.address.npos;
         CAS::Text name, address;
         name.setFromUTF8(invitee.name);
         address.setFromUTF8(invitee.address);

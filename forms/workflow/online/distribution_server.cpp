@@ -22,7 +22,7 @@ std::unique_ptr<DocCtrWorkflow> DocCtrWorkflow::make(CAS::Cab settings)
 {
     switch (WorkflowTypeFromDriver(settings.getText("driver"))) {
     case WorkflowType::onlineService:
-        return MakeOnlineServiceWorkflow(std::move(settings));
+        return std::make_unique<FDDocCtrWorkflow>(std::move(settings));
     case WorkflowType::server:
         return std::make_unique<FDInternalSvrWorkflow>(std::move(settings));
     default:
@@ -40,6 +40,29 @@ void DocCtrWorkflow::setSetting(const char* key, const std::string& value)
     CAS::Text text;
     text.setFromUTF8(value);
     settings.putText(key, text);
+}
+
+CAS::Path DocCtrWorkflow::createFolderRelative(const std::string& name)
+{
+    const CAS::Path parent = workspace();
+    CAS::Path folder
+        = parent.hasPath() ? itemIn(parent, CAS::Text::fromBytes(name.c_str())) : CAS::Path{};
+    bool isMade = false;
+    if (folder.hasPath())
+        tryHost([&] { isMade = folder.createFolder(false); });
+    return isMade ? folder : CAS::Path{};
+}
+
+bool DocCtrWorkflow::deleteWorkspace()
+{
+    const CAS::Path folder = workspace();
+    return getSetting("workspaceURL").isEmpty() || (folder.hasPath() && RemoveServerFolder(folder));
+}
+
+CAS::Path DocCtrWorkflow::workspace() const
+{
+    const std::string url = getSetting("workspaceURL").utf8();
+    return url.empty() ? CAS::Path{} : PathOfServerURL(url);
 }
 
 // The id behind its name keeps forms of one name apart, and from folders of other people.
@@ -67,27 +90,4 @@ bool FDInternalSvrWorkflow::upload()
     const CAS::Path folder = workspace();
     return form.hasPath() && folder.hasPath()
         && CopyFileTo(form, itemIn(folder, GetFileName(form)));
-}
-
-CAS::Path FDInternalSvrWorkflow::createFolderRelative(const std::string& name)
-{
-    const CAS::Path parent = workspace();
-    CAS::Path folder
-        = parent.hasPath() ? itemIn(parent, CAS::Text::fromBytes(name.c_str())) : CAS::Path{};
-    bool isMade = false;
-    if (folder.hasPath())
-        tryHost([&] { isMade = folder.createFolder(false); });
-    return isMade ? folder : CAS::Path{};
-}
-
-bool FDInternalSvrWorkflow::deleteWorkspace()
-{
-    const CAS::Path folder = workspace();
-    return getSetting("workspaceURL").isEmpty() || (folder.hasPath() && RemoveServerFolder(folder));
-}
-
-CAS::Path FDInternalSvrWorkflow::workspace() const
-{
-    const std::string url = getSetting("workspaceURL").utf8();
-    return url.empty() ? CAS::Path{} : PathOfServerURL(url);
 }

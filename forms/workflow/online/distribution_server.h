@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 // What a server does for one form that people fill in. The form has a folder of its own there, its
 // workspace, with what belongs to it in folders below that. What fails answers false, and leaves it
@@ -21,13 +22,16 @@ public:
     virtual bool upload() = 0; // the form at "localPath"
     virtual bool shareFiles() = 0; // lets those in who are to fill it in
     // No path when the folder can't be made.
-    virtual CAS::Path createFolderRelative(const std::string& name) = 0;
-    virtual bool deleteWorkspace() = 0; // with all that is in it; nothing where there is none
+    CAS::Path createFolderRelative(const std::string& name);
+    bool deleteWorkspace(); // with all that is in it; nothing where there is none
 
     CAS::Text getSetting(const char* key) const { return settings.getText(key); }
     void setSetting(const char* key, const std::string& value);
 
     CAS::Cab settings;
+
+protected:
+    CAS::Path workspace() const;
 };
 
 // A shared folder or a web server with folders: the workspace is made below "initiationURL".
@@ -38,12 +42,19 @@ public:
     bool prepareWorkspace() override;
     bool upload() override;
     bool shareFiles() override { return true; } // who reaches the folder may use it
-    CAS::Path createFolderRelative(const std::string& name) override;
-    bool deleteWorkspace() override;
-
-private:
-    CAS::Path workspace() const;
 };
 
-// The online service's; null while there is none.
-std::unique_ptr<DocCtrWorkflow> MakeOnlineServiceWorkflow(CAS::Cab settings);
+// The online service, which knows who may do what, and invites people itself.
+class FDDocCtrWorkflow final : public DocCtrWorkflow {
+public:
+    using DocCtrWorkflow::DocCtrWorkflow;
+
+    bool prepareWorkspace() override;
+    bool upload() override;
+    bool shareFiles() override;
+
+private:
+    bool isTrue(const char* key) const { return getSetting(key).utf8() == "true"; }
+    bool share(const std::vector<std::string>& users) const;
+    bool grantAccess(const std::vector<std::string>& users) const;
+};

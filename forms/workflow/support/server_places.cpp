@@ -4,6 +4,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/workflow/online/online_service.h"
 #include "forms/workflow/support/uri.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -13,9 +14,14 @@
 
 namespace {
 
+FileSystem webFileSystem(bool isOfService)
+{
+    return PeluSupport.getFileSystemByName(isOfService ? "DocCtr"_atom : "CHTTP"_atom);
+}
+
 CAS::Path pathOfWebAddress(const std::string& url)
 {
-    const FileSystem web = PeluSupport.getFileSystemByName("CHTTP"_atom);
+    const FileSystem web = webFileSystem(IsOnlineServiceURL(url));
     return web
         ? CAS::Path::own(PeluSupport.createPath(web, "Cstring"_atom, url.c_str(), nullptr), web)
         : CAS::Path{};
@@ -23,7 +29,7 @@ CAS::Path pathOfWebAddress(const std::string& url)
 
 bool isWebPath(const CAS::Path& path)
 {
-    return path.fileSystem() == PeluSupport.getFileSystemByName("CHTTP"_atom);
+    return path.fileSystem() == webFileSystem(false) || path.fileSystem() == webFileSystem(true);
 }
 
 // "file:////server/share/" and the like, with the local folder that it is.
@@ -46,6 +52,28 @@ OpenHostFile openHostFile(const CAS::Path& path, std::uint16_t mode)
         = PeluSupport.openFile(path.fileSystem(), path.handle(), mode, &file))
         raiseHostError(error);
     return OpenHostFile{file};
+}
+
+// What a server thinks of a file shows only now. It can then be closed again.
+bool closeWritten(OpenHostFile& file)
+{
+    if (PeluSupport.closeFile(file.get()) != 0)
+        return false;
+    static_cast<void>(file.release());
+    return true;
+}
+
+std::optional<std::string> readAtMost(HostFile file, std::size_t longest)
+{
+    std::string content;
+    std::string block(1 << 14, '\0');
+    while (const std::uint32_t count
+        = PeluSupport.readFile(file, block.data(), static_cast<std::uint32_t>(block.size()))) {
+        content.append(block, 0, count);
+        if (content.size() > longest)
+            return std::nullopt;
+    }
+    return content;
 }
 
 }
@@ -86,6 +114,32 @@ std::string ServerURLOfPath(const CAS::Path& path)
     return addressOfMount(nearest) + URIEscape(local.substr(start));
 }
 
+std::optional<std::string> SendToServer(const CAS::Path& place, std::string_view bytes)
+{
+    constexpr std::size_t longestAnswer = std::size_t{1} << 20;
+    std::optional<std::string> answer;
+    bool isTaken = false;
+    const std::int32_t error = tryHost([&] {
+        OpenHostFile file = openHostFile(place, fileOpenRead | fileOpenWrite | fileOpenCreate);
+        // It leaves with the end of the stream, and the answer can be read from the open file.
+        const ByteStream stream = PeluSupport.openFileWriteStream(file.get(), 0);
+        const auto size = static_cast<std::uint32_t>(bytes.size());
+        const bool isWhole = PeluSupport.writeStream(bytes.data(), 1, size, stream) == size;
+        PeluSupport.closeStream(stream);
+        answer = readAtMost(file.get(), longestAnswer);
+        isTaken = closeWritten(file) && isWhole;
+    });
+    return !error && isTaken ? answer : std::nullopt;
+}
+
+std::optional<std::string> ReadServerFile(const CAS::Path& place, std::size_t longest)
+{
+    std::optional<std::string> content;
+    const std::int32_t error
+        = tryHost([&] { content = readAtMost(openHostFile(place, fileOpenRead).get(), longest); });
+    return error ? std::nullopt : content;
+}
+
 bool CopyFileTo(const CAS::Path& source, const CAS::Path& target)
 {
     bool isWhole = false;
@@ -100,11 +154,7 @@ bool CopyFileTo(const CAS::Path& source, const CAS::Path& target)
             count = PeluSupport.readFile(input.get(), block.data(), size);
             isWhole = PeluSupport.writeFile(output.get(), block.data(), count) == count;
         }
-        // What a server thinks of it shows only now. The file can then be closed again.
-        if (PeluSupport.closeFile(output.get()) == 0)
-            static_cast<void>(output.release());
-        else
-            isWhole = false;
+        isWhole = closeWritten(output) && isWhole;
     });
     return !error && isWhole;
 }

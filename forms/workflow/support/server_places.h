@@ -2,7 +2,9 @@
 
 #include "forms/host/files/path.h"
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 // Files and folders that others reach too, by their addresses.
 
@@ -11,6 +13,12 @@
 CAS::Path PathOfServerURL(const std::string& url);
 // Empty for what lies on no server. That of a share's folder ends with a slash.
 std::string ServerURLOfPath(const CAS::Path& path);
+
+// What a web server answers to bytes that are put there, or to a request when the address ends with
+// a slash. Nothing unless it has taken them.
+std::optional<std::string> SendToServer(const CAS::Path& place, std::string_view bytes);
+// All of it, also of a local file. Nothing for what can't be read, or is longer.
+std::optional<std::string> ReadServerFile(const CAS::Path& place, std::size_t longest);
 
 // False unless all of it was written, and the server has taken it.
 bool CopyFileTo(const CAS::Path& source, const CAS::Path& target);

@@ -6,7 +6,6 @@
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/sync/synchronisation.h"
 #include "pellumo/testing/folder_server.h"
-#include "pellumo/ui/menus.h"
 
 using namespace pellumo::ui;
 using testing::HasSubstr;
@@ -23,30 +22,7 @@ protected:
             told += alert.message + "\n";
             return AlertAnswer{};
         };
-        distribute();
-    }
-    void distribute()
-    {
-        const PDDoc form = newForm({"/FT /Tx /T (a)", "/FT /Tx /T (b)"});
-        const CAS::Path path = ParseRecordPath(text(server.folder / "order.pdf"));
-        PDModel.saveDoc(form, 1, path.handle(), path.fileSystem());
-        PDModel.closeDoc(form);
-        open(server.folder / "order.pdf");
-        inNextDialog([this] {
-            inNextDialog([this] {
-                setItem("name", "Jane");
-                setItem("mail", "jane@example.org");
-                setItem("to", "ann@example.org");
-                setItem("serv", server.url("/forms"));
-                clickItem("Distribute");
-            });
-            clickItem("Continue");
-        });
-        chooseCommand("PeluForm:Forms_DistributeForm");
-        manager().visitAllWorkflows([this](const CAS::Text& id) {
-            workflowId = id;
-            return true;
-        });
+        workflowId = distribute(server.folder, server.url("/forms"));
         for (const auto& each : fs::directory_iterator{server.folder / "files/forms"})
             workspace = each.path();
     }
