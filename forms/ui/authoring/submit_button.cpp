@@ -63,11 +63,14 @@ bool CreateSubmitButton(
     if (HasXFAForm(document)) {
         xqString made;
         bool isMade = false;
-        if (form)
-            ReportingEngineErrors([&] {
-                isMade = piXFAFieldAuthor(*form).addFieldForWidget(
-                    pageIndex, rect, "submitButton", made, submitButtonPlaceholderURL);
-            });
+        // Where nothing in the form can hold the button at its place, it has none: the form is
+        // returned from the bar above it.
+        for (const FixedRect& place : {rect, FixedRect()})
+            if (form && !isMade)
+                ReportingEngineErrors([&] {
+                    isMade = piXFAFieldAuthor(*form).addFieldForWidget(
+                        pageIndex, place, "submitButton", made, submitButtonPlaceholderURL);
+                });
         if (!isMade)
             return false;
         fullName = NewFormStringFromXQString(made);

@@ -13,6 +13,7 @@
 #include "forms/util/strings/identifiers.h"
 #include "forms/workflow/above/tools.h"
 #include "forms/workflow/data_sets.h"
+#include "forms/workflow/datasets/form_file.h"
 #include "forms/workflow/distribution/submit_script.h"
 #include "forms/workflow/manager/dialogs/distribution_start.h"
 #include "forms/workflow/manager/pending_docs.h"
@@ -178,6 +179,7 @@ bool Distribution::makeCopy()
             SaveCopyParams params{.path = copyPath_.handle(), .fileSystem = copyPath_.fileSystem()};
             PDModel.saveDocWithParams(form_, &params);
             copy_ = PDModel.openDoc(copyPath_.handle(), copyPath_.fileSystem(), nullptr, false);
+            LoadFormWithoutWindow(copy_);
         })
         || !copy_)
         return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);

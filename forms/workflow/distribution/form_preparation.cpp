@@ -9,6 +9,7 @@
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/workflow/data_sets.h"
+#include "forms/workflow/datasets/form_file.h"
 #include "forms/workflow/distribution/distribution.h"
 #include "forms/workflow/manager/pending_docs.h"
 #include "forms/workflow/manager/workflow_info.h"
@@ -40,6 +41,7 @@ public:
             isOpened_ = tryHost([&] {
                 const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
                 document_ = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, false);
+                LoadFormWithoutWindow(document_);
             }) == 0
                 && document_;
     }
@@ -78,8 +80,7 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
     constexpr std::int32_t fillIn = 12;
     if (state.getSubmitKind() == SubmitKind::conflicting)
         return refuse(form.view(), IDS_DIST_CONFLICT_SUBMIT_BTN);
-    // The buttons of an XFA form can't be given another address yet.
-    if (IsXFADoc(form.get()) || (form.view() && !CanDistributeForm(form.view())))
+    if (form.view() && !CanDistributeForm(form.view()))
         return refuse(form.view(), IDS_ERROR_CANNOT_DIST_FORM);
     // Nobody could certify it again once its certification was removed.
     if (CoreTool.isDocCertified(form.get()))
@@ -100,6 +101,7 @@ PDDoc makeScratchCopy(PDDoc document, const CAS::Path& path)
             SaveCopyParams params{.path = place.handle(), .fileSystem = place.fileSystem()};
             PDModel.saveDocWithParams(document, &params);
             copy = PDModel.openDoc(place.handle(), place.fileSystem(), nullptr, false);
+            LoadFormWithoutWindow(copy);
         });
     if (!copy && place.hasPath())
         RemoveScratchFile(place);

@@ -8,14 +8,17 @@
 #include "forms/fields/base/widget.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/web/url_escape.h"
 #include "forms/workflow/distribution/script_templates.h"
 #include "forms/workflow/distribution/submit_buttons.h"
+#include "forms/xfa/template/properties/event.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 namespace {
 
@@ -106,18 +109,56 @@ CosObj widgetOf(const DocFormState& state, const SubmitButton& button)
     return widget ? PDModel.getAnnotCosObj(widget->getAnnot()) : nullptr;
 }
 
+// What happens when the node is clicked.
+std::vector<XFANode> clickEventsOf(XFANodeImpl* node)
+{
+    std::vector<XFANode> events;
+    if (node)
+        for (XFANodeImpl* event : node->children())
+            if (event->getTag() == XFATag::event
+                && event->getEnum<XFAActivity>(XFATag::activity) == XFAActivity::click)
+                events.emplace_back(event);
+    return events;
+}
+
 // The elements in the form's design that submit it when the button is clicked.
 std::vector<XFANode> findSubmitElements(const DocFormState& state, const SubmitButton& button)
 {
     std::vector<XFANode> elements;
-    if (const XFANode field = ResolveXFASubmitButton(state, button))
-        for (XFANodeImpl* event : field->children())
-            if (event->getTag() == XFATag::event
-                && event->getEnum<XFAActivity>(XFATag::activity) == XFAActivity::click)
-                if (XFANodeImpl* action = event->peekOneOfChild();
-                    action && action->getTag() == XFATag::submit)
-                    elements.emplace_back(action);
+    for (const XFANode& event : clickEventsOf(ResolveXFASubmitButton(state, button).get()))
+        if (XFANodeImpl* action = event->peekOneOfChild();
+            action && action->getTag() == XFATag::submit)
+            elements.emplace_back(action);
     return elements;
+}
+
+// An earlier distribution has left a script.
+bool submitsForm(const XFANode& event)
+{
+    const XFANode action{event->peekOneOfChild()};
+    CAS::Text script, address;
+    if (GetXFATag(action) == XFATag::script)
+        script.setFromUTF8(PeekXFAText(action));
+    return GetXFATag(action) == XFATag::submit || FindSubmitMarker(script, address);
+}
+
+// In the design, which is what is saved. The form is sent once, however many events have done that.
+void replaceInDesign(const XFANode& button, const CAS::Text& script)
+{
+    auto* const field = castObject<XFAProtoableNodeImpl>(button.get());
+    bool isDone = false;
+    for (const XFANode& event : clickEventsOf(field ? field->getProto() : nullptr)) {
+        if (!submitsForm(event))
+            continue;
+        if (std::exchange(isDone, true)) {
+            event->remove();
+            continue;
+        }
+        event->setOneOfChild(nullptr);
+        const XFAEvent sending{*event};
+        sending.setScriptText(XQStringFromFormString(FormStringFromText(script.handle())));
+        sending.setScriptLanguage("JavaScript"_xq);
+    }
 }
 
 }
@@ -142,6 +183,10 @@ bool ReplaceSubmitActions(DocFormState& state, const CAS::Text& returnAddress)
     if (script.isEmpty() || state.getSubmitKind() == SubmitKind::none)
         return false;
     for (const SubmitButton& button : state.survey.submitButtons) {
+        if (const XFANode node = ResolveXFASubmitButton(state, button)) {
+            replaceInDesign(node, script);
+            continue;
+        }
         const CosObj widget = widgetOf(state, button);
         std::optional<SubmitActions> actions = widget ? findSubmitActions(widget) : std::nullopt;
         if (!actions)

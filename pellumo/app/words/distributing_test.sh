@@ -69,4 +69,32 @@ expect 0 '^name	text	Anna$' "$work/day_responses.pdf" cell 1 name Anna open 1 fi
 expect 0 'Archive Responses' "$work/day_responses.pdf" rows 1 menus
 expect 1 'no row' "$work/day_responses.pdf" open 2
 
+# So do XFA forms. One has no button to send it, another lays out its own pages and sends its data to
+# somebody else.
+cat >"$work/order.xdp" <<'XDP'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="order" layout="tb" locale="en_US">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="612pt" long="792pt"/></pageArea></pageSet>
+<field name="customer" w="99pt" h="20pt"><ui><textEdit/></ui></field>
+<field name="guests" w="99pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value></field>
+<!-- BUTTON --></subform></template></xfa>
+XDP
+button='<field name="send" w="99pt" h="20pt"><ui><button/></ui><event activity="click"><submit format="xdp" target="mailto:shop@example.org"/></event></field>'
+for option in '' --dynamic; do
+    rm -f "$work"/order_* "$work"/{jane,ann}/pellumo/outbox/*
+    sed "s#<!-- BUTTON -->#${option:+$button}#" "$work/order.xdp" >"$work/form.xdp"
+    python3 "$forms/xfa/to_pdf.py" "$work/form.xdp" "$work/order.pdf" $option
+    as jane
+    expect 0 '' "$work/order.pdf" menu 'Distribute Form...' click Continue set to ann@example.org click Distribute
+    deliver "$work/received.pdf"
+    as ann
+    expect 0 '' "$work/received.pdf" type 'order[0].customer[0]' 'Ann Lee' type 'order[0].guests[0]' 12 \
+        answer Allow menu 'Submit Form' set name Ann set emal ann@example.org answer Send click Submit
+    deliver "$work/returned.pdf"
+    grep -qx 'jane@example.org None' "$work/out" || fail "the XFA form returns elsewhere"
+    as jane
+    expect 0 '^1	Ann	.*	Ann Lee	12$' "$work/order_responses.pdf" menu 'Compile Returned Forms...' \
+        answer "$work/returned.pdf" click addf click OK rows
+    expect 0 'order\[0\].guests\[0\]	text	7' "$work/order_responses.pdf" cell 1 guests 7 open 1 fields
+done
+
 finish
