@@ -60,7 +60,7 @@ const find = name => {
     const options = [];
     if (found.type === 'combobox' || found.type === 'listbox')
         for (let i = 0; i < field.numItems; ++i)
-            options.push(field.getItemAt(i, true), field.getItemAt(i, false));
+            options.push(found.node.getSaveItem(i), found.node.getDisplayItem(i));
     const buttons = found.type === 'radiobutton' ? found.node.resolveNodes('#field[*]') : null;
     for (let i = 0; buttons && i < buttons.length; ++i) {
         const items = savedItems(buttons.item(i));

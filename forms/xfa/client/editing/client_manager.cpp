@@ -405,8 +405,7 @@ void XFAClientManager::clearToolTip()
         return;
     toolTip_ = {};
     toolTipSource_ = nullptr;
+    hideToolTip();
     if (IsLayoutNodeLive(hover_.node))
         showHoverToolTip();
-    else
-        hideToolTip();
 }

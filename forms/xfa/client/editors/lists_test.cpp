@@ -1,6 +1,7 @@
 #include "forms/xfa/client/editing/kinds/drop_down.h"
 #include "forms/xfa/client/editors/testing.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/ui/document_windows.h"
 
 namespace {
 
@@ -102,6 +103,40 @@ TEST_F(XFALists, ADropDownListStoresTheEntryThatWasPicked)
     clickAt("size", 10, below + 14);
     EXPECT_EQ(inForm("size"), "Large");
     EXPECT_EQ(manager()->getActiveEditor(), nullptr);
+}
+
+TEST_F(XFALists, AClickPicksWhatIsUnderItHoweverTheFieldIsTurned)
+{
+    const int third = 30; // so far from the field
+    for (const auto& [degrees, x, y] : std::initializer_list<std::tuple<int, int, int>>{
+             {0, 10, third}, {90, third, -10}, {180, -10, -third}, {270, -third, 10}}) {
+        std::string field = list("turned", "", items({"One", "Two", "Three", "Four"}));
+        field.insert(
+            field.find(" w="), " x='2in' y='1.2in' rotate='" + std::to_string(degrees) + "'");
+        openLive("<subform layout='position'>" + field + "</subform>");
+        click("turned");
+        press(down);
+        const DeviceRect rect = manager()->getDisplay().getNodeDeviceRect(*place("turned"), true);
+        pellumo::view::click(pageView(),
+            x + (degrees == 90 || degrees == 180 ? rect.right : rect.left),
+            y + (degrees == 0 || degrees == 90 ? rect.bottom : rect.top));
+        leave();
+        EXPECT_EQ(inForm("turned"), "Three") << degrees;
+    }
+}
+
+TEST_F(XFALists, EntriesThatAreTooLongAreShownUnderThePointer)
+{
+    const std::string tooLong = "An entry that goes on and on until it has left the list behind it";
+    openLive(list("box", "open='always'", items({tooLong, "Short"})));
+    key(tabKey);
+    const DeviceRect rect = manager()->getDisplay().getNodeDeviceRect(*place("box"), true);
+    for (const auto& [y, shown] : {std::pair{5, tooLong}, {17, std::string()}}) {
+        pellumo::view::postInput(
+            pageView(), {pellumo::view::InputEvent::move, rect.left + 10, rect.top + y});
+        pellumo::view::runInput();
+        EXPECT_EQ(pellumo::ui::shownTooltip(), shown);
+    }
 }
 
 TEST_F(XFALists, WhoeverTypesIsShownTheEntriesThatBeginSo)
