@@ -15,11 +15,14 @@ namespace {
 
 constexpr std::uint32_t participantRights = ParticipantAccess::contribute;
 
-// Of the node that the service describes.
+// Of the node that the service describes. Addresses are made of it, some to be deleted, so it must
+// not lead elsewhere.
 std::string idIn(const std::optional<std::string>& answer)
 {
     const std::optional<DCNode> node = answer ? ReadNodeAnswer(*answer) : std::nullopt;
-    return node ? node->id : std::string{};
+    const bool isSafe
+        = node && node->id.find('/') == std::string::npos && node->id != "." && node->id != "..";
+    return isSafe ? node->id : std::string{};
 }
 
 // That of the address of a node.

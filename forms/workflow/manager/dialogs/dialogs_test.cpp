@@ -41,10 +41,11 @@ TEST_F(WorkflowDialogsTest, FormsGoByMailUnlessThePersonChoosesAnotherWay)
     EXPECT_EQ(RunDistributionStartDialog(nullptr).choice, DistributionStart::email);
     inNextDialog([] {
         EXPECT_THAT(describeWindows(), testing::Not(testing::HasSubstr("adco")));
-        clickItem("fads");
+        clickItem("fods");
+        clickItem("fads"); // the application isn't installed
         clickItem("Launch");
     });
-    EXPECT_EQ(RunDistributionStartDialog(nullptr).choice, DistributionStart::onlineService);
+    EXPECT_EQ(RunDistributionStartDialog(nullptr).choice, DistributionStart::webPage);
     inNextDialog([] { clickItem("Cancel"); });
     EXPECT_EQ(RunDistributionStartDialog(nullptr).choice, DistributionStart::cancelled);
 }

@@ -8,6 +8,7 @@
 #include "forms/ui/kit/icon_items.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "forms/util/values/cab_entries.h"
+#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/workflow_names.h"
 
@@ -91,6 +92,8 @@ void kwtDistributeFormsStartDialog::initItems()
                 item(id), ItemEventKind::click, hostCallback<onOptionClicked>(), &clickables_[i]);
         icons_[i].init(item(option.icon), GetResourceImage(option.image), false);
     }
+    CAS::Text app;
+    UITCORE.setItemEnabled(item("vhap"_id), GetFormWorkFlowMgr()->findDesktopApp(app));
     fillServerPopup();
     choose(Choice::email);
     UITCORE.setItemBooleanValue(item("emal"_id), true);
