@@ -83,6 +83,17 @@ protected:
         service.putCab("main", std::move(active));
         PeluViewUserInterface.setPrefTable("CollabAgent", OnlineServiceName, service.release());
     }
+
+    // Opens the data set, with what has come.
+    std::size_t countResponses(const pellumo::WebServer& server)
+    {
+        const ViewDoc view = open(server.folder / "order_responses.pdf");
+        pellumo::view::runIdle(60);
+        pellumo::sync::finishSynchronisation();
+        const std::size_t count = ListResponses(PeluView.getPDFDocument(view)).size();
+        pellumo::view::closeDoc(view);
+        return count;
+    }
 };
 
 TEST_F(OnlineServiceTest, IsWhatTheSettingsName)
@@ -122,17 +133,14 @@ TEST_F(OnlineServiceTest, TakesAFormAndGivesAnswersBack)
     EXPECT_THAT(server.read("acl.xml"), HasSubstr(R"("jane@example.org" rights="full")"));
 
     fs::copy_file(workspace / "order_distributed.pdf", workspace / "Responses/ann.pdf");
-    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
-    pellumo::view::runIdle(60);
-    pellumo::sync::finishSynchronisation();
-    ASSERT_EQ(ListResponses(dataSet).size(), 1u) << told;
-    EXPECT_EQ(ListResponses(dataSet)[0].utf8(), "ann.pdf");
+    EXPECT_EQ(countResponses(server), 1u) << told;
 
-    // The next run ends it, and leaves to the service what is there.
+    // The next run ends it for the tracker, and leaves to the service what is there.
     DestroyFormWorkFlowMgr();
     manager().attachWorkflowStores();
     EXPECT_EQ(manager().getWorkflowInfo(workflowId)->getState(), CWorkflowInfo::ended);
-    EXPECT_TRUE(fs::exists(workspace / "order_distributed.pdf"));
+    fs::copy_file(workspace / "order_distributed.pdf", workspace / "Responses/ben.pdf");
+    EXPECT_EQ(countResponses(server), 2u) << told;
 }
 
 TEST_F(OnlineServiceTest, LetsInWhomTheAuthorNamesAndNobodyElse)

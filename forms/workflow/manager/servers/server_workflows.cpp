@@ -13,6 +13,7 @@
 #include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/online/authentication.h"
+#include "forms/workflow/online/online_service.h"
 #include "forms/workflow/support/server_places.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/as_extra.h"
@@ -147,6 +148,21 @@ void updateDataSet(DocFormState& dataSet)
         manager.commitStore();
     }
     manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+}
+
+// What people return through the online service outlives its workflow, which each run ends. Whoever
+// opens the data set still gets it.
+void reconnectOnlineService(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = copyRecord(workflowId);
+    if (WorkflowTypeFromDriver(record.getText("driver")) != WorkflowType::onlineService
+        || !IsOnlineServiceURL(record.getText("responsesDirURL").utf8())
+        || FindServerStore(workflowId))
+        return;
+    const auto store = std::make_shared<CAsyncWFStore>(record);
+    ListenToServers();
+    if (store->openResponsesFolder())
+        GetServerStores().connected[workflowId.utf8()] = store;
 }
 
 // A data set that came from elsewhere can collect here, too.
@@ -315,6 +331,7 @@ void ConnectOpenDataSet(DocFormState& dataSet)
     constexpr std::int32_t halfAnHour = 108000;
     if (!GetFormWorkFlowMgr()->findWorkflowRecord(workflowId).handle())
         return dataSet.dataSet->refresh.schedule(0, [&dataSet] { offerToConnect(dataSet); });
+    reconnectOnlineService(workflowId);
     RefreshDataSet(dataSet, false);
     dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });
 }
