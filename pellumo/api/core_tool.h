@@ -64,5 +64,18 @@ struct PageContentProvider {
     void* clientData;
 };
 
+PELU_HANDLE(TextFinder);
+struct PageTextRun; // see page_text.h
+struct TextFinderOptions;
+
+// Tells the finder what stands on a page whose own content has no text. False for a page that isn't
+// the provider's; then nothing was told. Without a callback, this alone is asked.
+using PageTextCallback = void (*)(TextFinder finder, const PageTextRun* run, std::int32_t reserved);
+using PageTextProvider = bool (*)(PDPage page, TextFinder finder, PageTextCallback callback);
+
+// Phases: 0 before, 1 after. The flags are those of SaveParams.
+using SaveCallback
+    = void (*)(CosDoc document, std::uint16_t phase, void* clientData, std::uint32_t flags);
+
 #define PELU_TABLE CoreTool
 #include "pellumo/api/declare_table.h"

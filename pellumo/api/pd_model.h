@@ -107,7 +107,13 @@ static_assert(offsetof(SaveCopyParams, path) == 8 && offsetof(SaveCopyParams, sa
 static_assert(sizeof(SaveCopyParams) == 64);
 
 struct SaveParams {
-    enum Flags : std::uint16_t { full = 1, copy = 2, linearized = 4, incremental = 0x40 };
+    enum Flags : std::uint16_t {
+        full = 1,
+        copy = 2,
+        linearized = 4,
+        incremental = 0x40,
+        automatic = 0x1000, // nobody has asked for it, and nobody is to notice
+    };
 
     std::uint64_t size = 144;
     std::uint16_t flags = 0;

@@ -4,5 +4,7 @@
 
 // E-mail.
 
+using EmailProc = std::int32_t (*)(void* clientData);
+
 #define PELU_TABLE SendMail
 #include "pellumo/api/declare_table.h"

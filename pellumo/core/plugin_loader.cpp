@@ -7,6 +7,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/script/script.h"
+#include "pellumo/security/security.h"
 #include "pellumo/tracker/panel.h"
 #include "pellumo/ui/authoring/authoring_handlers.h"
 #include "pellumo/ui/hands.h"
@@ -96,6 +97,7 @@ std::string loadPlugin(PluginMainProc entryPoint)
     if (failure.empty()) {
         script::announceToPlugins();
         net::announceToPlugins();
+        security::announceToPlugins();
         ui::startCommandHandlers();
         view::announceOpenDocs(&plugin);
     }

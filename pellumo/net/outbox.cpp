@@ -100,7 +100,11 @@ void sendMail(HostCab cabinet)
 
 void installSendMailTable()
 {
-    TableBuilder<SendMailTable>{0x10000}.set(SendMail.sendMail, sendMail);
+    TableBuilder<SendMailTable> table{0x10000};
+    table.set(SendMail.sendMail, sendMail);
+    // Nobody is asked: this viewer has no command that mails a document.
+    table.set(SendMail.addWillEmailProc, [](EmailProc, void*) {});
+    table.set(SendMail.addDidEmailProc, [](EmailProc, void*) {});
 }
 
 }

@@ -1,6 +1,10 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/security/security.h"
 
+#define PELU_TABLE_TYPE DigSigHFTTable
+#define PELU_ENTRIES "pellumo/api/entries/DigSigHFT.def"
+#include "pellumo/core/table_builder.inc"
+
 #define PELU_TABLE_TYPE DigSigPrivHFTTable
 #define PELU_ENTRIES "pellumo/api/entries/DigSigPrivHFT.def"
 #include "pellumo/core/table_builder.inc"
@@ -18,6 +22,11 @@ namespace pellumo {
 void installSecurityTables()
 {
 #define NAMED(number, name)
+    TableBuilder<DigSigHFTTable> fields{1};
+#define ENTRY(number, result, name, parameters) fields.set(DigSigHFT.name, security::name);
+#include "pellumo/api/entries/DigSigHFT.def"
+#undef ENTRY
+
     TableBuilder<DigSigPrivHFTTable> signatures{1};
 #define ENTRY(number, result, name, parameters) signatures.set(DigSigPrivHFT.name, security::name);
 #include "pellumo/api/entries/DigSigPrivHFT.def"

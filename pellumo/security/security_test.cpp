@@ -1,3 +1,4 @@
+#include "pellumo/model/testing.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/testing.h"
 #include "pellumo/testing/host_test.h"
@@ -170,6 +171,58 @@ TEST_F(Security, DescribesCertificates)
     DoravizurUrovar.showCertificate(certificate, nullptr);
     DoravizurUrovar.releaseCertificate(certificate);
     EXPECT_THAT(person.questions.at(0), HasSubstr("CN=dan,O=Example"));
+}
+
+struct SignedFields : ModelTest {
+    CosObj form(const std::string& fields)
+    {
+        const PDDoc document = newDocument(1);
+        const CosDoc objects = PDModel.getCosDoc(document);
+        const CosObj form = cos::parseInto(objects, "<< /Fields " + fields + " >>");
+        Cos.putDictEntry(Cos.getDocRoot(objects), internAtom("AcroForm"), form);
+        found.clear();
+        DigSigHFT.enumSigFields(
+            document,
+            [](PDDoc, CosObj field, void* names) {
+                const bool isSigned = DigSigHFT.isSigFieldSigned(nullptr, field, nullptr);
+                static_cast<Names*>(names)->push_back(
+                    cos::text(Cos.getDictEntry(field, "T"_atom)) + (isSigned ? " signed" : ""));
+                return true;
+            },
+            &found);
+        return form;
+    }
+    Names found;
+};
+
+TEST_F(SignedFields, AreFoundWhereverTheyStand)
+{
+    form("[<< /T (group) /FT /Sig /Kids [<< /T (a) /V << /Contents <00> >> >> << /T (text) /FT /Tx "
+         ">>"
+         " << /T (b) /Kids [<< /Subtype /Widget >> << /Subtype /Widget >>] >>] >>"
+         " << /T (c) /FT /Sig /V (nothing) >>]");
+    EXPECT_THAT(found, testing::ElementsAre("(a) signed", "(b)", "(c)"));
+}
+
+TEST_F(SignedFields, AReferenceSaysWhatTheLockSays)
+{
+    const CosObj fields = form("[]");
+    const CosDoc objects = Cos.getObjectDoc(fields);
+    const CosObj signature = cos::parseInto(objects, "<< /Contents <00> >>");
+    SigReferenceRequest request{.document = objects,
+        .catalog = Cos.getDocRoot(objects),
+        .signature = signature,
+        .method = internAtom("FieldMDP"),
+        .lock
+        = cos::parseInto(objects, "<< /Type /SigFieldLock /Action /Include /Fields [(a)] >>")};
+    SigReferenceReply reply;
+    CosObj reference = Cos.getNullObject();
+    EXPECT_EQ(DigSigHFT.makeSigReference(request.method, signature, &reference), 0);
+    EXPECT_EQ(DigSigHFT.requestSigReference(&request, &reply), 1);
+    ASSERT_EQ(DigSigHFT.makeSigReference(request.method, signature, &reference), 1);
+    EXPECT_EQ(Cos.getDictEntry(reference, "Data"_atom), Cos.getDocRoot(objects));
+    EXPECT_EQ(cos::text(Cos.getDictEntry(reference, "TransformParams"_atom)),
+        "<</Type /TransformParams/Action /Include/Fields [(a)]/V /1.2>>");
 }
 
 }

@@ -59,6 +59,14 @@ bool isDynamicContentSuppressed(PDDoc)
     return false;
 }
 
+std::int32_t getDocSignatureState(PDDoc, CosObj*, std::int32_t*)
+{
+    return 0;
+}
+
+// Nothing is being signed that could end.
+void cancelSigning(PDDoc) { }
+
 bool checkXFADocument(PDDoc)
 {
     return true;

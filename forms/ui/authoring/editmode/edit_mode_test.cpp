@@ -118,8 +118,10 @@ TEST_F(EditModeTest, LockedAndSignedWidgetsStayAsTheyAre)
     menu("Undo");
     menu("Redo"); // until it is signed it is a field like others
     PDModel.setAnnotFlags(locked, 128);
-    Cos.putDictEntry(PDModel.getAnnotCosObj(signature), "V"_atom,
-        Cos.newDictionary(PDModel.getCosDoc(document), true, 0));
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj value = Cos.newDictionary(objects, true, 1);
+    Cos.putDictEntry(value, "Contents"_atom, Cos.newString(objects, false, "", 0));
+    Cos.putDictEntry(PDModel.getAnnotCosObj(signature), "V"_atom, value);
     EXPECT_EQ(refusalOf([] { menu("Undo"); }), "'Undo' is disabled");
     for (const PDAnnot widget : {locked, signature}) {
         pick({widget});

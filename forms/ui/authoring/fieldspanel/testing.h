@@ -54,9 +54,11 @@ protected:
     void pick(std::vector<PDAnnot> widgets) { pellumo::ui::selectAnnots(view, std::move(widgets)); }
     static void sign(PDAnnot widget)
     {
-        CosObj dictionary = PDModel.getAnnotCosObj(widget);
-        Cos.putDictEntry(
-            dictionary, "V"_atom, Cos.newDictionary(Cos.getObjectDoc(dictionary), true, 0));
+        const CosObj dictionary = PDModel.getAnnotCosObj(widget);
+        const CosDoc document = Cos.getObjectDoc(dictionary);
+        const CosObj value = Cos.newDictionary(document, true, 1);
+        Cos.putDictEntry(value, "Contents"_atom, Cos.newString(document, false, "", 0));
+        Cos.putDictEntry(dictionary, "V"_atom, value);
     }
 
     ViewDoc view = nullptr;

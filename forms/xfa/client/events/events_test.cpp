@@ -1,6 +1,9 @@
 #include "forms/xfa/client/events/host_checks.h"
+#include "forms/xfa/client/events/signing_and_mail.h"
 #include "forms/xfa/client/testing.h"
 #include "forms/xfa/client/xfa_reset.h"
+#include "pellumo/security/security.h"
+#include "pellumo/testing/replaced.h"
 #include "pellumo/view/undo.h"
 
 #include <gmock/gmock.h>
@@ -133,4 +136,45 @@ TEST_F(XFAEvents, ScriptsHearWhereThePointerGoes)
     point(XFAActivity::mouseExit, "b");
     point(XFAActivity::mouseExit, "a");
     EXPECT_EQ(inForm("log"), ".a in a out b in b out a in a out ");
+}
+
+TEST_F(XFAEvents, ASignatureIsAnnouncedToItsFieldWhichMayCallItOff)
+{
+    static int cancelled;
+    cancelled = 0;
+    const pellumo::Replaced cancel{DigSigPrivHFT.cancelSigning, [](PDDoc) { ++cancelled; }};
+    openXFA("<field name='told'><ui><textEdit/></ui></field>"
+            "<field name='sign'><ui><signature/></ui>"
+        + on("preSign",
+            "told.rawValue = 'before'; if (xfa.event.shift) xfa.event.cancelAction = true")
+        + on("postSign", "told.rawValue = 'after'") + "</field>");
+    ASSERT_TRUE(context);
+    const PDAnnot widget = field("sign").getWidget(0)->getAnnot();
+    const auto tell = [&](SignatureEvent::Number event) {
+        pellumo::security::tellOfSignature(event, document, widget);
+        return inForm("told");
+    };
+    EXPECT_EQ(tell(SignatureEvent::willSign), "before");
+    EXPECT_EQ(cancelled, 0);
+    EXPECT_EQ(tell(SignatureEvent::didSign), "after");
+    const pellumo::Replaced keys{PeluView.getModifierKeys, [] { return std::int32_t{1}; }};
+    tell(SignatureEvent::willSign);
+    EXPECT_EQ(cancelled, 1);
+    EXPECT_EQ(tell(SignatureEvent::failedToSign), "after");
+}
+
+TEST_F(XFAEvents, AMailedFormIsTestedAndMayStayHere)
+{
+    const std::string tests = configuration("<validate>preSubmit</validate>");
+    openXFA(tested("number", "scriptTest='error'") + "<field name='told'/>"
+            + on("preSubmit", "told.rawValue = 'asked'") + on("postSubmit", "told.rawValue += '!'"),
+        {}, tests);
+    ASSERT_TRUE(context);
+    type("number", "3");
+    EXPECT_TRUE(OnWillEmail(nullptr));
+    EXPECT_TRUE(OnDidEmail(nullptr));
+    type("number", "7");
+    alerts.clear();
+    EXPECT_FALSE(OnWillEmail(nullptr));
+    EXPECT_THAT(alerts, Not(IsEmpty()));
 }

@@ -84,8 +84,14 @@ bool XFAHostChecks::preSubmit(bool isForced)
     model->executeEvent("preSubmit"_xq, model.get());
     if (form_.events().isActionCancelled("submit"_xa))
         return false;
+    return testBeforeSubmit();
+}
+
+bool XFAHostChecks::testBeforeSubmit()
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
     const bool isSubmitted
-        = !isTrigger("preSubmit") || passesTests(*model, XFACheckMessage::notSubmitted);
+        = !isTrigger("preSubmit") || (model && passesTests(*model, XFACheckMessage::notSubmitted));
     form_.events().reportModelErrors();
     return isSubmitted;
 }

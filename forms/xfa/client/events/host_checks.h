@@ -25,6 +25,7 @@ public:
     // False when a script or a test calls the submission off. Older forms hear of those alone that
     // they begin themselves, unless it is forced.
     bool preSubmit(bool isForced);
+    bool testBeforeSubmit(); // without its scripts; also: preSubmitLegacy
     void postSubmit(bool isForced);
 
 private:

@@ -1,13 +1,16 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_services.h"
+#include "forms/xfa/client/display/page_text.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/events/host_checks.h"
+#include "forms/xfa/client/events/signing_and_mail.h"
 #include "forms/xfa/client/exports/packet_analysis.h"
 #include "forms/xfa/client/fields/field_mirror.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/client/saving/transient_objects.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/script/javascript/escript_handler.h"
 #include "forms/xfa/services/net/host_protocol.h"
@@ -26,6 +29,13 @@ void OnPDDocOpened(PDDoc document, void*)
         form->loading().isDocumentOpen = true;
         form->loading().load();
     }
+}
+
+// Its form waits for a window.
+void OnDocumentOpenDeferred(PDDoc document, void*)
+{
+    if (const xqRef form{GetOrCreateDocumentContext(document)})
+        form->loading().isDeferred = true;
 }
 
 void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
@@ -95,14 +105,17 @@ bool RegisterXFADocumentHandlers()
 {
     GetHostProtocol();
     listen<OnViewDocumentOpened>(4);
+    listen<OnDocumentOpenDeferred>(51);
     listen<OnPDDocOpened>(118);
     listen<OnDocumentWillSave>(56);
     listen<OnDocumentDidSave>(33);
     listen<OnDocumentClosed>(77);
     listen<OnViewDocumentActivated>(2);
+    ListenToSigningAndMail();
     RegisterXFAFieldListeners();
     RegisterXFAScripting();
-    return true;
+    CoreTool.registerPageTextProvider(hostCallback<ProvideXFAPageText>(), 0);
+    return CreateTransientObjectManager();
 }
 
 void FireDocCloseEvent(PDDoc document)
@@ -124,5 +137,6 @@ void XFAConvertDocumentForm(PDDoc document, std::int32_t mode)
     if (!form)
         return;
     form->loading().isViewOpen = true;
+    form->loading().isDeferred = false;
     form->loading().load();
 }

@@ -18,6 +18,9 @@ public:
     // What the plug-in's own handler refuses counts as permitted. also: checkPermission
     bool permits(std::int32_t object, std::int32_t operation) const;
 
+    // Until the document is signed: what a signature allows is not known before.
+    bool isRefreshDeferred = false; // also: deferredPermissions
+
 private:
     piDocumentContext& form_;
 };

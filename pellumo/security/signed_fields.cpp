@@ -1,0 +1,246 @@
+#include "pellumo/content/content_writer.h"
+#include "pellumo/content/elements.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/security/security.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <memory>
+#include <ranges>
+#include <unordered_set>
+
+// The signature fields of a document. They are found, cleared and left as they are; signing them
+// and checking their signatures is beyond this host.
+
+namespace pellumo::security {
+
+using namespace model;
+
+namespace {
+
+NotificationHub<int>& signatureEvents()
+{
+    static NotificationHub<int> hub;
+    return hub;
+}
+
+struct Registration {
+    std::int32_t event;
+    void* callback;
+    void* clientData;
+};
+
+std::vector<std::unique_ptr<Registration>>& registrations()
+{
+    static std::vector<std::unique_ptr<Registration>> all;
+    return all;
+}
+
+// The value and the type of a field may be its ancestors'.
+constexpr int deepestField = 250;
+
+CosObj inheritedEntry(CosObj field, Atom key)
+{
+    for (int depth = 0; isDictionary(field) && depth < deepestField; ++depth) {
+        if (const CosObj entry = entryOf(field, key); !isNull(entry))
+            return entry;
+        field = entryOf(field, "Parent"_atom);
+    }
+    return cos::getNullObject();
+}
+
+// In the order of the form, whatever its fields say of their parents.
+std::vector<CosObj> signatureFieldsOf(CosDoc document)
+{
+    struct Waiting {
+        CosObj field;
+        bool inheritsSignature;
+    };
+    std::vector<Waiting> waiting;
+    std::unordered_set<CosObj> seen;
+    const auto addAll = [&](CosObj fields, bool inheritsSignature) {
+        for (std::int32_t i = lengthOf(fields); i-- > 0;)
+            if (const CosObj field = itemOf(fields, i); isDictionary(field))
+                waiting.push_back({field, inheritsSignature});
+    };
+    const CosObj form = entryOf(cos::getDocRoot(document), internAtom("AcroForm"));
+    addAll(entryOf(form, "Fields"_atom), false);
+
+    std::vector<CosObj> found;
+    while (!waiting.empty()) {
+        const auto [field, inheritsSignature] = waiting.back();
+        waiting.pop_back();
+        if (!seen.insert(field).second)
+            continue;
+        const Atom type = nameOf(entryOf(field, "FT"_atom));
+        const bool isSignature = type == Atom::none ? inheritsSignature : type == "Sig"_atom;
+        const CosObj kids = entryOf(field, "Kids"_atom);
+        // Kids without a name are the field's widgets.
+        const bool hasFields
+            = isDictionary(itemOf(kids, 0)) && cos::dictHasKey(itemOf(kids, 0), "T"_atom);
+        if (hasFields)
+            addAll(kids, isSignature);
+        else if (isSignature)
+            found.push_back(field);
+    }
+    return found;
+}
+
+// What was asked for last.
+struct Reference {
+    CosObj signature = nullptr, catalog = nullptr, lock = nullptr;
+    Atom method = Atom::none;
+};
+Reference& wantedReference()
+{
+    static Reference wanted;
+    return wanted;
+}
+
+CosObj newNamed(CosDoc document, Atom type)
+{
+    const CosObj dictionary = cos::newDictionary(document, false, 4);
+    cos::putDictEntry(dictionary, "Type"_atom, cos::newName(document, false, type));
+    return dictionary;
+}
+
+bool tellThatNobodySigns()
+{
+    ui::showNote("Signatures are not available");
+    return true;
+}
+
+}
+
+void announceToPlugins()
+{
+    view::sendNamedNotification("DigSig", nullptr);
+}
+
+void tellOfSignature(std::int32_t event, PDDoc document, PDAnnot annotation)
+{
+    const SignatureEvent record{event, document, annotation};
+    const view::CallScope scope;
+    signatureEvents().send(event, &record);
+}
+
+void* registerEventCallback(std::int32_t event,
+    void (*callback)(const SignatureEvent* event, void* clientData), void* clientData, std::int32_t)
+{
+    const auto& added = registrations().emplace_back(
+        new Registration{event, reinterpret_cast<void*>(callback), clientData});
+    signatureEvents().add(event, nullptr, added->callback, clientData);
+    return added.get();
+}
+
+void unregisterEventCallback(void* handle)
+{
+    const auto ended
+        = std::ranges::find(registrations(), handle, [](const auto& each) { return each.get(); });
+    if (ended == registrations().end())
+        return;
+    signatureEvents().remove((*ended)->event, nullptr, (*ended)->callback, (*ended)->clientData);
+    registrations().erase(ended);
+}
+
+bool isSigFieldSigned(PDDoc, CosObj field, void*)
+{
+    const CosObj value = inheritedEntry(field, "V"_atom);
+    return isDictionary(value) && cos::dictHasKey(value, "Contents"_atom);
+}
+
+void enumSigFields(PDDoc document, bool (*callback)(PDDoc document, CosObj field, void* clientData),
+    void* clientData)
+{
+    for (const CosObj field : signatureFieldsOf(getCosDoc(document)))
+        if (!callback(document, field, clientData))
+            return;
+}
+
+SignatureFieldState getSignatureFieldState(PDDoc, PDAnnot, std::int32_t)
+{
+    return SignatureFieldState::unverified;
+}
+
+CosObj getBlankSigAppearance(CosDoc document, std::int32_t)
+{
+    const CosObj form = content::newStreamOf(document, "");
+    cos::putDictEntry(form, "Type"_atom, cos::newName(document, false, "XObject"_atom));
+    cos::putDictEntry(form, "Subtype"_atom, cos::newName(document, false, "Form"_atom));
+    cos::putDictEntry(form, "BBox"_atom, newRect(document, {}));
+    return form;
+}
+
+void resetSigField(PDDoc document, CosObj field)
+{
+    if (!isSigFieldSigned(document, field, nullptr))
+        return;
+    for (CosObj owner = field; isDictionary(owner); owner = entryOf(owner, "Parent"_atom))
+        if (cos::dictHasKey(owner, "V"_atom)) {
+            cos::removeDictEntry(owner, "V"_atom);
+            break;
+        }
+    const CosDoc objects = cos::getObjectDoc(field);
+    std::vector<CosObj> widgets;
+    const CosObj kids = entryOf(field, "Kids"_atom);
+    for (std::int32_t i = 0; i < lengthOf(kids); ++i)
+        widgets.push_back(itemOf(kids, i));
+    if (widgets.empty())
+        widgets.push_back(field);
+    for (const CosObj widget : widgets | std::views::filter(isDictionary)) {
+        const CosObj looks = cos::newDictionary(objects, false, 1);
+        cos::putDictEntry(looks, "N"_atom, getBlankSigAppearance(objects, 0));
+        cos::putDictEntry(widget, "AP"_atom, looks);
+    }
+    tellOfSignature(SignatureEvent::didClear, document, annotFromCosObj(widgets.front()));
+}
+
+// No signature was verified, so none has a mark.
+void drawSignatureWidget(PDAnnot, PageView, bool) { }
+
+bool signatureKeyDown(PDAnnot, PageView, std::uint16_t, std::int16_t)
+{
+    return tellThatNobodySigns();
+}
+
+bool signatureMouseDown(PDAnnot, PageView, std::int16_t, std::int16_t, std::int16_t, std::int16_t)
+{
+    return tellThatNobodySigns();
+}
+
+// There is no menu for it.
+bool signatureRightClick(PDAnnot, PageView, std::int16_t, std::int16_t, std::int16_t, std::int16_t)
+{
+    return false;
+}
+
+std::int32_t requestSigReference(const SigReferenceRequest* request, SigReferenceReply*)
+{
+    wantedReference() = {request->signature, request->catalog, request->lock, request->method};
+    return 1;
+}
+
+std::int32_t makeSigReference(Atom method, CosObj signature, CosObj* reference)
+{
+    const Reference wanted = std::exchange(wantedReference(), {});
+    if (!wanted.signature || wanted.signature != signature || wanted.method != method)
+        return 0;
+    const CosDoc document = cos::getObjectDoc(signature);
+    const CosObj parameters = newNamed(document, "TransformParams"_atom);
+    for (const Atom key : {Atom{"Action"_atom}, Atom{"Fields"_atom}})
+        if (const CosObj value = entryOf(wanted.lock, key); !isNull(value))
+            cos::putDictEntry(parameters, key, cos::copyObject(value, document, false));
+    cos::putDictEntry(parameters, "V"_atom, cos::newName(document, false, internAtom("1.2")));
+
+    *reference = newNamed(document, "SigRef"_atom);
+    cos::putDictEntry(*reference, "TransformMethod"_atom, cos::newName(document, false, method));
+    cos::putDictEntry(*reference, "TransformParams"_atom, parameters);
+    cos::putDictEntry(*reference, "Data"_atom, wanted.catalog);
+    return 1;
+}
+
+}
