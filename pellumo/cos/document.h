@@ -11,6 +11,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -101,6 +102,7 @@ struct CosDocRecord {
     CosObj trailer;
     std::uint32_t revision = 1; // counts the saves
     bool isDirty = false;
+    std::unordered_map<CosObj, std::vector<Atom>> keysLeftOut; // of files, by dictionary
     std::unique_ptr<pellumo::cos::PdfFile> file; // null for a document that wasn't opened from one
     pellumo::cos::SavedFile saved;
     pellumo::cos::PdfVersion headerVersion;
@@ -119,25 +121,31 @@ Dictionary* dictionaryOf(CosObj node);
 Array* arrayOf(CosObj node);
 Stream* streamOf(CosObj node);
 
+// Whether files get this entry.
+bool isWritten(CosObj dictionary, Atom key);
+
 // Calls `visit` with each value that stands directly in the node, and in the direct objects inside
-// it, however deep.
-template <class Visit> void visitDirectValues(CosObj node, Visit visit)
+// it, however deep; `asWritten` leaves out what files don't get.
+template <class Visit> void visitDirectValues(CosObj node, Visit visit, bool asWritten = false)
 {
     std::vector<CosObj> waiting{node};
-    const auto take = [&](const std::vector<Value>& values) {
-        for (const Value value : values) {
-            visit(value);
-            if (value.node())
-                waiting.push_back(value.node());
-        }
+    const auto take = [&](Value value) {
+        visit(value);
+        if (value.node())
+            waiting.push_back(value.node());
     };
     while (!waiting.empty()) {
         const CosObj next = waiting.back();
         waiting.pop_back();
-        if (const auto* array = arrayOf(next))
-            take(*array);
-        else if (const auto* dictionary = dictionaryOf(next))
-            take(dictionary->values);
+        if (const auto* array = arrayOf(next)) {
+            for (const Value item : *array)
+                take(item);
+        } else if (const auto* dictionary = dictionaryOf(next)) {
+            const bool isWhole = !asWritten || next->document->keysLeftOut.empty();
+            for (std::size_t i = 0; i < dictionary->values.size(); ++i)
+                if (isWhole || isWritten(next, dictionary->keys[i]))
+                    take(dictionary->values[i]);
+        }
     }
 }
 

@@ -90,7 +90,8 @@ private:
         if (const auto dictionary = dictionaryOf(node)) {
             out_ += "<<";
             for (std::size_t i = 0; i < dictionary->keys.size(); ++i) {
-                if (streamOf(node) && dictionary->keys[i] == internAtom("Length"))
+                if ((streamOf(node) && dictionary->keys[i] == internAtom("Length"))
+                    || !isWritten(node, dictionary->keys[i]))
                     continue;
                 writeName(out_, dictionary->keys[i]);
                 out_ += ' ';

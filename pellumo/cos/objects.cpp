@@ -412,6 +412,24 @@ void removeDictEntry(CosObj dictionary, Atom key)
     entries.remove(key);
 }
 
+void setDictKeyFlag(CosObj dictionary, Atom key, bool isLeftOut)
+{
+    dictionaryIn(dictionary);
+    auto& leftOut = dictionary->document->keysLeftOut;
+    std::erase(leftOut[dictionary], key);
+    if (isLeftOut)
+        leftOut[dictionary].push_back(key);
+    else if (leftOut[dictionary].empty())
+        leftOut.erase(dictionary);
+}
+
+bool isWritten(CosObj dictionary, Atom key)
+{
+    const auto& leftOut = dictionary->document->keysLeftOut;
+    const auto found = leftOut.find(dictionary);
+    return found == leftOut.end() || std::ranges::find(found->second, key) == found->second.end();
+}
+
 std::int32_t getArrayLength(CosObj array)
 {
     return static_cast<std::int32_t>(arrayIn(array).size());

@@ -27,6 +27,17 @@ bool isChangedSince(CosObj node, std::uint32_t revision)
     return changed;
 }
 
+// The same for an entry that files don't get.
+bool hasKeysLeftOut(CosObj node)
+{
+    const auto& leftOut = node->document->keysLeftOut;
+    if (leftOut.empty())
+        return false;
+    bool found = leftOut.contains(node);
+    visitDirectValues(node, [&](Value value) { found |= leftOut.contains(value.node()); });
+    return found;
+}
+
 // Finds objects through references, each once.
 class Reachable {
 public:
@@ -50,7 +61,8 @@ public:
     }
     void addFrom(CosObj node)
     {
-        visitDirectValues(node, [this](Value value) { add(value); });
+        visitDirectValues(
+            node, [this](Value value) { add(value); }, true);
     }
 
     // 0 when no more objects are left.
@@ -88,7 +100,9 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
         // from another place than the repair found.
         const CosObj node = document.objects[number].node;
         ObjectText text;
-        if (file && (!node || (!file->isRepaired() && !isChangedSince(node, 1))))
+        if (file
+            && (!node
+                || (!file->isRepaired() && !isChangedSince(node, 1) && !hasKeysLeftOut(node))))
             text = file->objectText(document, number);
         if (text.isMember && !useStreams)
             text = {};

@@ -69,6 +69,7 @@ enum DocNotification : int {
     didAddAnnot = 39, // annotation, page
     willChangeAnnot = 40, // annotation, key
     didChangeAnnot = 41, // annotation, key
+    didOpenWithoutWindow = 51, // document
     willWriteDoc = 56, // document, SaveParams
     willCloseDoc = 59, // document
     didRemoveName = 76, // name tree, the name as it was in it

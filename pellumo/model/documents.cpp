@@ -5,6 +5,7 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/model/save_callbacks.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
@@ -80,21 +81,31 @@ struct Target {
     }
 };
 
+void write(CosDoc document, const std::string& path, std::uint32_t flags)
+{
+    SaveCallbacksAtWork callbacks{document, flags};
+    callbacks.prepare();
+    if (flags & SaveParams::copy)
+        cos::saveCopy(document, path);
+    else if ((flags & SaveParams::full) && !(flags & SaveParams::incremental))
+        cos::saveWhole(document, path);
+    else
+        cos::saveIncrementally(document, path);
+}
+
 // The implementation of PDModel's entry.
 void save(PDDoc document, SaveParams* params)
 {
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
+    const bool isAutomatic = params->flags & SaveParams::automatic;
     hostNotifications().send(willSaveDoc, document);
     // Who can't bring the document up to date for its file keeps the old one.
-    if (const std::int32_t error = hostNotifications().send(willWriteDoc, document, params))
+    if (const std::int32_t error
+        = isAutomatic ? 0 : hostNotifications().send(willWriteDoc, document, params))
         raiseError(error);
-    if (params->flags & SaveParams::copy) {
-        cos::saveCopy(document->cosDocument, path);
-    } else {
-        const bool isWhole
-            = (params->flags & SaveParams::full) && !(params->flags & SaveParams::incremental);
-        (isWhole ? cos::saveWhole : cos::saveIncrementally)(document->cosDocument, path);
+    write(document->cosDocument, path, params->flags);
+    if (!(params->flags & SaveParams::copy)) {
         // The old file is gone from its path, or the document has moved to another one.
         const HostFile written = openToRead(target.fileSystem, target.path);
         if (const HostFile old = std::exchange(document->file, written))
@@ -105,13 +116,13 @@ void save(PDDoc document, SaveParams* params)
         else
             document->attached = nullptr;
     }
-    hostNotifications().send(didSaveDoc, document);
+    if (!isAutomatic)
+        hostNotifications().send(didSaveDoc, document);
 }
 
 }
 
-// Files are repaired as they are read, asked or not.
-PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
+PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document))
 {
     auto document = std::make_unique<PDDocRecord>();
     document->attached = AttachedFile::extract(path);
@@ -135,6 +146,14 @@ PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     const PDDoc opened = addDocument(std::move(document));
     hostNotifications().send(didOpenDoc, opened);
+    return opened;
+}
+
+// Files are repaired as they are read, asked or not.
+PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
+{
+    const PDDoc opened = openDocForWindow(path, fileSystem, authorize);
+    hostNotifications().send(didOpenWithoutWindow, opened);
     return opened;
 }
 

@@ -136,6 +136,43 @@ TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
     PeluView.unregisterNotification(33, nullptr, reinterpret_cast<void*>(didSave), nullptr);
 }
 
+TEST_F(DocumentsTest, WhoPreparedASaveIsToldOfItsEndAlsoWhenItFails)
+{
+    static std::vector<std::string> calls;
+    const auto tell = [](std::int32_t kind, bool refuses) {
+        static bool doesRefuse;
+        doesRefuse = refuses;
+        CoreTool.registerSaveCallback(
+            [](CosDoc, std::uint16_t phase, void* name, std::uint32_t flags) {
+                calls.push_back(static_cast<const char*>(name) + std::to_string(phase)
+                    + (flags & SaveParams::automatic ? " by itself" : ""));
+                if (phase == 0 && doesRefuse && std::strcmp(static_cast<char*>(name), "b") == 0)
+                    raiseError(errGeneral);
+            },
+            kind, const_cast<char*>(kind == 1 ? "a" : "b"));
+    };
+    const auto callsOf = [&](std::uint16_t flags, const std::string& file) {
+        const PDDoc document = newDocument(1);
+        calls.clear();
+        const std::int32_t error = catchError([&] { save(document, flags, file); });
+        std::string all;
+        for (const std::string& call : calls)
+            all += call + "; ";
+        return all + (error ? "failed" : "saved");
+    };
+    tell(1, false);
+    tell(3, false);
+    EXPECT_EQ(callsOf(SaveParams::full, newFile("a.pdf")), "a0; b0; b1; a1; saved");
+    EXPECT_EQ(callsOf(SaveParams::full, "no/folder/a.pdf"), "a0; b0; b1; a1; failed");
+    tell(3, true);
+    EXPECT_EQ(callsOf(SaveParams::full, newFile("b.pdf")), "a0; b0; b1; a1; failed");
+    EXPECT_FALSE(std::filesystem::exists(newFile("b.pdf")));
+    CoreTool.registerSaveCallback(nullptr, 3, nullptr);
+    EXPECT_EQ(callsOf(SaveParams::copy | SaveParams::automatic, newFile("c.pdf")),
+        "a0 by itself; a1 by itself; saved");
+    CoreTool.registerSaveCallback(nullptr, 1, nullptr);
+}
+
 TEST_F(DocumentsTest, PasswordsAreAskedForUntilOneFits)
 {
     const auto errorFor = [&](bool (*authorize)(PDDoc)) {

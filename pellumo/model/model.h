@@ -13,6 +13,8 @@
 namespace pellumo::model {
 
 // Documents
+// Who calls it opens a window next.
+PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document));
 PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool repair);
 PDDoc newScratchDoc();
 PDDoc createDoc();

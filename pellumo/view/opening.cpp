@@ -57,7 +57,7 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
         raiseError(errBadParameter);
     const ViewDoc shown = findShownFile(path, fileSystem);
     return openDocWindow(
-        shown ? getPDFDocument(shown) : model::openDoc(path, fileSystem, unlock, true), title);
+        shown ? getPDFDocument(shown) : model::openDocForWindow(path, fileSystem, unlock), title);
 }
 
 ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)
