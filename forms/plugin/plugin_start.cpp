@@ -35,6 +35,7 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/saving/transient_objects.h"
 #include "forms/xfa/services/net/credentials.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/performance_timer.h"
@@ -137,6 +138,7 @@ bool PluginUnload()
         ReleaseCursorTable();
         TermFieldsPanel();
         UnregisterWidgetHandler();
+        DestroyTransientObjectManager();
         TerminateTextSelectionServer();
         RemoveAccessKeyHandler();
         TerminateFormActionHandlers();

@@ -237,7 +237,7 @@ void XFAFormRendering::refreshAccessibility()
 
 void XFAFormRendering::renderIntoZazoForm()
 {
-    if (!isEnabled || hasFailed || !state_->layout || !form_.needsDynamicRender(true))
+    if (!isEnabled || isSigning || hasFailed || !state_->layout || !form_.needsDynamicRender(true))
         return;
     links_.reset();
     if (state_->display)

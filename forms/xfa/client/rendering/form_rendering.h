@@ -37,6 +37,7 @@ public:
     bool needsRegeneration() const;
     void rerender(); // whatever is due
     bool isEnabled = true; // also: renderEnabled
+    bool isSigning = false; // and the pages stay as they are; also: signatureInProgress
     bool hasFailed = false; // and isn't tried again; also: renderFailed
     bool arePagesOutOfDate = true; // also: pagesOutOfDate
 
@@ -45,6 +46,7 @@ public:
     void refreshAccessibility(); // when they may have changed, or the document came to the front
 
     // For a save.
+    CosObj notice = nullptr; // what a file gets in place of live pages, once it was made
     void embedLayoutFonts(); // also: refreshZazoFormWidgets
     bool checkSignedFormRendering() const; // also: canRefreshForSave, keepsRenderedObjectsOnSave
 
