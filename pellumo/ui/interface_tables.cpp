@@ -30,6 +30,7 @@
 #include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/views.h"
 #include "pellumo/view/page_content.h"
+#include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
 #include "system/user_cancel.h"
 
@@ -149,6 +150,7 @@ void installCoreToolTable()
 {
     TableBuilder<CoreToolTable> table{0xB0000};
     model::addModelEntries(table);
+    view::addFinderEntries(table);
     addSupportEntries(table);
     addAuthoringEntries(table);
     cos::addXMLEntries(table);

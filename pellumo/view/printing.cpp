@@ -1,3 +1,4 @@
+#include "pellumo/view/printing.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/graphics/printer.h"
@@ -61,6 +62,14 @@ void writeFile(const std::string& name, const std::string& bytes)
 
 }
 
+std::string paintPages(PDDoc document, std::span<const std::int32_t> pages)
+{
+    std::vector<graphics::PrintedPage> prepared;
+    for (const std::int32_t page : pages)
+        prepared.push_back(preparePage(document, page));
+    return graphics::paintPDF(model::getCosDoc(document), prepared);
+}
+
 void printViewDocWithParams(ViewDoc document, PrintParams* params)
 {
     constexpr std::int32_t print = 11;
@@ -80,12 +89,12 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
         return;
     const std::int32_t end = model::getPageCount(shown) - 1;
     const std::int32_t last = params->lastPage < 0 ? end : std::min(params->lastPage, end);
-    std::vector<graphics::PrintedPage> pages;
+    std::vector<std::int32_t> pages;
     for (std::int32_t page = std::max(params->firstPage, 0); page <= last; ++page)
-        pages.push_back(preparePage(shown, page));
+        pages.push_back(page);
     if (pages.empty())
         raiseError(errBadParameter, "there are no such pages");
-    writeFile(file, graphics::paintPDF(model::getCosDoc(shown), pages));
+    writeFile(file, paintPages(shown, pages));
     params->isPrinted = true;
     notify(hostNotifications(), didPrint, document);
 }

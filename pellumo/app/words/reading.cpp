@@ -5,8 +5,10 @@
 #include "pellumo/app/words/accessible.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/words.h"
+#include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
 
+#include <cmath>
 #include <ostream>
 
 namespace pellumo {
@@ -37,10 +39,21 @@ void listFields(FormUser& user, Arguments)
         list(field.name, field.type, field.isPassword, field.value);
 }
 
+void findText(FormUser& user, Arguments arguments)
+{
+    const auto whole
+        = [](Fixed value) { return std::lround(static_cast<double>(value) / fixedOne); };
+    for (const auto& [page, place] :
+        view::findText(view::getPDFDocument(user.document()), arguments[0]))
+        user.output() << page + 1 << '\t' << whole(place.left) << ',' << whole(place.top) << ','
+                      << whole(place.right) << ',' << whole(place.bottom) << '\n';
+}
+
 constexpr Word readingTable[] = {
     {"fields", "", "a line for each field: name, type and value, separated by tabs", listFields},
     {"accessible", "", "what a screen reader tells: role, name, value and states of each object",
         printAccessible},
+    {"find", "TEXT", "a line for each place where the pages say this: page and BOX", findText},
 };
 
 }

@@ -1,0 +1,230 @@
+#include "pellumo/view/text_finder.h"
+
+#include "pellumo/api/page_text.h"
+#include "pellumo/graphics/page_reader.h"
+#include "pellumo/model/model.h"
+#include "pellumo/support/support.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/printing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <unicode/uchar.h>
+#include <unicode/unorm2.h>
+
+// What plug-ins say of the pages that they draw.
+struct TextFinderRecord {
+    struct Run {
+        std::u16string text;
+        std::vector<double> offsets, advances;
+        double x, y, height; // y of the base line, growing upwards
+    };
+    std::vector<Run> runs;
+};
+
+namespace pellumo::view {
+namespace {
+
+using graphics::PageText;
+
+std::vector<PageTextProvider>& textProviders()
+{
+    static std::vector<PageTextProvider> providers;
+    return providers;
+}
+
+double toDouble(Fixed value)
+{
+    return static_cast<double>(value) / fixedOne;
+}
+
+void keepRun(TextFinder finder, const PageTextRun* told, std::int32_t)
+{
+    TextFinderRecord::Run run{{told->text, static_cast<std::size_t>(told->length)}, {}, {},
+        toDouble(told->matrix.h), toDouble(told->matrix.v), toDouble(told->height)};
+    for (std::int32_t i = 0; i < told->length; ++i) {
+        run.offsets.push_back(toDouble(told->offsets[i]));
+        run.advances.push_back(toDouble(told->advances[i]));
+    }
+    finder->runs.push_back(std::move(run));
+}
+
+// Runs that touch are one word; else a blank, or the end of the line, is between them.
+void append(PageText& page, const TextFinderRecord::Run& run, double pageHeight)
+{
+    constexpr double belowBaseLine = 0.25; // of the height
+    const double bottom = pageHeight - run.y + run.height * belowBaseLine;
+    const double top = bottom - run.height;
+    if (!page.boxes.empty()) {
+        const PageText::Box& last = page.boxes.back();
+        const bool isSameLine = std::abs(last.bottom - bottom) < run.height / 2;
+        if (!isSameLine || std::abs(run.x - last.right) > run.height / 10) {
+            page.characters += isSameLine ? U' ' : U'\n';
+            page.boxes.push_back({last.right, last.top, last.right, last.bottom});
+        }
+    }
+    for (std::size_t i = 0; i < run.text.size(); ++i) {
+        char32_t character = run.text[i];
+        const double left = run.x + run.offsets[i];
+        const PageText::Box box{left, top, left + run.advances[i], bottom};
+        if (U16_IS_LEAD(character) && i + 1 < run.text.size())
+            character = static_cast<char32_t>(U16_GET_SUPPLEMENTARY(character, run.text[++i]));
+        page.characters += character;
+        page.boxes.push_back(box);
+    }
+}
+
+// Nothing for a page that has its own content.
+std::optional<PageText> askProviders(PDDoc document, std::int32_t index)
+{
+    PDPage page = model::acquirePage(document, index);
+    TextFinderRecord finder;
+    const bool isProvided = std::ranges::any_of(textProviders(), [&](PageTextProvider provider) {
+        return callOut([&] { return provider(page, &finder, keepRun); });
+    });
+    const FixedRect crop = model::getCropBox(page);
+    model::releasePage(page);
+    if (!isProvided)
+        return std::nullopt;
+    PageText text;
+    for (const TextFinderRecord::Run& run : finder.runs)
+        append(text, run, toDouble(crop.top) - toDouble(crop.bottom));
+    return text;
+}
+
+// Characters that look the same to whoever searches become the same, and each knows from which one
+// it comes.
+struct Folded {
+    std::u32string characters;
+    std::vector<std::size_t> origins;
+};
+
+Folded fold(const std::u32string& text)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const UNormalizer2* const folding = unorm2_getNFKCCasefoldInstance(&status);
+    const UNormalizer2* const splitting = unorm2_getNFDInstance(&status);
+    Folded folded;
+    const auto add = [&](char32_t character, std::size_t origin) {
+        const bool isBlank = u_isUWhiteSpace(static_cast<UChar32>(character));
+        if (isBlank && (folded.characters.empty() || folded.characters.back() == U' '))
+            return;
+        folded.characters += isBlank ? U' ' : character;
+        folded.origins.push_back(origin);
+    };
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        UChar units[2], plain[64], parts[128];
+        std::int32_t length = 0;
+        U16_APPEND_UNSAFE(units, length, text[i]);
+        length = unorm2_normalize(folding, units, length, plain, std::size(plain), &status);
+        length = U_SUCCESS(status)
+            ? unorm2_normalize(splitting, plain, length, parts, std::size(parts), &status)
+            : 0;
+        if (U_FAILURE(status)) {
+            status = U_ZERO_ERROR;
+            add(text[i], i);
+            continue;
+        }
+        for (std::int32_t at = 0; at < length;) {
+            UChar32 part = 0;
+            U16_NEXT(parts, at, length, part);
+            add(static_cast<char32_t>(part), i);
+        }
+    }
+    return folded;
+}
+
+// From the page as it is seen to page space.
+FixedRect placeOf(const PageText::Box& box, const FixedRect& crop, std::int32_t rotation)
+{
+    const double left = toDouble(crop.left), top = toDouble(crop.top);
+    const double right = toDouble(crop.right), bottom = toDouble(crop.bottom);
+    const auto rect = [](double x0, double y0, double x1, double y1) {
+        const auto fixed
+            = [](double value) { return static_cast<Fixed>(std::lround(value * fixedOne)); };
+        return FixedRect{fixed(x0), fixed(y0), fixed(x1), fixed(y1)};
+    };
+    switch (rotation) {
+    case 90:
+        return rect(left + box.top, bottom + box.right, left + box.bottom, bottom + box.left);
+    case 180:
+        return rect(right - box.right, bottom + box.bottom, right - box.left, bottom + box.top);
+    case 270:
+        return rect(right - box.bottom, top - box.left, right - box.top, top - box.right);
+    default:
+        return rect(left + box.left, top - box.top, left + box.right, top - box.bottom);
+    }
+}
+
+void search(const PageText& text, const std::u32string& wanted, PDDoc document, std::int32_t index,
+    std::vector<FoundText>& found)
+{
+    const Folded page = fold(text.characters);
+    for (std::size_t at = page.characters.find(wanted); at != page.characters.npos;
+         at = page.characters.find(wanted, at + 1)) {
+        const std::size_t end = at + wanted.size();
+        // A letter with an accent is another letter.
+        if (end < page.characters.size()
+            && u_getCombiningClass(static_cast<UChar32>(page.characters[end])) != 0)
+            continue;
+        PageText::Box box = text.boxes[page.origins[at]];
+        for (std::size_t i = at; i < end; ++i) {
+            const PageText::Box& next = text.boxes[page.origins[i]];
+            if (page.characters[i] == U' ')
+                continue;
+            box = {std::min(box.left, next.left), std::min(box.top, next.top),
+                std::max(box.right, next.right), std::max(box.bottom, next.bottom)};
+        }
+        PDPage shown = model::acquirePage(document, index);
+        found.push_back(
+            {index, placeOf(box, model::getCropBox(shown), model::getPageRotate(shown))});
+        model::releasePage(shown);
+    }
+}
+
+}
+
+std::vector<FoundText> findText(PDDoc document, const std::string& text)
+{
+    std::u32string characters;
+    const auto length = static_cast<std::int32_t>(text.size());
+    for (std::int32_t i = 0; i < length;) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(text.data(), i, length, character);
+        characters += static_cast<char32_t>(character);
+    }
+    std::u32string wanted = fold(characters).characters;
+    if (wanted.ends_with(U' '))
+        wanted.pop_back();
+    std::vector<FoundText> found;
+    if (wanted.empty())
+        return found;
+
+    const std::int32_t count = model::getPageCount(document);
+    std::vector<std::optional<PageText>> pages;
+    std::vector<std::int32_t> own;
+    for (std::int32_t index = 0; index < count; ++index)
+        if (!pages.emplace_back(askProviders(document, index)))
+            own.push_back(index);
+    if (!own.empty()) {
+        std::vector<PageText> read = graphics::readPDFText(paintPages(document, own));
+        for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
+            pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);
+    }
+    for (std::int32_t index = 0; index < count; ++index)
+        if (const auto& page = pages[static_cast<std::size_t>(index)])
+            search(*page, wanted, document, index, found);
+    return found;
+}
+
+void addFinderEntries(TableBuilder<CoreToolTable>& table)
+{
+    table.set(CoreTool.registerPageTextProvider,
+        [](PageTextProvider provider, std::int32_t) { textProviders().push_back(provider); });
+    table.set(CoreTool.getTextFinderOptions,
+        [](TextFinder) -> const TextFinderOptions* { return nullptr; });
+    table.set(CoreTool.getTextFinderTag, [](TextFinder) { return std::int32_t{0}; });
+}
+
+}

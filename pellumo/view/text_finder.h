@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pellumo/api/core_tool.h"
+#include "pellumo/core/tables.h"
+
+#include <string>
+#include <vector>
+
+namespace pellumo::view {
+
+struct FoundText {
+    std::int32_t page = 0; // from 0
+    FixedRect place; // in page space
+};
+
+// Where the pages say this, whatever the case of its letters, and however its words are spaced or
+// spread over lines. The fields are part of their page, as people see them.
+std::vector<FoundText> findText(PDDoc document, const std::string& text);
+
+void addFinderEntries(TableBuilder<CoreToolTable>& table);
+
+}
