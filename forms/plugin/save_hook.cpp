@@ -1,7 +1,9 @@
 #include "forms/plugin/save_hook.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -33,6 +35,11 @@ void SaveWithParamsHook(PDDoc document, SaveParams* params)
         }
         params->flags &= ~SaveParams::linearized;
     }
+    // A save that fails is not announced when it ends.
+    const AtEnd end([document] {
+        if (const piDocumentContext* form = FindDocumentContext(document))
+            form->rendering().endPagesForSave();
+    });
     const auto save = reinterpret_cast<SaveRoutine>(
         PeluSupport.getReplacedEntry(PDModelTable::routines, saveEntry, hook));
     save(document, params);

@@ -64,6 +64,16 @@ std::int32_t getDocSignatureState(PDDoc, CosObj*, std::int32_t*)
     return 0;
 }
 
+bool blocksSaveRendering(PDDoc)
+{
+    return false;
+}
+
+bool isDocumentExempt(PDDoc)
+{
+    return false;
+}
+
 // Nothing is being signed that could end.
 void cancelSigning(PDDoc) { }
 

@@ -72,6 +72,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
         return;
     form->events().recalculate();
     form->checks().preSave(true);
+    form->rendering().showPagesForSave();
 }
 
 void OnDocumentDidSave(PDDoc document, void*)
@@ -79,6 +80,7 @@ void OnDocumentDidSave(PDDoc document, void*)
     const xqRef form{FindDocumentContext(document, true)};
     if (!form || form->isSavingInternally)
         return;
+    form->rendering().endPagesForSave();
     const XFAFormModel model = GetXFAFormModel(form->getAppModel());
     if (!model)
         return;

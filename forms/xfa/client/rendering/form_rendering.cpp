@@ -72,6 +72,7 @@ struct XFAFormRendering::State {
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     bool hasIdleProc = false;
     bool isRegenerating = false;
+    bool showsPagesForSave = false;
 };
 
 XFAFormRendering::XFAFormRendering(piDocumentContext& form)
@@ -306,6 +307,37 @@ void XFAFormRendering::embedLayoutFonts()
     if (state_->layout && form_.usesZazoFormLayout())
         EmbedLayoutFonts(*state_->layout, GetFontServiceForDocument(form_.getDocument(), true),
             PDModel.getCosDoc(form_.getDocument()));
+}
+
+// Signatures of old forms are over the pages as they were then.
+bool XFAFormRendering::checkSignedFormRendering() const
+{
+    if (!form_.needsDynamicRender(true))
+        return true;
+    if (!DigSigPrivHFT)
+        return false;
+    const PDDoc document = form_.getDocument();
+    if (DigSigPrivHFT.isDocumentExempt(document))
+        return true;
+    constexpr std::int32_t oneSpeaksForAll = 2;
+    constexpr XFAVersion lastOfOldForms = 27;
+    const XFAVersion version = form_.getTemplateVersion();
+    std::int32_t value = -1;
+    return DigSigPrivHFT.getDocSignatureState(document, nullptr, &value) == oneSpeaksForAll
+        && value == 1 && version >= 1 && version <= lastOfOldForms;
+}
+
+void XFAFormRendering::showPagesForSave()
+{
+    if (form_.usesZazoFormLayout() && DigSigPrivHFT
+        && !DigSigPrivHFT.blocksSaveRendering(form_.getDocument()) && checkSignedFormRendering())
+        state_->showsPagesForSave = refreshRenderingHelper();
+}
+
+void XFAFormRendering::endPagesForSave()
+{
+    if (std::exchange(state_->showsPagesForSave, false))
+        tryHost([this] { ReportingEngineErrors([this] { rerenderWithHelper(); }); });
 }
 
 // Forms whose pages are drawn live

@@ -46,6 +46,10 @@ public:
     void refreshAccessibility(); // when they may have changed, or the document came to the front
 
     // For a save.
+    // The pages of a live form that was signed as it looked then: a file shows them, and afterwards
+    // they are live again. Nothing for any other form.
+    void showPagesForSave();
+    void endPagesForSave();
     CosObj notice = nullptr; // what a file gets in place of live pages, once it was made
     void embedLayoutFonts(); // also: refreshZazoFormWidgets
     bool checkSignedFormRendering() const; // also: canRefreshForSave, keepsRenderedObjectsOnSave

@@ -7,7 +7,3 @@ bool XFAFormRendering::drawsLive()
 {
     return std::getenv("PELLUMO_LIVE_FORMS") != nullptr;
 }
-bool XFAFormRendering::checkSignedFormRendering() const
-{
-    return false;
-}
