@@ -9,7 +9,7 @@ run_packages=(g++ cmake ninja-build ccache mold pkg-config
 test_packages=(libgtest-dev libgmock-dev qpdf poppler-utils poppler-data fontconfig unzip
     libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra locales
     pdftk-java python3-pyphen zint zxing-cpp-tools zbar-tools dmtx-utils hunspell unrtf mupdf-tools
-    lighttpd lighttpd-mod-webdav rclone)
+    lighttpd lighttpd-mod-webdav rclone python3-lxml)
 
 install_missing()
 {

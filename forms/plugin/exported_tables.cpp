@@ -22,6 +22,7 @@
 #include "forms/xfa/client/exports/message_log.h"
 #include "forms/xfa/client/exports/packet_analysis.h"
 #include "forms/xfa/client/exports/packet_reports.h"
+#include "forms/xfa/client/exports/signature_locks.h"
 #include "forms/xfa/client/exports/signatures.h"
 #include "forms/xfa/client/exports/swf_widgets.h"
 #include "forms/xfa/client/fdf/xml_data_files.h"
@@ -108,6 +109,14 @@ void exportEntries()
     exportEntry(XFA.refreshRenderingHelper, XFARefreshRenderingHelper);
     exportEntry(XFA.rerenderWithHelper, XFARerenderWithHelper);
     exportEntry(XFA.setRenderingEnabled, XFASetRenderingEnabled);
+    exportEntry(XFA.hasFieldMDPLock, XFAHasFieldMDPLock);
+    exportEntry(XFA.addFieldMDPReference, XFAAddFieldMDPReference);
+    exportEntry(XFA.getFieldMDPReport, XFAGetFieldMDPReport);
+    exportEntry(XFA.getFieldMDPAnalysisLog, XFAGetFieldMDPAnalysisLog);
+    exportEntry(XFA.applyFieldMDPAccess, XFAApplyFieldMDPAccess);
+    exportEntry(XFA.updateFieldMDPNodes, XFAUpdateFieldMDPNodes);
+    exportEntry(XFA.fieldMDPManifestsEqual, XFAFieldMDPManifestsEqual);
+    exportEntry(XFA.fieldMDPLockedNodesEqual, XFAFieldMDPLockedNodesEqual);
     exportEntry(XFA.addDocumentListItem, XFAAddDocumentListItem);
     exportEntry(XFA.getSignatureScriptObject, XFAGetSignatureScriptObject);
     exportEntry(XFA.signatureOperation, XFAVerifySignature);

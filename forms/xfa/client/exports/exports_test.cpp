@@ -16,6 +16,15 @@ class XFAExports : public StaticXFATest {
 protected:
     XFAExports() { Core.getTable(Core.atomFromString(FormsPrivate.name), 0x10000); }
 
+    // The form that was opened last, with pages that are laid out.
+    void openDynamic()
+    {
+        const std::string script
+            = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
+        ASSERT_TRUE(bench.run("python3 " + script + " form.xdp dynamic.pdf --dynamic").succeeded);
+        openFile("dynamic.pdf");
+    }
+
     template <class Entry, class... Arguments>
     static std::string ask(const Entry& entry, Arguments... arguments)
     {
@@ -52,10 +61,7 @@ TEST_F(XFAExports, FormsAreKnownWithoutBeingOpened)
     openXFA("<field name='a'/>");
     EXPECT_TRUE(XFA.analyzeXFAPackets(document));
     EXPECT_EQ(XFA.requiresDynamicRendering(document), 0);
-    const std::string script
-        = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
-    ASSERT_TRUE(bench.run("python3 " + script + " form.xdp dynamic.pdf --dynamic").succeeded);
-    openFile("dynamic.pdf");
+    openDynamic();
     EXPECT_EQ(XFA.requiresDynamicRendering(document), 1);
     showForm({textField("plain")});
     EXPECT_FALSE(XFA.analyzeXFAPackets(document));
@@ -129,21 +135,49 @@ TEST_F(XFAExports, SignaturesOfAnyXMLAreListed)
     EXPECT_FALSE(XFA.getXMLSignatureInfo(&tooShort));
 }
 
-TEST_F(XFAExports, DocumentsWithoutAFormAnswerToo)
+TEST_F(XFAExports, AnyDocumentGetsAnAnswer)
 {
+    const auto askAll = [&](CPDField* field) {
+        const CAS::Text text = CAS::Text::fromBytes("a"), out;
+        void* report = nullptr;
+        std::int32_t length = 0;
+        std::string answers;
+        const auto note = [&](auto answer) { answers += answer ? '1' : '0'; };
+        note(XFA.addDocumentListItem(document, nullptr));
+        note(XFA.getSignatureScriptObject(document));
+        note(XFA.signatureOperation(nullptr, 0, false, nullptr, nullptr) == -1);
+        note(XFA.disabledEntry20());
+        note(XFA.registerSignatureHandler(document, nullptr));
+        note(XFA.normalizeFieldSOM(document, text.handle(), out.handle()));
+        note(XFA.findFieldSOMByName(document, text.handle(), out.handle()));
+        note(XFA.hasFieldMDPLock(document, field, text.handle()));
+        note(XFA.addFieldMDPReference(document, field, Cos.getNullObject()));
+        note(XFA.getFieldMDPReport(document, field, &report, &length));
+        note(XFA.getFieldMDPAnalysisLog(document, field, &report, &length));
+        note(XFA.applyFieldMDPAccess(document, field, 5, true));
+        note(XFA.updateFieldMDPNodes(document, field));
+        note(XFA.analyzeXFAPackets(document));
+        note(XFA.requiresDynamicRendering(document));
+        note(XFA.getContextState(document));
+        note(XFA.checkSubmitState(document));
+        note(XFA.getFieldUIType(field, out.handle()));
+        note(XFA.getApprovalState(document, text.handle(), text.handle(), nullptr));
+        note(XFA.compareDocumentVersions(document, document, 0, nullptr));
+        note(XFA.fieldMDPManifestsEqual(document, field, document, field));
+        note(XFA.fieldMDPLockedNodesEqual(document, field, document, field));
+        note(XFA.callSWFWidgetScript(document, nullptr, nullptr, nullptr, nullptr));
+        return answers;
+    };
+    const std::string withoutForm = "00100000000000000010000";
+    EXPECT_EQ(askAll(nullptr), withoutForm);
     showForm({textField("a")});
-    const CAS::Text text = CAS::Text::fromBytes("a");
-    EXPECT_FALSE(XFA.addDocumentListItem(document, nullptr));
-    EXPECT_FALSE(XFA.getSignatureScriptObject(document));
-    EXPECT_EQ(XFA.signatureOperation(nullptr, 0, false, nullptr, nullptr), -1);
-    EXPECT_EQ(XFA.disabledEntry20(), 0);
-    EXPECT_FALSE(XFA.registerSignatureHandler(document, nullptr));
-    EXPECT_FALSE(XFA.validateFormStructure(document, true, text.handle()));
-    EXPECT_EQ(XFA.getContextState(document), 0);
-    EXPECT_FALSE(XFA.checkSubmitState(document));
-    EXPECT_TRUE(XFA.getApprovalState(document, text.handle(), text.handle(), nullptr));
-    EXPECT_FALSE(XFA.compareDocumentVersions(document, document, 0, nullptr));
-    EXPECT_EQ(XFA.callSWFWidgetScript(document, nullptr, nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(askAll(find("a")), withoutForm);
+    openXFA("<pageSet><pageArea><contentArea w='200mm' h='200mm'/><medium short='210mm' "
+            "long='297mm'/></pageArea></pageSet><field name='a' w='50mm' h='10mm'><ui><textEdit/>"
+            "</ui></field>");
+    EXPECT_EQ(askAll(&field("a")), "11101010000101001111010");
+    openDynamic();
+    EXPECT_EQ(askAll(&field("a")), "11101010000101111111010");
     EXPECT_EQ(alerts.size(), 0U);
 }
 

@@ -117,8 +117,8 @@ void XFAFormLoading::postLoad(bool isInitial)
                 form_.rendering().requestRelayout(true, false);
                 form_.rendering().renderIntoZazoForm();
             } while (form_.getDocument() && !form_.isInteractiveForm() && moveToNextRecord());
-            wasModifiedByLoading |= form_.getDocument()
-                && (PDModel.getDocFlags(form_.getDocument()) & docModified);
+            wasModifiedByLoading
+                |= form_.getDocument() && (PDModel.getDocFlags(form_.getDocument()) & docModified);
         }
     }
     if (isInitial)
