@@ -94,12 +94,19 @@ void handlePress(PageView pageView, const InputEvent& event)
 {
     const auto& [kind, x, y, character, keys, count, isTypedAhead] = event;
     const HookList<ClickProc>& hooks = kind == InputEvent::press ? clickHooks : contextClickHooks;
-    if (const std::int32_t page = pageAt(*pageView, x, y); page >= 0)
-        setPageViewPageNum(pageView, page);
-    if (hooks.visitUntil([&](const auto& hook) {
+    const std::int32_t page = pageAt(*pageView, x, y);
+    bool isHandled = false;
+    {
+        CurrentPage current{pageView, page};
+        isHandled = hooks.visitUntil([&](const auto& hook) {
             return callOut([&] { return hook.proc(pageView, x, y, keys, count, hook.clientData); });
-        }))
+        });
+    }
+    if (isHandled) {
+        if (page >= 0)
+            setPageViewPageNum(pageView, page);
         return;
+    }
     if (PDAnnot annotation = getAnnotAtPoint(pageView, x, y)) {
         ViewAnnotHandler* handler = annotHandler(annotation);
         const auto slot = kind == InputEvent::press ? &ViewAnnotHandler::click

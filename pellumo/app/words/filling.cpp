@@ -9,7 +9,6 @@
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/cos/objects.h"
-#include "pellumo/ui/hands.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
@@ -100,6 +99,8 @@ void suggest(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const std::string& name = arguments[0];
+    if (findLiveField(user.document(), name))
+        throw Refusal{"what is offered in " + inQuotes(name) + " can be seen, but not read"};
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     PageView pageView = view::getPageView(user.document());
@@ -181,29 +182,11 @@ bool clickRow(PageView pageView, const std::function<const graphics::DrawCall*()
     return place.has_value();
 }
 
-bool isCalendarOpen()
-{
-    try {
-        return ui::findControl("Calendar").isShown();
-    } catch (const ui::Refused&) {
-        return false;
-    }
-}
-
-// In other text fields, Down opens nothing but suggestions.
 void pickDay(FormUser& user, CPDField* field, const std::string& name, const std::string& day)
 {
-    PageView pageView = view::getPageView(user.document());
     const ScriptWatch scripts{fullNameOf(field)};
     user.clickOn(firstWidget(user.document(), field, name));
-    view::pressKey(pageView, downKey);
-    if (!isCalendarOpen()) {
-        view::pressKey(pageView, escapeKey);
-        user.leaveField();
-        throw Refusal{inQuotes(name) + " offers no items"};
-    }
-    actOnScreen([&] { ui::setItem("Calendar", day); });
-    user.leaveField();
+    useCalendar(user, name, day);
     requireScriptsWentWell();
     if (scripts.hasRefused)
         throw Refusal{inQuotes(name) + " does not take " + inQuotes(day)};

@@ -118,6 +118,10 @@ void pressLive(FormUser& user, const LiveField& field, const std::string& state)
 void pickLive(FormUser& user, const LiveField& field, const std::string& item, bool beside)
 {
     refuseReadOnly(field);
+    if (field.type == FieldType::text && !beside) {
+        click(user, field);
+        return useCalendar(user, field.name, item);
+    }
     if (field.type != FieldType::list && field.type != FieldType::dropDown)
         throw Refusal{inQuotes(field.name) + " offers no items"};
     if (beside && !field.takesSeveral)

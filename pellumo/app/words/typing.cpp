@@ -1,8 +1,10 @@
 #include "pellumo/app/words/typing.h"
 
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/words/words.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/hands.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
@@ -10,6 +12,19 @@
 #include <algorithm>
 
 namespace pellumo {
+
+namespace {
+
+bool isCalendarOpen()
+{
+    try {
+        return ui::findControl("Calendar").isShown();
+    } catch (const ui::Refused&) {
+        return false;
+    }
+}
+
+}
 
 std::u16string toKeys(const std::string& characters)
 {
@@ -38,6 +53,20 @@ bool isRest(const std::string& part, const std::string& whole)
         if (next != part.end() && *next == c)
             ++next;
     return next == part.end();
+}
+
+// In other text fields, Down opens nothing but suggestions.
+void useCalendar(FormUser& user, const std::string& name, const std::string& day)
+{
+    const PageView pageView = view::getPageView(user.document());
+    view::pressKey(pageView, downKey);
+    if (!isCalendarOpen()) {
+        view::pressKey(pageView, escapeKey);
+        user.leaveField();
+        throw Refusal{inQuotes(name) + " offers no items"};
+    }
+    actOnScreen([&] { ui::setItem("Calendar", day); });
+    user.leaveField();
 }
 
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name)

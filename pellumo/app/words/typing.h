@@ -16,6 +16,9 @@ bool isEditingText(ViewDoc document);
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole);
 
+// Picks a day in the calendar of the field that is being edited, and leaves it.
+void useCalendar(FormUser& user, const std::string& name, const std::string& day);
+
 // Clicks into the widget of the field of that name, and selects its text.
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name);
 // And types in its place. The edit goes on.

@@ -149,7 +149,7 @@ void FieldReport::buttonChanged() const
     const bool isNeutral = !isOn && !neutral.isEmpty() && value == neutral;
     const auto state = isOn ? Desc::checked : isNeutral ? Desc::mixed : Desc::noState;
     changeState(object_, state, Desc::checked | Desc::mixed);
-    raiseValue(AccessibilityEvent::stateChange, object_, event_.change);
+    raiseValue(AccessibilityEvent::stateChange, object_, value);
 }
 
 void FieldReport::choiceChanged(bool hasLeft) const

@@ -101,6 +101,16 @@ TEST_F(LiveDisplay, ScriptsMayTakeEverythingAwayInTheMiddleOfAClick)
         pellumo::view::typeText(pageView(), u" \t");
     }
     EXPECT_TRUE(pellumo::view::isViewDocDead(view));
+
+    // Turning the page ends the edit, and with it comes the last event.
+    rootAttributes = "layout='tb'";
+    openLive("<field name='b' w='99pt' h='500pt'><ui><button/></ui><event activity='exit'>"
+        + script("xfa.host.messageBox('Closes the document')")
+        + "</event></field><subform w='99pt' h='500pt'/>");
+    ASSERT_TRUE(context);
+    click("b");
+    pellumo::view::goToPage(pageView(), 1);
+    EXPECT_TRUE(pellumo::view::isViewDocDead(view));
 }
 
 TEST_F(LiveDisplay, PagesAreWrittenOutAndComeToLifeAgain)

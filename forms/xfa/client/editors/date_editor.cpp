@@ -60,6 +60,21 @@ bool piXFADateTimeEditor::deactivate(const xqWidgetActivation& activation, bool 
     return piXFATextEditor::deactivate(activation, commits);
 }
 
+// The day may also be written as the page shows it.
+void piXFADateTimeEditor::commit()
+{
+    XFAFieldImpl* const field = getTextField();
+    const xqString text = getTextBox()->getText();
+    if (!field || !HoldsXFADate(*field) || text == field->getEditValue())
+        return XFATextEditor::commit();
+    const xqString value = ReadXFADate(*field, text);
+    if (value == text)
+        return XFATextEditor::commit();
+    field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    field->setRawValue(value);
+    commitPending();
+}
+
 // The button
 
 std::optional<piXFADateTimeEditor::Button> piXFADateTimeEditor::findButton() const

@@ -23,6 +23,9 @@ public:
     bool adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
 
+protected:
+    void commit() override;
+
 private:
     struct Button {
         DeviceRect widget;
