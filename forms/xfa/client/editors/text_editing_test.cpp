@@ -6,6 +6,8 @@
 #include "forms/xfa/client/editors/testing.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/hands.h"
+#include "pellumo/ui/menus.h"
 #include "pellumo/view/accessibility.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/undo.h"
@@ -196,6 +198,28 @@ TEST_F(XFATexts, EveryEditCanBeUndone)
         leave();
         EXPECT_EQ(form(), before) << name << ": " << text << " became " << undone;
     }
+}
+
+TEST_F(XFATexts, TheContextMenuCorrectsTheWordUnderThePointer)
+{
+    openLive(textField("a"));
+    click("a");
+    keys(u"A kyte flies");
+    for (int i = 0; i < 20; ++i)
+        pellumo::view::runIdle(10);
+    std::string menu;
+    pellumo::ui::person().chooseInMenu = [&](Menu shown) {
+        menu = pellumo::ui::describeMenu(shown);
+        return pellumo::ui::findShownItem(shown, "kite");
+    };
+    const DeviceRect rect = manager()->getDisplay().getNodeDeviceRect(*place("a"), true);
+    for (const auto kind :
+        {pellumo::view::InputEvent::contextPress, pellumo::view::InputEvent::release})
+        pellumo::view::postInput(pageView(), {kind, rect.left + 18, rect.top + 5});
+    pellumo::view::runInput();
+    EXPECT_THAT(menu, testing::HasSubstr("[Undo] Undo Typing"));
+    leave();
+    EXPECT_EQ(inForm("a"), "A kite flies");
 }
 
 TEST_F(XFATexts, NumbersTakeNothingElse)

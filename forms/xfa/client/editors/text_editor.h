@@ -18,6 +18,10 @@ public:
     bool allowsReadOnlyPress() const override; // so that text can be copied
     void onViewChange(std::uint16_t changes) override;
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
+    bool rightMouseDown(const XFAPagePoint& at, const XFALayoutNode&) override
+    {
+        return isActiveEditor() && hitTest(at); // its menu follows
+    }
     bool contextClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node) override;
 
