@@ -183,10 +183,18 @@ void piXFAClientManager::invalidateNode(const XFALayoutNode& node)
         redraw(OffsetRect(node->getNominalExtent(), node->getAbsolutePosition()), *page, nullptr);
 }
 
+// The form may have fewer pages by now than when somebody began to edit a field.
+PageView piXFAClientManager::getPageViewFor(std::size_t page) const
+{
+    const PDDoc document = display_.getForm().getDocument();
+    return document && std::cmp_less(page, PDModel.getPageCount(document)) ? display_.getPageView()
+                                                                           : nullptr;
+}
+
 void piXFAClientManager::redraw(const xqMeasureRect& rect, std::size_t page, const xqWidget* widget)
 {
-    const PageView pageView = display_.getPageView();
-    if (!pageView || !display_.getForm().getDocument())
+    const PageView pageView = getPageViewFor(page);
+    if (!pageView)
         return;
     const CurrentPage current(pageView, static_cast<int>(page));
     DeviceRect area = display_.xfaRectToDevice(pageView, rect);
@@ -226,7 +234,7 @@ xqMeasureRect piXFAClientManager::getVisibleArea() const
     const std::size_t page = getFocusPageIndex();
     const xqMeasureRect whole(
         {}, {}, getLayout().getPageWidth(page), getLayout().getPageHeight(page));
-    const PageView pageView = display_.getPageView();
+    const PageView pageView = getPageViewFor(page);
     if (!pageView)
         return whole;
     const CurrentPage current(pageView, static_cast<int>(page));
@@ -236,7 +244,7 @@ xqMeasureRect piXFAClientManager::getVisibleArea() const
 
 void piXFAClientManager::scrollToArea(const xqMeasureRect& onFocusPage)
 {
-    const PageView pageView = display_.getPageView();
+    const PageView pageView = getPageViewFor(getFocusPageIndex());
     if (!pageView)
         return;
     const CurrentPage current(pageView, static_cast<int>(getFocusPageIndex()));

@@ -56,6 +56,7 @@ private:
     static void applyPendingFocus(void* self); // also: FocusIdleProc
     static void releaseFocus(void* self); // also: ReleaseFocusIdleProc
     bool canBeHighlighted(const XFALayoutNode& node) const;
+    PageView getPageViewFor(std::size_t page) const; // null when there is none, or no such page
     void redraw(const xqMeasureRect& rect, std::size_t page, const xqWidget* widget);
 
     XFALayoutNode findLastFocusNode() override;

@@ -363,6 +363,20 @@ TEST_F(XFATexts, ScriptsMayEndAnEditAtAnyMoment)
     }
 }
 
+TEST_F(XFATexts, AnEditEndsWithItsPage)
+{
+    openLive("<field name='tall' w='1in' h='9.5in'/>"
+        + textField("a", event("change", "this.presence = 'hidden'")));
+    manager()->scrollIntoView(place("a"));
+    click("a");
+    ASSERT_EQ(manager()->getFocusPageIndex(), 1U);
+    keys(u"x");
+    pellumo::view::runIdle(60);
+    EXPECT_EQ(PDModel.getPageCount(document), 1);
+    EXPECT_EQ(shown(), "nothing");
+    EXPECT_EQ(inForm("a"), "x");
+}
+
 TEST_F(XFATexts, AScriptMayCloseTheDocumentDuringAnEdit)
 {
     for (const char* const activity : {"mouseDown", "enter", "change", "click", "exit"}) {
