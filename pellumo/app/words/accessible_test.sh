@@ -12,7 +12,7 @@ resources/test-forms/xfa/to_pdf.py "$forms/xfa/bill.xdp" "$work/bill.pdf" --dyna
 expect 0 '^    text field	Customer	Jane	required$' "$work/bill.pdf" accessible
 expect 0 '^    text field	item	Plums	' "$work/bill.pdf" accessible press 'bill[0].add[0]' \
     type 'bill[0].row[2].item[0]' Plums accessible
-expect 0 '^    check box	Paid	1	checked$' "$work/bill.pdf" accessible \
+expect 0 '^    check box	Paid	1	.*checked$' "$work/bill.pdf" accessible \
     press 'bill[0].paid[0]' accessible
 
 finish

@@ -129,7 +129,7 @@ void piXFAAccessibilityTagger::updateSignatureObject(
     PDAnnot annotation, AccessibleObject object) const
 {
     XFAAccessibleDescription description{.state = Desc::focusable};
-    DescribeSignatureWidget(annotation, description);
+    DescribeSignatureWidget(form_.getDocument(), annotation, description);
     const std::string name = ToHostAccessText(description.name);
     const std::string value = ToHostAccessText(description.value);
     Desc record;

@@ -1,7 +1,9 @@
 #include "forms/xfa/client/accessibility/accessibility_tagger.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/list_widget.h"
 #include "forms/xfa/client/accessibility/event_reports.h"
+#include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/testing.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
@@ -451,4 +453,23 @@ TEST_F(XFAAccessibility, ARecorderHearsOfActions)
     ZRVK_AutomationTable::routines = nullptr;
     const std::string t = "xfa[0].form[0].form[0].all[0].t[0]";
     EXPECT_THAT(recorded, ElementsAre("5" + t, "1" + t, "4" + t));
+}
+
+TEST_F(XFAAccessibility, ActionsReachTheFieldsOfLivePages)
+{
+    const AtEnd end([] { unsetenv("PELLUMO_LIVE_FORMS"); });
+    setenv("PELLUMO_LIVE_FORMS", "1", true);
+    openForm(fieldWith("t", "<textEdit/>")
+        + fieldWith("b", "<button/>",
+            caption("Fill") + "<event activity='click'>" + script("t.rawValue = 'pressed'")
+                + "</event>"));
+    const AccessibleObject t = objectOf("t");
+    EXPECT_NE(read(t).location, DeviceRect());
+    EXPECT_TRUE(pellumo::view::performAccessibleAction(t, "ScrollTo"));
+    EXPECT_TRUE(pellumo::view::performAccessibleAction(t, "TakeFocus"));
+    EXPECT_EQ(context->rendering().getZazoFormLayoutDriver()->getFocusLayoutNode(), pieceOf("t"));
+    EXPECT_TRUE(pellumo::view::performAccessibleAction(objectOf("b"), "DefaultAction"));
+    EXPECT_EQ(AsXFAField(nodeOf("t"))->getRawValueText().view(), "pressed");
+    EXPECT_FALSE(pellumo::view::performAccessibleAction(
+        pellumo::view::readAccessibleDocument(document).object, "TakeFocus"));
 }

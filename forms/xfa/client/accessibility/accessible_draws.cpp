@@ -1,10 +1,12 @@
-#include "forms/engine/base/at_end.h"
+#include "forms/engine/markup/xhtml_in.h"
 #include "forms/engine/text/model/range.h"
 #include "forms/engine/text/styles/styles.h"
 #include "forms/xfa/client/accessibility/accessibility_tagger.h"
 #include "forms/xfa/client/accessibility/accessible_tree.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/box_model.h"
+#include "forms/xfa/layout/box/text_resolver.h"
+#include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/pdf/tags/struct_elements.h"
 #include "forms/xfa/template/containers/draw.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -33,6 +35,19 @@ template <class Visit> void visitBlocks(const std::string& text, Visit visit)
             visit(xqString(std::exchange(block, {})));
         start = end + 1;
     }
+}
+
+void readMarkup(XFAExDataImpl& rich, XFANodeImpl& draw, XFALayoutEnv& env, xqTextStream& stream)
+{
+    const xqString markup = rich.getValueText({.asXML = true});
+    std::optional<XFALayoutTextResolver::Reading> reading;
+    if (env.textResolver)
+        reading.emplace(*env.textResolver, draw);
+    if (markup.isEmpty())
+        return;
+    xqMarkupXHTMLIn reader(markup, nullptr, nullptr, env.textResolver);
+    reader.setStyleSheet(&env.getTextContext().getStyleSheet()); // which makes the links
+    stream.replaceWithMarkup(reader);
 }
 
 std::string textBetween(xqTextStream& stream, std::size_t from, std::size_t to)
@@ -100,21 +115,7 @@ AccessibleObject XFAAccessibleTree::addText(
         });
     };
 
-    auto* box = node.getBoxModel().as<XFABoxModelContentImpl>();
-    auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
-    const bool isRich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
-    const auto* positions = box && (isRich || node.isSplit()) ? box->getTextPositions() : nullptr;
-    if (!positions) {
-        addBlocks(ToHostAccessText(draw.getRawValue()));
-    } else {
-        // Of a thousand pages of text, few are looked at.
-        const AtEnd drop([&] {
-            if (!description.isEdited)
-                box->dropText();
-        });
-        xqTextStream& stream = *positions->start.getStream();
-        const std::size_t end = positions->end.getIndex();
-        std::size_t done = positions->start.getIndex();
+    const auto addStream = [&](xqTextStream& stream, std::size_t done, std::size_t end) {
         const xqStyleAnchor*& last = lastLinks_[&stream];
         while (const xqStyleAnchor* link = FindNextAnchor(stream, last)) {
             const std::size_t start = GetAnchorRange(link).getStart().indexInAncestor(&stream);
@@ -142,6 +143,20 @@ AccessibleObject XFAAccessibleTree::addText(
             addBlocks(textBetween(stream, done, end));
         if (!node.getNextPiece())
             lastLinks_.erase(&stream);
+    };
+
+    auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
+    auto* rich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
+    xqTextPosn start, end;
+    if (node.isSplit() && node.getBoxModel().getTextRange(start, end)) {
+        addStream(*start.getStream(), start.getIndex(), end.getIndex());
+    } else if (rich && rich->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0) {
+        // The whole text is read without its lines, which take most of the time.
+        xqTextStream stream;
+        readMarkup(*rich, draw, layout_.getLayoutEnv(), stream);
+        addStream(stream, 0, stream.getCharCount());
+    } else {
+        addBlocks(ToHostAccessText(draw.getRawValue()));
     }
     if (waiting && AccessibleSwitch::namesTexts() && !description.name.isEmpty())
         waiting = description.name;

@@ -146,7 +146,7 @@ void XFAAccessibleTree::describeWidget(
         break;
     case Desc::signature:
         if (const CWidget* shown = form_.fields().findWidgetForFormNode(&field))
-            DescribeSignatureWidget(shown->getAnnot(), description);
+            DescribeSignatureWidget(form_.getDocument(), shown->getAnnot(), description);
         break;
     default:
         break;
@@ -216,7 +216,8 @@ xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password)
     return masked;
 }
 
-void DescribeSignatureWidget(PDAnnot annotation, XFAAccessibleDescription& description)
+void DescribeSignatureWidget(
+    PDDoc document, PDAnnot annotation, XFAAccessibleDescription& description)
 {
     ViewAnnotHandler* handler = PeluView.getAnnotHandlerByType(PDModel.getAnnotType(annotation));
     const auto ask = [&](std::int32_t kind) {
@@ -228,4 +229,12 @@ void DescribeSignatureWidget(PDAnnot annotation, XFAAccessibleDescription& descr
         description.name = ask(0);
         description.value = ask(1);
     }
+    // What verifying the signature has found, by the host's numbers for that.
+    constexpr std::uint32_t states[] = {Desc::checked, Desc::checked, Desc::invalidSignature,
+        Desc::checked, Desc::checked | Desc::invalidSignature};
+    const auto found = DigSigHFT
+        ? static_cast<std::size_t>(DigSigHFT.getSignatureFieldState(document, annotation, 0))
+        : std::size(states);
+    if (found < std::size(states))
+        description.state |= states[found];
 }

@@ -75,7 +75,8 @@ private:
 
 // What the document's widget says of a signature field: name, value and state.
 // also: describeSignatureWidget
-void DescribeSignatureWidget(PDAnnot annotation, XFAAccessibleDescription& description);
+void DescribeSignatureWidget(
+    PDDoc document, PDAnnot annotation, XFAAccessibleDescription& description);
 
 // What is told of a password: its masking character for each byte.
 xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password);
