@@ -15,6 +15,7 @@
 #include "forms/ui/textedit/exported_entries.h"
 #include "forms/workflow/distribution/form_preparation.h"
 #include "forms/xfa/client/datafiles/xdp_forms.h"
+#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/client/exports/document_versions.h"
 #include "forms/xfa/client/exports/field_entries.h"
@@ -120,6 +121,11 @@ void exportEntries()
     exportEntry(XFA.addDocumentListItem, XFAAddDocumentListItem);
     exportEntry(XFA.getSignatureScriptObject, XFAGetSignatureScriptObject);
     exportEntry(XFA.signatureOperation, XFAVerifySignature);
+    exportEntry(XFA.checkPluginVersion, XFACheckPluginVersion);
+    exportEntry(XFA.disabledEntry12, [] { return std::int32_t{0}; });
+    exportEntry(XFA.setRenderStateFlag, XFASetRenderStateFlag);
+    exportEntry(XFA.rerenderDynamicForm, XFARerenderDynamicForm);
+    exportEntry(XFA.releaseDocumentScripting, DetachDocumentContext);
     exportEntry(XFA.disabledEntry20, [] { return std::int32_t{0}; });
     exportEntry(XFA.registerSignatureHandler, XFARegisterSignatureHandler);
     exportEntry(XFA.normalizeFieldSOM, XFANormalizeFieldSOM);

@@ -1,5 +1,8 @@
 #include "forms/xfa/client/xfa_entries.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 
 namespace {
@@ -49,4 +52,35 @@ bool XFASetRenderingEnabled(PDDoc document, bool enable)
         return false;
     context->rendering().setRenderingHelperEnabled(enable);
     return true;
+}
+
+bool XFASetRenderStateFlag(PDDoc document, std::int16_t isOn)
+{
+    piDocumentContext* context = GetOrCreateDocumentContext(document);
+    if (context)
+        context->rendering().isEnabled = isOn != 0;
+    return context;
+}
+
+void XFARerenderDynamicForm(PDDoc document)
+{
+    const xqRef form(FindDocumentContext(document, true)); // a script may close the document
+    if (!form)
+        return;
+    try {
+        form->rendering().rerender();
+    } catch (const xqExFull& error) {
+        if (const std::int32_t code = EngineExceptionToHostCode(error)) {
+            form->rendering().hasFailed = true;
+            raiseHostError(code);
+        }
+        ReportEngineException(error);
+    } catch (const xqException&) {
+    }
+}
+
+std::int32_t XFACheckPluginVersion()
+{
+    ShowEngineAlert("This needs version 6.02 of the forms plug-in."_xq, EngineAlert::note);
+    return 0;
 }

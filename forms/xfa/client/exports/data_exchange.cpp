@@ -99,14 +99,10 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
     return isWritten;
 }
 
-// Callers know those by their numbers that tell of a missing language.
 [[noreturn]] void raiseAsHostError(const xqExFull& error)
 {
-    constexpr std::int32_t formsErrors = 0x40030000;
-    for (const auto& [message, code] :
-        {std::pair{20509, 120}, {18486, 120}, {20505, 83}, {20506, 82}, {20507, 81}, {20508, 80}})
-        if (error.hasMessageId(static_cast<std::uint16_t>(message)))
-            raiseHostError(formsErrors | code);
+    if (const std::int32_t code = EngineExceptionToHostCode(error))
+        raiseHostError(code);
     error.resolveMessageTexts();
     const CAS::Text text = NewASTextFromXQString(error.getMessageText().trimTrailingSpace());
     raiseHostError(
@@ -149,6 +145,16 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
     }
 }
 
+}
+
+std::int32_t EngineExceptionToHostCode(const xqExFull& error)
+{
+    constexpr std::int32_t formsErrors = 0x40030000;
+    for (const auto& [message, code] :
+        {std::pair{20509, 120}, {18486, 120}, {20505, 83}, {20506, 82}, {20507, 81}, {20508, 80}})
+        if (error.hasMessageId(static_cast<std::uint16_t>(message)))
+            return formsErrors | code;
+    return 0;
 }
 
 PasswordsInExports::PasswordsInExports()

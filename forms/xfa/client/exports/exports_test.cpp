@@ -166,19 +166,25 @@ TEST_F(XFAExports, AnyDocumentGetsAnAnswer)
         note(XFA.fieldMDPManifestsEqual(document, field, document, field));
         note(XFA.fieldMDPLockedNodesEqual(document, field, document, field));
         note(XFA.callSWFWidgetScript(document, nullptr, nullptr, nullptr, nullptr));
+        note(XFA.disabledEntry12());
+        note(XFA.setRenderStateFlag(document, 1));
+        XFA.rerenderDynamicForm(document);
+        XFA.releaseDocumentScripting(document);
         return answers;
     };
-    const std::string withoutForm = "00100000000000000010000";
+    const std::string withoutForm = "0010000000000000001000000";
     EXPECT_EQ(askAll(nullptr), withoutForm);
     showForm({textField("a")});
     EXPECT_EQ(askAll(find("a")), withoutForm);
     openXFA("<pageSet><pageArea><contentArea w='200mm' h='200mm'/><medium short='210mm' "
             "long='297mm'/></pageArea></pageSet><field name='a' w='50mm' h='10mm'><ui><textEdit/>"
             "</ui></field>");
-    EXPECT_EQ(askAll(&field("a")), "11101010000101001111010");
+    EXPECT_EQ(askAll(&field("a")), "1110101000010100111101001");
     openDynamic();
-    EXPECT_EQ(askAll(&field("a")), "11101010000101111111010");
+    EXPECT_EQ(askAll(&field("a")), "1110101000010111111101001");
     EXPECT_EQ(alerts.size(), 0U);
+    EXPECT_EQ(XFA.checkPluginVersion(), 0);
+    EXPECT_EQ(alerts.size(), 1U);
 }
 
 TEST_F(XFAExports, TheFormsSignaturesAreAnObjectOfItsScripts)
