@@ -66,7 +66,7 @@ bool XFAClientManager::press(
     }
     setFocus(node,
         {.kind = xqWidgetActivation::mouse,
-            .flags = isPrimary,
+            .flags = isPrimary ? isSingle ? 1U : 2U : 0U,
             .position = at.point,
             .key = noWidgetKey});
     if (activeEditor_) {

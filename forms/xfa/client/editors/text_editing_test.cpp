@@ -224,7 +224,15 @@ TEST_F(XFATexts, TheContextMenuCorrectsTheWordUnderThePointer)
 
 TEST_F(XFATexts, NumbersTakeNothingElse)
 {
-    openLive(fieldOf("n", "<numericEdit/>", valueOf("<decimal>12.5</decimal>")));
+    openLive(fieldOf("n", "<numericEdit/>", valueOf("<decimal>12.5</decimal>"))
+        + fieldOf("price", "<numericEdit/>",
+            "<format><picture>$zz,zz9.99</picture></format>"
+                + valueOf("<decimal fracDigits='2'>1234.5</decimal>")));
+    click("price");
+    key(endKey);
+    keys(u"6");
+    leave();
+    EXPECT_EQ(inForm("price"), "1234.56");
     click("n");
     perform(Edit::selectAll);
     keys(u"x");
@@ -267,6 +275,10 @@ TEST_F(XFATexts, ALinkIsFollowedInsteadOfEditingItsField)
     openLive(fieldOf("open", ui, middle + link + event("enter", "console.println('enter')"))
         + "<subform access='readOnly'>" + fieldOf("closed", ui, middle + link) + "</subform>");
     click("open", 0.1);
+    const DeviceRect rect = manager()->getDisplay().getNodeDeviceRect(*place("open"), true);
+    pellumo::view::postInput(pageView(),
+        {pellumo::view::InputEvent::press, rect.left + 21, (rect.top + rect.bottom) / 2, 0, 0, 2});
+    pellumo::view::runInput();
     EXPECT_EQ(opened.size(), 1U);
     EXPECT_EQ(log(), "");
     EXPECT_EQ(shown(), "nothing");

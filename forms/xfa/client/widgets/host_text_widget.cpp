@@ -2,6 +2,9 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/widgets/combo_widget.h"
+#include "forms/fields/base/in_place_edit.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/services/pasteboard.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/util/strings/engine_strings.h"
@@ -109,8 +112,9 @@ void piTextWidget::changeText(const std::function<void()>& change)
     whileWatched([&] {
         try {
             change();
-        } catch (const xqExFull&) {
-            // It has beeped, and the text is as it was.
+        } catch (const xqExFull& error) { // after a beep, and the text is as it was
+            OfferMissingLanguage(
+                display_.getPageView(), MapEngineErrorToHostError(error), IDS_SELFHEAL_FORM_ACTION);
         }
     });
 }

@@ -90,7 +90,8 @@ bool XFATextEditor::acceptsEvent(const XFALayoutNode& node, const xqWidgetActiva
         && (!linksNeedModifier() || getManager().isThirdModifierDown()) && hasLinkText(node))
         if (const xqStyleAnchor* const link = findLink(node, activation.position)) {
             const xqString target = link->getHref(); // the text may go once the person is asked
-            getManager().openLink(target);
+            if (activation.flags == 1) // once for a double click, too
+                getManager().openLink(target);
             return false;
         }
     return XFAClientEditor::acceptsEvent(node, activation);
