@@ -38,6 +38,7 @@ public:
 
     void onAction(xqWidget& widget) override;
     bool onTextWillChange(xqWidget& widget, xqWidgetTextChange& change) override;
+    void onSelectionChanged(xqWidget&) override { selection_.noteMove(); }
     // Around the first opening of the list, or the first key, the form's scripts may change what it
     // offers, or call the opening off.
     void onPrepareList(xqWidget& widget) override;

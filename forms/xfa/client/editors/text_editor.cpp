@@ -5,7 +5,6 @@
 #include "forms/host/resources/cursors.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/notifications.h"
 #include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
@@ -15,7 +14,6 @@
 #include "forms/xfa/client/editors/host_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
-#include "forms/xfa/client/widgets/text_procedures.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -183,12 +181,7 @@ void piXFATextEditor::onTextStreamChanged(xqWidget& widget, xqWidgetTextChange& 
 
 void piXFATextEditor::onSelectionChanged(xqWidget&)
 {
-    FormsNotificationRecord record{
-        .document = getHostManager().getDisplay().getForm().getDocument()};
-    if (record.document && getField())
-        BroadcastFormsNotification(FormsNotification::ContextSelectionDidChange, record);
-    if (const piTextProcedures* const reader = getTextBox()->getProcedures())
-        reader->noteCaretMove();
+    selection_.noteMove();
 }
 
 void piXFATextEditor::onFormatStateChanged(xqWidget&)

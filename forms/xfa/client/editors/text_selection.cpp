@@ -1,8 +1,8 @@
 #include "forms/xfa/client/editors/text_selection.h"
 
 #include "forms/engine/widgets/text_widget_base.h"
-
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
 #include "forms/ui/textedit/services/registries.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/xfa/client/display/xfa_display.h"
@@ -10,6 +10,8 @@
 #include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/editors/text_context.h"
+#include "forms/xfa/client/widgets/host_text_widget.h"
+#include "forms/xfa/client/widgets/text_procedures.h"
 
 XFATextSelection::XFATextSelection(XFAClientEditor& editor)
     : editor_(editor)
@@ -59,6 +61,18 @@ void XFATextSelection::end()
 bool XFATextSelection::isOn() const
 {
     return context_ && !context_->isLost;
+}
+
+void XFATextSelection::noteMove() const
+{
+    const piXFADisplay& display
+        = static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+    FormsNotificationRecord record{.document = display.getForm().getDocument()};
+    if (record.document && editor_.getManager().getFocusLayoutNode())
+        BroadcastFormsNotification(FormsNotification::ContextSelectionDidChange, record);
+    const piTextWidget* const box = FindTextBox(editor_.getWidget());
+    if (const piTextProcedures* const reader = box ? box->getProcedures() : nullptr)
+        reader->noteCaretMove();
 }
 
 bool XFATextSelection::showMenu(const XFAPagePoint& at)

@@ -23,6 +23,7 @@ public:
     void end(); // nothing unless it has begun
 
     bool isOn() const; // until something else is selected
+    void noteMove() const; // for those who show what is selected, or read it out
     bool showMenu(const XFAPagePoint& at); // of what can be done to it; false while it isn't on
 
 private:
