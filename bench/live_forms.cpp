@@ -17,6 +17,7 @@ namespace {
 // Each row has a field of the page's height, with its number as a value.
 ViewDoc openLive(std::int64_t pages)
 {
+    setenv("PELLUMO_LIVE_FORMS", "1", true);
     const std::string name
         = (std::filesystem::temp_directory_path() / ("live-" + std::to_string(pages))).string();
     {
@@ -41,12 +42,8 @@ ViewDoc openLive(std::int64_t pages)
     const PDDoc document = model::openDocForWindow(path, nullptr, nullptr);
     support::releasePath(nullptr, path);
     const ViewDoc view = view::openDocWindow(document, nullptr);
-    piDocumentContext* form = FindDocumentContext(document, true);
-    if (!form || model::getPageCount(document) != pages)
+    if (!FindDocumentContext(document, true) || model::getPageCount(document) != pages)
         std::abort();
-    XFAFormAnalysis analysis = form->getAnalysis();
-    analysis.usesZazoFormLayout = true;
-    form->setAnalysis(analysis);
     return view;
 }
 

@@ -12,7 +12,7 @@ grep -q 'not in a proper order' "$work/err" || fail 'the circle is not told of'
 expect 0 '^country	dropdown	Australia$'
 
 # Words are found where others find them on paper, but for a password.
-expect 0 '' "$sample" type name 'Jane Roe' type password hunter2 print "$work/printed.pdf" find 'jane roe'
+expect 0 '' "$sample" type name 'Anne Roe' type password hunter2 print "$work/printed.pdf" find 'anne roe'
 cp "$work/out" "$work/found"
 pdftotext -bbox "$work/printed.pdf" "$work/boxes"
 python3 - "$work/found" "$work/boxes" <<'END' || fail "found at $(cat "$work/found")"
@@ -22,7 +22,7 @@ page, place = open(sys.argv[1]).read().split()
 boxes = open(sys.argv[2]).read()
 height = float(re.search(r'height="([\d.]+)"', boxes)[1])
 words = [re.search(rf'xMin="([\d.]+)" yMin="([\d.]+)" xMax="([\d.]+)" yMax="([\d.]+)">{word}<', boxes)
-         for word in ("Jane", "Roe")]
+         for word in ("Anne", "Roe")]
 (left, top, *_), (*_, right, bottom) = [[float(side) for side in word.groups()] for word in words]
 expected = [left, height - top, right, height - bottom]
 sys.exit(page != "1" or any(abs(float(a) - b) > 1 for a, b in zip(place.split(","), expected)))

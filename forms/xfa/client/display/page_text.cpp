@@ -213,7 +213,7 @@ bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callbac
 {
     const xqRef form{FindDocumentContext(PDModel.getPageDoc(page))};
     XFAZazoFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
-    if (!layout || !form->usesZazoFormLayout())
+    if (!layout || !form->rendering().isDisplayEnabled())
         return false;
     if (callback)
         ReportingEngineErrors([&] {

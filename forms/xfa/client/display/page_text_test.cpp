@@ -8,7 +8,7 @@
 
 using namespace testing;
 
-class PageTextTest : public StaticXFATest {
+class PageTextTest : public LiveXFATest {
 protected:
     static std::string field(const std::string& name, const std::string& content, int y)
     {
@@ -20,24 +20,6 @@ protected:
     static std::string text(const std::string& value)
     {
         return "<ui><textEdit/></ui><value><text>" + value + "</text></value>";
-    }
-    void openLive(const std::string& fields)
-    {
-        openXFA("<pageSet><pageArea name='P'><contentArea w='400pt' h='400pt'/>"
-                "<medium stock='custom' short='400pt' long='500pt'/></pageArea></pageSet>"
-                + fields,
-            "",
-            "<config "
-            "xmlns='http://www.xfa.org/schema/xci/3.1/'><present><pdf><version>1.7</version>"
-            "<interactive>1</interactive></pdf></present><viewer><viewer7><dynamicRender>required"
-            "</dynamicRender></viewer7></viewer></config>");
-        ASSERT_TRUE(context);
-    }
-    void setLive(bool isLive)
-    {
-        XFAFormAnalysis analysis = context->getAnalysis();
-        analysis.usesZazoFormLayout = isLive;
-        context->setAnalysis(analysis);
     }
     std::vector<pellumo::view::FoundText> find(const std::string& wanted)
     {
@@ -51,13 +33,17 @@ TEST_F(PageTextTest, LivePagesSayWhatTheirPrintSays)
     openLive(field("latin", text("Affen fliegen"), 10) + field("greek", text("Καλημέρα κόσμε"), 40)
         + field("hebrew", text("שלום עולם"), 70) + field("hidden", text("secret"), 100)
         + field("emoji", text("a😀b"), 130));
+    const PDDoc live = document;
+    unsetenv("PELLUMO_LIVE_FORMS");
+    openFile("form.pdf");
+    const PDDoc written = document;
     for (const std::string& wanted : {std::string("latin"), std::string("AFFEN"),
              std::string("fliegen"), std::string("καλημέρα"), std::string("שלום"),
              std::string("עולם"), std::string("missing")}) {
-        setLive(false);
-        const auto printed = find(wanted);
-        setLive(true);
+        document = live;
         const auto told = find(wanted);
+        document = written;
+        const auto printed = find(wanted);
         ASSERT_EQ(told.size(), printed.size()) << wanted;
         EXPECT_EQ(told.size(), wanted == "missing" ? 0U : 1U) << wanted;
         for (std::size_t i = 0; i < told.size(); ++i) {
@@ -74,7 +60,6 @@ TEST_F(PageTextTest, NothingIsToldOfWhatNobodySees)
     openLive(field("password", "<ui><passwordEdit/></ui><value><text>hunter2</text></value>", 10)
         + field("shown", text("value"), 40) + "<subform name='away' presence='hidden'>"
         + field("inner", text("secret"), 0) + "</subform>");
-    setLive(true);
     EXPECT_EQ(find("value").size(), 1U);
     EXPECT_EQ(find("password").size(), 1U);
     EXPECT_THAT(find("hunter2"), IsEmpty());

@@ -1,5 +1,6 @@
 #include "forms/xfa/client/events/host_checks.h"
 
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
@@ -54,7 +55,10 @@ void XFAHostChecks::preSave(bool storesPackets)
     if (!storesPackets || form_.loading().keepsStoredData || !form_.getDocument())
         return;
     const bool isStored = ReportingEngineErrors([&] {
-        form_.rendering().embedLayoutFonts();
+        {
+            const DocFlagsGuard unchanged(form_.getDocument());
+            form_.rendering().embedLayoutFonts();
+        }
         form_.embedXDPStream(true);
         for (XFANodeImpl* packet : form_.getAppModel()->children())
             packet->clearModified();

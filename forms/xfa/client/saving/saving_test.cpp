@@ -8,26 +8,19 @@
 
 using namespace testing;
 
-// A form that is laid out while people fill it in, and whose pages are drawn live.
-class SavedFormTest : public StaticXFATest {
+class SavedFormTest : public LiveXFATest {
 protected:
-    void openLive()
+    void openForm()
     {
-        openXFA("<pageSet><pageArea name='P'><contentArea w='400pt' h='300pt'/>"
-                "<medium stock='custom' short='400pt' long='500pt'/></pageArea></pageSet>"
-                "<field name='name' w='200pt' h='20pt'><ui><textEdit/></ui></field>"
-                "<field name='Sign' w='200pt' h='20pt' y='30pt'><ui><signature/></ui></field>"
-                "<field name='sign' w='200pt' h='20pt' y='60pt'><ui><signature/></ui></field>",
-            "<name>Jane</name>",
-            "<config "
-            "xmlns='http://www.xfa.org/schema/xci/3.1/'><present><pdf><version>1.7</version>"
-            "<interactive>1</interactive></pdf></present><viewer><viewer7><dynamicRender>required"
-            "</dynamicRender></viewer7></viewer></config>");
+        const auto field = [](const std::string& name, const std::string& ui, int y) {
+            return "<field name='" + name + "' w='200pt' h='20pt' y='" + std::to_string(y)
+                + "pt'><ui><" + ui + "/></ui></field>";
+        };
+        openLive(field("who", "textEdit", 0) + field("Sign", "signature", 30)
+                + field("sign", "signature", 60) + pushButton("rename", "who.rawValue = 'Joe'"),
+            "<who>Jane</who>");
         ASSERT_TRUE(context);
-        XFAFormAnalysis analysis = context->getAnalysis();
-        ASSERT_TRUE(analysis.needsDynamicRender);
-        analysis.usesZazoFormLayout = true;
-        context->setAnalysis(analysis);
+        ASSERT_TRUE(context->rendering().isDisplayEnabled());
     }
 
     std::int32_t save(const std::string& name, std::uint16_t flags = SaveParams::copy)
@@ -60,7 +53,7 @@ protected:
 
 TEST_F(SavedFormTest, OtherViewersSayWhatItIs)
 {
-    openLive();
+    openForm();
     ASSERT_EQ(save("saved.pdf"), 0);
     EXPECT_TRUE(bench.run("qpdf --check saved.pdf").succeeded) << bench.read("output");
     EXPECT_THAT(print("pdfinfo saved.pdf"),
@@ -74,12 +67,12 @@ TEST_F(SavedFormTest, OtherViewersSayWhatItIs)
 
     openFile("saved.pdf");
     ASSERT_TRUE(context);
-    EXPECT_EQ(inForm("name"), "Jane");
+    EXPECT_EQ(inForm("who"), "Jane");
 }
 
 TEST_F(SavedFormTest, SavingLeavesTheOpenFormAlone)
 {
-    openLive();
+    openForm();
     const std::string before = describe();
     ASSERT_EQ(save("1.pdf"), 0);
     EXPECT_EQ(describe(), before);
@@ -89,10 +82,10 @@ TEST_F(SavedFormTest, SavingLeavesTheOpenFormAlone)
         std::filesystem::file_size(bench.folder / "1.pdf") + 20);
     ASSERT_EQ(save("whole.pdf", SaveParams::full), 0);
     EXPECT_EQ(describe(), before);
-    type("name", "Joe");
+    press("rename");
     ASSERT_EQ(save("whole.pdf", SaveParams::full), 0);
     openFile("whole.pdf");
-    EXPECT_EQ(inForm("name"), "Joe");
+    EXPECT_EQ(inForm("who"), "Joe");
 }
 
 // Whichever of its calls the host refuses.
@@ -101,7 +94,7 @@ TEST_F(SavedFormTest, ASaveThatFailsPutsEverythingBack)
     static int countdown;
     static decltype(Cos.putDictEntry)::Routine put;
     put = reinterpret_cast<decltype(put)>(CosTable::routines[decltype(Cos.putDictEntry)::number]);
-    openLive();
+    openForm();
     Cos.putDictEntry(field("sign").getDict(), "V"_atom, parse("<</Contents <00>>>"));
     PDModel.clearDocFlags(document, docModified);
     const std::string before = describe();
@@ -132,7 +125,7 @@ TEST_F(SavedFormTest, ASaveThatFailsPutsEverythingBack)
 
 TEST_F(SavedFormTest, SignaturesStayInTheFile)
 {
-    openLive();
+    openForm();
     // Two whose names differ in case alone, and one that another program has added.
     for (const char* name : {"Sign", "sign"})
         Cos.putDictEntry(field(name).getDict(), "V"_atom,
@@ -164,12 +157,11 @@ for field in fields:
 
 TEST_F(SavedFormTest, OtherFormsAndAutomaticSavesKeepTheirPages)
 {
-    openLive();
+    openForm();
     ASSERT_EQ(save("saved.pdf", SaveParams::copy | SaveParams::automatic), 0);
     EXPECT_THAT(print("pdftotext saved.pdf -"), Not(HasSubstr("Please wait")));
-    XFAFormAnalysis analysis = context->getAnalysis();
-    analysis.usesZazoFormLayout = false;
-    context->setAnalysis(analysis);
+    unsetenv("PELLUMO_LIVE_FORMS");
+    openFile("form.pdf");
     ASSERT_EQ(save("saved.pdf"), 0);
     EXPECT_THAT(print("pdftotext saved.pdf -"), HasSubstr("Jane"));
     EXPECT_FALSE(CreateTransientObjectManager()) << "there is one";

@@ -239,7 +239,9 @@ private:
         if (!document || flags & SaveParams::automatic)
             return nullptr;
         piDocumentContext* form = GetOrCreateDocumentContext(document);
-        const bool isLive = form && form->needsDynamicRender(true) && form->usesZazoFormLayout()
+        // Its pages may have been written out on purpose.
+        const bool isLive = form && form->usesZazoFormLayout()
+            && form->rendering().isDisplayEnabled()
             && !form->rendering().checkSignedFormRendering();
         return isLive ? form : nullptr;
     }
