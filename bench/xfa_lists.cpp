@@ -6,15 +6,23 @@
 
 using namespace pellumo;
 
-static void OpenList(benchmark::State& state)
+namespace {
+
+ViewDoc showList(std::int64_t entries)
 {
     startViewer();
     std::string list
         = "<field name='list' w='3in' h='0.3in'><ui><choiceList textEntry='1'/></ui><items>";
-    for (std::int64_t i = 0; i < state.range(0); ++i)
+    for (std::int64_t i = 0; i < entries; ++i)
         list += "<text>" + std::to_string(i % 10) + " is entry " + std::to_string(i) + "</text>";
-    const ViewDoc shown
-        = showLiveForm("xfa-list-" + std::to_string(state.range(0)), list + "</items></field>");
+    return showLiveForm("xfa-list-" + std::to_string(entries), list + "</items></field>");
+}
+
+}
+
+static void OpenList(benchmark::State& state)
+{
+    const ViewDoc shown = showList(state.range(0));
     const PageView pageView = view::getPageView(shown);
     for (auto _ : state)
         for (const char16_t key : {tabKey, downKey, escapeKey})
@@ -25,8 +33,7 @@ BENCHMARK(OpenList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 static void TypeInOpenList(benchmark::State& state)
 {
-    startViewer();
-    const ViewDoc shown = show(writeForm(state.range(0)));
+    const ViewDoc shown = showList(state.range(0));
     const PageView pageView = view::getPageView(shown);
     view::pressKey(pageView, tabKey);
     view::pressKey(pageView, downKey);
