@@ -121,7 +121,8 @@ TEST_F(LiveDisplay, PagesAreWrittenOutAndComeToLifeAgain)
     ASSERT_TRUE(context);
     const auto saved = [&] {
         SaveParams params;
-        params.flags = SaveParams::full;
+        // Any other save puts a notice in the place of the pages.
+        params.flags = SaveParams::full | SaveParams::automatic;
         PDModel.saveWithParams(document, &params);
         EXPECT_TRUE(bench.run("qpdf --check form.pdf").succeeded);
         bench.run("pdftoppm -r 72 -png form.pdf page");
