@@ -2,8 +2,12 @@
 # Files of a few hundred bytes that ask for all memory are refused.
 . pellumo/app/testing.sh
 
-# Thirty million short lines, and a long item that stands in a list thousands of times.
-python3 - "$work" <<'END'
+python3 -B pellumo/testing/web_server.py "$work" >"$work/server" &
+until [ -s "$work/server" ]; do sleep 0.1; done
+read -r port _ <"$work/server"
+
+# Millions of short lines, and a long item that stands in a list thousands of times.
+python3 - "$work" "$port" <<'END'
 import sys, zlib
 
 def write(name, field, more, data=None):
@@ -18,16 +22,26 @@ def write(name, field, more, data=None):
             file.write(b"%d 0 obj\n%s\nendobj\n" % (number, body))
         file.write(b"trailer <</Root 1 0 R>>\n")
 
-lines = zlib.compress(zlib.compress(b"a\n" * 30_000_000, 9), 9)
-stream = b"<</Filter [/FlateDecode /FlateDecode] /Length %d>>\nstream\n%s\nendstream" % (len(lines), lines)
-write("text.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", stream)
+def lines(count):
+    packed = zlib.compress(zlib.compress(b"a\n" * count), 9)
+    return b"<</Filter [/FlateDecode /FlateDecode] /Length %d>>\nstream\n%s\nendstream" % (len(packed), packed)
+
+write("long.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", lines(3_000_000))
+endless = lines(120_000_000)
+write("text.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", endless)
+address = b"http://127.0.0.1:%s/file/text.pdf" % sys.argv[2].encode()
+write("send.pdf", b"/FT /Btn /Ff 65536 /A <</S /SubmitForm /F <</FS /URL /F (%s)>> >>" % address, b"null")
 write("list.pdf", b"/FT /Ch /Opt [%s]" % (b"5 0 R " * 5000), b"(%s)" % (b"a" * 500_000))
 with open(f"{sys.argv[1]}/text.fdf", "wb") as file:
     file.write(b"%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (notes) /V 2 0 R>>]>> >> endobj\n"
-               b"2 0 obj %s endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n" % stream)
+               b"2 0 obj %s endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n" % endless)
 END
+# Lines that nobody sees take no memory.
+expect 0 '' "$work/long.pdf" save "$work/saved.pdf"
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
 refuse 'Out of memory' import "$work/text.fdf"
+no_proxy='*' expect 0 '' "$work/send.pdf" answer Allow press a
+grep -q 'has been sent. Out of memory' "$work/err" || fail 'the answer is not refused for its memory'
 
 finish

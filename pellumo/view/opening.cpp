@@ -63,7 +63,10 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
 ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)
 {
     ViewDoc opened = nullptr;
-    catchError([&] { opened = openFile(path, fileSystem, title); });
+    const std::int32_t error = catchError([&] { opened = openFile(path, fileSystem, title); });
+    // With null its caller would take a file that asks for too much for a damaged one.
+    if (error == errOutOfMemory)
+        raiseError(error);
     return isViewDocDead(opened) ? nullptr : opened;
 }
 

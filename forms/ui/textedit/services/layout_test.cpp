@@ -83,6 +83,25 @@ protected:
     std::string content; // of the last line
 };
 
+TEST_F(TextLayoutTest, LinesFarBelowTheBoxAreLeftOut)
+{
+    for (const int size : {0, 12}) { // 0 is fitted
+        FixedRect extent;
+        const auto drawLines = [&](std::size_t lineCount) {
+            std::string text;
+            while (text.size() < 2 * lineCount)
+                text += "a\n";
+            WidgetAppearanceContext appearance{&rect, 0, cosDocument};
+            appearance.drawMultiLineText({}, attrs("Helv", size), unicode(text), &extent);
+            return appearance.getWriter().getContent();
+        };
+        const std::string some = drawLines(100), many = drawLines(300'000);
+        EXPECT_EQ(many.substr(0, some.size() / 2), some.substr(0, some.size() / 2));
+        EXPECT_LT(many.size(), 3'000'000u) << size;
+        EXPECT_GT(extent.top, rect.top) << size;
+    }
+}
+
 TEST_F(TextLayoutTest, ParagraphsStandWhereTheyWant)
 {
     draw("<p style=\"text-align:center\">HH</p><p/><p/>"
