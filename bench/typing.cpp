@@ -105,6 +105,7 @@ BENCHMARK_CAPTURE(keyAtEnd, lines, flagMultiline)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, richLines, flagMultiline | flagRichText)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, russianLines, flagMultiline, u"змей на верёвке ")->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, arabicLines, flagMultiline, u"طائرة على خيط ")->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtEnd, russianWithoutSpaces, flagMultiline, u"змей")->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, oneLine, 0)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, oneRussianLine, 0, u"змей на верёвке ")->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, oneArabicLine, 0, u"طائرة على خيط ")->Apply(lengths);

@@ -26,10 +26,11 @@ protected:
     {
         static const char* const pieces[] = {" ", " ", " ", " ", " ", "a", "in ", "word ",
             "Silbentrennung", "well-", "1.5", ", ", "(", "\t", "\n", "\u2029", "\u2029", "\u00A0",
-            "§", "e\u0301", "Łódź ", "שלום ", "日本", "и слово ", "мир) ", "مرحبا بكم "};
+            "§", "e\u0301", "Łódź ", "שלום ", "日本", "и слово ", "мир) ", "مرحبا بكم ",
+            "переосвидетельствование", "ναυπηγοεπισκευαστική"};
         xqString text;
         while (pieceCount-- > 0)
-            text.append(pieces[below(std::size(pieces) - (usesAllScripts ? 0 : 7))]);
+            text.append(pieces[below(std::size(pieces) - (usesAllScripts ? 0 : 9))]);
         return text;
     }
 

@@ -344,6 +344,19 @@ bool xqTextBreakState::isWideInOwnFont(std::size_t index) const
         == substitute->getFontInstance();
 }
 
+// Whether it lies between two letters that look the same apart: of Latin, Greek or Cyrillic words
+// without ligatures and kerning.
+bool xqTextBreakState::partsUnjoinedLetters(std::size_t index) const
+{
+    const auto isUnjoinedLetter = [&](std::size_t at) {
+        const char32_t character = line_.getCharacter(at);
+        const xqTextDispRun& run = line_.getRunAt(at);
+        return character >= 'A' && character < 0x530 && !run.allowsLigatures && !run.isKerned
+            && WordClassOf(line_.getClassWord(at)) == xqWordClass::ALetter;
+    };
+    return isUnjoinedLetter(index - 1) && isUnjoinedLetter(index);
+}
+
 // Whether complex text from there on has the fonts, classes and directions that it has behind the
 // text before it, and the other way round. A strong letter behind a space parts the two.
 bool xqTextBreakState::isShapedAlone(std::size_t index) const
@@ -357,7 +370,7 @@ bool xqTextBreakState::isShapedAlone(std::size_t index) const
         return character >= 0xE00 && character <= 0xE7F;
     };
     if (line_.getCharacter(index - 1) != ' ' && !(isThai(index - 1) && isThai(index))
-        && !isWideInOwnFont(index))
+        && !isWideInOwnFont(index) && !partsUnjoinedLetters(index))
         return false;
     const xqTextAttr* attr = line_.getAttrAt(index);
     const xqBidiClass first = BidiClassOf(line_.getClassWord(index));

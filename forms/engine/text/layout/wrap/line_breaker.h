@@ -30,6 +30,7 @@ private:
     bool prepareNextLine(xqTextBreakKind kind);
     xqTextWrapPoint::Context readContext(std::size_t end);
     bool isWideInOwnFont(std::size_t index) const;
+    bool partsUnjoinedLetters(std::size_t index) const;
     bool isShapedAlone(std::size_t index) const;
     xqTextPosnBase findResumablePosition(std::size_t index) const;
 

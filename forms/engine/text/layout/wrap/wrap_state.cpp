@@ -68,10 +68,14 @@ bool xqTextWrapState::canStartAt(Place place) const
 auto xqTextWrapState::findStartBefore(Place place) const -> Place
 {
     const auto entry = [&]() -> const xqTextFrameLine& { return getEntry(place); };
-    // The changed word may have begun lines before, and may now fit behind the one before that.
+    // The changed word may have begun lines before, and may now be hyphenated elsewhere. Without
+    // hyphens, a line that is full of it stays so.
     const auto continuesWord = [&] {
         const xqTextBreakKind kind = entry().line->flags.breakBefore;
-        return kind == xqTextBreakKind::hyphenated || kind == xqTextBreakKind::forced;
+        const xqTextAttr* attr = entry().point.blockAttr.get();
+        return kind == xqTextBreakKind::hyphenated
+            || (kind == xqTextBreakKind::forced
+                && (!attr || attr->getEnum(xqTextAttr::HyphenationLevel) != 0));
     };
     while (continuesWord() && stepBack(place)) { }
     if (!entry().point.startsBlock)
