@@ -207,7 +207,7 @@ bool piFieldMDP::addSignatureReference(CosObj signature) const
     return true;
 }
 
-std::unordered_set<const XFANodeImpl*> piFieldMDP::findNodesOfOtherSignatures() const
+std::unordered_set<const XFANodeImpl*> piFieldMDP::findTemplateNodesOfOthers() const
 {
     std::vector<CosObj> dictionaries;
     const PDDoc document = form_.getDocument();
@@ -218,8 +218,9 @@ std::unordered_set<const XFANodeImpl*> piFieldMDP::findNodesOfOtherSignatures() 
         if (CPDField* field
             = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false))
             if (const XFANode node = field->getXFANode(true); node && node != field_)
-                for (const XFANode& locked : piFieldMDP(form_, node).getLockedNodes())
-                    covered.insert(locked.get());
+                if (const piFieldMDP other(form_, node); other.hasLock())
+                    for (const XFANode& locked : other.findTemplateNodes(false))
+                        covered.insert(locked.get());
     return covered;
 }
 
@@ -230,19 +231,17 @@ void piFieldMDP::applyAccess(std::uint32_t changes) const
     const bool unlocks = !locks && (changes & unlock);
     const bool closes = changes & makeReadOnly;
     const bool restores = !closes && (changes & restoreAccess);
-    const auto stillLocked = unlocks || restores ? findNodesOfOtherSignatures()
+    const auto stillLocked = unlocks || restores ? findTemplateNodesOfOthers()
                                                  : std::unordered_set<const XFANodeImpl*>{};
-    if (locks || unlocks)
-        for (const XFANode& node : nodes)
-            if (locks || !stillLocked.contains(node.get()))
-                setLocked(*node, locks);
+    for (const XFANode& node : nodes)
+        if (locks || (unlocks && !stillLocked.contains(GetXFATemplateNode(*node))))
+            setLocked(*node, locks);
     for (const XFANode& node : nodes) {
+        XFANodeImpl* design = GetXFATemplateNode(*node);
         if (closes && accessOf(*node) == XFAAccess::open)
             setAccess(*node, XFAAccess::readOnly);
-        if (!restores || stillLocked.contains(node.get()))
-            continue;
-        XFANodeImpl* design = GetXFATemplateNode(*node);
-        if (design && accessOf(*design) != accessOf(*node))
+        else if (restores && design && !stillLocked.contains(design)
+            && accessOf(*design) != accessOf(*node))
             setAccess(*node, accessOf(*design));
     }
 }

@@ -47,7 +47,7 @@ private:
     std::vector<XFANode> findTemplateNodes(bool onlyNamed) const;
     std::vector<XFANode> findFormNodes(const std::vector<XFANode>& templateNodes) const;
     CosObj buildLockDictionary() const;
-    std::unordered_set<const XFANodeImpl*> findNodesOfOtherSignatures() const;
+    std::unordered_set<const XFANodeImpl*> findTemplateNodesOfOthers() const; // signed ones
 
     piDocumentContext& form_;
     XFANode field_;
