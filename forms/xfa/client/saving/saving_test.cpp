@@ -1,3 +1,4 @@
+#include "forms/fields/access/edit_rights.h"
 #include "forms/xfa/client/saving/transient_objects.h"
 #include "forms/xfa/client/testing.h"
 #include "pellumo/api/errors.h"
@@ -153,6 +154,15 @@ for field in fields:
         "added u:added [0.0, 0.0, 0.0, 0.0] None 1\n"
         "form[0].Sign[0] u:Sign [0.0, 0.0, 0.0, 0.0] None 1\n"
         "form[0].sign[0] u:sign [0.0, 0.0, 0.0, 0.0] None 1\n");
+
+    // Here as well, however the pages are made then.
+    for (const char* name : {"added", "form[0].sign[0]", "form[0].Sign[0]"})
+        for (const bool isLive : {true, false}) {
+            isLive ? setenv("PELLUMO_LIVE_FORMS", "1", true) : unsetenv("PELLUMO_LIVE_FORMS");
+            openFile("saved.pdf");
+            CPDField* const reopened = find(name);
+            EXPECT_TRUE(reopened && IsFieldSigned(*reopened)) << name << isLive;
+        }
 }
 
 TEST_F(SavedFormTest, OtherFormsAndAutomaticSavesKeepTheirPages)

@@ -1,6 +1,7 @@
 #include "forms/xfa/render/formfields/drivers/layout_driver.h"
 
 #include "forms/engine/base/messages.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -43,6 +44,20 @@ xqMeasureRect wholeExtentOf(XFALayoutNodeImpl& node)
         whole.unionWith(extent);
     }
     return whole;
+}
+
+std::vector<PDAnnot> findSignedWidgets(PDPage page)
+{
+    std::vector<PDAnnot> widgets;
+    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
+        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
+        CPDField* const field = PDModel.getAnnotType(annotation) == "Widget"_atom
+            ? GetFieldFromAnnot(annotation)
+            : nullptr;
+        if (field && IsFieldSigned(*field))
+            widgets.push_back(annotation);
+    }
+    return widgets;
 }
 
 // Marked content says on which page it is.
@@ -174,14 +189,26 @@ PDPage AFLayoutDriver::createPage(
 
     if (!node.hasRenderDamage(newPageDamage))
         node.setRenderDamage(Node::FullRenderDamage);
-    if (former && former->layoutId == 0) // nobody knows its fields, but they have names
-        ResetPage(former->page.get(), true);
+    const bool isForeign = former && former->layoutId == 0;
+    const std::vector<PDAnnot> signedWidgets
+        = isForeign ? findSignedWidgets(former->page.get()) : std::vector<PDAnnot>();
     // Behind the page before it. Where all pages are new, that is behind the old ones.
     const AFLayoutInfo* before = index > 0 ? store_.getPage(document, index - 1) : nullptr;
     std::int32_t after = PDModel.getPageCount(document) - 1;
     if (!store_.replacesPages)
         after = before ? PDModel.getPageNumber(before->page.get()) : -1;
     const PDPage created = PDModel.createPage(document, after, mediaBox);
+    for (const PDAnnot widget : signedWidgets) {
+        CPDField& field = *GetFieldFromAnnot(widget);
+        const CosObj looks = Cos.getDictEntry(PDModel.getAnnotCosObj(widget), "AP"_atom);
+        if (field.getXFANode(true)) // which gets a new field
+            signatures_[std::string(field.getFullName().bytes())]
+                = {field.getEntry("V"_atom), looks};
+        else // another program has added it
+            MoveAnnotToPage(widget, created);
+    }
+    if (isForeign) // nobody knows its fields, but they have names
+        ResetPage(former->page.get(), true);
     page_ = &store_.addPage(index, node.getNodeId(), created);
     beginMaking(*page_);
     return created;
@@ -498,5 +525,10 @@ CPDField* AFLayoutDriver::createField(
     CPDField* field = AFDriver::createField(node, annotation, current, type);
     if (field && current != name)
         renames_.add(PDModel.getAnnotCosObj(annotation), name, node);
+    if (const auto signature = signatures_.extract(std::string(name.bytes()));
+        field && signature && type == "Sig"_atom) {
+        Cos.putDictEntry(field->getDict(), "V"_atom, signature.mapped().value);
+        Cos.putDictEntry(PDModel.getAnnotCosObj(annotation), "AP"_atom, signature.mapped().looks);
+    }
     return field;
 }

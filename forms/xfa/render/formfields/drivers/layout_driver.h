@@ -4,6 +4,8 @@
 #include "forms/xfa/render/formfields/drivers/field_renames.h"
 #include "forms/xfa/render/formfields/records/layout_info_store.h"
 
+#include <map>
+
 class XFAZazoFormLayout;
 
 // Writes a form that is laid out anew while people fill it in. It knows what it has written for
@@ -67,5 +69,10 @@ private:
     AFLayoutInfo* page_ = nullptr; // that is written now
     std::vector<AFLayoutInfo*> made_; // in this pass, and not complete yet
     FieldRenames renames_;
+    // Of fields that the document had before its pages were written, by their names.
+    struct Signature {
+        CosObj value, looks;
+    };
+    std::map<std::string, Signature> signatures_;
     PDAnnot keptWidget_ = nullptr; // of the field that is written now; also: reusableWidget
 };

@@ -3,6 +3,7 @@
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/fonts/script_support.h"
 #include "forms/appearance/inherited_entries.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/pages/page_annots.h"
 #include "forms/fields/support/form_writing.h"
@@ -420,7 +421,8 @@ void ReconDriver::removeStrayAnnots(PDPage page)
     }
 }
 
-// All links, which the form draws itself, and signatures that it doesn't show.
+// All links, which the form draws itself, and signature fields that it doesn't show. One that is
+// signed stays: another program may have added it.
 bool ReconDriver::isStray(PDAnnot annotation)
 {
     const Atom type = PDModel.getAnnotType(annotation);
@@ -428,7 +430,7 @@ bool ReconDriver::isStray(PDAnnot annotation)
         return type == "Link"_atom;
     CPDField* const field
         = GetOrCreateFieldForDict(getFieldTree(), PDModel.getAnnotCosObj(annotation), true);
-    if (!isSignatureField(field))
+    if (!isSignatureField(field) || IsFieldSigned(*field))
         return false;
     const XFANode node = field->getXFANode(true);
     return !node || !isRendered(*node);
