@@ -11,9 +11,10 @@ namespace {
 
 enum SavePhase : std::uint16_t { beforeWriting = 0, afterWriting = 1 };
 
+// It outlives everything: a plug-in that is never unloaded takes its own back as the process ends.
 std::map<std::int32_t, std::pair<SaveCallback, void*>>& saveCallbacks()
 {
-    static std::map<std::int32_t, std::pair<SaveCallback, void*>> callbacks;
+    static auto& callbacks = *new std::map<std::int32_t, std::pair<SaveCallback, void*>>;
     return callbacks;
 }
 
