@@ -43,6 +43,10 @@ struct ImportedResponses {
 ImportedResponses ImportArrivedResponses(
     DocFormState& dataSet, const std::vector<ArrivedResponse>& responses);
 
+// Has the workflow's record say who has answered, as the data set tells it: for one that was kept
+// by somebody else before.
+void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record);
+
 // Asks for a file, and writes the responses there as a table or as XML. They are named by their
 // paths in the data set, here and below.
 void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses);

@@ -122,6 +122,14 @@ TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
     EXPECT_EQ(CoreTool.getParentDocument(response.get()), again.get());
     EXPECT_EQ(stateOf(response.get()).getWorkflowState(), WorkflowState::keptResponse);
     EXPECT_EQ(stateOf(response.get()).getWorkflowText("submissionId").utf8(), "id Ann");
+
+    CAS::Cab record = CAS::Cab::create();
+    for ([[maybe_unused]] const int time : {1, 2}) // each counts anew
+        CountResponsesOfDataSet(again.get(), record);
+    EXPECT_EQ(record.getInt("numResponses", 0), 2);
+    const CAS::Cab bob = record.getCab("responses").getCab(RespondentKey(text("bob@example.org")));
+    EXPECT_EQ(bob.getInt("numTotalResps", 0), 1);
+    EXPECT_EQ(bob.getText("dataKey").utf8(), "id Bob");
 }
 
 TEST_F(DataSetsTest, UnsavedChangesOfTheDataSetAreThePersonsToSave)

@@ -174,6 +174,7 @@ void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& work
         CAS::Cab record = manager.createInitiatedWorkflow(settings);
         if (const CAS::Text sent = published.getText("sentDate"); ParseRecordDate(sent))
             record.putText("sentDate", sent);
+        CountResponsesOfDataSet(dataSet->getPDDoc(), record);
         manager.commitStore();
     }
     GetServerStores().connected[workflowId.utf8()] = store;
