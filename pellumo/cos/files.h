@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -53,6 +54,17 @@ void saveCopy(CosDoc document, const std::string& path);
 // objects follow: signatures over earlier revisions stay valid. A document without a file is saved
 // whole.
 void saveIncrementally(CosDoc document, const std::string& path);
+
+// The document has lost its last signature: the next whole save leaves nothing of what was signed.
+void forgetSignatures(CosDoc document);
+
+// Saves incrementally, with a signature over the whole file but its own value: `signature` is an
+// indirect dictionary, which gets its ByteRange and Contents. The value is what `sign` makes of the
+// pieces of the file that it covers, in their order, and has at most `room` bytes. False when it
+// makes none or a longer one; the file is then as it was, or has been saved without a signature.
+using SignBytes = std::function<std::string(std::span<const std::string_view> covered)>;
+bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std::size_t room,
+    const SignBytes& sign);
 
 // Whether anything was made or changed since the document was opened or saved, or what
 // setDocDirty said last.

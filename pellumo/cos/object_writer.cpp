@@ -88,6 +88,9 @@ private:
         if (depth > deepestObject)
             raiseError(errBadParameter, "an object is nested too deep to be written");
         if (const auto dictionary = dictionaryOf(node)) {
+            // The value of a signature is never encrypted: it must be found without a key.
+            const bool isSignature
+                = encrypt_ && dictionary->find(internAtom("ByteRange")).tag() != Value::Tag::null;
             out_ += "<<";
             for (std::size_t i = 0; i < dictionary->keys.size(); ++i) {
                 if ((streamOf(node) && dictionary->keys[i] == internAtom("Length"))
@@ -95,7 +98,10 @@ private:
                     continue;
                 writeName(out_, dictionary->keys[i]);
                 out_ += ' ';
-                write(dictionary->values[i], depth);
+                if (isSignature && dictionary->keys[i] == internAtom("Contents"))
+                    ValueWriter{out_, {}}.write(dictionary->values[i], depth);
+                else
+                    write(dictionary->values[i], depth);
             }
             out_ += ">>";
         } else if (const auto array = arrayOf(node)) {

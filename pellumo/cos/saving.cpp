@@ -12,7 +12,11 @@
 #include "pellumo/support/support.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <limits>
+#include <ranges>
+#include <utility>
 #include <vector>
 
 namespace pellumo::cos {
@@ -203,7 +207,7 @@ bool canBeAppendedTo(const CosDocRecord& document)
 bool isSigned(const CosDocRecord& document)
 {
     constexpr std::string_view range = "/ByteRange";
-    return canBeAppendedTo(document)
+    return canBeAppendedTo(document) && !document.hasLostSignatures
         && (originalBytes(document).find(range) != std::string_view::npos
             || document.saved.bytes.find(range) != std::string::npos);
 }
@@ -213,6 +217,38 @@ FileWriter updateWriter(CosDocRecord& document)
     const std::size_t header
         = document.saved.startsWithOriginal ? document.file->headerOffset() : 0;
     return {document, originalBytes(document).size() + document.saved.bytes.size() - header};
+}
+
+// Both come first in the dictionary, so that no text in it can be taken for them.
+void setSignatureValue(
+    CosObj signature, const std::array<std::int32_t, 4>& range, const std::string& value)
+{
+    const CosDoc document = signature->document;
+    Dictionary others = std::exchange(*dictionaryOf(signature), {});
+    const CosObj offsets = newArray(document, false, 4);
+    for (std::int32_t i = 0; i < 4; ++i)
+        insertArrayItem(offsets, i, newInteger(document, false, range[i]));
+    putDictEntry(signature, internAtom("ByteRange"), offsets);
+    const CosObj contents
+        = newString(document, false, value.data(), static_cast<std::int32_t>(value.size()));
+    setStringHex(contents, true);
+    putDictEntry(signature, internAtom("Contents"), contents);
+    Dictionary& entries = *dictionaryOf(signature);
+    for (std::size_t i = 0; i < others.keys.size(); ++i)
+        if (entries.find(others.keys[i]).tag() == Value::Tag::null)
+            entries.put(others.keys[i], others.values[i]);
+}
+
+std::string toHex(std::string_view bytes)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string hex;
+    hex.reserve(2 * bytes.size());
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        hex += {digits[byte >> 4], digits[byte & 15]};
+    }
+    return hex;
 }
 
 // The document is what the file now holds.
@@ -277,6 +313,7 @@ void saveWhole(CosDoc document, const std::string& path)
     for (IndirectObject& object : document->objects)
         object.isSaved = false;
     document->saved = {false, std::move(bytes), 0, 0, useStreams};
+    document->hasLostSignatures = false;
     finishSave(*document, writer);
 }
 
@@ -302,6 +339,65 @@ void saveIncrementally(CosDoc document, const std::string& path)
     put(path, {original, saved.bytes, changes});
     saved.bytes += changes;
     finishSave(*document, writer);
+}
+
+void forgetSignatures(CosDoc document)
+{
+    document->hasLostSignatures = true;
+}
+
+bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std::size_t room,
+    const SignBytes& sign)
+{
+    constexpr std::int32_t widest = std::numeric_limits<std::int32_t>::max();
+    constexpr std::string_view rangeKey = "/ByteRange ", valueKey = "/Contents ";
+    if (!document || !signature || signature->number == 0 || !dictionaryOf(signature))
+        raiseError(errBadParameter);
+    if (!canBeAppendedTo(*document) || document->hasLostSignatures)
+        saveWhole(document, path);
+    if (!canBeAppendedTo(*document))
+        return false;
+
+    // The places are kept by values that are as long as any.
+    setSignatureValue(signature, {0, widest, widest, widest}, std::string(room, '\0'));
+    SavedFile& saved = document->saved;
+    const std::string_view original = originalBytes(*document);
+    const std::size_t before = original.size() + saved.bytes.size();
+    const std::size_t header = saved.startsWithOriginal ? document->file->headerOffset() : 0;
+    FileWriter writer = updateWriter(*document);
+    writer.startUpdate();
+    writeChanges(*document, writer);
+    renewDocumentId(document);
+    writer.writeCrossReference(saved.isStream, &saved);
+    std::string changes = writer.takeBytes();
+    const std::size_t object = writer.entries()[signature->number].position + header - before;
+    const std::size_t range = changes.find(rangeKey, object) + rangeKey.size();
+    const std::size_t value = changes.find(valueKey, range) + valueKey.size();
+    const std::size_t end = value + 2 * room + 2; // with its brackets
+    if (before + changes.size() > static_cast<std::size_t>(widest))
+        return false;
+    const auto offset = [](std::size_t position) { return static_cast<std::int32_t>(position); };
+    const std::array offsets{
+        0, offset(before + value), offset(before + end), offset(changes.size() - end)};
+    std::string numbers = "[0";
+    for (const std::int32_t number : offsets | std::views::drop(1))
+        numbers += ' ' + std::to_string(number);
+    numbers.resize(changes.find(']', range) - range, ' ');
+    changes.replace(range, numbers.size() + 1, numbers + ']');
+
+    const std::string_view written = changes;
+    const std::array covered{
+        original, std::string_view{saved.bytes}, written.substr(0, value), written.substr(end)};
+    std::string made = sign(covered);
+    if (made.empty() || made.size() > room)
+        return false;
+    made.resize(room, '\0');
+    changes.replace(value + 1, 2 * room, toHex(made));
+    put(path, {original, saved.bytes, changes});
+    setSignatureValue(signature, offsets, made);
+    saved.bytes += changes;
+    finishSave(*document, writer);
+    return true;
 }
 
 }

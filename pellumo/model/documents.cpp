@@ -6,6 +6,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/save_callbacks.h"
+#include "pellumo/model/signed_saving.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
@@ -93,6 +94,19 @@ void write(CosDoc document, const std::string& path, std::uint32_t flags)
         cos::saveIncrementally(document, path);
 }
 
+// The old file is gone from its path, or the document has moved to another one.
+void adoptFile(PDDoc document, const Target& target, const std::string& path)
+{
+    const HostFile written = openToRead(target.fileSystem, target.path);
+    if (const HostFile old = std::exchange(document->file, written))
+        support::closeFile(old);
+    document->flags = 0;
+    if (document->attached && path == document->attached->copy())
+        document->attached->putBack();
+    else
+        document->attached = nullptr;
+}
+
 // The implementation of PDModel's entry.
 void save(PDDoc document, SaveParams* params)
 {
@@ -105,21 +119,22 @@ void save(PDDoc document, SaveParams* params)
         = isAutomatic ? 0 : hostNotifications().send(willWriteDoc, document, params))
         raiseError(error);
     write(document->cosDocument, path, params->flags);
-    if (!(params->flags & SaveParams::copy)) {
-        // The old file is gone from its path, or the document has moved to another one.
-        const HostFile written = openToRead(target.fileSystem, target.path);
-        if (const HostFile old = std::exchange(document->file, written))
-            support::closeFile(old);
-        document->flags = 0;
-        if (document->attached && path == document->attached->copy())
-            document->attached->putBack();
-        else
-            document->attached = nullptr;
-    }
+    if (!(params->flags & SaveParams::copy))
+        adoptFile(document, target, path);
     if (!isAutomatic)
         hostNotifications().send(didSaveDoc, document);
 }
 
+}
+
+bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::SignBytes& sign)
+{
+    const Target target{document, {}};
+    const std::string path = machinePath(target.fileSystem, target.path);
+    if (!cos::saveSigned(document->cosDocument, path, signature, room, sign))
+        return false;
+    adoptFile(document, target, path);
+    return true;
 }
 
 PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document))

@@ -34,7 +34,8 @@ Value evaluateFile(ScriptContext context, const char* name)
 
 HeldObject addGlobalObject(ScriptContext context, const char* name, const char* className)
 {
-    HeldObject object{newObjectOfClass(context, true, className, nullptr)};
+    HeldObject object = newHostObject(context, className);
+    setObjectClassName(context, object, className);
     Value key = textValue(context, name), value{context, object};
     setProperty(context->global, &key, &value);
     return object;

@@ -170,6 +170,7 @@ ScriptObject newObjectOfClass(
         return handOut(*object, temporary);
     HeldObject object = newHostObject(context, className);
     setObjectClassName(context, object, className);
+    addPluginMembers(object);
     return handOut(std::move(object), temporary);
 }
 

@@ -42,10 +42,9 @@ std::string textOf(const ASN1_TIME* time)
     return ASN1_TIME_to_tm(time, &parts) ? writeUTC(parts) : "";
 }
 
-// The values of an attribute of the subject, such as "CN" or "2.5.4.3".
-std::vector<std::string> subjectValues(const X509* certificate, const char* attribute)
+// The values of an attribute, such as "CN" or "2.5.4.3".
+std::vector<std::string> valuesOf(const X509_NAME* name, const char* attribute)
 {
-    const X509_NAME* name = X509_get_subject_name(certificate);
     std::string capitals = attribute;
     std::ranges::transform(
         capitals, capitals.begin(), [](unsigned char c) { return std::toupper(c); });
@@ -62,6 +61,16 @@ std::vector<std::string> subjectValues(const X509* certificate, const char* attr
         OPENSSL_free(text);
     }
     return values;
+}
+
+std::vector<std::string> subjectValues(const X509* certificate, const char* attribute)
+{
+    return valuesOf(X509_get_subject_name(certificate), attribute);
+}
+
+std::string lastOf(const std::vector<std::string>& values)
+{
+    return values.empty() ? std::string{} : values.back();
 }
 
 bool hasSubjectParts(const X509* certificate, const HostCabRecord& parts)
@@ -179,6 +188,33 @@ std::string Certificate::holder() const
 {
     const std::vector<std::string> names = subjectValues(get(), "CN");
     return names.empty() ? subject() : names.back();
+}
+
+std::string Certificate::subjectPart(const char* attribute) const
+{
+    return lastOf(subjectValues(get(), attribute));
+}
+
+std::string Certificate::issuerPart(const char* attribute) const
+{
+    return lastOf(valuesOf(X509_get_issuer_name(get()), attribute));
+}
+
+std::string Certificate::serialNumber() const
+{
+    std::string digits;
+    char byte[4];
+    for (const char c : viewOf(X509_get0_serialNumber(get()))) {
+        std::snprintf(byte, sizeof byte, "%02X", static_cast<unsigned char>(c));
+        digits += byte;
+    }
+    return digits;
+}
+
+// One that says nothing of its usage is for any.
+bool Certificate::maySign() const
+{
+    return X509_get_key_usage(get()) & (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION);
 }
 
 void Certificate::describe(HostCab info) const

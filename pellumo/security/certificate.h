@@ -29,6 +29,11 @@ public:
     std::string subject() const;
     std::string issuer() const;
     std::string holder() const; // the common name, or else the whole subject
+    // The last value of an attribute such as "CN", of the subject or the issuer; empty for none.
+    std::string subjectPart(const char* attribute) const;
+    std::string issuerPart(const char* attribute) const;
+    std::string serialNumber() const; // in hexadecimal
+    bool maySign() const; // as its key usage says
     void describe(HostCab info) const;
 
     // Itself, its issuer and so on, as far as they are among the others.

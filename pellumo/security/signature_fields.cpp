@@ -74,9 +74,6 @@ bool isDocumentExempt(PDDoc)
     return false;
 }
 
-// Nothing is being signed that could end.
-void cancelSigning(PDDoc) { }
-
 bool checkXFADocument(PDDoc)
 {
     return true;

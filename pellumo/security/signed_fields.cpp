@@ -13,8 +13,8 @@
 #include <ranges>
 #include <unordered_set>
 
-// The signature fields of a document. They are found, cleared and left as they are; signing them
-// and checking their signatures is beyond this host.
+// The signature fields of a document: they are found and cleared. Checking their signatures is
+// beyond this host.
 
 namespace pellumo::security {
 
@@ -118,6 +118,7 @@ bool tellThatNobodySigns()
 
 void announceToPlugins()
 {
+    addScriptObjects();
     view::sendNamedNotification("DigSig", nullptr);
 }
 

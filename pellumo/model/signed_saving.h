@@ -1,0 +1,11 @@
+#pragma once
+
+#include "pellumo/cos/files.h"
+
+namespace pellumo::model {
+
+// Appends to the document's file what has changed since the last save, signed as cos::saveSigned
+// does it. Nobody is told of this save: what listeners would change then comes too late.
+bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::SignBytes& sign);
+
+}

@@ -1,0 +1,283 @@
+#include "pellumo/security/document_signing.h"
+
+#include "pellumo/content/content_writer.h"
+#include "pellumo/content/elements.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/model/signed_saving.h"
+#include "pellumo/security/cabinets.h"
+#include "pellumo/security/openssl.h"
+#include "pellumo/security/security.h"
+#include "pellumo/text/text_record.h"
+#include "system/clock.h"
+
+#include <algorithm>
+#include <ctime>
+#include <openssl/cms.h>
+
+// Signatures of PDF documents, as ISO 32000-1, 12.8 has them.
+
+namespace pellumo::security {
+
+using namespace model;
+
+namespace {
+
+constexpr char valueFormat[] = "adbe.pkcs7.detached"; // CMS signed data in DER, without the data
+
+// Entries that are put into the document, and taken back unless it is signed with them.
+class Changes {
+public:
+    ~Changes()
+    {
+        for (auto change = former_.rbegin(); change != former_.rend(); ++change) {
+            if (isNull(change->value))
+                cos::removeDictEntry(change->dictionary, change->key);
+            else
+                cos::putDictEntry(change->dictionary, change->key, change->value);
+        }
+    }
+    void put(CosObj dictionary, Atom key, CosObj value)
+    {
+        former_.push_back({dictionary, key, entryOf(dictionary, key)});
+        cos::putDictEntry(dictionary, key, value);
+    }
+    void keep() { former_.clear(); }
+
+private:
+    struct Entry {
+        CosObj dictionary;
+        Atom key;
+        CosObj value;
+    };
+    std::vector<Entry> former_;
+};
+
+void freeCertificates(STACK_OF(X509) * list)
+{
+    sk_X509_free(list);
+}
+
+// Empty when the key can't sign.
+std::string signPieces(
+    const Certificate& signer, const PrivateKey& own, std::span<const std::string_view> pieces)
+{
+    constexpr unsigned flags = CMS_DETACHED | CMS_BINARY | CMS_PARTIAL | CMS_NOSMIMECAP;
+    const Owned<STACK_OF(X509), freeCertificates> issuers{sk_X509_new_null()};
+    for (const Certificate& issuer : own.issuers)
+        sk_X509_push(issuers.get(), issuer.get());
+    const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message{
+        CMS_sign(nullptr, nullptr, issuers.get(), nullptr, flags)};
+    if (!message
+        || !CMS_add1_signer(message.get(), signer.get(), own.key.get(), EVP_sha256(), flags))
+        return {};
+    const Owned<BIO, BIO_free_all> stream{CMS_dataInit(message.get(), nullptr)};
+    for (const std::string_view piece : pieces)
+        if (!stream
+            || (!piece.empty()
+                && BIO_write(stream.get(), piece.data(), static_cast<int>(piece.size()))
+                    != static_cast<int>(piece.size())))
+            return {};
+    return BIO_flush(stream.get()) == 1 && CMS_dataFinal(message.get(), stream.get())
+        ? encode(message.get(), i2d_CMS_ContentInfo)
+        : std::string{};
+}
+
+CosObj newText(CosDoc document, const std::string& utf8)
+{
+    const CabText text{text::newText()};
+    ui::setUTF8(text.get(), utf8);
+    return newTextString(document, text.get());
+}
+
+CosObj nameIn(CosDoc document, const char* name)
+{
+    return cos::newName(document, false, internAtom(name));
+}
+
+std::string localTime(const char* form)
+{
+    const std::time_t now = os::now();
+    std::tm parts{};
+    localtime_r(&now, &parts);
+    char text[64] = "";
+    std::strftime(text, sizeof text, form, &parts);
+    return text;
+}
+
+std::string pdfTimeNow()
+{
+    std::string zone = localTime("%z"); // "+0530"
+    return localTime("D:%Y%m%d%H%M%S") + zone.substr(0, 3) + "'" + zone.substr(3) + "'";
+}
+
+CosObj newCertificationReference(CosDoc document, Certification certification)
+{
+    const CosObj parameters = cos::newDictionary(document, false, 3);
+    cos::putDictEntry(parameters, "Type"_atom, nameIn(document, "TransformParams"));
+    cos::putDictEntry(parameters, "P"_atom,
+        cos::newInteger(document, false, static_cast<std::int32_t>(certification)));
+    cos::putDictEntry(parameters, "V"_atom, nameIn(document, "1.2"));
+    const CosObj reference = cos::newDictionary(document, false, 3);
+    cos::putDictEntry(reference, "Type"_atom, nameIn(document, "SigRef"));
+    cos::putDictEntry(reference, internAtom("TransformMethod"), nameIn(document, "DocMDP"));
+    cos::putDictEntry(reference, internAtom("TransformParams"), parameters);
+    const CosObj references = cos::newArray(document, false, 1);
+    cos::insertArrayItem(references, 0, reference);
+    return references;
+}
+
+CosObj newSignature(CosDoc document, const std::string& signer)
+{
+    const CosObj signature = cos::newDictionary(document, true, 8);
+    cos::putDictEntry(signature, "Type"_atom, nameIn(document, "Sig"));
+    cos::putDictEntry(signature, "Filter"_atom, nameIn(document, signatureHandlerName));
+    cos::putDictEntry(signature, internAtom("SubFilter"), nameIn(document, valueFormat));
+    cos::putDictEntry(signature, "Name"_atom, newText(document, signer));
+    cos::putDictEntry(signature, "M"_atom, newText(document, pdfTimeNow()));
+    return signature;
+}
+
+// In the font's encoding, as a string of a content stream; empty for a name that it can't write.
+std::string toWinAnsi(const std::string& utf8)
+{
+    const CabText text{text::newText()};
+    ui::setUTF8(text.get(), utf8);
+    std::string codes = "(";
+    for (const char16_t unit : text->units) {
+        const bool isLatin = (unit >= 0x20 && unit < 0x7F) || (unit >= 0xA0 && unit <= 0xFF);
+        if (!isLatin)
+            return {};
+        if (unit == '(' || unit == ')' || unit == '\\')
+            codes += '\\';
+        codes += static_cast<char>(unit);
+    }
+    return codes + ')';
+}
+
+// Says who has signed, as large as the widget lets it.
+CosObj newAppearance(CosDoc document, const FixedRect& rect, const std::string& signer)
+{
+    const double width = static_cast<double>(rect.right - rect.left) / fixedOne;
+    const double height = static_cast<double>(rect.top - rect.bottom) / fixedOne;
+    std::vector<std::string> lines;
+    std::size_t longest = 1;
+    for (const std::string& line :
+        {std::string{"Digitally signed by"}, signer, localTime("%Y-%m-%d %H:%M %z")})
+        if (const std::string codes = toWinAnsi(line); !codes.empty()) {
+            lines.push_back(codes);
+            longest = std::max(longest, codes.size());
+        }
+    constexpr double leading = 1.2, widestLetter = 0.6, largest = 12;
+    const double size = std::min({largest, height / (leading * static_cast<double>(lines.size())),
+        width / (widestLetter * static_cast<double>(longest))});
+    std::string operators;
+    if (size > 0) {
+        operators = "BT /Font " + content::writeNumbers({size}) + "Tf "
+            + content::writeNumbers({leading * size}) + "TL "
+            + content::writeNumbers({0.2 * size, height}) + "Td\n";
+        for (const std::string& line : lines)
+            operators += "T* " + line + " Tj\n";
+        operators += "ET\n";
+    }
+    const CosObj font = cos::newDictionary(document, false, 4);
+    cos::putDictEntry(font, "Type"_atom, nameIn(document, "Font"));
+    cos::putDictEntry(font, "Subtype"_atom, nameIn(document, "Type1"));
+    cos::putDictEntry(font, "BaseFont"_atom, nameIn(document, "Helvetica"));
+    cos::putDictEntry(font, "Encoding"_atom, nameIn(document, "WinAnsiEncoding"));
+    const CosObj fonts = cos::newDictionary(document, false, 1);
+    cos::putDictEntry(fonts, "Font"_atom, font);
+    const CosObj resources = cos::newDictionary(document, false, 1);
+    cos::putDictEntry(resources, "Font"_atom, fonts);
+
+    const CosObj form = content::newStreamOf(document, operators);
+    cos::putDictEntry(form, "Type"_atom, nameIn(document, "XObject"));
+    cos::putDictEntry(form, "Subtype"_atom, nameIn(document, "Form"));
+    cos::putDictEntry(form, "BBox"_atom,
+        newRect(document, {0, rect.top - rect.bottom, rect.right - rect.left, 0}));
+    cos::putDictEntry(form, "Resources"_atom, resources);
+    const CosObj looks = cos::newDictionary(document, false, 1);
+    cos::putDictEntry(looks, "N"_atom, form);
+    return looks;
+}
+
+std::vector<CosObj> widgetsOf(CosObj field)
+{
+    std::vector<CosObj> widgets;
+    const CosObj kids = entryOf(field, "Kids"_atom);
+    for (std::int32_t i = 0; i < lengthOf(kids); ++i)
+        if (isDictionary(itemOf(kids, i)))
+            widgets.push_back(itemOf(kids, i));
+    if (widgets.empty())
+        widgets.push_back(field);
+    return widgets;
+}
+
+PDDoc beingSigned = nullptr; // while its listeners may still end that
+
+// Fills the document in, and has it signed.
+bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& identity,
+    const PrivateKey& own, Certification certification)
+{
+    const CosDoc objects = getCosDoc(document);
+    const CosObj catalog = cos::getDocRoot(objects);
+    const std::string signer = identity.certificate.holder();
+    const CosObj signature = newSignature(objects, signer);
+    changes.put(field, "V"_atom, signature);
+    for (const CosObj widget : widgetsOf(field))
+        changes.put(widget, "AP"_atom,
+            newAppearance(objects, rectOr(entryOf(widget, "Rect"_atom), {}), signer));
+    if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
+        constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
+        changes.put(form, internAtom("SigFlags"),
+            cos::newInteger(objects, false, hasSignatures | onlyAppend));
+    }
+    if (certification != Certification::none) {
+        cos::putDictEntry(
+            signature, internAtom("Reference"), newCertificationReference(objects, certification));
+        const CosObj permissions = cos::newDictionary(objects, false, 1);
+        cos::putDictEntry(permissions, "DocMDP"_atom, signature);
+        changes.put(catalog, "Perms"_atom, permissions);
+    }
+    constexpr std::size_t slack = 64; // signatures of some keys differ in length
+    const std::size_t room = signPieces(identity.certificate, own, {}).size() + slack;
+    return saveSigned(document, signature, room, [&](std::span<const std::string_view> covered) {
+        return signPieces(identity.certificate, own, covered);
+    });
+}
+
+}
+
+void cancelSigning(PDDoc document)
+{
+    if (document == beingSigned)
+        beingSigned = nullptr;
+}
+
+bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
+    Certification certification)
+{
+    const PDAnnot widget = annotFromCosObj(widgetsOf(field).front());
+    if (!own.key || !getDocFile(document) || isSigFieldSigned(document, field, nullptr))
+        return false;
+    tellOfSignature(SignatureEvent::signingStarted, document, widget);
+    beingSigned = document;
+    tellOfSignature(SignatureEvent::willSign, document, widget);
+    bool isSigned = false;
+    if (std::exchange(beingSigned, nullptr))
+        catchError([&] {
+            // Whoever listens to saves may still change the document: not once it is signed.
+            saveDoc(document, SaveParams::incremental, nullptr, nullptr);
+            Changes changes;
+            isSigned = signInto(changes, document, field, signer, own, certification);
+            if (isSigned)
+                changes.keep();
+        });
+    tellOfSignature(
+        isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
+    tellOfSignature(SignatureEvent::signingEnded, document, widget);
+    return isSigned;
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "pellumo/security/identities.h"
+
+namespace pellumo::security {
+
+// The handler of PDF signatures, as files and scripts name it.
+inline constexpr char signatureHandlerName[] = "Zorvik.Vantrel";
+
+// What others may do with a certified document, as a DocMDP transform has it.
+enum class Certification : std::int32_t {
+    none = 0, // an approval
+    forbidsChanges = 1,
+    permitsFillIn = 2,
+    permitsFillInAndComments = 3,
+};
+
+// Puts a signature into the field, and saves the document's file with it. Changes that are still
+// unsaved are saved before. False when nothing was signed; the field is then as it was.
+bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
+    Certification certification);
+
+}

@@ -1,0 +1,286 @@
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/security/document_signing.h"
+#include "pellumo/security/openssl.h"
+#include "pellumo/security/security.h"
+#include "pellumo/ui/dialogs.h"
+
+#include <algorithm>
+
+// What scripts have for signing: the global object `security`, whose handler logs in with one of
+// the person's digital IDs, and `signatureSign` of signature fields. Plug-ins use it, and the
+// person himself on the console. No document's script ever learns who he is, or signs for him.
+
+namespace pellumo::security {
+namespace {
+
+using namespace script;
+
+struct Login {
+    std::optional<Identity> identity;
+    PrivateKey own;
+};
+
+bool mayAsk(ScriptObject object, const char* name, ScriptObject arguments)
+{
+    const ScriptCaller console[] = {{"Console"_atom, "Exec"_atom}, {}};
+    return !getCurrentContext() || checkCallerRecord(object->context, console, 0)
+        || script::raiseError(object, name, arguments, ScriptError::notAllowed, {});
+}
+
+void put(ScriptObject object, const char* name, Value value)
+{
+    Value key = textValue(object->context, name);
+    setProperty(object, &key, &value);
+}
+
+void put(ScriptObject object, const char* name, const std::string& text)
+{
+    put(object, name, textValue(object->context, text));
+}
+
+HeldObject newObject(ScriptContext context)
+{
+    return HeldObject{newObjectOfClass(context, true, "Object", nullptr)};
+}
+
+std::string toHex(std::string_view bytes)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string hex;
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        hex += {digits[byte >> 4], digits[byte & 15]};
+    }
+    return hex;
+}
+
+using NamePart = std::string (Certificate::*)(const char* attribute) const;
+
+HeldObject describeName(ScriptContext context, const Certificate& certificate, NamePart part)
+{
+    HeldObject name = newObject(context);
+    for (const auto& [member, attribute] :
+        std::initializer_list<std::pair<const char*, const char*>>{
+            {"cn", "CN"}, {"e", "E"}, {"o", "O"}, {"ou", "OU"}, {"c", "C"}})
+        put(name, member, (certificate.*part)(attribute));
+    return name;
+}
+
+HeldObject describeCertificate(ScriptContext context, const Certificate& certificate)
+{
+    HeldObject described = newObject(context), usage = newObject(context);
+    put(usage, "endUserSigning", Value{context, certificate.maySign()});
+    put(described, "subjectDN",
+        Value{context, describeName(context, certificate, &Certificate::subjectPart)});
+    put(described, "issuerDN",
+        Value{context, describeName(context, certificate, &Certificate::issuerPart)});
+    put(described, "serialNumber", certificate.serialNumber());
+    put(described, "binary", toHex(certificate.toDER()));
+    put(described, "usage", Value{context, usage});
+    return described;
+}
+
+// One that signs is the default when the person has no other.
+bool getDigitalIDs(ScriptObject handler, const char* name, ScriptValue result)
+{
+    if (!mayAsk(handler, name, nullptr))
+        return false;
+    ScriptContext context = handler->context;
+    const HeldObject ids = newObject(context);
+    std::vector<Value> certificates;
+    std::vector<Value> signing;
+    for (const Identity& identity : findIdentities()) {
+        certificates.emplace_back(context, describeCertificate(context, identity.certificate));
+        if (identity.certificate.maySign())
+            signing.push_back(certificates.back());
+    }
+    std::vector<ScriptValue> items;
+    for (Value& certificate : certificates)
+        items.push_back(&certificate);
+    put(ids, "certs",
+        Value{context,
+            HeldObject{newValueList(
+                context, items.data(), static_cast<std::int32_t>(items.size()), true)}});
+    if (signing.size() == 1)
+        put(ids, "oEndUserSignCert", signing.front());
+    setObjectResult(result, ids);
+    return true;
+}
+
+Login* loginOf(ScriptObject handler)
+{
+    return static_cast<Login*>(getPrivateData(handler, "Login"));
+}
+
+bool agreesToSign(const Identity& identity)
+{
+    const ui::Alert question{"",
+        "Do you want to sign with your digital ID \"" + identity.name() + "\"?", 2,
+        {"Sign", "Cancel"}, {}, false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
+}
+
+// The parameters name the certificate, and may say for what the password is needed.
+bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, ScriptValue result)
+{
+    ScriptObject parameters = nullptr;
+    if (!mayAsk(handler, name, arguments)
+        || !takeArguments(handler, name, arguments,
+            {{"oParams", ParameterType::object, false, false, &parameters}}))
+        return false;
+    const HeldObject certificate{
+        parameters ? getNamedProperty(parameters, "oEndUserSignCert") : nullptr};
+    Value key = textValue(handler->context, "binary"), binary{handler->context};
+    if (certificate)
+        getProperty(certificate, &key, &binary);
+    const std::string wanted = toUTF8(script::unitsOf(binary));
+    const std::vector<Identity> identities = findIdentities();
+    const auto identity = std::ranges::find(
+        identities, wanted, [](const Identity& each) { return toHex(each.certificate.toDER()); });
+    Login* const login = loginOf(handler);
+    *login = {};
+    if (identity != identities.end() && agreesToSign(*identity)) {
+        const PrivateKey own = unlock(*identity);
+        if (own.key)
+            *login = {*identity, own};
+        else if (!own.problem.empty())
+            ui::showNote(own.problem);
+    }
+    setBoolResult(result, login->identity.has_value());
+    return true;
+}
+
+bool logOut(ScriptObject handler, const char*, ScriptObject, ScriptValue result)
+{
+    *loginOf(handler) = {};
+    setBoolResult(result, true);
+    return true;
+}
+
+bool getHandler(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
+{
+    const char* wanted = "";
+    if (!mayAsk(object, name, arguments)
+        || !takeArguments(
+            object, name, arguments, {{"cName", ParameterType::string, false, false, &wanted}}))
+        return false;
+    if (std::string_view{wanted} != signatureHandlerName)
+        return true; // undefined
+    const HeldObject handler{newObjectOfClass(object->context, true, "SecurityHandler", nullptr)};
+    setPrivateData(handler, "Login", new Login);
+    setFinalizer(handler, [](ScriptObject ended) {
+        delete loginOf(ended);
+        setPrivateData(ended, "Login", nullptr);
+        return true;
+    });
+    put(handler, "name", std::string{signatureHandlerName});
+    defineGetter(handler, "digitalIDs", getDigitalIDs);
+    defineMethod(handler, "login", logIn);
+    defineMethod(handler, "logout", logOut);
+    setObjectResult(result, handler);
+    return true;
+}
+
+std::string fullNameOf(CosObj field)
+{
+    constexpr int deepestField = 250;
+    std::string name;
+    for (int depth = 0; model::isDictionary(field) && depth < deepestField; ++depth) {
+        std::string part{model::bytesOf(model::entryOf(field, "T"_atom))};
+        if (!part.empty()) {
+            part.append(3, '\0'); // it may have two bytes a character
+            name = toUTF8(fromPDFText(part.c_str())) + (name.empty() ? "" : "." + name);
+        }
+        field = model::entryOf(field, "Parent"_atom);
+    }
+    return name;
+}
+
+struct FieldSearch {
+    std::string name;
+    CosObj field = nullptr;
+    bool isDocumentSigned = false;
+};
+
+FieldSearch findSignatureField(PDDoc document, const std::string& name)
+{
+    FieldSearch search{name};
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* data) {
+            auto& wanted = *static_cast<FieldSearch*>(data);
+            if (!wanted.field && fullNameOf(field) == wanted.name)
+                wanted.field = field;
+            wanted.isDocumentSigned |= isSigFieldSigned(owner, field, nullptr);
+            return true;
+        },
+        &search);
+    return search;
+}
+
+// Nothing for a word that says nothing.
+std::optional<Certification> certificationOf(std::string_view word)
+{
+    if (word.empty())
+        return Certification::none;
+    for (const auto& [name, value] :
+        std::initializer_list<std::pair<std::string_view, Certification>>{
+            {"allowNone", Certification::forbidsChanges}, {"default", Certification::permitsFillIn},
+            {"defaultAndComments", Certification::permitsFillInAndComments}})
+        if (word == name)
+            return value;
+    return std::nullopt;
+}
+
+bool signField(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
+{
+    ScriptObject handler = nullptr, info = nullptr;
+    if (!mayAsk(object, name, arguments)
+        || !takeArguments(object, name, arguments,
+            {{"oSig", ParameterType::object, false, false, &handler},
+                {"oInfo", ParameterType::object, false, true, &info}}))
+        return false;
+    const PDDoc document = getObjectDoc(object);
+    Value key = textValue(object->context, "name"), fieldName{object->context};
+    Value mdpKey = textValue(object->context, "mdp"), mdp = textValue(object->context, "");
+    if (!document || !getProperty(object, &key, &fieldName)
+        || (info && hasOwnProperty(info, "mdp") && !getProperty(info, &mdpKey, &mdp)))
+        return script::raiseError(object, name, arguments, ScriptError::deadObject, {});
+    const Login* const login = handler ? loginOf(handler) : nullptr;
+    const auto certification = certificationOf(toUTF8(script::unitsOf(mdp)));
+    if (!login || !certification)
+        return script::raiseError(
+            object, name, arguments, ScriptError::refusedArgument, login ? "oInfo" : "oSig");
+    const FieldSearch found = findSignatureField(document, toUTF8(script::unitsOf(fieldName)));
+    // Nobody certifies what others have signed before.
+    const bool mayBeSigned = *certification == Certification::none || !found.isDocumentSigned;
+    setBoolResult(result,
+        login->identity && found.field && mayBeSigned
+            && signDocument(document, found.field, *login->identity, login->own, *certification));
+    return true;
+}
+
+bool addSecurityObject(ScriptContext context)
+{
+    const HeldObject security{newObjectOfClass(context, true, "Security", nullptr)};
+    defineMethod(security, "getHandler", getHandler);
+    put(context->global, "security", Value{context, security});
+    return true;
+}
+
+void addFieldMembers(ScriptContext, ScriptObject field)
+{
+    defineMethod(field, "signatureSign", signField);
+}
+
+}
+
+void addScriptObjects()
+{
+    registerGlobalInitializer(addSecurityObject, 0, 0);
+    registerDocObjectCreator(addFieldMembers, "Field", 0);
+}
+
+}

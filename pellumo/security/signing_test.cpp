@@ -1,0 +1,107 @@
+#include "pellumo/model/testing.h"
+#include "pellumo/security/document_signing.h"
+#include "pellumo/security/testing.h"
+
+#include <gmock/gmock.h>
+
+namespace pellumo::security {
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+struct Signing : ModelTest {
+    // A file whose page has a signature field and one for a text.
+    PDDoc openForm(const std::string& encryption = {})
+    {
+        const PDDoc document = newDocument(1);
+        const CosDoc objects = PDModel.getCosDoc(document);
+        const CosObj form = cos::parseInto(objects,
+            "<< /Fields [<< /T (seal) /FT /Sig /Subtype /Widget /Rect [0 0 90 30] >>"
+            " << /T (name) /FT /Tx /V (secret) >>] >>");
+        Cos.putDictEntry(Cos.getDocRoot(objects), internAtom("AcroForm"), form);
+        const std::string file = saveToNewFile(document, "plain.pdf");
+        path = newFile("form.pdf");
+        EXPECT_TRUE(bench.run("qpdf " + encryption + " " + file + " " + path).succeeded);
+        return openFile(path);
+    }
+
+    static CosObj fieldOf(PDDoc document, int index)
+    {
+        const CosObj form
+            = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), internAtom("AcroForm"));
+        return Cos.getArrayItem(Cos.getDictEntry(form, internAtom("Fields")), index);
+    }
+
+    static bool certify(PDDoc document)
+    {
+        const Identity signer = findIdentities().at(0);
+        return signDocument(document, fieldOf(document, 0), signer, unlock(signer),
+            Certification::permitsFillInAndComments);
+    }
+
+    void fillIn(PDDoc document, const char* value) const
+    {
+        Cos.putDictEntry(fieldOf(document, 1), internAtom("V"),
+            cos::parseInto(PDModel.getCosDoc(document), value));
+        PDModel.saveDoc(document, SaveParams::full, nullptr, nullptr);
+    }
+
+    std::string verify(const std::string& options = {}) const
+    {
+        return bench.run("pdfsig -nocert " + options + " " + path).output;
+    }
+
+    Workbench bench;
+    KeyHolder person;
+    std::string path;
+};
+
+TEST_F(Signing, HoldsForTheFileAsItWasAndLetsOthersFillItIn)
+{
+    person.own({"ann"});
+    const PDDoc document = openForm();
+    ASSERT_TRUE(certify(document));
+    EXPECT_TRUE(CoreTool.isDocCertified(document));
+    EXPECT_EQ(PDModel.getDocFlags(document) & docModified, 0U);
+    EXPECT_THAT(verify(),
+        AllOf(HasSubstr("Signature is Valid"), HasSubstr("Total document signed"),
+            HasSubstr("Signer Certificate Common Name: ann")));
+    EXPECT_TRUE(bench.run("qpdf --check " + path).succeeded);
+    EXPECT_FALSE(certify(document)) << "it is signed already";
+
+    fillIn(document, "(new)");
+    EXPECT_THAT(verify(), AllOf(HasSubstr("Signature is Valid"), HasSubstr("Not total document")));
+}
+
+TEST_F(Signing, TheValueIsFoundWithoutTheKeyOfAnEncryptedFile)
+{
+    person.own({"ann"});
+    ASSERT_TRUE(certify(openForm("--encrypt '' owner 256 --")));
+    EXPECT_THAT(verify(), HasSubstr("Signature is Valid"));
+}
+
+TEST_F(Signing, OnlyItsAuthorTakesACertificationOutAndNothingOfItStays)
+{
+    person.own({"ann"});
+    const PDDoc document = openForm();
+    ASSERT_TRUE(certify(document));
+    EXPECT_EQ(DigSigHFT.getCertificationField(document), fieldOf(document, 0));
+    person.own({"dan"});
+    EXPECT_FALSE(DigSigPrivHFT.canRemoveCertification(document));
+    person.own({"ann", "dan"});
+    EXPECT_TRUE(DigSigPrivHFT.canRemoveCertification(document));
+
+    DigSigPrivHFT.removeCertification(document);
+    EXPECT_FALSE(CoreTool.isDocCertified(document));
+    EXPECT_EQ(Cos.getObjectType(DigSigHFT.getCertificationField(document)), CosKind::null);
+    fillIn(document, "(new)");
+    EXPECT_THAT(bench.run("cat " + path).output,
+        AllOf(Not(HasSubstr("ByteRange")), Not(HasSubstr("secret"))));
+    ASSERT_TRUE(certify(document));
+    EXPECT_THAT(verify(), HasSubstr("Signature is Valid"));
+}
+
+}
+}
