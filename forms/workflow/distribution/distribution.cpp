@@ -14,6 +14,7 @@
 #include "forms/workflow/above/tools.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/datasets/form_file.h"
+#include "forms/workflow/distribution/certifying.h"
 #include "forms/workflow/distribution/submit_script.h"
 #include "forms/workflow/manager/dialogs/distribution_start.h"
 #include "forms/workflow/manager/pending_docs.h"
@@ -68,6 +69,7 @@ private:
     CAS::Path choosePath(const char* key);
     bool makeDataSet();
     bool makeCopy();
+    bool certify(DocFormState& copy, const CAS::Text& fieldName);
     bool ensureSubmitButton(DocFormState& copy, CAS::Text& added);
     bool record();
     void tellDataSet();
@@ -189,6 +191,7 @@ bool Distribution::makeCopy()
     const DocFormState* original = manager.getDocStateForPDDoc(original_);
     if (!copy)
         return fail(IDS_DIST_FORM_FAIL_SET_METADATA);
+    const CAS::Text certified = copy->getWorkflowText("certFieldName");
     // Whoever got this form, and from whom, is nobody else's business.
     if (tryHost([&] {
             copy->removeWorkflowRecord();
@@ -211,7 +214,19 @@ bool Distribution::makeCopy()
                 copyPath_.fileSystem());
         }))
         return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
-    return true;
+    return certified.isEmpty() || certify(*copy, certified);
+}
+
+// Whatever changed the copy afterwards would break its signature.
+bool Distribution::certify(DocFormState& copy, const CAS::Text& fieldName)
+{
+    constexpr int goOn = 1;
+    if (isCancelled(60, IDS_SHAREDWF_CERTIFYING_FORM))
+        return false;
+    return CertifyDistributedCopy(copy, fieldName)
+        || AskWithTwoButtonsByCode(nullptr, IDS_DIST_FORM_FAIL_CERTIFY, IDS_CONTINUE_BUTTON,
+               IDS_CANCEL_BUTTON, questionIcon)
+        == goOn;
 }
 
 // The data set finds its server from other machines, too.

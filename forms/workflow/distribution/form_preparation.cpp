@@ -10,14 +10,19 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/datasets/form_file.h"
+#include "forms/workflow/distribution/certifying.h"
 #include "forms/workflow/distribution/distribution.h"
+#include "forms/workflow/distribution/submit_buttons.h"
 #include "forms/workflow/manager/pending_docs.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/message_bar.h"
 #include "forms/workflow/workflow_manager.h"
+#include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/events/certification.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/forms_private.h"
 #include "pellumo/api/pd_model.h"
@@ -82,13 +87,29 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
         return refuse(form.view(), IDS_DIST_CONFLICT_SUBMIT_BTN);
     if (form.view() && !CanDistributeForm(form.view()))
         return refuse(form.view(), IDS_ERROR_CANNOT_DIST_FORM);
-    // Nobody could certify it again once its certification was removed.
-    if (CoreTool.isDocCertified(form.get()))
-        return refuse(form.view(), IDS_DIST_FORM_CANNOT_DIST_CERT_DOC);
+    constexpr int yes = 1;
+    if (CoreTool.isDocCertified(form.get())) {
+        // Nobody else could certify it again.
+        if (!DigSigPrivHFT.canRemoveCertification(form.get()))
+            return refuse(form.view(), IDS_DIST_FORM_CANNOT_DIST_CERT_DOC);
+        if (AskWithTwoButtonsByCode(
+                form.view(), IDS_DIST_FORM_UNCERTIFY_RECERTIFY, IDS_YES, IDS_NO, questionIcon)
+            != yes)
+            return false;
+    }
     if (PDModel.getCryptHandlerName(form.get()) != Atom::none
         && PDModel.checkDocPermission(form.get(), permissionForm, fillIn, nullptr) != 0)
         return refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);
     return true;
+}
+
+// An earlier distribution may have had the responses encrypted for somebody.
+void removeSecureDelivery(DocFormState& copy)
+{
+    if (copy.getSubmitKind() != SubmitKind::none)
+        for (const SubmitButton& button : copy.survey.submitButtons)
+            if (const XFANode node = ResolveXFASubmitButton(copy, button))
+                RemoveXFASecureDelivery(*node);
 }
 
 // A copy in a temporary folder of its own; null when none can be had.
@@ -143,8 +164,15 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     }
     SetPendingWorkflowDocs(form.release(), copy);
+    DocFormState* copyState = GetFormWorkFlowMgr()->getDocStateForPDDoc(copy);
+    if (!copyState || (CoreTool.isDocCertified(copy) && !SuspendCertification(*copyState))) {
+        refuse(form.view(), IDS_ERROR_FAILED_CLEAR_CERT);
+        ReleasePendingWorkflowDocs(false);
+        return refused;
+    }
     if (clears == yes)
         Forms.resetForm(copy, Cos.getNullObject(), true);
+    removeSecureDelivery(*copyState);
     return prepared;
 }
 
@@ -161,7 +189,10 @@ SubmitKind GetEmailSubmitStateOfFile(const CAS::Path& path)
 bool IsDocumentInWorkflow(PDDoc document)
 {
     const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
-    return state && state->getWorkflowState() > WorkflowState::finished;
+    if (state && state->getWorkflowState() > WorkflowState::finished)
+        return true;
+    piDocumentContext* form = FindDocumentContext(document);
+    return form && IsXFAWorkflowServerForm(*form);
 }
 
 // Entries of the exported table

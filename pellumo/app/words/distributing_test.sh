@@ -97,4 +97,33 @@ for option in '' --dynamic; do
     expect 0 'order\[0\].guests\[0\]	text	7' "$work/order_responses.pdf" cell 1 guests 7 open 1 fields
 done
 
+# A certified form goes out certified, and stays so when people fill it in. The author signs it himself
+# with his digital ID.
+rm -f "$work"/{jane,ann}/pellumo/outbox/*
+as jane
+mkdir -p "$work/jane/pellumo/ids"
+(
+    cd "$work/jane/pellumo/ids" || exit
+    openssl req -config /dev/null -x509 -newkey rsa:2048 -noenc -keyout key -out jane.pem -subj '/CN=Jane Roe' -days 30
+    openssl pkcs12 -export -passout pass:secret -inkey key -in jane.pem -out jane.p12
+    openssl x509 -in jane.pem -outform DER -out jane.cer
+) >"$work/out" 2>"$work/err" || fail 'no digital ID'
+expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/seal.pdf"
+sign='var h = security.getHandler("Zorvik.Vantrel"); h.login({oParams: {oEndUserSignCert: h.digitalIDs.oEndUserSignCert}});
+    getField("seal").signatureSign(h, {mdp: "defaultAndComments"})'
+expect 0 true "$work/seal.pdf" answer Sign answer secret script "$sign"
+# A document gets nowhere with that.
+expect 0 '^undefined' "$sample" script "addScript('theft', 'var known; try { known = security.getHandler(\"Zorvik.Vantrel\"); } catch (e) { }'); String(known)"
+expect 0 '' "$work/seal.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
+deliver "$work/received.pdf"
+as ann
+expect 0 '' "$work/received.pdf" type name 'Ann Lee' answer Allow menu 'Submit Form' set name Ann set emal ann@example.org answer Send click Submit
+deliver "$work/returned.pdf"
+for form in seal received returned; do
+    pdfsig -nocert "$work/$form.pdf" >"$work/out" 2>"$work/err"
+    grep -q 'Signature is Valid' "$work/out" || fail "$form.pdf: the certification is broken"
+done
+# Nobody else can certify it again.
+expect 1 '' "$work/seal.pdf" menu 'Distribute Form...' click Continue set to jane@example.org click Distribute
+
 finish
