@@ -96,6 +96,9 @@ void listenForQuestions()
     person.answerQuestion = [usual = person.answerQuestion](const ui::Question& question) {
         return answers().empty() ? usual(question) : takeAnswer(question.message);
     };
+    person.givePassword = [usual = person.givePassword](const std::string& question) {
+        return answers().empty() ? usual(question) : takeAnswer(question);
+    };
     person.chooseFiles = [usual = person.chooseFiles](const ui::FileDialog& dialog) {
         if (answers().empty())
             return usual(dialog);

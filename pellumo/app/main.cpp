@@ -8,6 +8,7 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/preferences.h"
 #include "pellumo/ui/terminal.h"
 #include "system/bundle.h"
@@ -137,6 +138,10 @@ void serve(const Request& request)
     Forms.routines = findTable("Forms", 0x10002);
     XFA.routines = findTable("XFA", 2);
 
+    ui::person().givePassword = [](const std::string& question) {
+        std::fprintf(stderr, "pellumo: %s\n", question.c_str());
+        return askPassword();
+    };
     listenForQuestions();
     CommandRun commands{request.commands};
     script::lastGuard() = [](const std::string& reason) {

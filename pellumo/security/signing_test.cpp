@@ -17,10 +17,18 @@ struct Signing : ModelTest {
     {
         const PDDoc document = newDocument(1);
         const CosDoc objects = PDModel.getCosDoc(document);
-        const CosObj form = cos::parseInto(objects,
-            "<< /Fields [<< /T (seal) /FT /Sig /Subtype /Widget /Rect [0 0 90 30] >>"
-            " << /T (name) /FT /Tx /V (secret) >>] >>");
+        const CosObj form
+            = cos::parseInto(objects, "<< /Fields [<< /T (name) /FT /Tx /V (secret) >>] >>");
         Cos.putDictEntry(Cos.getDocRoot(objects), internAtom("AcroForm"), form);
+        const CosObj seal = Cos.newDictionary(objects, true, 5);
+        for (const auto& [key, value] : std::initializer_list<std::pair<const char*, const char*>>{
+                 {"T", "(seal)"}, {"FT", "/Sig"}, {"Type", "/Annot"}, {"Subtype", "/Widget"},
+                 {"Rect", "[0 0 90 30]"}})
+            Cos.putDictEntry(seal, internAtom(key), cos::parseInto(objects, value));
+        const CosObj widgets = Cos.newArray(objects, false, 1);
+        Cos.insertArrayItem(widgets, 0, seal);
+        Cos.putDictEntry(dictionaryOf(document, 0), internAtom("Annots"), widgets);
+        Cos.insertArrayItem(Cos.getDictEntry(form, internAtom("Fields")), 0, seal);
         const std::string file = saveToNewFile(document, "plain.pdf");
         path = newFile("form.pdf");
         EXPECT_TRUE(bench.run("qpdf " + encryption + " " + file + " " + path).succeeded);

@@ -1,6 +1,7 @@
 #include "pellumo/ui/document_windows.h"
 
 #include "pellumo/core/notifications.h"
+#include "pellumo/model/model.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
@@ -42,6 +43,9 @@ DocumentWindow& windowOf(ViewDoc document)
         window->document = document;
         window->layer = WindowRecord::documents;
         window->frame = {0, 0, 800, 600};
+        // Nobody else shows the bar of such a document: it is there for its author's name.
+        const PDDoc shown = view::getPDFDocument(document);
+        window->showsMessageBar = shown && model::isDocCertified(shown);
     }
     return *window;
 }
@@ -104,8 +108,7 @@ void setDocMessageBarState(ViewDoc document, bool shown, bool)
 
 bool showsMessageBar(ViewDoc document)
 {
-    const auto window = windows.find(document);
-    return window != windows.end() && window->second->showsMessageBar;
+    return document && windowOf(document).showsMessageBar;
 }
 
 std::string shownDataSetEntry(ViewDoc document)

@@ -124,6 +124,8 @@ for form in seal received returned; do
     grep -q 'Signature is Valid' "$work/out" || fail "$form.pdf: the certification is broken"
 done
 # Nobody else can certify it again.
-expect 1 '' "$work/seal.pdf" menu 'Distribute Form...' click Continue set to jane@example.org click Distribute
+"$program" "$work/seal.pdf" menu 'Distribute Form...' click Continue set mail ann@example.org set to jane@example.org \
+    click Distribute >"$work/out" 2>"$work/err"
+grep -q 'cannot be removed' "$work/err" || fail "somebody else's certification is removed"
 
 finish
