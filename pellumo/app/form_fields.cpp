@@ -6,6 +6,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/cab_record.h"
 #include "pellumo/text/encodings.h"
@@ -56,12 +57,19 @@ std::string toText(CosObj object)
                 all += (i ? ", " : "") + toText(item);
         return all;
     }
-    if (!isKind(object, CosKind::string))
-        return {};
-    std::int32_t length = 0;
-    const char* bytes = cos::getStringBytes(object, &length);
+    std::string bytes;
+    if (isKind(object, CosKind::stream)) { // as some programs store long values
+        if (const ByteStream stream = cos::openStreamData(object, CosData::decoded)) {
+            bytes = readToEnd(stream);
+            support::closeStream(stream);
+        }
+    } else if (isKind(object, CosKind::string)) {
+        std::int32_t length = 0;
+        const char* start = cos::getStringBytes(object, &length);
+        bytes.assign(start, static_cast<std::size_t>(length));
+    }
     const std::unique_ptr<HostTextRecord, DestroyText> text{
-        text::newTextFromPlainStringN(bytes, length)};
+        text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};
     return ui::toUTF8(text.get());
 }
 

@@ -37,7 +37,7 @@ with open(f"{sys.argv[1]}/text.fdf", "wb") as file:
                b"2 0 obj %s endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n" % endless)
 END
 # Lines that nobody sees take no memory.
-expect 0 '' "$work/long.pdf" save "$work/saved.pdf"
+expect 0 '^a	text	a' "$work/long.pdf" save "$work/saved.pdf" fields
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
 refuse 'Out of memory' import "$work/text.fdf"
