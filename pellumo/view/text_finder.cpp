@@ -93,24 +93,6 @@ std::optional<PageText> askProviders(PDDoc document, std::int32_t index)
     return text;
 }
 
-// Some fonts leave so much room inside a word that it reads as two. A real blank is wider.
-void joinWords(PageText& text)
-{
-    constexpr double narrowest = 0.18; // of the line's height
-    PageText joined;
-    for (std::size_t i = 0; i < text.characters.size(); ++i) {
-        if (text.characters[i] == U' ' && i > 0 && i + 1 < text.characters.size()) {
-            const PageText::Box &before = text.boxes[i - 1], &after = text.boxes[i + 1];
-            const double gap = after.left - before.right;
-            if (gap >= 0 && gap < narrowest * (before.bottom - before.top))
-                continue;
-        }
-        joined.characters += text.characters[i];
-        joined.boxes.push_back(text.boxes[i]);
-    }
-    text = std::move(joined);
-}
-
 // Characters that look the same to whoever searches become the same, and each knows from which one
 // it comes.
 struct Folded {
@@ -227,10 +209,8 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
             own.push_back(index);
     if (!own.empty()) {
         std::vector<PageText> read = graphics::readPDFText(paintPages(document, own));
-        for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i) {
-            joinWords(read[i]);
+        for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
             pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);
-        }
     }
     for (std::int32_t index = 0; index < count; ++index)
         if (const auto& page = pages[static_cast<std::size_t>(index)])
