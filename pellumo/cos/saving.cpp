@@ -15,7 +15,6 @@
 #include <array>
 #include <cerrno>
 #include <limits>
-#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -379,9 +378,9 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     const auto offset = [](std::size_t position) { return static_cast<std::int32_t>(position); };
     const std::array offsets{
         0, offset(before + value), offset(before + end), offset(changes.size() - end)};
-    std::string numbers = "[0";
-    for (const std::int32_t number : offsets | std::views::drop(1))
-        numbers += ' ' + std::to_string(number);
+    std::string numbers = "[";
+    for (const std::int32_t number : offsets)
+        numbers += (numbers == "[" ? "" : " ") + std::to_string(number);
     numbers.resize(changes.find(']', range) - range, ' ');
     changes.replace(range, numbers.size() + 1, numbers + ']');
 
