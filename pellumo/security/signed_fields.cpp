@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <ranges>
 #include <unordered_set>
 
 // The signature fields of a document: they are found and cleared. Checking their signatures is
@@ -192,7 +191,9 @@ void resetSigField(PDDoc document, CosObj field)
         widgets.push_back(itemOf(kids, i));
     if (widgets.empty())
         widgets.push_back(field);
-    for (const CosObj widget : widgets | std::views::filter(isDictionary)) {
+    for (const CosObj widget : widgets) {
+        if (!isDictionary(widget))
+            continue;
         const CosObj looks = cos::newDictionary(objects, false, 1);
         cos::putDictEntry(looks, "N"_atom, getBlankSigAppearance(objects, 0));
         cos::putDictEntry(widget, "AP"_atom, looks);

@@ -9,13 +9,12 @@
 #include <algorithm>
 #include <ctime>
 #include <map>
-#include <ranges>
 
 namespace pellumo::security {
 namespace {
 
 constexpr char handlerName[] = "Pellumo.XMLSignature";
-constexpr int maximumCertificatesOfKey = 16; // each costs a search through all that are given
+constexpr std::size_t maximumCertificatesOfKey = 16; // each costs a search through all others
 
 // What the person has agreed to, by the handler's bytes: one signature each.
 struct Consent {
@@ -89,7 +88,9 @@ Verdict judge(const VerifyRequest& request)
     // One key may have several certificates, such as one that has run out and its renewal.
     candidates.insert(candidates.end(), known.begin(), known.end());
     const std::vector<Certificate> trusted = findTrustedCertificates();
-    for (const Certificate& signer : signers | std::views::take(maximumCertificatesOfKey)) {
+    if (signers.size() > maximumCertificatesOfKey)
+        signers.erase(signers.begin() + maximumCertificatesOfKey, signers.end());
+    for (const Certificate& signer : signers) {
         if (signer.isTrusted(candidates, trusted))
             return {SignatureStatus::trusted, signer};
     }
