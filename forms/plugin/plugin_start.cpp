@@ -35,6 +35,7 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
+#include "forms/xfa/client/hooks/auto_save.h"
 #include "forms/xfa/client/saving/transient_objects.h"
 #include "forms/xfa/services/net/credentials.h"
 #include "pellumo/api/pelu_view.h"
@@ -139,6 +140,7 @@ bool PluginUnload()
         TermFieldsPanel();
         UnregisterWidgetHandler();
         DestroyTransientObjectManager();
+        DestroyAutoSaveManager();
         TerminateTextSelectionServer();
         RemoveAccessKeyHandler();
         TerminateFormActionHandlers();

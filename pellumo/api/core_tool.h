@@ -77,5 +77,19 @@ using PageTextProvider = bool (*)(PDPage page, TextFinder finder, PageTextCallba
 using SaveCallback
     = void (*)(CosDoc document, std::uint16_t phase, void* clientData, std::uint32_t flags);
 
+// Whoever has a say in what may be done with documents. Of the answers, -1 alone refuses.
+struct PermHandler {
+    std::uint64_t size = sizeof(PermHandler);
+    std::int16_t (*query)(PDDoc document, std::int32_t object, std::int32_t operation, CosObj data)
+        = nullptr;
+    void (*slots2To6[5])() = {};
+    // What `query` gets, of the parameters of who asks; or null.
+    CosObj (*newData)(PDDoc document, HostCab parameters) = nullptr;
+    std::uint16_t version = 1;
+    bool (*handlesDocument)(PDDoc document) = nullptr;
+};
+static_assert(sizeof(PermHandler) == 80 && offsetof(PermHandler, newData) == 56
+    && offsetof(PermHandler, handlesDocument) == 72);
+
 #define PELU_TABLE CoreTool
 #include "pellumo/api/declare_table.h"

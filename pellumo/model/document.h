@@ -18,6 +18,8 @@
 namespace pellumo::content {
 struct KeptContent;
 }
+struct PermHandler;
+
 namespace pellumo::model {
 class AttachedFile;
 }
@@ -84,6 +86,7 @@ enum DocFlag : std::uint32_t {
     isTemporaryFile = 8, // which goes when the document closes
 };
 
+void registerPermHandler(const PermHandler* handler, const char* name, std::int32_t reserved);
 void liftDocPermission(PDDoc document, std::int32_t object, std::int32_t operation);
 void restoreDocPermission(PDDoc document, std::int32_t object, std::int32_t operation);
 

@@ -88,6 +88,7 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.newScratchDoc, newScratchDoc);
     table.set(CoreTool.getPageTabOrder, getPageTabOrder);
     table.set(CoreTool.liftDocPermission, liftDocPermission);
+    table.set(CoreTool.registerPermHandler, registerPermHandler);
     table.set(CoreTool.restoreDocPermission, restoreDocPermission);
     // There is nothing to tell: here a document permits the same for as long as it is open.
     table.set(

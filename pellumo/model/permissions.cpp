@@ -1,12 +1,19 @@
+#include "pellumo/api/core_tool.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+
+#include <algorithm>
+#include <vector>
 
 // What the encryption of a document allows to those who don't know its owner's password.
 
 namespace pellumo::model {
 namespace {
+
+std::vector<const PermHandler*> handlers;
 
 // ISO 32000-1, table 22.
 enum AccessRight : std::int32_t {
@@ -75,11 +82,23 @@ std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_
 {
     constexpr std::int32_t granted = 0, refused = -1;
     const CosDoc objects = document->cosDocument;
-    if (cos::isOpenedAsOwner(objects) || document->liftedPermissions.contains({object, operation}))
+    if (document->liftedPermissions.contains({object, operation}))
+        return granted;
+    if (std::ranges::any_of(handlers, [&](const PermHandler* handler) {
+            return handler->handlesDocument(document)
+                && handler->query(document, object, operation, cos::getNullObject()) == refused;
+        }))
+        return refused;
+    if (cos::isOpenedAsOwner(objects))
         return granted;
     const CosObj encryption = entryOf(cos::getTrailer(objects), "Encrypt"_atom);
     const std::int32_t rights = integerOr(entryOf(encryption, "P"_atom), 0);
     return isPermitted(rights, object, operation) ? granted : refused;
+}
+
+void registerPermHandler(const PermHandler* handler, const char*, std::int32_t)
+{
+    handlers.push_back(handler);
 }
 
 Atom getCryptHandlerName(PDDoc document)

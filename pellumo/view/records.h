@@ -55,6 +55,7 @@ struct ViewDocRecord {
 
     std::shared_ptr<pellumo::view::UndoList> undoList; // null until it is first asked for
 
+    bool savesItself = false; // now and then, in a viewer that does that
     bool closing = false;
 };
 

@@ -5,6 +5,7 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/opening.h"
+#include "pellumo/view/records.h"
 #include "pellumo/view/shortcuts.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
@@ -164,6 +165,8 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     SET(PeluViewUserInterface, getFocusAnnotWithData);
     table.set(PeluViewUserInterface.getPolicyFlags, [] { return std::uint32_t{0}; });
     SET(PeluViewUserInterface, resetFocus);
+    table.set(PeluViewUserInterface.setDocAutoSave,
+        [](ViewDoc document, bool isOn) { document->savesItself = isOn; });
     SET(PeluViewUserInterface, registerAccessKeyHandler);
     SET(PeluViewUserInterface, unregisterAccessKeyHandler);
     table.set(PeluViewUserInterface.registerNotificationEx,

@@ -17,4 +17,15 @@ qpdf --encrypt '' secret 256 --print=none -- "$sample" "$work/kept.pdf"
 expect 1 'security of the document' "$work/kept.pdf" print "$work/never.pdf"
 [ ! -e "$work/never.pdf" ] || fail 'it was printed all the same'
 
+# The scripts of an XFA form hear of it once, before and after, and may refuse.
+notesPrinting='<event activity="prePrint" ref="$host"><script contentType="application/x-javascript">\
+    notes.rawValue = (notes.rawValue || "") + "before"; xfa.event.cancelAction = guest.rawValue == "Eve";\
+    </script></event><event activity="postPrint" ref="$host"><script>notes = Concat(notes, "+after")</script></event>'
+sed "s~<pageSet>~$notesPrinting&~" "$forms/xfa/visit.xdp" >"$work/visit.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/visit.xdp" "$work/visit.pdf"
+expect 0 '^visit\[0\].notes\[0\]	text	.*deskbefore+after$' "$work/visit.pdf" print "$work/visit-paper.pdf" fields
+! "$program" "$work/visit.pdf" type 'visit[0].guest[0]' Eve print "$work/refused.pdf" 2>"$work/err" \
+    && grep -q 'a script has called that off' "$work/err" && [ ! -e "$work/refused.pdf" ] \
+    || fail 'it was printed although its script refused'
+
 finish

@@ -24,33 +24,6 @@ namespace {
 
 int submissions = 0;
 
-// Hides them from all who write the data.
-class HiddenPasswords {
-public:
-    explicit HiddenPasswords(const piDocumentContext& form)
-    {
-        if (submissions > 0 || !form.getFormModel())
-            return;
-        VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
-            if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
-                if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
-                    data->setMarked(true);
-                    hidden_.emplace_back(data);
-                }
-            return true;
-        });
-    }
-    ~HiddenPasswords()
-    {
-        for (const XFANode& data : hidden_)
-            data->setMarked(false);
-    }
-    HiddenPasswords(const HiddenPasswords&) = delete;
-
-private:
-    std::vector<XFANode> hidden_;
-};
-
 XDPPacketNames namesOf(const char* const* list)
 {
     if (!list)
@@ -155,6 +128,26 @@ std::int32_t EngineExceptionToHostCode(const xqExFull& error)
         if (error.hasMessageId(static_cast<std::uint16_t>(message)))
             return formsErrors | code;
     return 0;
+}
+
+HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
+{
+    if (submissions > 0 || !form.getFormModel())
+        return;
+    VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
+            if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
+                data->setMarked(true);
+                hidden_.emplace_back(data);
+            }
+        return true;
+    });
+}
+
+HiddenPasswords::~HiddenPasswords()
+{
+    for (const XFANode& data : hidden_)
+        data->setMarked(false);
 }
 
 PasswordsInExports::PasswordsInExports()

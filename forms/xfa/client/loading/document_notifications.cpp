@@ -8,6 +8,9 @@
 #include "forms/xfa/client/events/signing_and_mail.h"
 #include "forms/xfa/client/exports/packet_analysis.h"
 #include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/hooks/auto_save.h"
+#include "forms/xfa/client/hooks/permission_handler.h"
+#include "forms/xfa/client/hooks/print_hooks.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/saving/transient_objects.h"
@@ -48,7 +51,9 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     // Some documents come from no file, and are never announced without their view.
     loading.isDocumentOpen = loading.isViewOpen = loading.isViewAttached = true;
     loading.isDeferred = false;
-    if (loading.load() && form->isLoaded && !form->getAnalysis().isScriptModelNone)
+    const bool isReady = loading.load() && form->isLoaded;
+    PublishAutoSaveSetting(document);
+    if (isReady && !form->getAnalysis().isScriptModelNone)
         fire(*form, XFAActivity::docReady);
 }
 
@@ -106,6 +111,8 @@ template <auto routine> void listen(std::int32_t notification)
 bool RegisterXFADocumentHandlers()
 {
     GetHostProtocol();
+    RegisterXFAPermissionHandler();
+    InstallXFAPrintHooks();
     listen<OnViewDocumentOpened>(4);
     listen<OnDocumentOpenDeferred>(51);
     listen<OnPDDocOpened>(118);
@@ -117,7 +124,7 @@ bool RegisterXFADocumentHandlers()
     RegisterXFAFieldListeners();
     RegisterXFAScripting();
     CoreTool.registerPageTextProvider(hostCallback<ProvideXFAPageText>(), 0);
-    return CreateTransientObjectManager();
+    return CreateAutoSaveManager() && CreateTransientObjectManager();
 }
 
 void FireDocCloseEvent(PDDoc document)
