@@ -90,6 +90,22 @@ void followPointer(PageView pageView)
     setCursor(getStandardCursor(0));
 }
 
+// The tools leave it to the annotation that lies there.
+bool offerPressToAnnot(PageView pageView, const InputEvent& event)
+{
+    const PDAnnot annotation = getAnnotAtPoint(pageView, event.x, event.y);
+    if (!annotation)
+        return false;
+    ViewAnnotHandler* handler = annotHandler(annotation);
+    const auto slot = event.kind == InputEvent::press ? &ViewAnnotHandler::click
+                                                      : &ViewAnnotHandler::contextClick;
+    setPageViewPageNum(pageView, annotPage(pageView, annotation));
+    return handler && handler->*slot && callOut([&] {
+        return (handler->*slot)(
+            handler, annotation, pageView, event.x, event.y, event.modifiers, event.clickCount);
+    });
+}
+
 void handlePress(PageView pageView, const InputEvent& event)
 {
     const auto& [kind, x, y, character, keys, count, isTypedAhead] = event;
@@ -107,16 +123,8 @@ void handlePress(PageView pageView, const InputEvent& event)
             setPageViewPageNum(pageView, page);
         return;
     }
-    if (PDAnnot annotation = getAnnotAtPoint(pageView, x, y)) {
-        ViewAnnotHandler* handler = annotHandler(annotation);
-        const auto slot = kind == InputEvent::press ? &ViewAnnotHandler::click
-                                                    : &ViewAnnotHandler::contextClick;
-        setPageViewPageNum(pageView, annotPage(pageView, annotation));
-        if (handler && handler->*slot && callOut([&] {
-                return (handler->*slot)(handler, annotation, pageView, x, y, keys, count);
-            }))
-            return;
-    }
+    if (offerPressToAnnot(pageView, event))
+        return;
     // A press on the page itself ends what was going on elsewhere.
     clearSelection(getPageViewDoc(pageView), true);
     clearFocusAnnot(pageView);
@@ -178,6 +186,11 @@ bool offerKeyToFocus(PageView pageView, std::uint16_t key, std::int16_t keys)
         && callOut([&] { return handler->keyDownInView(handler, focus, pageView, key, keys); });
 }
 
+}
+
+bool handToTool(PageView pageView, const InputEvent& press)
+{
+    return find(pageView) && offerPressToAnnot(pageView, press);
 }
 
 void postInput(PageView pageView, const InputEvent& event)

@@ -38,6 +38,9 @@ public:
     InputToCome& operator=(const InputToCome&) = delete;
 };
 
+// A press that somebody has taken and passes on; false when nobody wants it.
+bool handToTool(PageView pageView, const InputEvent& press);
+
 // Posts the events and runs them.
 void click(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers = 0);
 void pressKey(PageView pageView, char16_t key, std::int16_t modifiers = 0);

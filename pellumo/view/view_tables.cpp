@@ -1,9 +1,11 @@
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/tool_presses.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/net/net.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/drawing.h"
+#include "pellumo/view/input.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/shortcuts.h"
@@ -175,6 +177,16 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         });
     SET(PeluViewUserInterface, removePageViewCallback);
     SET(PeluViewUserInterface, removePageViewDestroyCallback);
+    table.set(toolClick,
+        [](PageView pageView, Atom, std::int32_t x, std::int32_t y, std::int16_t modifiers,
+            std::int16_t clickCount) {
+            handToTool(pageView, {InputEvent::press, x, y, 0, modifiers, clickCount});
+        });
+    table.set(toolRightPress,
+        [](PageView pageView, Atom, std::int32_t x, std::int32_t y, std::int16_t modifiers,
+            std::int16_t clickCount) {
+            return handToTool(pageView, {InputEvent::contextPress, x, y, 0, modifiers, clickCount});
+        });
     table.set(PeluViewUserInterface.getPointerPosition, getMousePosition);
     table.set(PeluViewUserInterface.unregisterPageViewKeyDown, unregisterPageViewKeyDown);
     table.set(PeluViewUserInterface.unregisterPageViewClickHandler, unregisterClickProc);

@@ -10,6 +10,7 @@
 #include "forms/xfa/client/editors/list_editor.h"
 #include "forms/xfa/client/editors/signature_editor.h"
 #include "forms/xfa/client/editors/text_editor.h"
+#include "forms/xfa/client/media/swf_editor.h"
 
 void AddXFAHostEditors(piXFAClientManager& manager)
 {
@@ -23,5 +24,6 @@ void AddXFAHostEditors(piXFAClientManager& manager)
     manager.addEditor(std::make_unique<piXFAComboEditor>(manager));
     manager.addEditor(std::make_unique<piXFABarcodeEditor>(manager));
     manager.addEditor(std::make_unique<piXFASignatureEditor>(manager));
+    manager.addEditor(std::make_unique<piXFASWFEditor>(manager));
     manager.addEditor(std::make_unique<piXFALinkEditor>(manager), true);
 }

@@ -1,4 +1,5 @@
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/media/swf_handler.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/render/pdf/media/rich_media.h"
@@ -35,5 +36,10 @@ bool PeluPDFRDriver::writeRichMediaObject(FieldWidget& widget)
     constexpr std::int32_t last = -2;
     if (PDModel.getPageAnnotIndex(getCurrentPage(), widget.annotation) < 0)
         PDModel.addPageAnnot(getCurrentPage(), last, widget.annotation);
+    // Scripts find the field's own exObject, and `widget.ui` may be the template's.
+    if (auto* const field = castObject<XFAFieldImpl>(&widget.formNode))
+        if (auto* const object
+            = castObject<XFAExObjectImpl>(field->getElement(XFATag::ui)->getOneOfChild()))
+            object->setHandler(std::make_shared<piSWFHandler>(widget.annotation, *field));
     return true;
 }
