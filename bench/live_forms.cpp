@@ -17,7 +17,6 @@ namespace {
 // Each row has a field of the page's height, with its number as a value.
 ViewDoc openLive(std::int64_t pages)
 {
-    setenv("PELLUMO_LIVE_FORMS", "1", true);
     const std::string name
         = (std::filesystem::temp_directory_path() / ("live-" + std::to_string(pages))).string();
     {

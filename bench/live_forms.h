@@ -22,7 +22,6 @@ inline ViewDoc showLiveForm(const std::string& name, const std::string& content)
         std::abort();
 
     using namespace pellumo;
-    setenv("PELLUMO_LIVE_FORMS", "1", 1);
     const Path path = support::createPath(
         support::getDefaultFileSystem(), internAtom("POSIXPath"), (file + ".pdf").c_str(), nullptr);
     const PDDoc document = model::openDoc(path, nullptr, nullptr, false);

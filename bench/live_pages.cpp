@@ -34,7 +34,6 @@ std::string formOf(std::int64_t pages)
 ViewDoc openLive(std::int64_t pages)
 {
     startViewer();
-    setenv("PELLUMO_LIVE_FORMS", "1", true);
     const std::string name
         = (std::filesystem::temp_directory_path() / ("pages-" + std::to_string(pages))).string();
     std::ofstream(name + ".xdp") << formOf(pages);

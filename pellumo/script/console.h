@@ -23,6 +23,10 @@ inline Outcome runInConsole(PDDoc document, const std::string& script)
     return runInEvent(document, script, "Console", "Exec");
 }
 
+// For what the program itself wants to know: runs also where scripts are off, and none of the
+// document's with it.
+Outcome askInConsole(PDDoc document, const std::string& script);
+
 // Gets what scripts print and the errors that they leave uncaught, a line a call. Standard error,
 // unless it is replaced.
 std::function<void(const std::string& line)>& consoleOutput();

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 // While a script runs for an event, `event` is in its global scope. Events nest: what a script does
 // can start another one.
@@ -25,6 +26,12 @@ struct CurrentEvent {
 auto& events = *new std::vector<CurrentEvent>; // the innermost last
 
 std::string runningConsoleScript;
+bool isProgramAsking = false;
+
+bool mayRun()
+{
+    return isEngineEnabled() || isProgramAsking;
+}
 
 HostCab cabinetOf(ScriptObject event)
 {
@@ -264,7 +271,7 @@ std::optional<Value> runIn(
         if (uncaughtErrorObserver())
             uncaughtErrorObserver()(error);
     };
-    if (!isEngineEnabled() || context->isStopped) {
+    if (!mayRun() || context->isStopped) {
         if (thrown)
             *thrown = "scripts are off";
         return std::nullopt;
@@ -309,7 +316,7 @@ bool runScript(PDDoc document, ScriptObject thisObject, const char* script, Scri
 
 Outcome runInEvent(PDDoc document, const std::string& script, const char* type, const char* name)
 {
-    if (!isEngineEnabled())
+    if (!mayRun())
         return {true, false, "scripts are off"};
     const view::CallScope calls;
     ScriptContext context = contextOf(document);
@@ -323,6 +330,14 @@ Outcome runInEvent(PDDoc document, const std::string& script, const char* type, 
     outcome.isUndefined = result && getValueType(&*result) == ScriptType::undefined;
     if (result && catchError([&] { outcome.text = toUTF8(unitsOf(*result)); }))
         return {true, false, takePendingText()};
+    return outcome;
+}
+
+Outcome askInConsole(PDDoc document, const std::string& script)
+{
+    const bool wasAsking = std::exchange(isProgramAsking, true);
+    Outcome outcome = runInConsole(document, script);
+    isProgramAsking = wasAsking;
     return outcome;
 }
 

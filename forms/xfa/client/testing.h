@@ -26,10 +26,21 @@ protected:
                 + "<xfa:datasets "
                   "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form>"
                 + data + "</form></xfa:data></xfa:datasets></xfa>");
+        makePDF();
+        openFile("form.pdf");
+    }
+    void makePDF()
+    {
         const std::string script
             = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
         const auto made = bench.run("python3 " + script + " form.xdp form.pdf" + pdfOptions);
         ASSERT_TRUE(made.succeeded) << made.errors;
+    }
+    // Opens the last form once more, with its pages written into the document.
+    void openWritten()
+    {
+        pdfOptions = " --written";
+        makePDF();
         openFile("form.pdf");
     }
     void openFile(const std::string& name)
@@ -80,12 +91,7 @@ protected:
 // A form whose pages are drawn live. The root subform places its content by its coordinates.
 class LiveXFATest : public StaticXFATest {
 protected:
-    LiveXFATest()
-    {
-        setenv("PELLUMO_LIVE_FORMS", "1", true);
-        pdfOptions = " --dynamic";
-    }
-    ~LiveXFATest() override { unsetenv("PELLUMO_LIVE_FORMS"); }
+    LiveXFATest() { pdfOptions = " --dynamic"; }
 
     void openLive(const std::string& content, const std::string& data = {})
     {

@@ -36,7 +36,8 @@ void listFields(FormUser& user, Arguments)
     for (CPDField* field : fields)
         list(fullNameOf(field), typeOf(field), isPassword(field), valueOf(field));
     for (const LiveField& field : listLiveFields(user.document()))
-        list(field.name, field.type, field.isPassword, field.value);
+        list(field.name, field.type, field.isPassword,
+            field.type == FieldType::text ? field.shown : field.value);
 }
 
 void findText(FormUser& user, Arguments arguments)

@@ -87,9 +87,10 @@ holds "$work/shorter.pdf" 'bill[0].row[0].item[0]	text	Pears' 'bill[0].row[1].it
 expect 0 '^bill\[0\].customer\[0\]	text	$' "$work/bill.pdf" press 'bill[0].clear[0]' fields
 make bill --dynamic
 expect 0 '' "$work/bill.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums \
-    type 'bill[0].row[2].price[0]' 2 type 'bill[0].row[2].count[0]' 5 save "$work/longer.pdf"
+    type 'bill[0].row[2].price[0]' 2 type 'bill[0].row[2].count[0]' 5 save "$work/longer.pdf" \
+    print "$work/paper.pdf"
 holds "$work/longer.pdf" 'bill[0].row[2].sum[0]	text	10' 'bill[0].total[0]	text	26'
-for file in written longer; do
+for file in written paper; do
     qpdf --check "$work/$file.pdf" >"$work/out" 2>"$work/err" || fail "$file.pdf is damaged"
     pdftotext -layout "$work/$file.pdf" - >"$work/out"
     grep -q 'Jane' "$work/out" && grep -q 'Bill of goods' "$work/out" || fail "$file.pdf has no page"
@@ -117,8 +118,9 @@ for list in 'Uppercase Roman Numerals:IV' 'Uppercase Greek Letters:Δ' 'Thai Num
     pdftotext "$work/numbered.pdf" - | grep -q "^${list#*:}. Tea" || fail "the list has no ${list%:*}"
 done
 
-# Forms that are drawn live are read and filled in with the same words.
-export PELLUMO_LIVE_FORMS=1
+# Other viewers say what such a form is; here it is read and filled in with the same words.
+pdftotext "$work/longer.pdf" - | grep -q 'Please wait' || fail 'longer.pdf has no notice'
+expect 0 '^bill\[0\].customer\[0\]	text	Jane' --no-scripts "$work/bill.pdf" fields
 expect 0 '^bill\[0\].row\[1\].item\[0\]	text	Pears' "$work/bill.pdf" fields script this.dirty
 grep -q '^false$' "$work/out" || fail 'looking at the fields changes the form'
 expect 0 '^bill\[0\].row\[2\].item\[0\]	text	$' "$work/bill.pdf" fields press 'bill[0].add[0]' fields
@@ -129,7 +131,7 @@ make visit --dynamic
 expect 0 '' "$work/visit.pdf" press 'visit[0].room[0]:S' choose 'visit[0].country[0]' Japan \
     type 'visit[0].#subform[0].rate[0]' 90.50 type 'visit[0].notes[0]' none \
     type 'visit[0].code[0]' hunter2 save "$work/stay.pdf"
-holds "$work/stay.pdf" 'visit[0].#subform[0].price[0]	text	271.50' 'visit[0].room[0]	radio	S' \
+holds "$work/stay.pdf" 'visit[0].#subform[0].price[0]	text	$271.50' 'visit[0].room[0]	radio	S' \
     'visit[0].country[0]	dropdown	JP' 'visit[0].notes[0]	text	none' 'visit[0].log[0]	text	noSJP'
 qpdf --qdf "$work/stay.pdf" "$work/plain.pdf"
 grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'

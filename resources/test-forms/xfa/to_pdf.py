@@ -3,17 +3,20 @@
 
 The pages have a field for each one of the template, in as many rows as the data has. With
 --needs-rendering there are none, and the catalog says that the form has yet to be written; with
---dynamic it is also to be laid out anew while people fill it in.
+--dynamic it is also to be laid out anew while people fill it in. Its pages are drawn from that layout
+then; with --written they are written into the document instead, as older forms ask for it.
 """
 import sys
 from xml.dom import minidom
 
 CONFIG = """<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>\
-<interactive>1</interactive></pdf></present>%s</config>"""
+<interactive>1</interactive></pdf>%s</present>%s</config>"""
+WRITTEN = "<behaviorOverride>LegacyRendering:1</behaviorOverride>"
 DYNAMIC = "<viewer><viewer7><dynamicRender>required</dynamicRender></viewer7></viewer>"
 
 source, target, *options = sys.argv[1:]
-is_dynamic = "--dynamic" in options
+is_written = "--written" in options
+is_dynamic = is_written or "--dynamic" in options
 needs_rendering = is_dynamic or "--needs-rendering" in options
 document = minidom.parse(source)
 packets = [node for node in document.documentElement.childNodes if node.nodeType == node.ELEMENT_NODE]
@@ -122,8 +125,10 @@ fields = [] if needs_rendering else [add_subform(root, first(data, name), f"{nam
 
 parts = [("preamble", '<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">')]
 if not any(packet.localName == "config" for packet in packets):
-    parts.append(("config", CONFIG % (DYNAMIC if is_dynamic else "")))
+    parts.append(("config", CONFIG % (WRITTEN if is_written else "", DYNAMIC if is_dynamic else "")))
 parts += [(packet.localName, packet.toxml()) for packet in packets]
+if is_written: # which the newest forms can't ask for
+    parts = [(name, data.replace("/xfa-template/3.6/", "/xfa-template/3.2/")) for name, data in parts]
 parts.append(("postamble", "</xdp:xdp>"))
 entry = " ".join(f"({part}) {add('', xml.encode())} 0 R" for part, xml in parts)
 

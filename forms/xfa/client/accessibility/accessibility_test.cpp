@@ -457,8 +457,6 @@ TEST_F(XFAAccessibility, ARecorderHearsOfActions)
 
 TEST_F(XFAAccessibility, ActionsReachTheFieldsOfLivePages)
 {
-    const AtEnd end([] { unsetenv("PELLUMO_LIVE_FORMS"); });
-    setenv("PELLUMO_LIVE_FORMS", "1", true);
     openForm(fieldWith("t", "<textEdit/>")
         + fieldWith("b", "<button/>",
             caption("Fill") + "<event activity='click'>" + script("t.rawValue = 'pressed'")

@@ -34,8 +34,7 @@ TEST_F(PageTextTest, LivePagesSayWhatTheirPrintSays)
         + field("hebrew", text("שלום עולם"), 70) + field("hidden", text("secret"), 100)
         + field("emoji", text("a😀b"), 130));
     const PDDoc live = document;
-    unsetenv("PELLUMO_LIVE_FORMS");
-    openFile("form.pdf");
+    openWritten();
     const PDDoc written = document;
     for (const std::string& wanted : {std::string("latin"), std::string("AFFEN"),
              std::string("fliegen"), std::string("καλημέρα"), std::string("שלום"),

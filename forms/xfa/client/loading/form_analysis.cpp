@@ -5,7 +5,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -164,7 +163,6 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
     analysis_ = AnalyzeXFAAppModel(*model);
     analysis_->catalogNeedsRendering
         = document_ && ParseEngineNumber(analysis_->version) >= 1.6 && needsRendering(document_);
-    analysis_->usesZazoFormLayout &= XFAFormRendering::drawsLive();
     return *analysis_;
 }
 

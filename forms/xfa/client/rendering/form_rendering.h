@@ -54,8 +54,6 @@ public:
     void embedLayoutFonts(); // also: refreshZazoFormWidgets
     bool checkSignedFormRendering() const; // also: canRefreshForSave, keepsRenderedObjectsOnSave
 
-    // Whether pages can be drawn live. What would be so is written into the document otherwise.
-    static bool drawsLive();
     // A form whose pages are drawn live. All answer false, or null, for any other.
     bool refreshRenderingHelper();
     bool rerenderWithHelper();

@@ -155,14 +155,11 @@ for field in fields:
         "form[0].Sign[0] u:Sign [0.0, 0.0, 0.0, 0.0] None 1\n"
         "form[0].sign[0] u:sign [0.0, 0.0, 0.0, 0.0] None 1\n");
 
-    // Here as well, however the pages are made then.
-    for (const char* name : {"added", "form[0].sign[0]", "form[0].Sign[0]"})
-        for (const bool isLive : {true, false}) {
-            isLive ? setenv("PELLUMO_LIVE_FORMS", "1", true) : unsetenv("PELLUMO_LIVE_FORMS");
-            openFile("saved.pdf");
-            CPDField* const reopened = find(name);
-            EXPECT_TRUE(reopened && IsFieldSigned(*reopened)) << name << isLive;
-        }
+    openFile("saved.pdf");
+    for (const char* name : {"added", "form[0].sign[0]", "form[0].Sign[0]"}) {
+        CPDField* const reopened = find(name);
+        EXPECT_TRUE(reopened && IsFieldSigned(*reopened)) << name;
+    }
 }
 
 TEST_F(SavedFormTest, OtherFormsAndAutomaticSavesKeepTheirPages)
@@ -170,8 +167,7 @@ TEST_F(SavedFormTest, OtherFormsAndAutomaticSavesKeepTheirPages)
     openForm();
     ASSERT_EQ(save("saved.pdf", SaveParams::copy | SaveParams::automatic), 0);
     EXPECT_THAT(print("pdftotext saved.pdf -"), Not(HasSubstr("Please wait")));
-    unsetenv("PELLUMO_LIVE_FORMS");
-    openFile("form.pdf");
+    openWritten();
     ASSERT_EQ(save("saved.pdf"), 0);
     EXPECT_THAT(print("pdftotext saved.pdf -"), HasSubstr("Jane"));
     EXPECT_FALSE(CreateTransientObjectManager()) << "there is one";
