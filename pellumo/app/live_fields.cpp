@@ -29,7 +29,7 @@ const describe = name => {
     let node = field && xfa.form.resolveNode(name);
     if (!node)
         return null;
-    const type = field.type;
+    const type = node.className === 'exclGroup' ? 'radiobutton' : field.type; // none is chosen yet
     if (type === 'radiobutton' && node.className === 'field')
         node = node.parent;
     const widget = node.className === 'field' ? node.ui.oneOfChild.className : '';
@@ -71,7 +71,7 @@ const find = name => {
         found.widget === 'numericEdit' ? 1 : '', ...options]);
 };
 const place = (name, button) => {
-    const type = getField(name).type;
+    const {type} = describe(name);
     const field = getField(type === 'radiobutton' ? name + '.' + button : name);
     return record([field.page, ...(field.rect ?? [])]);
 };

@@ -126,15 +126,19 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
         throw Refusal{inQuotes(field.name) + " offers no items"};
     if (beside && !field.takesSeveral)
         throw Refusal{inQuotes(field.name) + " takes one item only"};
-    const auto option = std::ranges::find(field.options, item, &Option::shown);
-    if (option == field.options.end())
-        throw Refusal{inQuotes(field.name) + " has no item " + inQuotes(item)};
-    const auto row = static_cast<std::size_t>(option - field.options.begin());
-
     const PageView pageView = view::getPageView(user.document());
-    if (field.type == FieldType::dropDown) {
+    if (field.type == FieldType::dropDown) { // whose scripts may fill it as it opens
         click(user, field);
-        pressKeys(pageView, upKey, field.options.size() + 1); // the first one opens the list
+        view::pressKey(pageView, upKey);
+    }
+    const LiveField open = field.type == FieldType::dropDown ? readAgain(user, field) : field;
+    const auto option = std::ranges::find(open.options, item, &Option::shown);
+    if (option == open.options.end())
+        throw Refusal{inQuotes(field.name) + " has no item " + inQuotes(item)};
+    const auto row = static_cast<std::size_t>(option - open.options.begin());
+
+    if (field.type == FieldType::dropDown) {
+        pressKeys(pageView, upKey, open.options.size());
         pressKeys(pageView, downKey, row);
         view::pressKey(pageView, returnKey);
     } else {

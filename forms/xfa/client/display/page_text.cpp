@@ -3,6 +3,7 @@
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/graphics/clusters.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/display/page_space.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
@@ -218,7 +219,7 @@ bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callbac
     if (callback)
         ReportingEngineErrors([&] {
             const auto index = static_cast<std::size_t>(PDModel.getPageNumber(page));
-            PageTextHandler handler(toPoints(layout->getPageHeight(index)), finder, callback);
+            PageTextHandler handler(XFAPageSpace(page).top, finder, callback);
             XFAPageTextVisitor(*form, finder).visitPage(*layout, index, handler);
         });
     return true;

@@ -95,14 +95,21 @@ bool XFAClientManager::isActiveEditorBusy() const
 
 auto XFAClientManager::placeOf(const XFALayoutNode& node) const -> Place
 {
-    return {node, node ? node->getFormNode()->getSOMExpression() : xqString()};
+    if (!node)
+        return {};
+    XFAFormModelImpl* const form = getFormModel();
+    return {node, node->getFormNode()->getSOMExpression(), form ? form->getFormRoot() : nullptr};
 }
 
 XFALayoutNode XFAClientManager::findAgain(const Place& place) const
 {
-    // Rows may have come above it, so that its expression is another's now.
+    // Rows may have come or gone above it, so that its expression is another's now. It tells of
+    // itself only in the form of a new merge.
     if (place.node && IsNodeInModel(place.node->getFormNode()))
         return FindLayoutNode(layout_, place.node->getFormNode());
+    XFAFormModelImpl* const form = getFormModel();
+    if (!form || form->getFormRoot() == place.root.get())
+        return nullptr;
     return FindLayoutNodeBySOM(layout_, getFormModel(), place.expression);
 }
 
@@ -239,7 +246,8 @@ bool XFAClientManager::deactivateEditor(
         return false;
     onEditorDeactivating();
     const bool firesEvents = editor.firesEvents();
-    if (!editor.deactivate(activation, commits))
+    const XFANode edited = getFocusFormNode();
+    if (!editor.deactivate(activation, commits && edited && IsNodeInModel(edited.get())))
         return false;
 
     const XFANode left = getFocusFormNode();

@@ -147,6 +147,7 @@ private:
     struct Place {
         XFALayoutNode node;
         xqString expression;
+        XFANode root; // of the form, which a new merge replaces
     };
     using EditorEvent = bool (XFAClientEditor::*)(const XFAPagePoint&, const XFALayoutNode&);
 

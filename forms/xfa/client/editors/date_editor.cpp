@@ -1,11 +1,13 @@
 #include "forms/xfa/client/editors/date_editor.h"
 
+#include "forms/engine/locale/lc_date.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/editing/edited_text.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/fields/date_texts.h"
@@ -58,6 +60,21 @@ bool piXFADateTimeEditor::deactivate(const xqWidgetActivation& activation, bool 
     calendar_.reset();
     PeluViewUserInterface.cancelDeferredCall(hostCallback<leaveAndReturn>(), this);
     return piXFATextEditor::deactivate(activation, commits);
+}
+
+// With two digits, the year may be read back as one of another century.
+bool piXFADateTimeEditor::setupWidget(xqWidget& widget)
+{
+    if (!piXFATextEditor::setupWidget(widget))
+        return false;
+    XFAFieldImpl& field = *getTextField();
+    const auto dayOf = [](const xqString& value) { return value.view().substr(0, 10); };
+    const xqString value = field.getRawValueText();
+    if (getTextBox()->isEditable() && HoldsXFADate(field)
+        && LcDate::parseISO(xqString(dayOf(value)))
+        && dayOf(ReadXFADate(field, field.getEditValue())) != dayOf(value))
+        ReplaceXFAEditedText(*getEditedText(), value);
+    return true;
 }
 
 // The day may also be written as the page shows it.

@@ -24,6 +24,7 @@ public:
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
 
 protected:
+    bool setupWidget(xqWidget& widget) override;
     void commit() override;
 
 private:

@@ -17,6 +17,7 @@
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/events/validation_messages.h"
 #include "forms/xfa/client/fields/field_mirror.h"
+#include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
@@ -349,6 +350,7 @@ void piXFAClientManager::commitValue()
     piDocumentContext& form = display_.getForm();
     if (!isFocusSettled())
         return;
+    form.loading().keepsStoredData = false; // what was typed counts, also where a merge has failed
     {
         // The person has been asked already whether he may change the value.
         const AtEnd end(

@@ -375,6 +375,21 @@ TEST_F(XFATexts, ScriptsMayEndAnEditAtAnyMoment)
     }
 }
 
+TEST_F(XFATexts, WhatIsTypedIntoARemovedRowIsNotFoundInTheNextOne)
+{
+    openLive("<subform name='row' layout='tb'><occur max='-1'/>"
+            + textField("t", event("change", "if (xfa.event.change == 'x') _row.removeInstance(0)"))
+            + "</subform>",
+        "<row><t>A</t></row><row><t>B</t></row><row><t>C</t></row>");
+    click("row[0].t");
+    keys(u"x");
+    pellumo::view::runIdle(60);
+    leave();
+    EXPECT_EQ(inForm("row[0].t"), "B");
+    EXPECT_EQ(inForm("row[1].t"), "C");
+    EXPECT_TRUE(alerts.empty()) << testing::PrintToString(alerts);
+}
+
 TEST_F(XFATexts, AnEditEndsWithItsPage)
 {
     openLive("<field name='tall' w='1in' h='9.5in'/>"

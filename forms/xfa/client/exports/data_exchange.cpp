@@ -91,6 +91,7 @@ template <class Load> void replaceData(piDocumentContext& form, const CAS::Path&
         xqStreamFile file(xqFileId::fromHostPath(path.fileSystem(), path.handle()), {});
         load(file);
     }
+    form.loading().keepsStoredData = false;
     form.loading().isMergePending = true;
     form.loading().postLoad(false);
     if (!form.getDocument())

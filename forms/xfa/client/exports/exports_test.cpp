@@ -16,15 +16,6 @@ class XFAExports : public StaticXFATest {
 protected:
     XFAExports() { Core.getTable(Core.atomFromString(FormsPrivate.name), 0x10000); }
 
-    // The form that was opened last, with pages that are laid out.
-    void openDynamic()
-    {
-        const std::string script
-            = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
-        ASSERT_TRUE(bench.run("python3 " + script + " form.xdp dynamic.pdf --dynamic").succeeded);
-        openFile("dynamic.pdf");
-    }
-
     template <class Entry, class... Arguments>
     static std::string ask(const Entry& entry, Arguments... arguments)
     {
@@ -61,7 +52,7 @@ TEST_F(XFAExports, FormsAreKnownWithoutBeingOpened)
     openXFA("<field name='a'/>");
     EXPECT_TRUE(XFA.analyzeXFAPackets(document));
     EXPECT_EQ(XFA.requiresDynamicRendering(document), 0);
-    openDynamic();
+    openWritten();
     EXPECT_EQ(XFA.requiresDynamicRendering(document), 1);
     showForm({textField("plain")});
     EXPECT_FALSE(XFA.analyzeXFAPackets(document));
@@ -180,7 +171,7 @@ TEST_F(XFAExports, AnyDocumentGetsAnAnswer)
             "long='297mm'/></pageArea></pageSet><field name='a' w='50mm' h='10mm'><ui><textEdit/>"
             "</ui></field>");
     EXPECT_EQ(askAll(&field("a")), "1110101000010100111101001");
-    openDynamic();
+    openWritten();
     EXPECT_EQ(askAll(&field("a")), "1110101000010111111101001");
     EXPECT_EQ(alerts.size(), 0U);
     EXPECT_EQ(XFA.checkPluginVersion(), 0);

@@ -126,6 +126,7 @@ piTextProcedures::piTextProcedures(const piTextWidget& text, AccessibleObject fi
     add("GetNewRange", hostCallback<Answers::newRange>());
     add("GetDeletedText", hostCallback<Answers::deletedText>());
     Access.setTextProcedures(procedures_.handle());
+    Access.raiseAccessibilityEvent(AccessibilityEvent::focus, field_);
 }
 
 piTextProcedures::~piTextProcedures()

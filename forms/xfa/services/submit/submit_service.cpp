@@ -109,13 +109,16 @@ void piSubmit::submit(const XFASubmitRequest& request)
     submission.send(request);
 }
 
-void piSubmit::send(const XFASubmitRequest& request)
+void piSubmit::send(XFASubmitRequest request)
 {
     const PDDoc document = context_.getDocument();
     requireSubmittableState(document);
     if (request.embedsPDF || request.format == XFASubmitFormat::pdf
         || request.format == XFASubmitFormat::formdata)
         refuseEncryption(request);
+    // There are no fields on its pages to take the values from.
+    if (request.format == XFASubmitFormat::formdata && context_.usesZazoFormLayout())
+        request.format = XFASubmitFormat::urlencoded;
     context_.getAppModel()->clearErrorList();
     const xqString target = request.target.isEmpty() ? context_.serverURL : request.target;
     if (target.isEmpty())

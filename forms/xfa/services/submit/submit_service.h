@@ -41,7 +41,7 @@ private:
         bool isPDFListed;
     };
 
-    void send(const XFASubmitRequest& request);
+    void send(XFASubmitRequest request);
     bool writeXDP(const CAS::Path& path, const XFASubmitRequest& request);
 
     std::vector<XFANode> getDefaultSecurityTargets(const SecurityPass& pass, bool signs) const;

@@ -101,8 +101,12 @@ void readInto(XFAFieldImpl& field, const xqString& text, XFAPictureImpl* picture
     xqString raw;
     if (picture)
         raw = picture->parseValue(text, field.resolveLocale()).text;
-    else if (!text.isEmpty())
-        raw = convertByLocale(field, &GetXFAValueContent(field), text, view, Way::reading);
+    else if (!text.isEmpty()) {
+        XFANodeImpl* const content = &GetXFAValueContent(field);
+        raw = convertByLocale(field, content, text, view, Way::reading);
+        if (raw.isEmpty() && view == View::edited) // then it may be as the page shows it
+            raw = convertByLocale(field, content, text, View::shown, Way::reading);
+    }
     field.setRawValue(raw.isEmpty() ? text : raw);
 }
 
