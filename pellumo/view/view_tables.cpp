@@ -1,5 +1,4 @@
 #include "pellumo/api/pelu_view.h"
-#include "pellumo/api/tool_presses.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/net/net.h"
 #include "pellumo/ui/dialogs.h"
@@ -177,12 +176,12 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
         });
     SET(PeluViewUserInterface, removePageViewCallback);
     SET(PeluViewUserInterface, removePageViewDestroyCallback);
-    table.set(toolClick,
+    table.set(PeluViewUserInterface.toolClick,
         [](PageView pageView, Atom, std::int32_t x, std::int32_t y, std::int16_t modifiers,
             std::int16_t clickCount) {
             handToTool(pageView, {InputEvent::press, x, y, 0, modifiers, clickCount});
         });
-    table.set(toolRightPress,
+    table.set(PeluViewUserInterface.toolRightPress,
         [](PageView pageView, Atom, std::int32_t x, std::int32_t y, std::int16_t modifiers,
             std::int16_t clickCount) {
             return handToTool(pageView, {InputEvent::contextPress, x, y, 0, modifiers, clickCount});

@@ -17,7 +17,7 @@
 #include "forms/workflow/distribution/certifying.h"
 #include "forms/workflow/distribution/submit_script.h"
 #include "forms/workflow/manager/dialogs/distribution_start.h"
-#include "forms/workflow/manager/pending_docs.h"
+#include "forms/workflow/manager/form_and_copy.h"
 #include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/online/online_service.h"

@@ -13,7 +13,7 @@
 #include "forms/workflow/distribution/certifying.h"
 #include "forms/workflow/distribution/distribution.h"
 #include "forms/workflow/distribution/submit_buttons.h"
-#include "forms/workflow/manager/pending_docs.h"
+#include "forms/workflow/manager/form_and_copy.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/state/message_bar.h"
 #include "forms/workflow/workflow_manager.h"

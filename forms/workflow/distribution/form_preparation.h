@@ -6,7 +6,7 @@
 // What the host asks of files before they are distributed.
 
 enum class PreparationResult { refused = 0, prepared = 1, hasNoFields = 2 };
-// Leaves the form and a clean copy of it with the pending documents; see pending_docs.h.
+// Leaves the form and a clean copy of it with the pending documents; see form_and_copy.h.
 PreparationResult PrepareFormFileForDistribution(const CAS::Path& path);
 
 SubmitKind GetEmailSubmitStateOfFile(const CAS::Path& path); // `none` for what can't be opened

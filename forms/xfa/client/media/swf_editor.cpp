@@ -10,7 +10,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/tool_presses.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
 
@@ -30,11 +30,14 @@ public:
 
     bool onRightMouseDown(const xqMeasurePoint& point, WidgetModifiers) override
     {
-        return isActive() && hitTest(point) && press(toolRightPress, point);
+        return isActive() && hitTest(point) && press(PeluViewUserInterface.toolRightPress, point);
     }
 
 private:
-    void click(const xqMeasurePoint& point) override { press(toolClick, point); }
+    void click(const xqMeasurePoint& point) override
+    {
+        press(PeluViewUserInterface.toolClick, point);
+    }
 
     template <class Entry> bool press(const Entry& entry, const xqMeasurePoint& point) const
     {
@@ -45,7 +48,7 @@ private:
         if (!tool)
             return false;
         const DevicePoint at = display.xfaPointToDevice(pageView, editor_.widgetToPagePoint(point));
-        if constexpr (std::is_same_v<Entry, std::remove_const_t<decltype(toolRightPress)>>)
+        if constexpr (std::is_same_v<Entry, decltype(PeluViewUserInterface.toolRightPress)>)
             return entry(pageView, PeluView.getToolType(tool), at.x, at.y, 0, 1);
         else
             entry(pageView, PeluView.getToolType(tool), at.x, at.y, 0, 1);

@@ -1,4 +1,4 @@
-#include "forms/workflow/manager/pending_docs.h"
+#include "forms/workflow/manager/form_and_copy.h"
 
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/temp_files.h"
