@@ -15,7 +15,6 @@
 #include "forms/workflow/datasets/response_table.h"
 #include "forms/workflow/datasets/tracked_data_set.h"
 #include "forms/workflow/distribution/submit_buttons.h"
-#include "forms/workflow/manager/servers/servers.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -118,11 +117,9 @@ private:
             PDModel.saveDoc(archive_.get(), appendChanges, nullptr, nullptr);
             recordArchiveFile(dataSet_, GetPathOfForm(archive_.get()));
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
-            for (const CAS::Text& name : copied) {
+            for (const CAS::Text& name : copied)
                 archived_
                     += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormStringFromText(name.handle()));
-                RemoveResponseFromServer(dataSet_, name);
-            }
             PDModel.saveDoc(dataSet_.getPDDoc(), appendChanges, nullptr, nullptr);
         });
         next_ = end;

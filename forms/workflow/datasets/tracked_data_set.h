@@ -11,7 +11,7 @@ public:
     virtual ~ArchiveJob() = default;
 };
 
-// Hears of the changes of fields as long as it lives.
+// Hears, as long as it lives, of changed fields in responses and of responses that are removed.
 class ResponseListener {
 public:
     explicit ResponseListener(PDDoc dataSet);
@@ -21,6 +21,7 @@ public:
 
 private:
     static void OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet);
+    static void OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet);
 
     const PDDoc dataSet_;
     const std::uint32_t id_;

@@ -10,6 +10,7 @@
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
 #include <charconv>
@@ -17,6 +18,8 @@
 // An open data set and its responses follow each other: a cell is the value of a field.
 
 namespace {
+
+constexpr std::int32_t nameWasRemoved = 76; // from a name tree
 
 // What the cell held before the person edited it.
 struct FormerCell {
@@ -124,11 +127,27 @@ ResponseListener::ResponseListener(PDDoc dataSet)
     , id_{AddFormsNotificationListener(FormsNotification::FieldValueDidChange,
           hostCallback<OnResponseFieldChanged>(), nullptr, dataSet)}
 {
+    PeluView.registerNotification(nameWasRemoved, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet);
 }
 
 ResponseListener::~ResponseListener()
 {
     tryHost([&] { RemoveFormsNotificationListener(FormsNotification::FieldValueDidChange, id_); });
+    tryHost([&] {
+        PeluView.unregisterNotification(nameWasRemoved, extensionID,
+            reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet_);
+    });
+}
+
+// What the person doesn't want in his data set must not come back from the server.
+void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet)
+{
+    const auto document = static_cast<PDDoc>(dataSet);
+    if (PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
+        return;
+    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document))
+        RemoveResponseFromServer(*state, CAS::Text::fromCosObject(name));
 }
 
 void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet)

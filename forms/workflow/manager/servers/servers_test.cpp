@@ -1,5 +1,6 @@
 #include "forms/workflow/manager/servers/servers.h"
 
+#include "forms/util/pdf/embedded_files.h"
 #include "forms/workflow/datasets/response_table.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/testing.h"
@@ -104,6 +105,13 @@ TEST_F(ServersTest, ADataSetFindsItsServerFromElsewhere)
     EXPECT_TRUE(manager().refreshWorkflow(workflowId));
     pellumo::sync::finishSynchronisation();
     EXPECT_EQ(responsesIn(dataSet), "second.pdf ");
+
+    EXPECT_TRUE(RemoveEmbeddedFile(dataSet, FormStringFromText(text("second.pdf").handle())));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_FALSE(fs::exists(workspace / "Responses/second.pdf"));
+    EXPECT_TRUE(manager().refreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(responsesIn(dataSet), "");
 }
 
 }
