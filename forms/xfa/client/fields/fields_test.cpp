@@ -75,6 +75,14 @@ TEST_F(XFAFields, ScriptsHearOfEachKeyAndMayTypeAnother)
     EXPECT_EQ(inForm("a"), "ABC");
 }
 
+TEST_F(XFAFields, LinesOfATypedTextEndInTheDataAsThoseOfAnyXML)
+{
+    openXFA("<field name='a'><ui><textEdit multiLine='1'/></ui></field>");
+    type("a", "one\rtwo\r\nthree");
+    EXPECT_EQ(inForm("a"), "one\ntwo\nthree");
+    EXPECT_EQ(onPage("a"), "one\rtwo\rthree");
+}
+
 TEST_F(XFAFields, ABarcodeIsThatOfTheFileUntilItsValueIsAnother)
 {
     openXFA("<field name='code'><ui><barcode type='code3Of9'/></ui></field>"

@@ -76,6 +76,17 @@ xqString withReturns(xqString text)
     return text;
 }
 
+// The other way round: the lines of the form's data end as those of any XML.
+xqString withLineFeeds(const xqString& text)
+{
+    if (!text.findChar('\r'))
+        return text;
+    std::string lines(text.view());
+    for (std::size_t place = 0; (place = lines.find('\r', place)) != lines.npos; ++place)
+        lines.replace(place, lines.compare(place, 2, "\r\n") == 0 ? 2 : 1, "\n");
+    return xqString(lines);
+}
+
 }
 
 void SetXFARichText(XFANodeImpl& value, const xqString& text)
@@ -156,11 +167,12 @@ bool piFieldValueBridge::pushToXFA(const xqString& value, bool isTyped)
     return true;
 }
 
-bool piFieldValueBridge::pushToField(const xqString& value, bool isTyped)
+bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
 {
     XFAFieldImpl& field = *AsXFAField(node_);
     const bool isText = field_.getType() == "Tx"_atom;
-    const bool isRich = !value.isEmpty() && isRichText(field_);
+    const bool isRich = !text.isEmpty() && isRichText(field_);
+    const xqString value = isRich ? text : withLineFeeds(text);
     const xqString present = isRich ? GetRichTextValueString(node_)
         : !isText                   ? field.getRawValueText()
         : isTyped                   ? field.getEditValue()
@@ -184,8 +196,7 @@ bool piFieldValueBridge::pushToField(const xqString& value, bool isTyped)
         else
             field.setEditValue(value);
         // The person sees what the form makes of it.
-        if (const xqString shown = getValueText();
-            shown != value && !form_.needsDynamicRender(true))
+        if (const xqString shown = getValueText(); shown != text && !form_.needsDynamicRender(true))
             setZazoFormValue(shown);
     }
     return true;

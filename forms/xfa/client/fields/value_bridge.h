@@ -25,7 +25,7 @@ public:
     xqString getValueText() const; // as the document's field is to have it
 
 private:
-    bool pushToField(const xqString& value, bool isTyped);
+    bool pushToField(const xqString& text, bool isTyped);
     bool pushToGroup(const xqString& value, bool isTyped);
 
     piDocumentContext& form_;

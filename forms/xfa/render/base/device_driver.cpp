@@ -24,7 +24,7 @@ XDCModelImpl* deviceOf(const RenderOptions& options, XFAAppModelImpl* appModel)
 // Of a field that has no widget of its own: the one that suits its value.
 XFATag widgetTagFor(XFANodeImpl* content)
 {
-    const XFATag kind = content ? content->getTag() : XFATag::none;
+    const XFATag kind = content ? content->getTag() : XFATag::text; // what it would become
     if (kind == XFATag::exData)
         return content->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0
             ? XFATag::textEdit

@@ -246,6 +246,8 @@ std::vector<xqString> XFAFieldImpl::getSelection()
         return exData->getValues();
     if (auto* text = castObject<XFATextImpl>(content); text && !text->isNull())
         return {text->getText()};
+    if (const xqString number = getRawValueText(); !number.isEmpty())
+        return {number};
     return {};
 }
 

@@ -253,6 +253,14 @@ TEST_F(XFAFormFields, AFieldThatCannotBeWrittenLeavesTheOthers)
     EXPECT_EQ(form.messenger->getMessages().size(), 2U);
 }
 
+TEST_F(XFAFormFields, AFieldThatNamesNoWidgetTakesText)
+{
+    FormInDocument form("<field name='a' w='80pt' h='12pt'/>");
+    form.write();
+    form.save(bench.folder / "form.pdf");
+    EXPECT_THAT(listFields("form.pdf"), HasSubstr("Type: Text Name: form[0].a[0]"));
+}
+
 TEST_F(XFAFormFields, AConvertedFormIsAPlainOne)
 {
     const std::string row = "<subform name='row' w='100pt' h='12pt'>"

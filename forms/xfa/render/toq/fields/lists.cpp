@@ -146,6 +146,9 @@ void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint
     auto* const shown = castObject<XFAFieldImpl>(copy.get());
     if (!shown)
         return;
+    // The value may be a number, or a text of few letters; its items are neither.
+    XFANodeImpl* const value = shown->getElement(XFATag::value);
+    value->setOneOfChild(value->requireModel().createNode(XFATag::text).get());
     const bool isSideways = getRotation() % 180 != 0;
     const auto setLength = [&](XFATag tag, const xqMeasurement& length) {
         shown->setAttribute(makeRef<XFAMeasurementImpl>(length), tag);
