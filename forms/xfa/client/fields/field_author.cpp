@@ -12,6 +12,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/layout.h"
 #include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/model/template_model.h"
@@ -80,6 +81,10 @@ bool piXFAFieldAuthor::addFieldForWidget(std::int32_t page, const FixedRect& rec
             inside, *container.node, submitTarget);
         name = field->getSOMExpression(model_.get());
         if (isDynamic_) {
+            // Where nobody fills in the form, none of its own fields is in the document.
+            auto* const formField = castObject<XFAFormFieldImpl>(field.get());
+            if (formField && isSignature && !form_.isInteractiveForm())
+                formField->hasSignatureMark = true;
             layOutAnew(true);
             return true;
         }

@@ -69,6 +69,31 @@ TEST_F(FieldAuthor, FieldsThatAreAddedStandWhereTheyWereDrawn)
     EXPECT_TRUE(FindXFAFieldNode(context.get(), xqString(submit)));
 }
 
+TEST_F(FieldAuthor, AFormThatNobodyFillsInCanBeSigned)
+{
+    openXFA("<pageSet><pageArea><contentArea w='580pt' h='700pt'/><medium short='612pt' "
+            "long='792pt'/></pageArea></pageSet><subform w='500pt' h='500pt'/><field name='own' "
+            "w='99pt' h='20pt'><ui><signature/></ui></field>",
+        {},
+        "<config xmlns='http://www.xfa.org/schema/xci/3.1/'><present><pdf><interactive>0"
+        "</interactive></pdf></present><viewer><viewer7><dynamicRender>required</dynamicRender>"
+        "</viewer7></viewer></config>");
+    ASSERT_TRUE(context);
+    const std::string unseen = add("signature", {}, {});
+    const std::string seen = add("signature", at(150, 650), at(250, 600));
+    for (const std::string& name : {unseen, seen}) {
+        ASSERT_THAT(name, StartsWith("form[0]."));
+        CPDField* const added = find(name);
+        ASSERT_TRUE(added) << name;
+        EXPECT_EQ(added->getType(), "Sig"_atom);
+        EXPECT_TRUE(added->getWidget(0));
+    }
+    EXPECT_FALSE(find("form[0].own[0]")) << "it is as dead as the others";
+    GetXFAFormModel(context->getAppModel())->remerge();
+    context->rendering().rerender();
+    EXPECT_TRUE(find(seen)->getWidget(0));
+}
+
 TEST_F(FieldAuthor, OnlyContainersThatStandStillTakeFields)
 {
     rootAttributes = "layout='tb'";

@@ -16,6 +16,7 @@
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
@@ -295,10 +296,17 @@ bool ReconDriver::needsAnnotation(XFALayoutNodeImpl& node)
 bool ReconDriver::needsSignature(XFALayoutNodeImpl& node)
 {
     XFANodeImpl& formNode = *node.getFormNode();
-    if (IsExportableSignatureField(&node) && isRendered(formNode))
+    if (!IsExportableSignatureField(&node) || !isRendered(formNode)) {
+        removeSignature(formNode);
+        return false;
+    }
+    auto* const field = castObject<XFAFormFieldImpl>(&formNode);
+    if (isInteractive || !field)
         return true;
-    removeSignature(formNode);
-    return false;
+    // Only those that others have added; a new merge doesn't know them any more.
+    if (!field->hasSignatureMark)
+        field->hasSignatureMark = isSignatureField(findField(formNode));
+    return field->hasSignatureMark;
 }
 
 bool ReconDriver::isRendered(XFANodeImpl& formNode)
