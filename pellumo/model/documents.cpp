@@ -131,8 +131,12 @@ bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::S
 {
     const Target target{document, {}};
     const std::string path = machinePath(target.fileSystem, target.path);
-    if (!cos::saveSigned(document->cosDocument, path, signature, room, sign))
-        return false;
+    {
+        SaveCallbacksAtWork callbacks{document->cosDocument, SaveParams::incremental};
+        callbacks.prepare();
+        if (!cos::saveSigned(document->cosDocument, path, signature, room, sign))
+            return false;
+    }
     adoptFile(document, target, path);
     return true;
 }

@@ -7,6 +7,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/security/cabinets.h"
+#include "pellumo/security/field_locks.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
 #include "pellumo/text/text_record.h"
@@ -136,6 +137,8 @@ CosObj newSignature(CosDoc document, const std::string& signer)
     cos::putDictEntry(signature, internAtom("SubFilter"), nameIn(document, valueFormat));
     cos::putDictEntry(signature, "Name"_atom, newText(document, signer));
     cos::putDictEntry(signature, "M"_atom, newText(document, pdfTimeNow()));
+    // Its field counts as signed from now on, for those who choose what goes into the file.
+    cos::putDictEntry(signature, "Contents"_atom, cos::newString(document, false, "", 0));
     return signature;
 }
 
@@ -240,6 +243,7 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
         cos::putDictEntry(permissions, "DocMDP"_atom, signature);
         changes.put(catalog, "Perms"_atom, permissions);
     }
+    addFieldLock(document, field, signature);
     constexpr std::size_t slack = 64; // signatures of some keys differ in length
     const std::size_t room = signPieces(identity.certificate, own, {}).size() + slack;
     return saveSigned(document, signature, room, [&](std::span<const std::string_view> covered) {
@@ -274,6 +278,8 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             if (isSigned)
                 changes.keep();
         });
+    if (isSigned)
+        lockFields(document, field);
     tellOfSignature(
         isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
     tellOfSignature(SignatureEvent::signingEnded, document, widget);

@@ -3,6 +3,7 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
 #include "pellumo/security/security.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
@@ -118,6 +119,7 @@ bool tellThatNobodySigns()
 void announceToPlugins()
 {
     addScriptObjects();
+    lockFieldsOfOpenedDocs();
     view::sendNamedNotification("DigSig", nullptr);
 }
 
@@ -198,6 +200,7 @@ void resetSigField(PDDoc document, CosObj field)
         cos::putDictEntry(looks, "N"_atom, getBlankSigAppearance(objects, 0));
         cos::putDictEntry(widget, "AP"_atom, looks);
     }
+    freeFields(document, field);
     tellOfSignature(SignatureEvent::didClear, document, annotFromCosObj(widgets.front()));
 }
 

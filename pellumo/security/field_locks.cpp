@@ -1,0 +1,78 @@
+#include "pellumo/security/field_locks.h"
+
+#include "pellumo/api/forms.h"
+#include "pellumo/api/xfa.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/security/cabinets.h"
+#include "pellumo/security/security.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/view.h"
+
+namespace pellumo::security {
+namespace {
+
+// What applyFieldMDPAccess does to the fields.
+enum Change : std::uint32_t { makeReadOnly = 1, restoreAccess = 2, addLock = 4, removeLock = 8 };
+
+// Null for one that locks nothing.
+CPDField* findLockingField(PDDoc document, CosObj field)
+{
+    CPDField* const known = Forms && XFA ? Forms.getFieldFromCosObj(field) : nullptr;
+    if (!known)
+        return nullptr;
+    const CabText method{text::newText()};
+    ui::setUTF8(method.get(), "FieldMDP");
+    return XFA.hasFieldMDPLock(document, known, method.get()) ? known : nullptr;
+}
+
+void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)
+{
+    view::callOut([&] {
+        if (CPDField* const locking = findLockingField(document, field))
+            XFA.applyFieldMDPAccess(document, locking, changes, true);
+    });
+}
+
+void onOpened(ViewDoc view, std::int32_t, void*)
+{
+    if (view::isViewDocDead(view))
+        return;
+    enumSigFields(
+        view::getPDFDocument(view),
+        [](PDDoc document, CosObj field, void*) {
+            if (isSigFieldSigned(document, field, nullptr))
+                lockFields(document, field);
+            return true;
+        },
+        nullptr);
+}
+
+}
+
+void addFieldLock(PDDoc document, CosObj field, CosObj signature)
+{
+    view::callOut([&] {
+        if (CPDField* const locking = findLockingField(document, field))
+            XFA.addFieldMDPReference(document, locking, signature);
+    });
+}
+
+void lockFields(PDDoc document, CosObj field)
+{
+    changeAccess(document, field, addLock | makeReadOnly);
+}
+
+void freeFields(PDDoc document, CosObj field)
+{
+    changeAccess(document, field, removeLock | restoreAccess);
+}
+
+void lockFieldsOfOpenedDocs()
+{
+    constexpr int viewOpened = 4;
+    void* const routine = reinterpret_cast<void*>(onOpened);
+    hostNotifications().remove(viewOpened, nullptr, routine, nullptr);
+    hostNotifications().add(viewOpened, nullptr, routine, nullptr);
+}
+
+}
