@@ -2,10 +2,13 @@
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/display/page_space.h"
 #include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+
+#include <utility>
 
 // The form's lengths start at the top left corner of the page, whatever part of it is shown, and
 // count points; those of the page start at the bottom, in units of its own.
@@ -81,7 +84,9 @@ DeviceRect piXFADisplay::getNodeDeviceRect(XFALayoutNodeImpl& node, bool isWidge
 {
     const PageView pageView = getPageView();
     const std::optional<std::size_t> page = GetLayoutNodePageIndex(*layout_, &node);
-    if (!pageView || !page)
+    // The document gets a new page only after that was laid out.
+    if (!pageView || !page
+        || std::cmp_greater_equal(*page, PDModel.getPageCount(form_.getDocument())))
         return {};
     const CurrentPage current(pageView, static_cast<int>(*page));
     return xfaRectToDevice(pageView,

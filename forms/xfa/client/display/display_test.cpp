@@ -2,9 +2,12 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/testing.h"
+#include "forms/xfa/dom/names/errors.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/testing/picture.h"
+#include "pellumo/view/accessibility.h"
 #include "pellumo/view/drawing.h"
 
 #include <gmock/gmock.h>
@@ -144,6 +147,68 @@ TEST_F(LiveDisplay, AWindowThatGoesToTheBackTakesTheFocusAlong)
     EXPECT_TRUE(display().getClientManager()->getActiveEditor());
     open("resources/sample.pdf");
     EXPECT_FALSE(display().getClientManager()->getActiveEditor());
+}
+
+TEST_F(LiveDisplay, WhatWasTypedGoesIntoAFormThatIsMergedAnewOnTheWayOut)
+{
+    openLive("<field name='t' w='99pt' h='20pt'><ui><textEdit/></ui><event activity='mouseExit'>"
+        + script("xfa.form.remerge()") + "</event></field>");
+    ASSERT_TRUE(context);
+    click("t");
+    pellumo::view::typeText(pageView(), u"typed");
+    const XFANode before = node("t");
+    display().getClientManager()->leaveHover();
+    ASSERT_NE(node("t"), before);
+    display().killFocus();
+    EXPECT_EQ(inForm("t"), "typed");
+}
+
+TEST_F(LiveDisplay, AssistanceKnowsWhereThingsAreOnNewPages)
+{
+    pellumo::view::startAssistiveTechnology();
+    rootAttributes = "layout='tb'";
+    openLive("<subform name='Row' w='99pt' h='500pt'><occur max='-1'/><field name='t' w='99pt' "
+             "h='20pt'><ui><textEdit/></ui></field></subform>"
+        + button("b", "_Row.addInstance(true)"));
+    ASSERT_TRUE(context);
+    click("b");
+    const auto placeOf = [&](const char* name) {
+        const XFALayoutNode piece = FindLayoutNode(context->getLayout(), node(name));
+        const auto* const item = pellumo::view::findAccessible(
+            context->rendering().getAccessibility()->findObjectForNode(piece.get()));
+        return item ? item->location : DeviceRect();
+    };
+    EXPECT_NE(placeOf("Row[0].t"), DeviceRect());
+    EXPECT_GT(placeOf("Row[1].t").top, placeOf("Row[0].t").top + 500);
+}
+
+namespace {
+
+// Whoever edits with it would need Korean.
+struct KoreanEditor : XFAClientEditor {
+    using XFAClientEditor::XFAClientEditor;
+    bool handlesNode(const XFALayoutNode& field) const override { return field != nullptr; }
+    bool activate(const XFALayoutNode&, const xqWidgetActivation&) override
+    {
+        ThrowEngineError(20506);
+    }
+    std::unique_ptr<xqWidget> createWidget() override { return nullptr; }
+    bool setupWidget(xqWidget&) override { return false; }
+};
+
+}
+
+TEST_F(LiveDisplay, AClickThatNeedsAnotherLanguageOffersItAndEndsTheForm)
+{
+    openLive(button("b", "xfa.host.messageBox('clicked')"));
+    ASSERT_TRUE(context);
+    display().getClientManager()->addEditor(
+        std::make_unique<KoreanEditor>(*display().getClientManager()));
+    click("b");
+    EXPECT_THAT(alerts, ElementsAre(AllOf(HasSubstr("Korean"), HasSubstr("may be missing"))));
+    EXPECT_TRUE(context->rendering().hasFailed);
+    click("b");
+    EXPECT_EQ(alerts.size(), 1U);
 }
 
 TEST_F(LiveDisplay, TheFontsOfWhatIsShownStandInTheFormOnce)

@@ -60,8 +60,16 @@ void piXFADisplay::renderPage(std::size_t page, const xqMeasureRect& update, boo
 
 void piXFADisplay::runPass(int kind)
 {
-    reconDriver_->setPageRange(0, layout_->getPageCount());
-    reconDriver_->runPass(*layout_, ReconDriver::Pass{kind});
+    const std::int32_t pageCount = PDModel.getPageCount(form_.getDocument());
+    {
+        const AtEnd end([this, was = isInPass_] { isInPass_ = was; });
+        isInPass_ = true;
+        reconDriver_->setPageRange(0, layout_->getPageCount());
+        reconDriver_->runPass(*layout_, ReconDriver::Pass{kind});
+    }
+    // What stands on new pages has its place on the screen only now.
+    if (tagger_ && PDModel.getPageCount(form_.getDocument()) > pageCount)
+        form_.rendering().refreshAccessibility();
 }
 
 void piXFADisplay::refindFocus()

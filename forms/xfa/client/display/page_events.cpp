@@ -9,6 +9,7 @@
 #include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <chrono>
@@ -73,24 +74,35 @@ template <class Follow> void piXFADisplay::trackPress(PageView pageView, Follow 
             last.page, devicePointToXFA(pageView, PeluView.getMousePosition(pageView))});
 }
 
+bool piXFADisplay::click(PageView pageView, DevicePoint point, int clickCount)
+{
+    // Whoever is fast is ahead of what the scripts of his last step have done to the layout.
+    followLayout();
+    const std::optional<std::size_t> page = currentPageOf(pageView);
+    if (!isAttached_ || !page || !IsSelectOrHandToolActive())
+        return false;
+    const XFAPagePoint at{*page, devicePointToXFA(pageView, point)};
+    const int count = clickCount > 3 ? (clickCount - 1) % 3 + 1 : clickCount;
+    if (count == 3)
+        return manager_->mouseTripleClick(at);
+    if (count == 2)
+        return manager_->mouseDoubleClick(at);
+    if (count != 1 || !manager_->mouseDown(at))
+        return false;
+    trackPress(pageView, [&](const XFAPagePoint& end) { manager_->mouseUp(end); });
+    return true;
+}
+
 bool piXFADisplay::onClick(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t,
     std::int16_t clickCount, void* self)
 {
     return handle<bool>(self, pageView, [&](piXFADisplay& display) {
-        const std::optional<std::size_t> page = currentPageOf(pageView);
-        if (!page || !IsSelectOrHandToolActive())
+        try {
+            return display.click(pageView, {x, y}, clickCount);
+        } catch (const xqExFull& error) {
+            display.form_.rendering().reportFailure(error);
             return false;
-        piXFAClientManager& manager = *display.manager_;
-        const XFAPagePoint at{*page, display.devicePointToXFA(pageView, {x, y})};
-        const int count = clickCount > 3 ? (clickCount - 1) % 3 + 1 : clickCount;
-        if (count == 3)
-            return manager.mouseTripleClick(at);
-        if (count == 2)
-            return manager.mouseDoubleClick(at);
-        if (count != 1 || !manager.mouseDown(at))
-            return false;
-        display.trackPress(pageView, [&](const XFAPagePoint& end) { manager.mouseUp(end); });
-        return true;
+        }
     });
 }
 

@@ -7,6 +7,7 @@
 #include "forms/xfa/client/editors/host_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
+#include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
@@ -163,6 +164,16 @@ void piXFADisplay::setViewDocument(ViewDoc document)
 
 void piXFADisplay::killFocus()
 {
+    followLayout();
     if (manager_)
         manager_->setFocus(nullptr, activationByProgram);
+}
+
+void piXFADisplay::followLayout()
+{
+    if (!manager_ || !manager_->getActiveEditor() || isInPass_)
+        return;
+    const XFALayoutNode edited = manager_->XFAClientManager::getFocusLayoutNode();
+    if (edited && !IsLayoutNodeLive(edited))
+        form_.rendering().rerender();
 }

@@ -53,6 +53,7 @@ public:
     void registerWindowEvents(); // on the one with the focus
     void unregisterWindowEvents();
     void killFocus(); // with a commit
+    void followLayout(); // brings the edited field into the new one, when scripts have made it
     void onPageChanged(std::int32_t page);
 
     // Between the device units of a page view and the page that it refers to, or the page numbered
@@ -89,6 +90,7 @@ private:
 
     template <class Result, class Handle>
     static Result handle(void* self, PageView pageView, Handle handler);
+    bool click(PageView pageView, DevicePoint point, int clickCount);
     static bool onClick(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
         std::int16_t clickCount, void* self);
     static bool onRightClick(PageView pageView, std::int32_t x, std::int32_t y,
@@ -149,5 +151,6 @@ private:
     bool isAttached_ = false;
     bool isChangingPage_ = false; // also: busy
     bool isRendering_ = false; // also: dynamic render in progress
+    bool isInPass_ = false; // the document's pages come and go
     bool wasRendered_ = false; // also: dynamic render done
 };

@@ -165,10 +165,7 @@ XFAFormModelImpl* piXFAClientManager::getFormModel() const
 
 bool piXFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
-    // Whoever types fast is ahead of what the scripts of the last key have done to the layout.
-    const XFALayoutNode edited = XFAClientManager::getFocusLayoutNode();
-    if (edited && getActiveEditor() && !IsLayoutNodeLive(edited))
-        display_.getForm().rendering().rerender();
+    display_.followLayout();
     return !(key == WidgetKeys::escape && PeluView.isEscapeReserved())
         && XFAClientManager::keyDown(key, modifiers);
 }

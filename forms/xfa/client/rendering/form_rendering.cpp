@@ -4,7 +4,11 @@
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/self_heal_offers.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text/link_style.h"
 #include "forms/xfa/client/accessibility/accessibility_tagger.h"
 #include "forms/xfa/client/datafiles/data_files.h"
@@ -72,6 +76,7 @@ struct XFAFormRendering::State {
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     bool hasIdleProc = false;
     bool isRegenerating = false;
+    bool isLayingOut = false;
     bool showsPagesForSave = false;
 };
 
@@ -186,12 +191,17 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
     const bool isInteractive = form_.isInteractiveForm();
     if (isInteractive || isForced)
         layout->requestRelayout(isInteractive);
+    const auto layOut = [&] {
+        const AtEnd end([this, was = state_->isLayingOut] { state_->isLayingOut = was; });
+        state_->isLayingOut = true;
+        layout->runLayout(isFull);
+    };
     // The pages of a static form are there, whatever becomes of this.
     if (form_.needsDynamicRender(true))
-        layout->runLayout(isFull);
+        layOut();
     else
         try {
-            layout->runLayout(isFull);
+            layOut();
         } catch (const xqException&) {
         }
     if (!form_.getDocument())
@@ -279,7 +289,7 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             }
         } catch (const xqExFull& failure) {
             hasFailed = true;
-            ReportEngineException(failure);
+            reportFailure(failure);
         } catch (const xqException&) {
             hasFailed = true;
         }
@@ -289,9 +299,22 @@ void XFAFormRendering::regenerate(bool reportsErrors)
         form_.events().reportModelErrors();
 }
 
+void XFAFormRendering::reportFailure(const xqExFull& error)
+{
+    std::int32_t language = MapEngineErrorToHostError(error);
+    if (!DecodeSelfHealError(language))
+        return ReportEngineException(error);
+    hasFailed = true;
+    CAS::Text message = MakeUIStringText(IDS_SELFHEAL_FORM_FILL);
+    message.append(MakeUIStringText(IDS_SELFHEAL_FORM_WARNING));
+    if (form_.getDocument())
+        OfferSelfHealLanguageSupport(PeluView.findViewDoc(form_.getDocument()), language, message);
+}
+
 void XFAFormRendering::rerender()
 {
-    if (!state_->layout || !form_.needsDynamicRender(true))
+    if (!state_->layout || state_->isLayingOut || state_->isRegenerating
+        || !form_.needsDynamicRender(true))
         return;
     if (state_->layout->hasDirtyNodes())
         requestRelayout(false, false);

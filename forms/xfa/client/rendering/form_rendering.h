@@ -14,6 +14,7 @@ class XFANodeImpl;
 class XFAZazoFormLayout;
 class piDocumentContext;
 class piXFAAccessibilityTagger;
+class xqExFull;
 
 // Lays out the form, and shows the result: as pages and fields that are written into the document,
 // or live.
@@ -35,10 +36,13 @@ public:
     // All that is due: merging, laying out, writing pages. Nothing inside another such pass.
     void regenerate(bool reportsErrors);
     bool needsRegeneration() const;
-    void rerender(); // whatever is due
+    void rerender(); // whatever is due; nothing while the form is being laid out
     bool isEnabled = true; // also: renderEnabled
     bool isSigning = false; // and the pages stay as they are; also: signatureInProgress
     bool hasFailed = false; // and isn't tried again; also: renderFailed
+    // Tells the person. Where a language is missing, it is offered, and the form is not shown any
+    // more.
+    void reportFailure(const xqExFull& error);
     bool arePagesOutOfDate = true; // also: pagesOutOfDate
 
     // What assistive technology learns of the pages. Null until somebody listens.
