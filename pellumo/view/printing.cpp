@@ -107,6 +107,10 @@ void printViewDoc(ViewDoc document)
 
 void requestPrint(ViewDoc document, PrintParams& params)
 {
+    const CallScope scope;
+    // A form may look at its values before it lets them be printed.
+    ui::finishPendingWork(document);
+    clearSelection(document, true);
     using Entry = decltype(PeluView.printViewDocWithParams);
     const HostTable table = findTable(PeluViewTable::name, 0);
     reinterpret_cast<Entry::Routine>(table[Entry::number])(document, &params);

@@ -24,7 +24,7 @@ notesPrinting='<event activity="prePrint" ref="$host"><script contentType="appli
 sed "s~<pageSet>~$notesPrinting&~" "$forms/xfa/visit.xdp" >"$work/visit.xdp"
 python3 "$forms/xfa/to_pdf.py" "$work/visit.xdp" "$work/visit.pdf"
 expect 0 '^visit\[0\].notes\[0\]	text	.*deskbefore+after$' "$work/visit.pdf" print "$work/visit-paper.pdf" fields
-! "$program" "$work/visit.pdf" type 'visit[0].guest[0]' Eve print "$work/refused.pdf" 2>"$work/err" \
+! "$program" "$work/visit.pdf" edit 'visit[0].guest[0]' Eve print "$work/refused.pdf" 2>"$work/err" \
     && grep -q 'a script has called that off' "$work/err" && [ ! -e "$work/refused.pdf" ] \
     || fail 'it was printed although its script refused'
 
