@@ -41,15 +41,17 @@ XFAEventInfo XFAEventDispatch::fireEvent(
     return event->getEventInfo();
 }
 
-// Forms listen to these at `$host`, to those of saving at `$form`, and some at their first subform.
+// Forms listen to these at `$host`, to those of saving at `$form` too, and some at their first
+// subform.
 void XFAEventDispatch::fireDocumentEvent(XFAActivity activity)
 {
     const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
     if (!form)
         return;
-    const bool isSave = activity == XFAActivity::preSave || activity == XFAActivity::postSave;
-    const XFAObject first = isSave ? XFAObject(form) : XFAObject(form->getHost());
-    fireEvent(activity, first, getCurrentEventInfo());
+    if (activity == XFAActivity::preSave || activity == XFAActivity::postSave)
+        fireEvent(activity, form, getCurrentEventInfo());
+    if (form_.getDocument())
+        fireEvent(activity, form->getHost(), getCurrentEventInfo());
     if (const XFANode root = form_.getDocument() ? form->getFormRoot() : nullptr)
         fireEvent(activity, root, getCurrentEventInfo());
 }

@@ -162,11 +162,12 @@ TEST_F(XFALoading, ADocumentThatClosesTellsItsScripts)
 {
     openXFA("<event activity='docClose' ref='$host'>" + script("console.println('closed')")
         + "</event><event activity='preSave' ref='$form'>" + script("console.println('saving')")
+        + "</event><event activity='postSave' ref='$host'>" + script("console.println('saved')")
         + "</event>");
     ASSERT_TRUE(context);
     save();
     PeluView.closeViewDoc(view, false);
-    EXPECT_THAT(console, ElementsAre("saving", "closed"));
+    EXPECT_THAT(console, ElementsAre("saving", "saved", "closed"));
 }
 
 TEST_F(XFALoading, ABrokenFormIsToldOfOnce)
