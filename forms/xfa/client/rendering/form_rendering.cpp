@@ -352,6 +352,8 @@ bool XFAFormRendering::checkSignedFormRendering() const
 
 void XFAFormRendering::showPagesForSave()
 {
+    if (state_->pages) // what a save has changed would only be written when there is time
+        regenerate(false);
     if (form_.usesZazoFormLayout() && DigSigPrivHFT
         && !DigSigPrivHFT.blocksSaveRendering(form_.getDocument()) && checkSignedFormRendering())
         state_->showsPagesForSave = refreshRenderingHelper();

@@ -172,3 +172,14 @@ TEST_F(SavedFormTest, OtherFormsAndAutomaticSavesKeepTheirPages)
     EXPECT_THAT(print("pdftotext saved.pdf -"), HasSubstr("Jane"));
     EXPECT_FALSE(CreateTransientObjectManager()) << "there is one";
 }
+
+TEST_F(SavedFormTest, WrittenPagesShowWhatTheSaveHasChanged)
+{
+    openLive("<event activity='preSave' ref='$host'>" + script("who.rawValue = 'stamped'")
+        + "</event><field name='who' w='200pt' h='20pt'/><field name='pin' y='30pt' w='200pt' "
+          "h='20pt'><ui><passwordEdit/></ui></field>");
+    openWritten();
+    type("pin", "hunter2");
+    ASSERT_EQ(save("saved.pdf"), 0);
+    EXPECT_THAT(print("pdftotext saved.pdf -"), AllOf(HasSubstr("stamped"), Not(HasSubstr("*"))));
+}
