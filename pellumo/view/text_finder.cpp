@@ -12,13 +12,16 @@
 #include <optional>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
+#include <utility>
 
 // What plug-ins say of the pages that they draw.
 struct TextFinderRecord {
     struct Run {
         std::u16string text;
         std::vector<double> offsets, advances;
-        double x, y, height; // y of the base line, growing upwards
+        double x, y; // where the base line starts, growing upwards
+        double cosine, sine; // of the angle at which it goes on
+        double height;
     };
     std::vector<Run> runs;
 };
@@ -42,7 +45,8 @@ double toDouble(Fixed value)
 void keepRun(TextFinder finder, const PageTextRun* told, std::int32_t)
 {
     TextFinderRecord::Run run{{told->text, static_cast<std::size_t>(told->length)}, {}, {},
-        toDouble(told->matrix.h), toDouble(told->matrix.v), toDouble(told->height)};
+        toDouble(told->matrix.h), toDouble(told->matrix.v), toDouble(told->matrix.a),
+        toDouble(told->matrix.b), toDouble(told->height)};
     for (std::int32_t i = 0; i < told->length; ++i) {
         run.offsets.push_back(toDouble(told->offsets[i]));
         run.advances.push_back(toDouble(told->advances[i]));
@@ -51,23 +55,36 @@ void keepRun(TextFinder finder, const PageTextRun* told, std::int32_t)
 }
 
 // Runs that touch are one word; else a blank, or the end of the line, is between them.
-void append(PageText& page, const TextFinderRecord::Run& run, double pageHeight)
+void append(PageText& page, const TextFinderRecord::Run* previous, const TextFinderRecord::Run& run,
+    double pageHeight)
 {
     constexpr double belowBaseLine = 0.25; // of the height
-    const double bottom = pageHeight - run.y + run.height * belowBaseLine;
-    const double top = bottom - run.height;
-    if (!page.boxes.empty()) {
-        const PageText::Box& last = page.boxes.back();
-        const bool isSameLine = std::abs(last.bottom - bottom) < run.height / 2;
-        if (!isSameLine || std::abs(run.x - last.right) > run.height / 10) {
+    const auto [cosine, sine] = std::pair{run.cosine, run.sine};
+    if (previous && !page.boxes.empty()) {
+        const std::size_t last
+            = previous->text.size() - (U16_IS_TRAIL(previous->text.back()) ? 2 : 1);
+        const double width = previous->offsets[last] + previous->advances[last];
+        const double x = run.x - previous->x - width * previous->cosine;
+        const double y = run.y - previous->y - width * previous->sine;
+        const double ahead = x * cosine + y * sine, above = y * cosine - x * sine;
+        const bool isSameLine = std::abs(above) < run.height / 2
+            && std::abs(cosine - previous->cosine) + std::abs(sine - previous->sine) < 0.01;
+        if (!isSameLine || std::abs(ahead) > run.height / 10) {
+            const PageText::Box& before = page.boxes.back();
             page.characters += isSameLine ? U' ' : U'\n';
-            page.boxes.push_back({last.right, last.top, last.right, last.bottom});
+            page.boxes.push_back({before.right, before.top, before.right, before.bottom});
         }
     }
+    const double down = -run.height * belowBaseLine, up = run.height + down;
     for (std::size_t i = 0; i < run.text.size(); ++i) {
         char32_t character = run.text[i];
-        const double left = run.x + run.offsets[i];
-        const PageText::Box box{left, top, left + run.advances[i], bottom};
+        const double start = run.offsets[i], end = start + run.advances[i];
+        const auto [left, right] = std::minmax({start * cosine - down * sine,
+            start * cosine - up * sine, end * cosine - down * sine, end * cosine - up * sine});
+        const auto [bottom, top] = std::minmax({start * sine + down * cosine,
+            start * sine + up * cosine, end * sine + down * cosine, end * sine + up * cosine});
+        const PageText::Box box{
+            run.x + left, pageHeight - run.y - top, run.x + right, pageHeight - run.y - bottom};
         if (U16_IS_LEAD(character) && i + 1 < run.text.size())
             character = static_cast<char32_t>(U16_GET_SUPPLEMENTARY(character, run.text[++i]));
         page.characters += character;
@@ -88,8 +105,10 @@ std::optional<PageText> askProviders(PDDoc document, std::int32_t index)
     if (!isProvided)
         return std::nullopt;
     PageText text;
+    const TextFinderRecord::Run* previous = nullptr;
     for (const TextFinderRecord::Run& run : finder.runs)
-        append(text, run, toDouble(crop.top) - toDouble(crop.bottom));
+        append(
+            text, std::exchange(previous, &run), run, toDouble(crop.top) - toDouble(crop.bottom));
     return text;
 }
 

@@ -12,12 +12,15 @@
 #include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/render/base/content/automatic_fonts.h"
+#include "forms/xfa/render/toq/fields/shown_list.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -66,6 +69,15 @@ public:
         , finder_(finder)
         , callback_(callback)
     {
+    }
+
+    // What comes next stands in a rectangle with this corner, turned as its box says.
+    void enterBox(
+        const XFABoxModel& box, const xqMeasurePoint& corner, const xqMeasurePoint& turnedOrigin)
+    {
+        angle_ = xqAngle(box->getRotation());
+        corner_ = corner;
+        turnedCorner_ = corner - turnedOrigin;
     }
 
     void drawText(const xqMeasurePoint& position, const xqString& text, const xqFontInstance& font,
@@ -126,12 +138,17 @@ private:
             return;
         constexpr std::int32_t rightToLeft = 2;
         const Fixed height = toFixed(toPoints(font.getLineHeight()));
+        const xqMeasurePoint start = angle_.getDegrees() == 0
+            ? position
+            : turnedCorner_ + RotatePoint(position - corner_, {}, angle_);
+        const double radians = angle_.getDegrees() * std::numbers::pi / 180;
+        const Fixed cosine = toFixed(std::cos(radians)), sine = toFixed(std::sin(radians));
         const PageTextRun record{.length = static_cast<std::int32_t>(text.size()),
             .text = text.data(),
             .tag = CoreTool.getTextFinderTag(finder_),
             .flags = isRightToLeft ? rightToLeft : 0,
-            .matrix = {fixedOne, 0, 0, fixedOne, toFixed(toPoints(position.x)),
-                toFixed(pageHeight_ - toPoints(position.y))},
+            .matrix = {cosine, sine, -sine, cosine, toFixed(toPoints(start.x)),
+                toFixed(pageHeight_ - toPoints(start.y))},
             .height = height,
             .width = toFixed(run.width),
             .offsets = offsets.data(),
@@ -146,21 +163,24 @@ private:
     PageTextCallback callback_;
     std::u32string line_;
     xqGfxClusterList clusters_;
+    xqAngle angle_;
+    xqMeasurePoint corner_, turnedCorner_;
     bool isRightToLeft_ = false;
 };
 
 class XFAPageTextVisitor {
 public:
-    XFAPageTextVisitor(const piDocumentContext& form, TextFinder finder)
-        : isInteractive_(form.isInteractiveForm())
+    XFAPageTextVisitor(const piDocumentContext& form, XFALayoutPass& layout, TextFinder finder)
+        : layout_(layout)
+        , isInteractive_(form.isInteractiveForm())
     {
         const TextFinderOptions* options = CoreTool.getTextFinderOptions(finder);
         leavesOutFields_ = options && options->leavesOutFields;
     }
 
-    void visitPage(XFALayout& layout, std::size_t index, PageTextHandler& handler)
+    void visitPage(std::size_t index, PageTextHandler& handler)
     {
-        if (const XFALayoutNode page = layout.getPage(index))
+        if (const XFALayoutNode page = layout_.getPage(index))
             visitLayoutNode(*page, handler);
     }
 
@@ -178,13 +198,18 @@ private:
             const xqMeasurePoint origin = node.getAbsolutePosition();
             if (box->hasCaption() && shouldReportCaption(formNode)) {
                 FitXFAButtonCaption(node);
-                box->drawCaption(
-                    {.handler = handler, .origin = origin + node.getCaptionExtent().getTopLeft()});
+                const xqMeasurePoint corner = origin + node.getCaptionExtent().getTopLeft();
+                handler.enterBox(box, corner, box->getCaptionOrigin());
+                box->drawCaption({.handler = handler, .origin = corner});
             }
-            if (box->hasTextContent() && shouldReportContent(formNode)) {
+            const XFALayoutNode items
+                = IsXFAListBox(formNode) ? LayOutShownList(node, layout_).items : nullptr;
+            if ((items || box->hasTextContent()) && shouldReportContent(formNode)) {
                 FitXFAValueFont(node);
-                box->drawContent(
-                    {.handler = handler, .origin = origin + node.getContentExtent().getTopLeft()});
+                const xqMeasurePoint corner = origin + node.getContentExtent().getTopLeft();
+                handler.enterBox(box, corner, box->getContentOrigin());
+                (items ? items->getBoxModel() : box)
+                    ->drawContent({.handler = handler, .origin = corner});
             }
         }
         for (XFALayoutNodeImpl* child : node.children())
@@ -204,6 +229,7 @@ private:
             && formNode.getEnum<XFAAccess>(XFATag::access) == XFAAccess::nonInteractive;
     }
 
+    XFALayoutPass& layout_;
     bool isInteractive_;
     bool leavesOutFields_;
 };
@@ -220,7 +246,7 @@ bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callbac
         ReportingEngineErrors([&] {
             const auto index = static_cast<std::size_t>(PDModel.getPageNumber(page));
             PageTextHandler handler(XFAPageSpace(page).top, finder, callback);
-            XFAPageTextVisitor(*form, finder).visitPage(*layout, index, handler);
+            XFAPageTextVisitor(*form, *layout, finder).visitPage(index, handler);
         });
     return true;
 }

@@ -32,13 +32,18 @@ TEST_F(PageTextTest, LivePagesSayWhatTheirPrintSays)
 {
     openLive(field("latin", text("Affen fliegen"), 10) + field("greek", text("Καλημέρα κόσμε"), 40)
         + field("hebrew", text("שלום עולם"), 70) + field("hidden", text("secret"), 100)
-        + field("emoji", text("a😀b"), 130));
+        + field("emoji", text("a😀b"), 130)
+        + field(
+            "list", "<ui><choiceList open='always'/></ui><items><text>Apfel</text></items>", 160)
+        + "<draw x='400pt' y='200pt' w='100pt' h='20pt' rotate='90'><font typeface='DejaVu Sans' "
+          "size='10pt'/><value><text>turned round</text></value></draw>");
     const PDDoc live = document;
     openWritten();
     const PDDoc written = document;
-    for (const std::string& wanted : {std::string("latin"), std::string("AFFEN"),
-             std::string("fliegen"), std::string("καλημέρα"), std::string("שלום"),
-             std::string("עולם"), std::string("missing")}) {
+    for (const std::string& wanted :
+        {std::string("latin"), std::string("AFFEN"), std::string("fliegen"),
+            std::string("καλημέρα"), std::string("שלום"), std::string("עולם"),
+            std::string("turned"), std::string("round"), std::string("missing")}) {
         document = live;
         const auto told = find(wanted);
         document = written;
@@ -52,6 +57,8 @@ TEST_F(PageTextTest, LivePagesSayWhatTheirPrintSays)
             EXPECT_NEAR(told[i].place.bottom, printed[i].place.bottom, 3 * fixedOne) << wanted;
         }
     }
+    document = live;
+    EXPECT_EQ(find("apfel").size(), 1U) << "an item that is not selected";
 }
 
 TEST_F(PageTextTest, NothingIsToldOfWhatNobodySees)

@@ -79,7 +79,6 @@ private:
 
     // Lists
 
-    bool isListBox() const; // and not one that drops down
     void drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void drawLiveList(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void drawListHighlights(std::span<const xqMeasureRect> rects);

@@ -1,19 +1,15 @@
 #include "forms/engine/text/layout/display.h"
-#include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/engine/widgets/list_widget.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/color_spec.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/nodes/proto_copy.h"
 #include "forms/xfa/layout/box/content_box.h"
-#include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/render/toq/fields/list_text_handler.h"
 #include "forms/xfa/render/toq/fields/live_text_handler.h"
+#include "forms/xfa/render/toq/fields/shown_list.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
-#include "forms/xfa/template/content/items.h"
-#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
@@ -30,34 +26,19 @@ bool isRightToLeft(XFANodeImpl& formNode)
     return IsRightToLeftLocale(xqLocaleId(formNode.resolveLocaleName()));
 }
 
-// By the texts that are saved, whatever the case of their letters; in the order of the values.
-std::vector<std::size_t> findSelectedItems(XFAFieldImpl& field)
-{
-    std::vector<std::size_t> selected;
-    for (std::int32_t index = 0, count = field.getItemCount(); index < count; ++index)
-        if (field.getItemState(index))
-            selected.push_back(static_cast<std::size_t>(index));
-    return selected;
-}
-
-}
-
-bool piTOQDriver::isListBox() const
-{
-    const auto open = getWidget()->getEnum<XFAOpen>(XFATag::open);
-    return open == XFAOpen::always || open == XFAOpen::multiSelect;
 }
 
 bool piTOQDriver::drawChoiceList(
     XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurement&)
 {
     const xqMeasureRect content = OffsetRect(node.getContentExtent(), origin);
-    if (isLive(node) && isListBox()) {
+    const bool isListBox = IsXFAListBox(*node.getFormNode());
+    if (isLive(node) && isListBox) {
         const ClipScope clip(*this, content);
         drawLiveList(node, origin);
         return true;
     }
-    if (isListBox()) {
+    if (isListBox) {
         const ClipScope clip(*this, content);
         if (drawsValues)
             drawListBoxValue(node, origin);
@@ -135,86 +116,32 @@ void piTOQDriver::drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoi
     fillPolygon(triangle, {.thickness = points(3), .colour = XFARGB()});
 }
 
-// All items, a line each; those that the value selects are in sight and highlighted.
+// Those that the value selects are highlighted.
 void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    auto* const field = castObject<XFAFieldImpl>(node.getFormNode().get());
     auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
-    if (!field || !layout || field->getItemCount() == 0)
+    const XFAShownList shown = layout ? LayOutShownList(node, *layout) : XFAShownList{};
+    if (!shown.items)
         return;
-    const XFANode copy = CreateProtoCopy(field);
-    auto* const shown = castObject<XFAFieldImpl>(copy.get());
-    if (!shown)
-        return;
-    // The value may be a number, or a text of few letters; its items are neither.
-    XFANodeImpl* const value = shown->getElement(XFATag::value);
-    value->setOneOfChild(value->requireModel().createNode(XFATag::text).get());
-    const bool isSideways = getRotation() % 180 != 0;
-    const auto setLength = [&](XFATag tag, const xqMeasurement& length) {
-        shown->setAttribute(makeRef<XFAMeasurementImpl>(length), tag);
-    };
-    setLength(XFATag::w, isSideways ? node.getHeight() : node.getWidth());
-    setLength(XFATag::h, isSideways ? node.getWidth() : node.getHeight());
-    if (XFANodeImpl* const para = shown->getElement(XFATag::para);
-        para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::justify)
-        para->setText("justifyAll"_xq, XFATag::hAlign);
-
-    const auto layOutFrom = [&](std::size_t first) -> XFALayoutNode {
-        xqString text = xqString::getEmpty();
-        const auto count = static_cast<std::size_t>(field->getItemCount());
-        for (std::size_t index = first; index < count; ++index) {
-            text.append(field->getDisplayItem(static_cast<std::int32_t>(index)));
-            if (index + 1 < count)
-                text.appendChar('\n');
-        }
-        shown->setRawValue(text);
-        return new XFALayoutNodeImpl(
-            *shown, CreateXFABoxModel(*shown, layout->getLayoutEnv(), false));
-    };
-    XFALayoutNode laidOut = layOutFrom(0);
-    const bool isAutomatic = IsFontSizeZero(field, XFAFontOf::object);
+    PAListSelectTextHandler handler(*this, node.getFormNode()->getModel());
     const xqMeasureRect content = getContentRect();
-    const auto fitFont = [&] {
-        if (isAutomatic)
-            ComputeChoiceFontSize(GetLayoutNodeTextRegion(laidOut),
-                {{}, {}, content.getWidth(), content.getHeight()}, &node, true);
-    };
-    fitFont();
-
-    const auto displayOf = [](const XFALayoutNode& list) {
-        auto* const box = list->getBoxModel().as<XFABoxModelContentImpl>();
-        return box ? box->getTextDisplay() : nullptr;
-    };
-    std::vector<std::size_t> selected = findSelectedItems(*field);
-    std::size_t first = 0;
-    if (const xqTextDisplay* const display = displayOf(laidOut); display && !selected.empty()) {
-        // The last line that fits entirely shows the first of them.
-        const std::size_t wanted = selected.front();
-        if (display->getLineTop(wanted) > content.getHeight())
-            while (
-                first < wanted && display->getLinesExtent(first, wanted + 1) > content.getHeight())
-                ++first;
-        if (first > 0) {
-            laidOut = layOutFrom(first);
-            fitFont();
-        }
-    }
-
-    PAListSelectTextHandler handler(*this, field->getModel());
-    if (const xqTextDisplay* const display = displayOf(laidOut)) {
-        const xqMeasurement width = isSideways ? content.getHeight() : content.getWidth();
-        for (const std::size_t index : selected) {
-            if (index < first || index - first >= display->getLineCount())
+    if (auto* const box = shown.items->getBoxModel().as<XFABoxModelContentImpl>();
+        const xqTextDisplay* const display = box ? box->getTextDisplay() : nullptr) {
+        const xqMeasurement width
+            = getRotation() % 180 != 0 ? content.getHeight() : content.getWidth();
+        for (const std::size_t index : shown.selected) {
+            if (index < shown.first || index - shown.first >= display->getLineCount())
                 continue;
-            const xqMeasurement top = display->getLineTop(index - first);
-            const xqMeasurement height = display->getLinesExtent(index - first, index - first + 1);
+            const std::size_t line = index - shown.first;
+            const xqMeasurement top = display->getLineTop(line);
             handler.selectionRects.push_back(
-                OffsetRect({{}, top, width, top + height}, content.getTopLeft()));
+                OffsetRect({{}, top, width, top + display->getLinesExtent(line, line + 1)},
+                    content.getTopLeft()));
         }
     }
     drawListHighlights(handler.selectionRects);
     handler.selectedTextColour = colourOf(GetSelectedTextColor());
-    drawBoxValue(*laidOut, origin, handler, content.getTopLeft());
+    drawBoxValue(*shown.items, origin, handler, content.getTopLeft());
 }
 
 void piTOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "forms/xfa/layout/nodes/layout_node.h"
+
+class XFALayoutPass;
+
+bool IsXFAListBox(XFANodeImpl& formNode); // and no list that drops down
+
+// What a list box shows: its items from the first one in sight, a line each.
+struct XFAShownList {
+    XFALayoutNode items; // null when it has none
+    std::size_t first = 0;
+    std::vector<std::size_t> selected; // counted from the first of all
+};
+XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout);
