@@ -45,11 +45,13 @@ bool isBoundDataNode(XFANodeImpl& node)
     };
     if (findFormNode(&node))
         return true;
-    const xqNodeImpl* xml = node.getXMLNode();
-    if (!xml || xml->getNodeType() != XMLNodeType::attribute || !xml->getNamespaceURI().isEmpty())
-        return false;
     const XFANode field = findFormNode(node.getParent());
-    return field
+    const xqNodeImpl* xml = node.getXMLNode();
+    if (!xml || !field)
+        return false;
+    if (xml->getNodeType() != XMLNodeType::attribute)
+        return field->getTag() == XFATag::field; // one of the entries that a list has selected
+    return xml->getNamespaceURI().isEmpty()
         && isPictureSetting(xml->getLocalName(), GetXFATag(PeekXFAChoice(field, XFATag::value)));
 }
 

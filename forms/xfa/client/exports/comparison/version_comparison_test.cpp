@@ -137,3 +137,16 @@ TEST_F(XFAVersions, RowsAndPacketsComeAndGo)
     std::swap(document, other);
     EXPECT_THAT(differences(), Contains("Field:Delete:0:form[0].row[1].a[0]=textEdit"));
 }
+
+TEST_F(XFAVersions, WhatAListHasSelectedIsOneValue)
+{
+    openBoth(pages
+        + "<field name='m' w='50mm' h='20mm'><ui><choiceList open='multiSelect'/></ui><items>"
+          "<text>A</text><text>B</text></items><value><exData contentType='text/xml'/></value>"
+          "</field>");
+    for (const char* selected : {"A", "A\nB"}) {
+        SetXFARawValue(
+            *FindXFAFieldNode(context.get(), xqString("form[0].m[0]")), xqString(selected));
+        EXPECT_THAT(differences(), ElementsAre(StartsWith("Field:Fill:0:form[0].m[0]=")));
+    }
+}
