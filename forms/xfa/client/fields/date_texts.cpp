@@ -1,6 +1,7 @@
 #include "forms/xfa/client/fields/date_texts.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
 
@@ -14,9 +15,12 @@ XFAPictureImpl* peekDatePicture(XFAFieldImpl& field, XFATag property)
     return picture && !picture->getPattern().isEmpty() ? picture : nullptr;
 }
 
+// The first value of a field without one will be such a one, too.
 bool hasTime(XFAFieldImpl& field)
 {
-    return GetXFATag(PeekXFAChoice(&field, XFATag::value)) == XFATag::dateTime;
+    const XFATag content = GetXFATag(PeekXFAChoice(&field, XFATag::value));
+    return content == XFATag::dateTime
+        || (content == XFATag::none && GetXFATag(PeekXFAWidget(field)) == XFATag::dateTimeEdit);
 }
 
 // The edit picture of a field that has none.
@@ -53,14 +57,17 @@ xqString ReadXFADate(XFAFieldImpl& field, const xqString& text)
     xqPicture::Result read;
     if (edit || shown)
         read = (edit ? edit : shown)->parseValue(text, locale);
-    if (!edit && !read.isMatch)
-        read = xqPicture::parse(locale, text, localPicture(field, locale));
+    const xqString local = localPicture(field, locale);
+    for (const xqString& picture : {local, WithWholeYear(local)})
+        if (!edit && read.text.isEmpty())
+            read = xqPicture::parse(locale, text, picture);
     return read.text.isEmpty() ? text : read.text;
 }
 
 xqString WriteXFADay(XFAFieldImpl& field, const xqString& day)
 {
     const xqLocaleFallbackList locale = field.resolveLocale();
+    const xqString before = field.getRawValueText();
     xqString value = day;
     if (hasTime(field))
         value.append("T").append(timeOfDay(field, locale));
@@ -70,8 +77,10 @@ xqString WriteXFADay(XFAFieldImpl& field, const xqString& day)
     const xqString text = picture
         ? picture->formatValue(value, locale).text
         : xqPicture::format(locale, value, localPicture(field, locale)).text;
+    const xqString read = text.isEmpty() ? text : ReadXFADate(field, text);
+    if (read == day && !before.findChar('T')) // the form's author wants no time there
+        value = day;
     // A text that stands there already is taken for no change.
     const bool isNoChange = text == field.getEditValue() || text == field.getFormattedValue();
-    const bool isReadable = !text.isEmpty() && ReadXFADate(field, text) == value;
-    return isReadable && (!isNoChange || value == field.getRawValueText()) ? text : value;
+    return read == value && (!isNoChange || value == before) ? text : value;
 }

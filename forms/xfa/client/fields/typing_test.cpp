@@ -108,6 +108,13 @@ TEST_F(XFATyping, APickedDayIsStored)
         }
 }
 
+TEST_F(XFATyping, AYearMayBeWrittenInFull)
+{
+    openXFA(dateField("day", dateEdit) + dateField("moment", dateEdit, "<dateTime/>"));
+    EXPECT_EQ(typed("day", u"1/5/2031"), "2031-01-05");
+    EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04");
+}
+
 TEST_F(XFATyping, AnOpenCalendarHasTheKeys)
 {
     openXFA(dateField("a", dateEdit, "<date>2024-02-28</date>")

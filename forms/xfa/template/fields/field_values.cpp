@@ -58,6 +58,20 @@ xqString numberPicture(XFANodeImpl& content, const xqString& text,
     return locale.getNumberPicture(NumberStyle::decimal, options);
 }
 
+xqPicture::Text readDate(
+    const xqString& text, const xqString& pattern, const xqLocaleFallbackList& locale)
+{
+    const xqPicture::Text date = xqPicture::parseDate(text, pattern, locale);
+    return date ? date : xqPicture::parseDate(text, WithWholeYear(pattern), locale);
+}
+
+xqPicture::Text readDateTime(
+    const xqString& text, const xqString& picture, const xqLocaleFallbackList& locale)
+{
+    const xqString read = xqPicture::parse(locale, text, picture).text;
+    return read.isEmpty() ? xqPicture::parse(locale, text, WithWholeYear(picture)).text : read;
+}
+
 // By the locale's own patterns. Empty when the text, which is not, doesn't fit them, and for
 // content that has none.
 xqString convertByLocale(
@@ -72,16 +86,16 @@ xqString convertByLocale(
     const bool reads = way == Way::reading;
     xqPicture::Text result;
     if (tag == XFATag::date)
-        result = (reads ? xqPicture::parseDate : xqPicture::formatDate)(
+        result = (reads ? readDate : xqPicture::formatDate)(
             text, locale.getDatePattern(style), locale);
     else if (tag == XFATag::time)
         result = (reads ? xqPicture::parseTime : xqPicture::formatTime)(
             text, locale.getTimePattern(style), locale, true);
-    else if (tag == XFATag::dateTime)
-        result = (reads ? xqPicture::parse : xqPicture::format)(
-            locale, text, locale.getDateTimePattern(style, DateTimeForm::clauses))
-                     .text;
-    else
+    else if (tag == XFATag::dateTime) {
+        const xqString picture = locale.getDateTimePattern(style, DateTimeForm::clauses);
+        result = reads ? readDateTime(text, picture, locale)
+                       : xqPicture::format(locale, text, picture).text;
+    } else
         result = (reads ? xqPicture::parseNum : xqPicture::formatNum)(
             text, numberPicture(*content, text, locale, view, way), locale);
     return result.value_or(xqString());

@@ -56,6 +56,12 @@ xqPicture::Result XFAPictureImpl::parseValue(
                               : xqPicture::parse(locale, text, pattern);
 }
 
+xqString WithWholeYear(xqString pattern)
+{
+    return pattern.view().find("YYYY") != std::string_view::npos ? pattern
+                                                                 : pattern.replaceAll("YY", "YYYY");
+}
+
 const XFAScriptClass& XFAPictureImpl::scriptClass()
 {
     const auto value

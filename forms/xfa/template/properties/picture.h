@@ -23,3 +23,7 @@ public:
 private:
     bool isForText(const xqString& pattern);
 };
+
+// The pattern of a date with all digits of the year, which people may well write where the locale's
+// own has two.
+xqString WithWholeYear(xqString pattern);
