@@ -84,8 +84,8 @@ bool replaceText(const SpellDomainRecord& record)
     return true;
 }
 
-// The rich value with the record's range replaced.
-CAS::Text replaceInBuffer(const SpellDomainRecord& record)
+// The record's range is replaced.
+const DocumentTextEditor& correctBuffer(const SpellDomainRecord& record)
 {
     const auto start = static_cast<std::uint32_t>(std::max(record.rangeStart, 0));
     auto end = static_cast<std::uint32_t>(std::max({record.rangeEnd, record.rangeStart, 0}));
@@ -96,7 +96,7 @@ CAS::Text replaceInBuffer(const SpellDomainRecord& record)
     const CAS::Text text = buffer.getText();
     buffer.replaceRange(CAS::Text::fromTextHandle(record.rangeText),
         CharIndexOfUnit(text.units(), start), CharIndexOfUnit(text.units(), end));
-    return StateOf(record).getRichValue();
+    return buffer;
 }
 
 bool replaceXFARange(const SpellDomainRecord& record)
@@ -105,7 +105,7 @@ bool replaceXFARange(const SpellDomainRecord& record)
     if (!node)
         return true;
     const CAS::Text current = NewASTextFromXQString(GetXFAFieldSpellValue(node, true).text);
-    const CAS::Text corrected = replaceInBuffer(record);
+    const CAS::Text corrected = correctBuffer(record).getOwnXML();
     return corrected.compare(current) == 0 || ReplaceXFAFieldText(record, node, corrected);
 }
 
@@ -117,7 +117,7 @@ bool replaceWidgetRange(const SpellDomainRecord& record)
     if (!widget)
         return true;
     const CAS::Text current = FormStringToText(field->getValueKey(FormString::utf16));
-    const CAS::Text corrected = replaceInBuffer(record);
+    const CAS::Text corrected = correctBuffer(record).getXML();
     if (corrected.compare(current) == 0)
         return true;
     FieldEditUndo undo{FieldEdit::valueChange, widget, record.document};

@@ -97,11 +97,6 @@ FormString SpellCheckData::getBufferText(FormString::Kind kind) const
     return CloneFormStringAs(FormStringFromText(buffer_->getText().handle()), kind);
 }
 
-CAS::Text SpellCheckData::getRichValue() const
-{
-    return buffer_ ? buffer_->getXML() : CAS::Text{};
-}
-
 PDAnnot SpellCheckData::nextWidgetOnPage()
 {
     if (const PageView pageView = PeluView.getPageView(record_.document);

@@ -46,7 +46,6 @@ public:
     // Null unless the current field has rich text.
     DocumentTextEditor* getRichTextBuffer() const { return buffer_.get(); }
     void dropRichTextBuffer();
-    CAS::Text getRichValue() const; // empty without a buffer
 
     // Widgets
 

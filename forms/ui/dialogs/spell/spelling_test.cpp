@@ -212,7 +212,8 @@ TEST_F(XFASpelling, ChecksAndCorrectsTheFieldsOfTheForm)
     EXPECT_EQ(js("[a, copy, combo, rich, unstyled].map(field => field.rawValue).join()"),
         "a kite,a kite,typd,so bold,plain");
     EXPECT_EQ(js("a.value.override"), "1");
+    // With nothing that the field says itself.
     EXPECT_THAT(GetXFAFieldSpellValue(&form->at("rich"), true).text.c_str(),
-        testing::ContainsRegex("font-weight: ?bold[^>]*>bold<"));
+        testing::ContainsRegex("<p>so<.*<span style=\"font-weight:bold\">bold<"));
     EXPECT_FALSE(SetXFAFieldSpellValue(context.get(), &form->at("a"), "a kite"_xq, true));
 }

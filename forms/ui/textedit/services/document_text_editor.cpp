@@ -1,10 +1,12 @@
 #include "forms/ui/textedit/services/document_text_editor.h"
 
 #include "forms/appearance/fonts/document/font_services.h"
+#include "forms/engine/markup/xhtml_out.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/ui/textedit/editor/editor.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/ui/textedit/text_edit.h"
+#include "forms/util/strings/engine_strings.h"
 
 DocumentTextEditor::DocumentTextEditor(PDDoc document)
     : handler_(std::make_unique<PeluTextHandler>(
@@ -30,6 +32,15 @@ CAS::Text DocumentTextEditor::getText() const
 CAS::Text DocumentTextEditor::getXML() const
 {
     return editor_->getValueAsXML();
+}
+
+CAS::Text DocumentTextEditor::getOwnXML() const
+{
+    xqTextAttr said = handler_->getBaseAttr();
+    said.inheritFrom(GetScratchTextAttr(true));
+    xqMarkupXHTMLOut writer(nullptr, MeasureUnit::point, &said);
+    handler_->getStream().writeMarkup(writer);
+    return NewASTextFromXQString(writer.getResult());
 }
 
 void DocumentTextEditor::replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end)

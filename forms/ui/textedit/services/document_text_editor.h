@@ -18,6 +18,7 @@ public:
     void setText(const TextEditAttrs& style, const CAS::Text& text); // XHTML, or plain text
     CAS::Text getText() const; // lines end with "\r"
     CAS::Text getXML() const;
+    CAS::Text getOwnXML() const; // without what the style of setText says already
     void replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end);
 
 private:
