@@ -45,7 +45,7 @@ bool focusLaidOutField(const WidgetTarget& target, PDAnnot annotation)
         = target.type == "Sig"_atom ? FindDocumentContext(target.document, true) : nullptr;
     const XFANode node = form ? FindXFANodeForAnnot(form, annotation) : XFANode();
     XFAClientManager* manager = node ? form->rendering().getZazoFormLayoutDriver() : nullptr;
-    if (!manager || manager->isDeactivating())
+    if (!manager || manager->isDeactivating() || manager->getFocusFormNode() == node)
         return false;
     manager->setFocusToFormNode(node, activationByProgram);
     return true;

@@ -109,6 +109,7 @@ mkdir -p "$work/jane/pellumo/ids"
     openssl x509 -in jane.pem -outform DER -out jane.cer
 ) >"$work/out" 2>"$work/err" || fail 'no digital ID'
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/seal.pdf"
+expect 1 'Signatures are not available' "$work/seal.pdf" press seal
 sign='var h = security.getHandler("Zorvik.Vantrel"); h.login({oParams: {oEndUserSignCert: h.digitalIDs.oEndUserSignCert}});
     getField("seal").signatureSign(h, {mdp: "defaultAndComments"})'
 expect 0 true "$work/seal.pdf" answer Sign answer secret script "$sign"

@@ -2,19 +2,28 @@
 
 #include "forms/xfa/client/editing/client_editor.h"
 
-// Gives the focus to a signature field, which is one of the document, too: its annotation there
-// takes all presses, and every key but Tab.
+// Signature fields are fields of the document, too. What people do to one here goes to the
+// document's field, which also draws itself.
 class piXFASignatureEditor final : public XFAClientEditor {
 public:
     using XFAClientEditor::XFAClientEditor;
 
     bool handlesNode(const XFALayoutNode& node) const override;
-    bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
-    bool isSelection() const override { return true; }
+    bool allowsReadOnlyPress() const override { return true; } // signatures have more to show
+    bool mouseUp(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool contextClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    void onAction(xqWidget& widget) override;
 
 protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget&) override { return setUpWidgetGeometry(); }
+    void setCursor() override;
+
+private:
+    void showPress() const;
+
+    PDAnnot annotation_ = nullptr; // of the document's field, while this one is edited
+    XFAPagePoint released_; // where the mouse button was, last
 };
