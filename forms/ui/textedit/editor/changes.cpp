@@ -343,17 +343,10 @@ void PeluTextEditor::checkThaiInText(const xqString& text)
     updateCaret();
 }
 
-// The text becomes what the step holds, and the step holds what the text was.
 void PeluTextEditor::swapText(TextEditUndoStep& step)
 {
     const TemporaryScroll scroll(handler_);
-    std::ranges::reverse(step.patches);
-    for (xqTextPatch& patch : step.patches) {
-        const xqTextRange span = patch.getSpan(*getStream());
-        spelling_->forget(span);
-        patch.swapWith(*getStream());
-        spelling_->check(span, false);
-    }
+    step.swapWith(*getStream(), *spelling_);
 }
 
 void PeluTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)

@@ -3,6 +3,7 @@
 #include "forms/engine/text/edit/editor.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/undo.h"
@@ -57,6 +58,17 @@ void TextEditUndoStep::append(TextEditUndoStep&& next)
     newEnd = next.newEnd;
     if (!patches.back().covers(next.patches.front()))
         patches.push_back(std::move(next.patches.front()));
+}
+
+void TextEditUndoStep::swapWith(xqTextStream& text, TextSpelling& spelling)
+{
+    std::ranges::reverse(patches);
+    for (xqTextPatch& patch : patches) {
+        const xqTextRange span = patch.getSpan(text);
+        spelling.forget(span);
+        patch.swapWith(text);
+        spelling.check(span, false);
+    }
 }
 
 struct TextEditUndoRecorder::Handler {

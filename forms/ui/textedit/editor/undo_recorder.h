@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 class TextEditUndoRecorder;
+class TextSpelling;
 class xqTextEditor;
 
 inline constexpr char textEditUndoType[] = "PeluTextEdit_Undo";
@@ -27,6 +28,8 @@ struct TextEditUndoStep {
 
     bool canMerge(const TextEditUndoStep& next) const;
     void append(TextEditUndoStep&& next);
+    // The text becomes what the step holds, and the step holds what the text was.
+    void swapWith(xqTextStream& text, TextSpelling& spelling);
 };
 
 // Puts the changes of one editor on the undo list of its document, where they stay until the edit

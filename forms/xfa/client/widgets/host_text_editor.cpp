@@ -129,17 +129,10 @@ void piWidgetTextEditor::changeRecorded(const std::function<void()>& change)
     hasCaretMoved = true;
 }
 
-// The text becomes what the step holds, and the step holds what the text was.
 void piWidgetTextEditor::swapText(TextEditUndoStep& step)
 {
     const xqTextRegionDisplayGuard guard(getTextRegion());
-    std::ranges::reverse(step.patches);
-    for (xqTextPatch& patch : step.patches) {
-        const xqTextRange span = patch.getSpan(*getStream());
-        spelling_->forget(span);
-        patch.swapWith(*getStream());
-        spelling_->check(span, false);
-    }
+    step.swapWith(*getStream(), *spelling_);
 }
 
 void piWidgetTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
