@@ -60,8 +60,19 @@ bool XFAClientEditor::acceptsEvent(const XFALayoutNode& node, const xqWidgetActi
         return false;
     if (activation.kind == xqWidgetActivation::mouse)
         return hitTestNode(activation.position, node);
-    return activation.kind != xqWidgetActivation::keyboard || activation.key == WidgetKeys::tab
-        || activation.key == WidgetKeys::enter || activation.key == WidgetKeys::returnKey;
+    if (activation.kind != xqWidgetActivation::keyboard)
+        return true;
+    switch (activation.key) {
+    case WidgetKeys::tab:
+    case WidgetKeys::enter:
+    case WidgetKeys::returnKey:
+        return true;
+    case WidgetKeys::up:
+    case WidgetKeys::down:
+        return isEnteredByArrow();
+    default:
+        return false;
+    }
 }
 
 bool XFAClientEditor::isInteractive(

@@ -33,6 +33,7 @@ public:
     virtual bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation);
     virtual bool isInteractive(
         const XFALayoutNode& node, const xqWidgetActivation& activation) const;
+    virtual bool isEnteredByArrow() const { return false; } // up or down
     virtual XFAHitArea getActiveArea(const XFALayoutNode&) const { return XFAHitArea::widget; }
     virtual bool editsDraws() const { return false; }
     virtual bool allowsReadOnlyPress() const { return false; }

@@ -9,6 +9,7 @@
 #include "forms/xfa/layout/environment/text_display.h"
 #include "forms/xfa/layout/pass/zazo_form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
+#include "forms/xfa/template/fields/field.h"
 
 bool piXFABarcodeEditor::handlesNode(const XFALayoutNode& node) const
 {
@@ -37,6 +38,7 @@ std::unique_ptr<xqTextRegion> piXFABarcodeEditor::createEditedText(const XFALayo
     text->setHeight(room.getHeight());
     xqTextAttr look = ReadXFATextLook(field, env, field.resolveLocaleName(), false);
     look.setVerticalAlign(xqTextAttr::VerticalAlign::middle);
+    text->setText(AsXFAField(&field)->getEditValue());
     xqTextRange(text.get()).setTextAttr(look);
     return text;
 }

@@ -79,19 +79,7 @@ piListWidget& piXFAComboEditor::getList() const
 
 bool piXFAComboEditor::handlesNode(const XFALayoutNode& node) const
 {
-    XFANodeImpl* const widget = GetUIWidget(node);
-    if (GetXFATag(widget) != XFATag::choiceList)
-        return false;
-    const auto open = widget->getEnum<XFAOpen>(XFATag::open);
-    return open == XFAOpen::userControl || open == XFAOpen::onEntry;
-}
-
-bool piXFAComboEditor::acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation)
-{
-    return XFAClientEditor::acceptsEvent(node, activation)
-        || (activation.kind == xqWidgetActivation::keyboard
-            && (activation.key == WidgetKeys::up || activation.key == WidgetKeys::down)
-            && handlesNode(node) && isInteractive(node, activation));
+    return IsXFADropDownList(node) == true;
 }
 
 bool piXFAComboEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)

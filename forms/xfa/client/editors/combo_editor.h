@@ -20,7 +20,7 @@ public:
     ~piXFAComboEditor() override;
 
     bool handlesNode(const XFALayoutNode& node) const override;
-    bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
+    bool isEnteredByArrow() const override { return true; }
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
     void onViewChange(std::uint16_t changes) override;

@@ -7,11 +7,13 @@
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/client/display/xfa_display.h"
+#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/editing/edited_text.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/fields/date_texts.h"
 #include "forms/xfa/client/fields/floating_calendar.h"
+#include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
@@ -36,15 +38,6 @@ bool piXFADateTimeEditor::handlesNode(const XFALayoutNode& node) const
     return widget == XFATag::dateTimeEdit
         || ((widget == XFATag::none || widget == XFATag::defaultUi || widget == XFATag::textEdit)
             && (content == XFATag::date || content == XFATag::time || content == XFATag::dateTime));
-}
-
-bool piXFADateTimeEditor::acceptsEvent(
-    const XFALayoutNode& node, const xqWidgetActivation& activation)
-{
-    const bool isArrow = activation.kind == xqWidgetActivation::keyboard
-        && (activation.key == WidgetKeys::up || activation.key == WidgetKeys::down);
-    return isArrow ? handlesNode(node) && isInteractive(node, activation)
-                   : piXFATextEditor::acceptsEvent(node, activation);
 }
 
 bool piXFADateTimeEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
@@ -213,7 +206,10 @@ void piXFADateTimeEditor::leaveAndReturn(void* self)
 {
     piXFAClientManager& manager = static_cast<piXFADateTimeEditor*>(self)->getHostManager();
     const std::shared_ptr<piXFADisplay> held = manager.getDisplay().shared_from_this();
+    const xqRef<piDocumentContext> form(&manager.getDisplay().getForm());
     const XFANode field = manager.getFocusFormNode();
-    if (manager.commitAndDeactivate(activationByProgram))
-        manager.requestFocus(field, false);
+    if (!manager.commitAndDeactivate(activationByProgram))
+        return;
+    form->rendering().rerender(); // or the focus would wait for that, and keys be lost
+    manager.requestFocus(field, false);
 }

@@ -12,7 +12,7 @@ public:
     ~piXFADateTimeEditor() override;
 
     bool handlesNode(const XFALayoutNode& node) const override;
-    bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
+    bool isEnteredByArrow() const override { return true; }
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
     bool takesAllKeys() const override; // while the calendar is open

@@ -40,19 +40,7 @@ bool piXFAListEditor::isOpen() const
 
 bool piXFAListEditor::handlesNode(const XFALayoutNode& node) const
 {
-    XFANodeImpl* const widget = GetUIWidget(node);
-    if (GetXFATag(widget) != XFATag::choiceList)
-        return false;
-    const auto open = widget->getEnum<XFAOpen>(XFATag::open);
-    return open == XFAOpen::always || open == XFAOpen::multiSelect;
-}
-
-bool piXFAListEditor::acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation)
-{
-    return XFAClientEditor::acceptsEvent(node, activation)
-        || (activation.kind == xqWidgetActivation::keyboard
-            && (activation.key == WidgetKeys::up || activation.key == WidgetKeys::down)
-            && handlesNode(node) && isInteractive(node, activation));
+    return IsXFADropDownList(node) == false;
 }
 
 bool piXFAListEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)

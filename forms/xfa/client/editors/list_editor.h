@@ -13,7 +13,7 @@ public:
     ~piXFAListEditor() override;
 
     bool handlesNode(const XFALayoutNode& node) const override;
-    bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
+    bool isEnteredByArrow() const override { return true; }
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
     void onViewChange(std::uint16_t changes) override;

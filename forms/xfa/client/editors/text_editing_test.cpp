@@ -316,7 +316,7 @@ TEST_F(XFATexts, EarlierEntriesAreOffered)
     InitAutoFill();
     AFSetMemoryLimit(0); // forgets what earlier tests taught
     AFSetMemoryLimit(1'000'000);
-    for (const char16_t* const entry : {u"Joanna", u"Johnson", u"Johnson"}) {
+    for (const char16_t* const entry : {u"Joanna", u"Johnson", u"Johnson", u"7th Street"}) {
         openLive(textField("name"));
         click("name");
         keys(entry);
@@ -341,6 +341,24 @@ TEST_F(XFATexts, EarlierEntriesAreOffered)
     EXPECT_EQ(shown(), "J[ohnson]");
     leave();
     EXPECT_EQ(inForm("name"), "Johnson");
+
+    openLive(fieldOf("name", "<numericEdit/>", valueOf("<decimal/>")));
+    click("name");
+    keys(u"7");
+    EXPECT_EQ(shown(), "7|");
+}
+
+TEST_F(XFATexts, ABarcodeThatNobodyMayChangeCanBeCopied)
+{
+    openLive("<subform access='readOnly'>"
+        + fieldOf("code", "<barcode type='code128'/>", valueOf("<text>AB12</text>"))
+        + "</subform>");
+    PeluView.setActiveTool(PeluView.getToolByType("Select"_atom), true);
+    const AtEnd reset([] { PeluView.setActiveTool(PeluView.getToolByType("Hand"_atom), true); });
+    click("code");
+    keys(u"x");
+    EXPECT_TRUE(perform(Edit::selectAll));
+    EXPECT_EQ(shown(), "[AB12]");
 }
 
 // Whatever the form does meanwhile, no letter is lost that its field still takes, and none is found

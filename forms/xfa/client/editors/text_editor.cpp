@@ -65,10 +65,11 @@ bool piXFATextEditor::setupWidget(xqWidget& widget)
         return false;
     auto& box = static_cast<piTextWidget&>(widget);
     XFAFieldImpl& field = *getTextField();
-    box.isSecret = GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit;
+    const XFATag kind = GetXFATag(PeekXFAChoice(&field, XFATag::ui));
+    box.isSecret = kind == XFATag::passwordEdit;
     box.numericFilter = newNumericFilter(field);
-    if (Spell && box.isEditable() && !box.isSecret && !box.numericFilter
-        && CommonPrefs().getSpellUnderline())
+    const bool hasWords = !box.isSecret && !box.numericFilter && kind != XFATag::barcode;
+    if (Spell && box.isEditable() && hasWords && CommonPrefs().getSpellUnderline())
         box.getSpelling()->start();
     return true;
 }
@@ -82,7 +83,8 @@ bool piXFATextEditor::activate(const XFALayoutNode& node, const xqWidgetActivati
         return false;
     }
     opensList_ = false;
-    suggestions_.begin(*getTextBox(), activation);
+    if (XFATextEditor::handlesNode(node)) // and not for the editors of dates and barcodes
+        suggestions_.begin(*getTextBox(), activation);
     return true;
 }
 

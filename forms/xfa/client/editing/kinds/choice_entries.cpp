@@ -4,6 +4,8 @@
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/engine/widgets/list_widget.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -75,6 +77,15 @@ XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field)
         entries.saved.push_back(entries.shown[i]);
     entries.saved.resize(entries.shown.size());
     return entries;
+}
+
+std::optional<bool> IsXFADropDownList(const XFALayoutNode& node)
+{
+    XFANodeImpl* const widget = GetUIWidget(node);
+    if (GetXFATag(widget) != XFATag::choiceList)
+        return std::nullopt;
+    const auto open = widget->getEnum<XFAOpen>(XFATag::open);
+    return open == XFAOpen::userControl || open == XFAOpen::onEntry;
 }
 
 std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFAChoiceEntries& all)

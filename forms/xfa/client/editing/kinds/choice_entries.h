@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/xq_string.h"
 #include "forms/engine/widgets/widget.h"
+#include "forms/xfa/layout/nodes/layout_node.h"
 
 #include <span>
 
@@ -18,6 +19,9 @@ struct XFAChoiceEntries {
     bool operator==(const XFAChoiceEntries&) const = default;
 };
 XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field); // also: ReadChoiceListItems
+
+// Of a choice list; nothing for another field.
+std::optional<bool> IsXFADropDownList(const XFALayoutNode& node);
 
 // Those that the field's value stands for, in the order of its values, whatever the case of their
 // letters. also: SelectChoiceListValue
