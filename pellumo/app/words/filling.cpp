@@ -99,8 +99,8 @@ void suggest(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const std::string& name = arguments[0];
-    if (findLiveField(user.document(), name))
-        throw Refusal{"what is offered in " + inQuotes(name) + " can be seen, but not read"};
+    if (const auto live = findLiveField(user.document(), name))
+        return suggestLive(user, *live, arguments[1]);
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     PageView pageView = view::getPageView(user.document());
@@ -139,7 +139,8 @@ void press(FormUser& user, Arguments arguments)
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(field, name);
     const FieldType type = typeOf(field);
-    if (type != FieldType::button && type != FieldType::checkBox && type != FieldType::radioButtons)
+    const bool keepsNoState = type == FieldType::button || type == FieldType::signature;
+    if (!keepsNoState && type != FieldType::checkBox && type != FieldType::radioButtons)
         throw Refusal{inQuotes(name) + " is nothing to press"};
 
     const std::vector<PDAnnot> widgets = shownWidgets(user.document(), field, name);
@@ -158,7 +159,7 @@ void press(FormUser& user, Arguments arguments)
     user.clickOn(*widget);
     requireScriptsWentWell();
     watch.requireNone();
-    if (type == FieldType::button || view::isViewDocDead(user.document()))
+    if (keepsNoState || view::isViewDocDead(user.document()))
         return;
     const std::string after = state(*widget);
     if (after == before && !(type == FieldType::radioButtons && after == onState(*widget)))

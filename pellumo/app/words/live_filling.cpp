@@ -9,9 +9,12 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
+#include "system/pasteboard.h"
 
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
+#include <utility>
 
 namespace pellumo {
 namespace {
@@ -57,10 +60,27 @@ void typeOver(FormUser& user, const LiveField& field, const std::string& text)
         view::typeText(pageView, toKeys(text));
 }
 
+std::string readEditedText(ViewDoc document)
+{
+    const os::Pasteboard before = os::generalPasteboard();
+    os::generalPasteboard().clear();
+    view::perform(document, view::EditCommand::selectAll);
+    view::perform(document, view::EditCommand::copy); // a password stays where it is
+    return std::exchange(os::generalPasteboard(), before).get(os::stringFlavour).value_or("");
+}
+
+bool isSameNumber(const std::string& value, const std::string& text)
+{
+    char* end = nullptr;
+    const double number = std::strtod(text.c_str(), &end);
+    return end != text.c_str() && *end == '\0' && number == std::strtod(value.c_str(), nullptr);
+}
+
 // A number loses all that only makes it readable, but nobody writes letters in one.
 bool isTaken(const LiveField& before, const LiveField& after, const std::string& text)
 {
-    if (after.value == text || after.shown == text)
+    if (after.value == text || after.shown == text
+        || (after.isNumber && isSameNumber(after.value, text)))
         return true;
     const bool isCut = after.isNumber
         ? std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); })
@@ -75,6 +95,8 @@ void typeLive(FormUser& user, const LiveField& field, const std::string& text)
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, field, text);
+        if (field.type == FieldType::text)
+            view::pressKey(view::getPageView(user.document()), deleteKey); // a completion
         user.leaveField();
     }
     if (!isTaken(field, readAgain(user, field), text))
@@ -85,6 +107,27 @@ void typeLive(FormUser& user, const LiveField& field, const std::string& text)
 void editLive(FormUser& user, const LiveField& field, const std::string& text)
 {
     typeOver(user, field, text);
+    requireScriptsWentWell();
+}
+
+// The arrow puts one entry after the other into the field.
+void suggestLive(FormUser& user, const LiveField& field, const std::string& text)
+{
+    if (field.type != FieldType::text)
+        throw Refusal{inQuotes(field.name) + " takes no text"};
+    typeOver(user, field, text);
+    const PageView pageView = view::getPageView(user.document());
+    std::string last = text;
+    for (;;) {
+        view::pressKey(pageView, downKey);
+        const std::string entry = readEditedText(user.document());
+        if (entry.empty() || entry == last)
+            break;
+        user.output() << onOneLine(entry) << '\n';
+        last = entry;
+    }
+    view::pressKey(pageView, escapeKey);
+    user.leaveField();
     requireScriptsWentWell();
 }
 

@@ -29,6 +29,11 @@ offers K "$(printf '%s\n' Krämer {Kurt,Kyle,Koa,Kat,Ken,Kay,Kai,Kit,Kim}' Roe')
 ! grep -q -e 555 -e Jack "$(kept)" || fail 'the file has what it must not'
 [ "$(stat -c %a "$(kept)")" = 600 ] || fail 'others can read the entries'
 
+python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/bill.xdp "$work/bill.pdf" --dynamic ||
+    fail 'bill.pdf is not made'
+expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' 'Jane Doe' save "$work/copy.pdf"
+expect 0 '^Jane Doe$' "$work/bill.pdf" suggest 'bill[0].customer[0]' Jan
+
 expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false
 offers Ja ''
 refuse 'neither true' prefer FormsPrefs ShowDropDown maybe

@@ -66,6 +66,7 @@ void useCalendar(FormUser& user, const std::string& name, const std::string& day
         throw Refusal{inQuotes(name) + " offers no items"};
     }
     actOnScreen([&] { ui::setItem("Calendar", day); });
+    view::runIdle(); // the field is being edited again
     user.leaveField();
 }
 
