@@ -22,11 +22,13 @@ def write(name, field, more, data=None):
             file.write(b"%d 0 obj\n%s\nendobj\n" % (number, body))
         file.write(b"trailer <</Root 1 0 R>>\n")
 
-def lines(count):
-    packed = zlib.compress(zlib.compress(b"a\n" * count), 9)
+def lines(count, line=b"a\n", start=b"", end=b""):
+    packed = zlib.compress(zlib.compress(start + line * count + end), 9)
     return b"<</Filter [/FlateDecode /FlateDecode] /Length %d>>\nstream\n%s\nendstream" % (len(packed), packed)
 
 write("long.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", lines(3_000_000))
+write("rich.pdf", b"/FT /Tx /Ff 33558528 /V (a) /RV 5 0 R",
+      lines(300_000, b"a<br/>", b'<body xmlns="http://www.w3.org/1999/xhtml"><p>', b"</p></body>"))
 endless = lines(120_000_000)
 write("text.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", endless)
 address = b"http://127.0.0.1:%s/file/text.pdf" % sys.argv[2].encode()

@@ -23,6 +23,14 @@ FormString RichTextFromSpans(const CAgg& spans, const CAS::Cab& defaultStyle)
     return FormStringFromText(text.handle());
 }
 
+// Without the spans of each paragraph: a small file may ask for millions.
+FormString PlainTextFromRichText(const FormString& richText)
+{
+    const CAS::Text text = FormStringToText(richText);
+    const CAS::Cab spans = CAS::Cab::own(CoreTool.richTextToSpans(text.handle(), nullptr));
+    return FormStringFromText(CAS::Text::own(CoreTool.spansToPlainText(spans.handle())).handle());
+}
+
 FormString PlainTextFromSpans(const CAgg& spans)
 {
     const CAS::Cab cabinet = spans.toCab();

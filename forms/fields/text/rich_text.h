@@ -12,3 +12,4 @@
 CAgg SpansFromRichText(const FormString& richText, const CAS::Cab& defaultStyle);
 FormString RichTextFromSpans(const CAgg& spans, const CAS::Cab& defaultStyle);
 FormString PlainTextFromSpans(const CAgg& spans);
+FormString PlainTextFromRichText(const FormString& richText);

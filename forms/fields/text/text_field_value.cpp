@@ -184,8 +184,7 @@ void CTextField::syncRichValue()
     }
 
     const FormString text = NewFormStringFromCosObj(value);
-    FormString richText = PlainTextFromSpans(
-        SpansFromRichText(NewFormStringFromCosObj(richValue), getDefaultStyle()));
+    FormString richText = PlainTextFromRichText(NewFormStringFromCosObj(richValue));
     if (text.kind() != FormString::utf16) {
         const char* noBreakSpace = "\xFE\xFF\x00\xA0";
         ReplaceInFormString(richText,

@@ -167,7 +167,9 @@ bool xqTextDisplay::update(bool incremental, std::size_t fromFrame, bool noOverf
     const xqTextFrame* first = stream_->getFrame(0);
     const bool widthFollowsText = first && first->getMinWidth().getValue() >= 0
         && first->getMinWidth() != first->getMaxWidth();
-    const bool onlyPlaces = change_.kind == Kind::none && change_.needsPlacement;
+    // A frame that has grown may show what was hidden.
+    const bool onlyPlaces
+        = change_.kind == Kind::none && change_.needsPlacement && !omitsHiddenText_;
     if (lineCount_ == 0 || settings_ != former
         || (!onlyPlaces && (widthFollowsText || !holdsAllText_)))
         change_.kind = Kind::everything;
@@ -219,11 +221,20 @@ bool xqTextDisplay::wrap(bool incremental, std::size_t fromFrame)
         }
     });
 
-    xqTextWrapState state(*this, incremental, fromFrame, baseAttr_.get());
-    if (!state.hasNothingToDo()) {
+    std::optional<xqTextWrapState> pass;
+    for (std::size_t longestBlock = usuallyVisibleCharacters;; longestBlock *= 4) {
+        pass.emplace(*this, incremental, fromFrame, baseAttr_.get(), longestBlock);
+        if (pass->hasNothingToDo())
+            break;
         holdsAllText_ = false; // nor does it after an error
-        while (xqTextWrapLine(state).wrapNextBlock()) { }
+        while (xqTextWrapLine(*pass).wrapNextBlock()) { }
+        if (!pass->needsLongerBlocks())
+            break;
+    }
+    xqTextWrapState& state = *pass;
+    if (!state.hasNothingToDo()) {
         state.finish();
+        omitsHiddenText_ = state.omitsHiddenText();
         holdsAllText_ = state.hasPlacedAllText();
         if (!holdsAllText_)
             stream_->markFinalLine(true);

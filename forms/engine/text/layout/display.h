@@ -168,6 +168,7 @@ private:
     std::size_t lineCount_ = 0;
     std::size_t laidOutLength_ = 0;
     bool holdsAllText_ = false; // the last layout came to the end
+    bool omitsHiddenText_ = false;
     std::size_t suspensions_ = 0;
     std::size_t locks_ = 0;
 };

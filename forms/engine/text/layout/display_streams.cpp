@@ -116,6 +116,12 @@ void xqTextDispStr::setNoWrap(bool noWrap)
         requestRewrap();
 }
 
+void xqTextDispStr::setHiddenTextOmitted(bool isOmitted)
+{
+    if (change(frame_->isHiddenTextOmitted, isOmitted) && !isOmitted)
+        requestPlacement();
+}
+
 bool xqTextDispStr::renderInto(xqTextLayout& layout, bool characterMode, const xqTextPosnBase* from,
     const xqTextPosnBase* to, xqTextScroller* scroller, xqGfxEnv* environment)
 {

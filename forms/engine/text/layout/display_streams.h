@@ -26,6 +26,9 @@ public:
     std::size_t getLineCharCount() const { return frame_->getLineCharCount(); }
     void setLineCharCount(std::size_t count);
     void setNoWrap(bool noWrap);
+    // For a text that nobody can scroll: what lies far beyond its largest size gets no lines. A
+    // line takes a kilobyte, and a small file may ask for millions.
+    void setHiddenTextOmitted(bool isOmitted);
 
     // Makes the display when there is none, and has it render those lines.
     bool renderInto(xqTextLayout& layout, bool characterMode, const xqTextPosnBase* from = nullptr,

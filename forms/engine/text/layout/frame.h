@@ -49,6 +49,7 @@ public:
     virtual std::size_t getLineCharCount() const { return 0; } // the cells of a comb
     virtual bool acceptsAllLines() const { return false; } // however high they are
     virtual bool getNoWrap() const { return false; }
+    virtual bool omitsHiddenText() const { return false; } // which lies far beyond its largest size
     virtual xqMeasurement getFixedHeight() const { return getMaxHeight(); }
     virtual bool hasFixedHeight() const { return false; }
     virtual xqMeasurement getFixedWidth() const { return getMinWidth(); }
@@ -174,9 +175,11 @@ public:
     std::size_t getLineCharCount() const override { return lineCharCount; }
     bool acceptsAllLines() const override { return true; }
     bool getNoWrap() const override { return noWrap; }
+    bool omitsHiddenText() const override { return isHiddenTextOmitted; }
     bool isDisplayFrame() const override { return true; }
     void copySettings(const xqTextFrameDisp& other);
 
     std::size_t lineCharCount = 0;
     bool noWrap = false;
+    bool isHiddenTextOmitted = false;
 };

@@ -144,6 +144,8 @@ bool xqTextStrText::addToDisplay(
         // A voicing mark may have become one character with its kana.
         needsPosition = c == 0x3099 || c == 0x309A;
         ++index;
+        if (builder.isFull())
+            return false;
     }
     return true;
 }

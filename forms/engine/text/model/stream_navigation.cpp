@@ -1,3 +1,4 @@
+#include "forms/engine/text/display/line/line_builder.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/model/edit.h"
 #include "forms/engine/text/styles/holders.h"
@@ -348,7 +349,8 @@ bool xqTextStream::addOwnItems(
         const xqTextStrItem& item = *start.getItem();
         xqTextPosnBase next = start;
         next.setIndex(std::min(end, start.getIndex() + restOf(item, start, true)));
-        if (!item.addToDisplay(isFirst ? from : start, next.getIndex() == end ? to : next, builder))
+        if (!item.addToDisplay(isFirst ? from : start, next.getIndex() == end ? to : next, builder)
+            || builder.isFull())
             return false;
         start = next;
     }

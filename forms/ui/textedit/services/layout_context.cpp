@@ -2,35 +2,22 @@
 
 #include "forms/appearance/content/geometry.h"
 #include "forms/appearance/fonts/document/font_services.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/services/registries.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/spans.h"
-
-namespace {
-
-// More than any page holds.
-constexpr std::size_t usuallyVisibleBytes = 60'000;
-
-xqString firstBytesOf(const xqString& text, std::size_t count)
-{
-    while (count < text.length() && (text.view()[count] & 0xC0) == 0x80)
-        ++count;
-    return count < text.length() ? text.substring(0, count) : text;
-}
-
-}
 
 PLTSLayoutContext::PLTSLayoutContext(
     CosDoc document, bool xfaDocument, bool collectGlyphRuns, bool growingText)
     : environment_(GetFontServiceForCosDoc(document, xfaDocument), nullptr)
     , handler_(&getFontService(), &environment_, &attributePool_, growingText)
     , isXFADocument_(xfaDocument)
-    , growsWithText_(growingText)
 {
     attributePool_.setEnv(&environment_);
     handler_.getStream().setContext(GetDocumentTextContext(getFontService().getDocument()));
     handler_.setRegionSize({}, {});
+    handler_.getStream().setHiddenTextOmitted(true);
     driver().setCollectGlyphRuns(collectGlyphRuns);
 }
 
@@ -77,30 +64,14 @@ void PLTSLayoutContext::fill(Fixed width, Fixed height, bool multiline, const Te
     handler_.resumeLayout();
 }
 
-// A text may have millions of lines, each of which takes a kilobyte. Those far below the box are
-// left out, as nobody sees them.
 void PLTSLayoutContext::fillPlain(HostText text, Fixed width, Fixed height, bool multiline,
-    const TextEditAttrs* style, bool keepFontStyle, const std::function<void()>& afterwards)
+    const TextEditAttrs* style, bool keepFontStyle)
 {
-    const xqString whole = XQStringFromText(text);
-    for (std::size_t length = multiline && !growsWithText_ ? usuallyVisibleBytes : whole.length();;
-         length *= 4) {
-        fill(width, height, multiline, style, keepFontStyle, [&] {
-            xqString shown = firstBytesOf(whole, length);
-            SubstituteDigits(shown, digitZero_);
-            handler_.setPlainText(shown);
-        });
-        if (afterwards)
-            afterwards();
-        if (length >= whole.length() || isFilledTwice())
-            return;
-    }
-}
-
-bool PLTSLayoutContext::isFilledTwice()
-{
-    handler_.createDisplay();
-    return handler_.getContentExtent(false).getHeight() > handler_.getHeight() * 2;
+    fill(width, height, multiline, style, keepFontStyle, [&] {
+        xqString shown = XQStringFromText(text);
+        SubstituteDigits(shown, digitZero_);
+        handler_.setPlainText(shown);
+    });
 }
 
 void PLTSLayoutContext::fillRich(const FixedRect& rect, bool multiline, const TextEditAttrs& style,
@@ -117,6 +88,8 @@ void PLTSLayoutContext::fillRich(const FixedRect& rect, bool multiline, const Te
 void PLTSLayoutContext::measureText(
     HostText text, Fixed& width, Fixed& height, const TextEditAttrs& style, bool keepFontStyle)
 {
+    handler_.getStream().setHiddenTextOmitted(false);
+    const AtEnd restore([&] { handler_.getStream().setHiddenTextOmitted(true); });
     fillPlain(text, width, height, false, &style, keepFontStyle);
     handler_.createDisplay();
     const xqMeasureRect extent = handler_.getContentExtent(true);
@@ -140,15 +113,12 @@ FixedRect PLTSLayoutContext::getTextExtent(bool ink, bool italicAllowance)
 Fixed PLTSLayoutContext::fitTextSize(HostText text, Fixed width, Fixed height, bool multiline,
     Fixed minimum, Fixed maximum, const TextEditAttrs* style)
 {
-    xqMeasurement size;
-    fillPlain(text, width, height, multiline, style, false, [&] {
-        xqMeasureRect box = handler_.getBox();
-        if (multiline)
-            box.setHeight(box.getHeight() + baselineOffset(false));
-        size = handler_.fitFontSize(
-            box, MeasurementFromFixed(minimum), MeasurementFromFixed(maximum));
-    });
-    return MeasurementToFixed(size);
+    fillPlain(text, width, height, multiline, style);
+    xqMeasureRect box = handler_.getBox();
+    if (multiline)
+        box.setHeight(box.getHeight() + baselineOffset(false));
+    return MeasurementToFixed(
+        handler_.fitFontSize(box, MeasurementFromFixed(minimum), MeasurementFromFixed(maximum)));
 }
 
 // Drawing

@@ -70,9 +70,7 @@ private:
     void fillRich(const FixedRect& rect, bool multiline, const TextEditAttrs& style,
         const std::function<void()>& setText);
     void fillPlain(HostText text, Fixed width, Fixed height, bool multiline,
-        const TextEditAttrs* style, bool keepFontStyle = false,
-        const std::function<void()>& afterwards = {});
-    bool isFilledTwice();
+        const TextEditAttrs* style, bool keepFontStyle = false);
     // False when lines were left out.
     bool draw(const FixedRect& rect, bool assumesFont = true, bool wholeLinesOnly = false);
 
@@ -82,7 +80,6 @@ private:
     std::optional<std::pair<Atom, Fixed>> assumedFont_;
     bool isBaselineMode_ = false;
     bool isXFADocument_;
-    const bool growsWithText_;
     char32_t digitZero_ = U'0';
     bool isInBatch_ = false;
 };

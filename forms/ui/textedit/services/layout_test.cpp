@@ -316,7 +316,7 @@ TEST_F(TextLayoutTest, TextsOfAnyLengthAreLaidOut)
                 appearance.drawMultiLineText({}, style, unicode(text), &extent);
             else
                 appearance.drawSingleLineText({}, style, unicode(text), &extent);
-            EXPECT_GT(multiline ? extent.top : extent.right, fixedFromInt(4000));
+            EXPECT_GT(multiline ? extent.top : extent.right, fixedFromInt(1000));
         }
 }
 

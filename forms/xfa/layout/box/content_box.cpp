@@ -120,6 +120,7 @@ void XFABoxModelContentImpl::makeText()
     display_ = display;
     xqTextRegion& region = display_->getRegion();
     region.setNoWrap(!hasLines);
+    region.setHiddenTextOmitted(GetXFATag(widget) != XFATag::choiceList); // lists are scrolled
     if (const std::int32_t cells = getCombCells(formNode, widget))
         region.setLineCharCount(static_cast<std::size_t>(cells));
 

@@ -47,9 +47,10 @@ bool isDecisive(xqEastAsianWidth width)
 }
 
 xqTextDispLineBuilder::xqTextDispLineBuilder(xqTextDispLineBase& line, xqTextWrapState& wrapState,
-    const xqTextPosnBase& start, const xqTextAttr* attr)
+    const xqTextPosnBase& start, const xqTextAttr* attr, std::size_t mostCharacters)
     : line_(line)
     , wrapState_(wrapState)
+    , mostCharacters_(mostCharacters)
     , position_(line, xqTextDispPosn(start))
     , run_(line, xqTextDispRun(line.getFrame(), attr))
 {

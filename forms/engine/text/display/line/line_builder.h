@@ -14,12 +14,13 @@ class xqTextWrapState;
 class xqTextDispLineBuilder {
 public:
     xqTextDispLineBuilder(xqTextDispLineBase& line, xqTextWrapState& wrapState,
-        const xqTextPosnBase& start, const xqTextAttr* attr);
+        const xqTextPosnBase& start, const xqTextAttr* attr, std::size_t mostCharacters = textEnd);
     xqTextDispLineBuilder(const xqTextDispLineBuilder&) = delete;
 
     xqTextWrapState& getWrapState() const { return wrapState_; }
     bool isRightToLeft() const; // the paragraph
     bool hasEndedParagraph() const { return hasEndedParagraph_; } // with what came last
+    bool isFull() const { return line_.getCharCount() + cluster_.size() >= mostCharacters_; }
 
     // Attribute sets are retained, so they are counted ones. They may be null.
     const xqTextAttr* getAttr() const { return currentAttr_.get(); }
@@ -59,6 +60,7 @@ private:
 
     xqTextDispLineBase& line_;
     xqTextWrapState& wrapState_;
+    const std::size_t mostCharacters_;
     xqTextDispLineSpan<xqTextDispPosn> position_;
     xqTextDispLineSpan<xqTextDispRun> run_;
     xqTextAttrRef fallbackAttr_; // to return to after a font that was substituted

@@ -92,6 +92,32 @@ bool xqTextWrapState::overflows(const xqTextDispLine& line) const
     return room.getValue() >= 0 && y_ + line.getHeight() > room;
 }
 
+// Text that overflows its frame begins at the top of it, whatever its alignment. But any line may
+// be the one that a frame has its width from.
+bool xqTextWrapState::isRestHidden(const xqTextDispLine& line) const
+{
+    if (!frame_->omitsHiddenText() || frame_->getMinWidth() != frame_->getMaxWidth())
+        return false;
+    const xqMeasurement room = frame_->getMaxBlockSize();
+    return room.getValue() >= 0 && y_ > room * 2
+        && line.getStartPosition()->indexInAncestor(&stream_) > usuallyVisibleCharacters;
+}
+
+// An endless line may be so long that its rest is hidden as well, unless it begins on the right.
+void xqTextWrapState::endShortenedBlock()
+{
+    if (progress_ == Progress::outOfSight || progress_ == Progress::converged)
+        return;
+    const xqTextDispLine& line = *newLines_.back().line;
+    const xqMeasurement room = frame_->getMaxLineSize();
+    const bool isLongEnough = frame_->getNoWrap() && room.getValue() >= 0
+        && line.getNeededWidth() > room * 2 && !line.flags.isRightToLeft
+        && std::ranges::none_of(line.getContent().glyphs, &xqTextDispGlyph::isRightToLeft);
+    omitsHiddenText_ |= isLongEnough;
+    if (!isLongEnough)
+        progress_ = Progress::blockTooShort;
+}
+
 // Lines that are moved from frame to frame, without pagination, keep their numbers and keeps.
 bool xqTextWrapState::commitLine(xqTextFrameLine entry, bool noPaginate)
 {
@@ -131,10 +157,13 @@ bool xqTextWrapState::commitLine(xqTextFrameLine entry, bool noPaginate)
     paragraphLineNumber_ = endsParagraph(line) ? 0 : line.layoutValue + 1;
     if (line.flags.endsText)
         progress_ = Progress::atTextEnd;
+    else if (isRestHidden(line))
+        progress_ = Progress::outOfSight;
     newLines_.push_back(std::move(entry));
     if (paginates)
         markKeepGroup({frameIndex_, getLineIndex() - 1}, widows);
-    return true;
+    omitsHiddenText_ |= progress_ == Progress::outOfSight;
+    return progress_ != Progress::outOfSight;
 }
 
 // Ties that many lines together, up to the last.

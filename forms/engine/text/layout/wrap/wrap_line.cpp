@@ -7,6 +7,8 @@
 #include "forms/engine/text/layout/wrap/line_breaker.h"
 #include "forms/engine/text/model/stream.h"
 
+#include <algorithm>
+
 xqTextWrapLine::xqTextWrapLine(xqTextWrapState& state)
     : xqTextDispLineBase(state.getFrame())
     , state_(state)
@@ -23,7 +25,7 @@ bool xqTextWrapLine::wrapNextBlock()
     xqTextWrapPoint point = state_.startBlock();
     flags.isRightToLeft = state_.isRightToLeft;
     const bool isInList = state_.isInList();
-    fetchBlock();
+    const bool isWhole = fetchBlock();
     const auto outgrowsHyphenation = [&] {
         return point.blockAttr && point.blockAttr->getEnum(xqTextAttr::HyphenationLevel) != 0
             && state_.countCharsFromBlockStart() + getCharCount() > xqTextWordBreaker::longestBlock;
@@ -37,7 +39,10 @@ bool xqTextWrapLine::wrapNextBlock()
         measureAndShape();
     else
         getContext().getWritingSystemResource().resolveLevels(*this);
-    if (xqTextBreakState(*this, std::move(point), isInList).breakIntoLines())
+    const bool isDone = xqTextBreakState(*this, std::move(point), isInList).breakIntoLines();
+    if (!isWhole)
+        state_.endShortenedBlock();
+    else if (isDone)
         state_.convergeAfterBlock();
     return state_.hasMoreToWrap();
 }
@@ -52,19 +57,22 @@ bool xqTextWrapLine::needsTextBefore(const xqTextWrapPoint::Context& context) co
                     [&](xqCharProps word) { return IsLetterAgainst(flags.isRightToLeft, word); })));
 }
 
-void xqTextWrapLine::fetchBlock()
+bool xqTextWrapLine::fetchBlock()
 {
     const xqTextPosnBase from = state_.position;
     xqTextPosnBase end;
     const std::size_t count = from.getStream()->findHardBreak(from, end);
     const bool endsText = end.next() == TextItemKind::end;
-    reserveCharacters(count + !endsText, false);
+    const std::size_t limit = getFrame()->omitsHiddenText() ? state_.getLongestBlock() : textEnd;
+    reserveCharacters(std::min(count, limit) + !endsText, false);
 
     const xqTextAttrRef attr = state_.getMergedAttr(state_.characterAttr.get());
-    xqTextDispLineBuilder builder(*this, state_, from, attr.get());
+    xqTextDispLineBuilder builder(*this, state_, from, attr.get(), limit);
     from.getStream()->addToDisplay(from, end, builder);
+    const bool isWhole = !builder.isFull();
     builder.finish(builder.hasEndedParagraph() || endsText, endsText);
     end.climbTo(state_.position);
+    return isWhole;
 }
 
 bool xqTextWrapLine::isBounded() const

@@ -23,7 +23,7 @@ public:
 
 private:
     bool needsTextBefore(const xqTextWrapPoint::Context&) const;
-    void fetchBlock();
+    bool fetchBlock(); // false when it has too many characters
     bool needsWidths() const;
 
     xqTextWrapState& state_;

@@ -9,13 +9,14 @@
 using Kind = xqTextDisplayChange::Kind;
 
 xqTextWrapState::xqTextWrapState(xqTextDisplay& display, bool incremental,
-    std::size_t changedFrameIndex, const xqTextAttr* baseAttr)
+    std::size_t changedFrameIndex, const xqTextAttr* baseAttr, std::size_t longestBlock)
     : display_(display)
     , stream_(*display.getStream())
     , change_(display.getChange())
     , isIncremental_(incremental)
     , changedFrameIndex_(changedFrameIndex)
     , baseAttr_(baseAttr)
+    , longestBlock_(longestBlock)
 {
     if (change_.kind == Kind::none)
         return;

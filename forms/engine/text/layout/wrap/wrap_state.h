@@ -4,6 +4,10 @@
 
 enum class xqTextKeepState : std::uint8_t;
 
+// More than any page holds. So many are laid out in any case, and at first no more of one block,
+// where hidden text is omitted.
+constexpr std::size_t usuallyVisibleCharacters = 20'000;
+
 // One pass of wrapping: where in the text it is, and how its lines fill the frames. It begins a
 // little before the display's pending change, and ends where the old lines are right again, however
 // many lines have come or gone before them. The old lines of a frame stay as they are until the
@@ -12,13 +16,19 @@ class xqTextWrapState {
 public:
     // Unless it is incremental, nothing is drawn again. The attribute may be null.
     xqTextWrapState(xqTextDisplay& display, bool incremental, std::size_t changedFrameIndex,
-        const xqTextAttr* baseAttr);
+        const xqTextAttr* baseAttr, std::size_t longestBlock);
     xqTextWrapState(const xqTextWrapState&) = delete;
     ~xqTextWrapState();
 
     bool hasNothingToDo() const { return !frame_; }
     bool hasMoreToWrap() const { return progress_ == Progress::wrapping; }
-    bool hasPlacedAllText() const { return progress_ != Progress::outOfFrames; }
+    bool hasPlacedAllText() const
+    {
+        return progress_ != Progress::outOfFrames && !omitsHiddenText_;
+    }
+    bool omitsHiddenText() const { return omitsHiddenText_; }
+    // Text that may be seen was left out: the pass is to be dropped, and begun anew with more.
+    bool needsLongerBlocks() const { return progress_ == Progress::blockTooShort; }
     void finish();
 
     xqTextDisplay& getDisplay() const { return display_; }
@@ -37,6 +47,9 @@ public:
     // False when the block ends here: no frame has room, or it must be wrapped again from the
     // position, for a frame of another width.
     bool commitLine(xqTextFrameLine line, bool noPaginate = false);
+    // How many characters of a block are wrapped, and what follows when it has more.
+    std::size_t getLongestBlock() const { return longestBlock_; }
+    void endShortenedBlock();
     // Ends the pass if the old lines go on at that place, just as the new ones would.
     bool converge(const xqTextPosnBase& place, const xqTextWrapPoint& point);
     void convergeAfterBlock();
@@ -61,7 +74,7 @@ public:
     bool fits = true;
 
 private:
-    enum class Progress { wrapping, atTextEnd, converged, outOfFrames };
+    enum class Progress { wrapping, atTextEnd, converged, outOfFrames, outOfSight, blockTooShort };
     struct Place {
         std::size_t frame;
         std::size_t line;
@@ -83,6 +96,7 @@ private:
     bool stepBack(Place& place) const;
     xqTextKeepState chooseKeepState(const xqTextDispLine& line) const;
     bool overflows(const xqTextDispLine& line) const;
+    bool isRestHidden(const xqTextDispLine& line) const;
     bool advanceFrame();
     void finishFrame();
     std::size_t countLinesToPull(std::size_t missing) const;
@@ -97,6 +111,8 @@ private:
     const bool isIncremental_;
     const std::size_t changedFrameIndex_;
     const xqTextAttrRef baseAttr_;
+    const std::size_t longestBlock_;
+    bool omitsHiddenText_ = false;
     Progress progress_ = Progress::wrapping;
 
     xqTextAttrRef paragraphAttr_;

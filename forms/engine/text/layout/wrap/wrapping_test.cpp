@@ -35,6 +35,48 @@ TEST_F(Wrapping, EndsLinesAtTheLastOpportunityThatFits)
     EXPECT_EQ(linesOf(*block), "abc");
 }
 
+// Of a text of which nobody can see the end, only the beginning is laid out, and looks the same.
+TEST_F(Wrapping, OmitsWhatLiesFarBeyondItsFrame)
+{
+    const auto repeated = [](const char* piece) {
+        xqString text;
+        for (std::size_t i = 0; i < 25'000; i += xqString(piece).countCodePoints())
+            text.append(piece);
+        return text;
+    };
+    const auto describe = [&](bool omits) {
+        block->setHiddenTextOmitted(omits);
+        Screen screen;
+        block->createDisplay().drawWith(screen, {{}, {}, points(100), points(300)});
+        return std::tuple(line(0).getLeft(), line(0).getCharacter(5), screen.driver.baselines);
+    };
+    const auto countCharacters = [&] {
+        std::size_t count = 0;
+        for (std::size_t i = 0; i < lineCount(); ++i)
+            count += line(i).getCharCount();
+        return count;
+    };
+    for (const bool noWrap : {false, true}) {
+        for (const char* piece : {"abcdef¶", "abc defg ", "שלום עולם "}) {
+            SCOPED_TRACE(piece);
+            const bool isEndless = noWrap && !std::string_view(piece).ends_with("¶");
+            const bool beginsOnTheRight = isEndless && piece[0] != 'a';
+            attr.setHorizontalAlign(Align::center);
+            write(fill({}, 100), repeated(piece)).setNoWrap(noWrap);
+            const auto whole = describe(false);
+            const std::size_t count = countCharacters();
+            write(fill({}, 100), repeated(piece)).setNoWrap(noWrap);
+            EXPECT_TRUE(describe(true) == whole);
+            EXPECT_EQ(countCharacters() < count, !beginsOnTheRight);
+            block->setHeight(points(1'000'000)); // where all lines have room
+            EXPECT_EQ(countCharacters() < count, isEndless && !beginsOnTheRight);
+            block->setHeight(points(300));
+            EXPECT_TRUE(describe(false) == whole);
+            EXPECT_EQ(countCharacters(), count);
+        }
+    }
+}
+
 TEST_F(Wrapping, LetsOnlyTheLastGlyphOfABlockHangOver)
 {
     EXPECT_EQ(linesOf(fill("ab cd", 5 * cell - 0.4)), "ab cd");
