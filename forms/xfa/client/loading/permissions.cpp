@@ -6,6 +6,7 @@
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/pd_model.h"
 
@@ -57,6 +58,9 @@ void XFAFormPermissions::refresh()
     const bool isOpen
         = isLegacy ? permits(permissionForm, create) : form_.getAnalysis().isScriptModelNone;
     setDefinitionClosed(*appModel, !isOpen);
-    setClosed(GetXFADataModel(*appModel), !permits(permissionForm, fillIn));
+    // The form writes its values into the data, whoever closed that.
+    const bool isFillingClosed = !permits(permissionForm, fillIn);
+    setClosed(GetXFADataModel(*appModel), isFillingClosed);
+    setClosed(GetXFAFormModel(appModel), isFillingClosed);
     setClosed(findPacket(*appModel, "xfdf"_xa), !permits(permissionAnnotation, create));
 }
