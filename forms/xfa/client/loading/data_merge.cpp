@@ -24,10 +24,15 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
     const os::MemoryLimit limit;
     try {
         prepareMerge(*model);
-        mergeOrLeaveOut(*model);
+        const bool isWhole = mergeOrLeaveOut(*model);
         if (!form_.getDocument())
             return;
-        recalculateMerged(*model, recalculatesAll);
+        recalculateMerged(*model, recalculatesAll, isWhole);
+        // The person knows that the data are missing, and need not hear it from each script.
+        if (!isWhole) {
+            form_.getAppModel()->clearErrorList();
+            forgetOwnChanges();
+        }
     } catch (const std::bad_alloc&) {
         if (form_.isLoading)
             throw;
@@ -38,7 +43,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
     form_.events().reportModelErrors();
 }
 
-void XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
+bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 {
     XFAFieldMirror& fields = form_.fields();
     setListening(model, false);
@@ -50,7 +55,7 @@ void XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
     fields.isFormStateRestored = true;
     try {
         merge(model);
-        return;
+        return true;
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const xqExFull& error) {
@@ -64,6 +69,21 @@ void XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
     } catch (const xqException&) {
         giveUp();
     }
+    return false;
+}
+
+void XFAFormLoading::forgetOwnChanges()
+{
+    XFAAppModelImpl* appModel = keepsStoredData ? form_.getAppModel() : nullptr;
+    if (XFADataModelImpl* data = appModel ? GetXFADataModel(*appModel) : nullptr)
+        data->clearModified();
+}
+
+void XFAFormLoading::noticeChanges()
+{
+    XFAAppModelImpl* appModel = keepsStoredData ? form_.getAppModel() : nullptr;
+    if (XFADataModelImpl* data = appModel ? GetXFADataModel(*appModel) : nullptr)
+        keepsStoredData = !data->isModified();
 }
 
 void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
@@ -132,11 +152,13 @@ void XFAFormLoading::mergeWithoutData(XFAFormModelImpl& model)
     form_.fields().syncFields(XFAFieldSync::listen);
 }
 
-void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all)
+void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool tests)
 {
     const XFAEventDispatch::Hold hold(form_.events());
     const auto validation
         = model.areValidationsEnabled() ? NewXFAValidation(form_, XFATests::scriptsAlone) : nullptr;
+    if (validation)
+        validation->scriptTestEnabled &= tests;
     model.runCalculations(all, validation.get());
 }
 
@@ -147,7 +169,7 @@ void XFAFormLoading::followMerge()
     isMergePending = false;
     form_.fields().isSyncPending = true;
     form_.fields().syncFields(XFAFieldSync::showAll);
-    recalculateMerged(*model, true);
+    recalculateMerged(*model, true, true);
     if (!form_.getDocument())
         return;
     if (form_.isInteractiveForm())

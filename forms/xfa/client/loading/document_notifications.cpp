@@ -55,6 +55,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     PublishAutoSaveSetting(document);
     if (isReady && !form->getAnalysis().isScriptModelNone)
         fire(*form, XFAActivity::docReady);
+    form->loading().forgetOwnChanges();
 }
 
 void OnViewDocumentActivated(ViewDoc view, void*) // also: RefreshAccessibilityActions
@@ -71,6 +72,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
         return;
     if (form->usesZazoFormLayout())
         form->rendering().endFieldEditing();
+    form->loading().noticeChanges();
     if (!form->isTemporary)
         fire(*form, XFAActivity::preSave);
     if (!form->getDocument())

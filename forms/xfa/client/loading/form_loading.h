@@ -35,8 +35,11 @@ public:
     bool wasLoadedOnce = false; // also: loadCompleted
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
-    // The file keeps its data until the person has changed a value of the form.
+    // The file keeps its data until somebody has changed a value of the form.
     bool keepsStoredData = false;
+    // What the form changes by itself, when it opens or is saved, is no such change.
+    void forgetOwnChanges();
+    void noticeChanges(); // since then, which scripts of buttons have made
 
     void moveToFirstRecord();
     bool moveToNextRecord(); // false on the last one
@@ -46,10 +49,10 @@ private:
     void listenToPackets();
     void prepareMerge(XFAFormModelImpl& model);
     void setListening(XFAFormModelImpl& model, bool listens);
-    void mergeOrLeaveOut(XFAFormModelImpl& model);
+    bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
     void mergeWithoutData(XFAFormModelImpl& model);
-    void recalculateMerged(XFAFormModelImpl& model, bool all);
+    void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp();
 
     piDocumentContext& form_;

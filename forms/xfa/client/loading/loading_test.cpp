@@ -6,6 +6,7 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/testing.h"
+#include "pellumo/api/xfa.h"
 
 #include <gmock/gmock.h>
 
@@ -178,4 +179,79 @@ TEST_F(XFALoading, ABrokenFormIsToldOfOnce)
     EXPECT_EQ(alerts.size(), 1U);
     type("a", "5");
     EXPECT_EQ(onPage("a"), "5");
+}
+
+// Neither scripts of the document nor those of the form change it, whichever way its pages are
+// made.
+TEST_F(XFALoading, AFileThatIsClosedToFillingKeepsItsValues)
+{
+    for (const char* const kind : {"", " --dynamic", " --written"}) {
+        SCOPED_TRACE(kind);
+        pdfOptions = kind;
+        openXFA("<pageSet><pageArea><contentArea w='500pt' h='700pt'/>"
+                "<medium short='612pt' long='792pt'/></pageArea></pageSet>"
+                + fieldWith("a")
+                + fieldWith("b", "<calculate><script>Concat(a, \"new\")</script></calculate>"),
+            "<a>old</a><b>kept</b>");
+        ASSERT_TRUE(bench.run("qpdf --encrypt '' owner 256 --modify=none -- form.pdf closed.pdf")
+                        .succeeded);
+        openFile("closed.pdf");
+        ASSERT_TRUE(context);
+        EXPECT_THAT(run("xfa.form.form.a.rawValue = 'new'"), StartsWith("threw"));
+        EXPECT_EQ(inForm("a") + inForm("b"), "oldkept");
+        EXPECT_THAT(alerts, IsEmpty());
+    }
+}
+
+// The default value fails the form's test, which is no news beside the missing data.
+TEST_F(XFALoading, DataThatCantBeMergedStayInTheFileUntilAScriptSetsAValue)
+{
+    openXFA(fieldWith("a",
+                "<value><text>bad</text></value><validate scriptTest='error'>"
+                    + script("this.rawValue != 'bad'") + "</validate>")
+            + "<subform name='Row'><occur min='0' max='-1'/><subform name='Part'>"
+              "<occur min='4' max='-1'/><field name='b'/></subform></subform>"
+            + pushButton("go", "a.rawValue = 'set'"),
+        "<a>kept</a><Row><c>1</c></Row><Row><c>2</c></Row>");
+    ASSERT_TRUE(context);
+    XFAFormModelImpl& model = *GetXFAFormModel(context->getAppModel());
+    for (const XFANode& row :
+        model.getDataModel()->getDataWindow().getRecord(0)->children().snapshot())
+        for (const XFANode& part : row->children().snapshot())
+            if (part->getName() == "Part"_xa)
+                part->remove();
+    model.merge().mostUnaskedContainers = 1;
+    context->loading().mergeFormData(true);
+    EXPECT_EQ(alerts.size(), 1U);
+    ASSERT_TRUE(FindDocumentContext(document));
+    save();
+    EXPECT_EQ(stored("datasets"), "kept12");
+    press("go");
+    save();
+    EXPECT_THAT(stored("datasets"), StartsWith("set"));
+}
+
+TEST_F(XFALoading, AnotherFormTakesThePlaceOfTheOpenOneOnlyWhenItIsSound)
+{
+    openXFA(fieldWith("a"), "<a>old</a>");
+    ASSERT_TRUE(context);
+    const auto load = [&](const std::string& content) {
+        bench.write("other.xdp",
+            "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'><subform "
+            "name='form'>"
+                + content
+                + "</subform></template><xfa:datasets "
+                  "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form><a>new</a>"
+                  "</form></xfa:data></xfa:datasets></xfa>");
+        CAS::Path path;
+        path.fromPathValue("POSIXPath"_atom, (bench.folder / "other.xdp").c_str());
+        return XFA.loadFormDataFile(path.fileSystem(), path.handle(), document);
+    };
+    EXPECT_FALSE(load(fieldWith("a") + "<nothing/>"));
+    EXPECT_EQ(alerts.size(), 1U);
+    EXPECT_EQ(inForm("a"), "old");
+    type("a", "typed");
+    EXPECT_EQ(inForm("a"), "typed");
+    EXPECT_TRUE(load(fieldWith("a") + fieldWith("b")));
+    EXPECT_EQ(inForm("a") + inForm("b"), "new");
 }

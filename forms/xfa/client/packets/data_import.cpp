@@ -7,6 +7,7 @@
 #include "forms/xfa/client/packets/data_output.h"
 #include "forms/xfa/client/packets/packet_writing.h"
 #include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/script/javascript/wrappers.h"
 #include "pellumo/api/pd_model.h"
@@ -50,6 +51,13 @@ void piCosDocument::loadPacketsFromFile(xqStreamFile& file)
     const xqElementImpl* root = source->getDocumentElement();
     if (!root || !IsXFARootElement(*root) || !FirstChildElementNamed(root, "template"_xa))
         return replaceData(*source);
+    // What is broken raises its error here, while the open form is still there.
+    const auto trial = makeRef<XFAAppModelImpl>();
+    for (const XFAModelFactory& factory : appModel_->getFactories())
+        trial->addFactory(factory);
+    const xqDocument copy = xqDocumentImpl::create();
+    copy->appendChild(copy->importNode(*root, true));
+    XFAXMLStorage().loadDocument(*trial, *copy, {}, true);
     // What the document stores is still the old form.
     const std::vector<StoredPacket> stored = storedPackets_;
     storedXDP = source;
