@@ -63,11 +63,13 @@ bool clearPasswordsOfFields(CPDFieldTree& tree)
 void ClearPasswordFields(PDDoc document)
 {
     piDocumentContext* context = FindDocumentContext(document, true);
+    // Its passwords are in its data alone, and are left out when those are written.
+    if (context && context->usesZazoFormLayout())
+        return;
     // The form's own, too, where other fields only show them: scripts may keep those from
     // following.
     bool found = context && clearPasswordsOfXFAForm(*context);
-    CPDFieldTree* tree
-        = context && context->usesZazoFormLayout() ? nullptr : GetAllFields(document, true);
+    CPDFieldTree* tree = GetAllFields(document, true);
     found |= tree && clearPasswordsOfFields(*tree);
     if (context && found)
         context->hasClearedPasswords = true;

@@ -6,6 +6,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/check_messages.h"
 #include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/client/exports/data_exchange.h"
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/config/settings/configuration_model.h"
@@ -59,6 +60,7 @@ void XFAHostChecks::preSave(bool storesPackets)
             const DocFlagsGuard unchanged(form_.getDocument());
             form_.rendering().embedLayoutFonts();
         }
+        const HiddenPasswords hidden(form_);
         form_.embedXDPStream(true);
         for (XFANodeImpl* packet : form_.getAppModel()->children())
             packet->clearModified();

@@ -64,7 +64,9 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
             form->isTemporary = true;
             form->loadDataForExport(submissions > 0);
         }
-        const HiddenPasswords hidden(*form);
+        std::optional<HiddenPasswords> hidden;
+        if (submissions == 0)
+            hidden.emplace(*form);
         isWritten = writeData(*form, path, format, packets, encoding);
     });
     if (isWritten)
@@ -133,7 +135,7 @@ std::int32_t EngineExceptionToHostCode(const xqExFull& error)
 
 HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
 {
-    if (submissions > 0 || !form.getFormModel())
+    if (!form.getFormModel())
         return;
     VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
         if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)

@@ -89,6 +89,17 @@ TEST_F(SavedFormTest, SavingLeavesTheOpenFormAlone)
     EXPECT_EQ(inForm("who"), "Joe");
 }
 
+TEST_F(SavedFormTest, APasswordStaysInTheOpenFormAlone)
+{
+    openLive("<field name='code'><ui><passwordEdit/></ui></field><field name='who'/>",
+        "<who>Jane</who>");
+    run("xfa.form.form.code.rawValue = 'hunter2'");
+    ASSERT_EQ(save("saved.pdf"), 0);
+    EXPECT_EQ(inForm("code"), "hunter2");
+    EXPECT_THAT(print("qpdf --qdf --object-streams=disable saved.pdf -"),
+        AllOf(HasSubstr("Jane"), Not(HasSubstr("hunter2"))));
+}
+
 // Whichever of its calls the host refuses.
 TEST_F(SavedFormTest, ASaveThatFailsPutsEverythingBack)
 {
