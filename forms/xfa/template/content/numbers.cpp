@@ -40,6 +40,46 @@ void logRefused(XFANodeImpl& node, const xqString& text)
             MakeXFAError(29505, {node.getSOMExpression(), text}, xfaWarning));
 }
 
+// Plain digits, and more of them than a double keeps.
+bool isLongNumber(std::string_view text)
+{
+    text.remove_prefix(text.starts_with('-'));
+    text.remove_prefix(std::min(text.find_first_not_of("0."), text.size()));
+    const auto digits = std::ranges::count_if(text, isDigit);
+    const auto points = std::ranges::count(text, '.');
+    return digits > std::numeric_limits<double>::digits10 && points <= 1
+        && static_cast<std::size_t>(digits + points) == text.size();
+}
+
+// With that many decimals, a half rounded up.
+xqString roundLongNumber(std::string_view number, std::size_t decimals)
+{
+    std::string text(number);
+    const std::size_t point = std::min(text.find('.'), text.size());
+    const std::size_t end = point + 1 + decimals;
+    const bool roundsUp = end < text.size() && text[end] >= '5';
+    if (point == text.size())
+        text += '.';
+    text.resize(end, '0');
+    std::size_t place = end;
+    while (roundsUp && place > 0 && (text[place - 1] == '9' || text[place - 1] == '.'))
+        if (text[--place] != '.')
+            text[place] = '0';
+    if (roundsUp && place > 0 && isDigit(text[place - 1]))
+        ++text[place - 1];
+    else if (roundsUp)
+        text.insert(place, 1, '1');
+    if (decimals == 0)
+        text.pop_back();
+    return xqString(text);
+}
+
+template <class Number> bool isSameNumber(Number& number, Number& other)
+{
+    return number.getNumber() == other.getNumber()
+        && GetXFALongNumber(number) == GetXFALongNumber(other);
+}
+
 // Of a number that has no digits.
 xqString nameOf(double value)
 {
@@ -84,6 +124,24 @@ template <class Number> const XFAScriptClass& numberClass(const char* name)
 
 }
 
+std::optional<xqString> GetXFALongNumber(XFAContentImpl& number)
+{
+    auto* decimal = castObject<XFADecimalImpl>(&number);
+    const xqString text = decimal ? decimal->getCanonicalText() : number.getValue();
+    if (!isLongNumber(text.view()))
+        return std::nullopt;
+    const std::size_t point = text.findChar('.').value_or(text.length());
+    const auto decimals = static_cast<std::int32_t>(text.length() - point) - 1;
+    // Written from a double, the last digits are none of the number's own.
+    if (text == FormatEngineNumber(std::max(decimals, 0), false, ParseEngineNumber(text)))
+        return std::nullopt;
+    std::string_view digits = text.view();
+    if (point < text.length())
+        digits = digits.substr(0, digits.find_last_not_of('0') + 1);
+    digits.remove_suffix(digits.ends_with('.'));
+    return xqString(digits);
+}
+
 xqString XFADecimalImpl::getCanonicalText()
 {
     xqString text = getValue();
@@ -126,8 +184,13 @@ void XFADecimalImpl::setNumber(double value, XFARaw raw, XFAStoring how)
     if (!std::isfinite(value))
         return setValueChecked(nameOf(value), XFARaw::no, how);
     const std::int32_t fracDigits = getInteger(XFATag::fracDigits);
-    const xqString text = fracDigits == anyDigits ? FormatEngineNumber(floatDecimals, true, value)
-                                                  : FormatEngineNumber(fracDigits, false, value);
+    storeNumber(fracDigits == anyDigits ? FormatEngineNumber(floatDecimals, true, value)
+                                        : FormatEngineNumber(fracDigits, false, value),
+        raw, how);
+}
+
+void XFADecimalImpl::storeNumber(const xqString& text, XFARaw raw, XFAStoring how)
+{
     const std::int32_t leadDigits = getInteger(XFATag::leadDigits);
     const std::size_t lead
         = text.findChar('.').value_or(text.length()) - text.view().starts_with('-');
@@ -143,8 +206,12 @@ void XFADecimalImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStorin
         return setNull(true, how);
     const double value = ParseEngineNumber(text, true);
     if (std::isfinite(value)) {
-        if (raw == XFARaw::yes || getInteger(XFATag::fracDigits) == anyDigits)
+        const std::int32_t fracDigits = getInteger(XFATag::fracDigits);
+        if (raw == XFARaw::yes || fracDigits == anyDigits)
             return setValue(text, how);
+        if (fracDigits >= 0 && isLongNumber(text.view()))
+            return storeNumber(roundLongNumber(text.view(), static_cast<std::size_t>(fracDigits)),
+                XFARaw::no, how);
         return setNumber(value, XFARaw::no, how);
     }
     if (raw == XFARaw::no)
@@ -157,7 +224,7 @@ void XFADecimalImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStorin
 
 bool XFADecimalImpl::hasSameValue(XFAContentImpl& other)
 {
-    return getNumber() == static_cast<XFADecimalImpl&>(other).getNumber();
+    return isSameNumber(*this, static_cast<XFADecimalImpl&>(other));
 }
 
 const XFAScriptClass& XFADecimalImpl::scriptClass()
@@ -188,7 +255,9 @@ void XFAFloatImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStoring 
     if (text.isEmpty())
         return setNull(true, how);
     if (const double value = ParseEngineNumber(text, true); std::isfinite(value))
-        return setNumber(value, how);
+        return isLongNumber(text.view())
+            ? setValue(roundLongNumber(text.view(), floatDecimals), how)
+            : setNumber(value, how);
     logRefused(*this, text);
     if (replacesBadText(*this))
         setNumber(0, how);
@@ -198,12 +267,14 @@ void XFAFloatImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStoring 
 
 xqString XFAFloatImpl::getShownText()
 {
+    if (const auto digits = GetXFALongNumber(*this))
+        return *digits;
     return FormatEngineNumber(floatDecimals, false, getNumber());
 }
 
 bool XFAFloatImpl::hasSameValue(XFAContentImpl& other)
 {
-    return getNumber() == static_cast<XFAFloatImpl&>(other).getNumber();
+    return isSameNumber(*this, static_cast<XFAFloatImpl&>(other));
 }
 
 const XFAScriptClass& XFAFloatImpl::scriptClass()

@@ -8,6 +8,10 @@
 // What getNumber gives for such text.
 enum class XFABadText : bool { zero, notANumber };
 
+// Of a decimal or a float with digits that a double doesn't keep, all that it has, without zeros at
+// the end; else nothing.
+std::optional<xqString> GetXFALongNumber(XFAContentImpl& number);
+
 class XFADecimalImpl final : public XFAContentImpl {
 public:
     XFA_CLASS_ID(29336, XFAContentImpl)
@@ -25,6 +29,7 @@ public:
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
 
 private:
+    void storeNumber(const xqString& text, XFARaw raw, XFAStoring how);
     xqString getShownText() override { return getCanonicalText(); }
     bool hasSameValue(XFAContentImpl& other) override;
 };

@@ -200,8 +200,11 @@ XFAScriptValue XFAFieldImpl::getRawValue()
 xqString XFAFieldImpl::getRawValueText()
 {
     const XFAScriptValue value = getRawValue();
-    if (value.getKind() == XFAScriptValue::Kind::number)
-        return writeNumber(value.getNumber(), *PeekXFAValueContent(*this));
+    if (value.getKind() == XFAScriptValue::Kind::number) {
+        auto& content = static_cast<XFAContentImpl&>(*PeekXFAValueContent(*this));
+        const auto digits = GetXFALongNumber(content);
+        return digits ? *digits : writeNumber(value.getNumber(), content);
+    }
     return value.isNull() ? xqString() : value.toString();
 }
 
