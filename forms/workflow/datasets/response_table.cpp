@@ -9,6 +9,7 @@
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
@@ -55,7 +56,18 @@ private:
         XFATraversalService{form.getLayout()}.computeTraversalOrder(
             order, XFATraversalService::allPages, true);
         for (const XFALayoutNode& node : order)
-            byNode_.emplace(node->getFormNode().get(), static_cast<std::int32_t>(byNode_.size()));
+            add(node->getFormNode().get());
+        // Pages that come from the file need no layout.
+        if (order.empty())
+            VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+                add(&field);
+                return true;
+            });
+    }
+
+    void add(XFANodeImpl* node)
+    {
+        byNode_.emplace(node, static_cast<std::int32_t>(byNode_.size()));
     }
 
     void readPages(PDDoc document)

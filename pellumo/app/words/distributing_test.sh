@@ -69,7 +69,7 @@ expect 0 '^name	text	Anna$' "$work/day_responses.pdf" cell 1 name Anna open 1 fi
 expect 0 'Archive Responses' "$work/day_responses.pdf" rows 1 menus
 expect 1 'no row' "$work/day_responses.pdf" open 2
 
-# So do XFA forms. One has no button to send it, another lays out its own pages and sends its data to
+# So do XFA forms. One has no button to send it and no layout, another lays out its own pages and sends its data to
 # somebody else.
 cat >"$work/order.xdp" <<'XDP'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="order" layout="tb" locale="en_US">
@@ -82,6 +82,7 @@ button='<field name="send" w="99pt" h="20pt"><ui><button/></ui><event activity="
 for option in '' --dynamic; do
     rm -f "$work"/order_* "$work"/{jane,ann}/pellumo/outbox/*
     sed "s#<!-- BUTTON -->#${option:+$button}#" "$work/order.xdp" >"$work/form.xdp"
+    [ -n "$option" ] || sed -i /pageSet/d "$work/form.xdp"
     python3 "$forms/xfa/to_pdf.py" "$work/form.xdp" "$work/order.pdf" $option
     as jane
     expect 0 '' "$work/order.pdf" menu 'Distribute Form...' click Continue set to ann@example.org click Distribute
