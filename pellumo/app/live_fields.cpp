@@ -37,6 +37,10 @@ const describe = name => {
         node.className === 'field' ? node.formattedValue : node.rawValue,
         widget === 'passwordEdit' ? 1 : '']};
 };
+const read = name => {
+    const node = globalThis.xfa && xfa.form.resolveNode(name);
+    return node && node.className === 'field' ? record([textOf(node), node.editValue]) : '';
+};
 const list = () => {
     const records = [];
     for (let i = 0, before = ''; i < numFields; ++i) {
@@ -162,6 +166,13 @@ std::optional<LiveField> findLiveField(ViewDoc document, const std::string& name
         return std::nullopt;
     const std::string record = ask(document, "find(" + quoted(name) + ")");
     return record.empty() ? std::nullopt : std::optional{fieldFrom(split(record, itemEnd))};
+}
+
+std::vector<std::string> readFormValue(ViewDoc document, const std::string& name)
+{
+    if (!XFA || !XFA.isXFADocument(view::getPDFDocument(document)))
+        return {};
+    return split(ask(document, "read(" + quoted(name) + ")"), itemEnd);
 }
 
 LivePlace showLiveField(ViewDoc document, const LiveField& field, std::size_t button)

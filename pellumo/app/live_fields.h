@@ -30,6 +30,10 @@ std::vector<LiveField> listLiveFields(ViewDoc document); // without their option
 // has one of its own.
 std::optional<LiveField> findLiveField(ViewDoc document, const std::string& name);
 
+// What the data of an XFA form has for a field, and what an edit of that begins with. Its pages may
+// be the document's own. Nothing when there is no such field.
+std::vector<std::string> readFormValue(ViewDoc document, const std::string& name);
+
 // Where a field is to be clicked, once it is on the screen. Of radio buttons, the one of that
 // index. A field that nobody can see is a Refusal.
 struct LivePlace {

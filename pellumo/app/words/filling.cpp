@@ -42,8 +42,14 @@ void type(FormUser& user, Arguments arguments)
     const std::string after = valueOf(requireField(user.document(), name));
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
+    const auto isThereAlready = [&] {
+        const std::vector<std::string> held = readFormValue(user.document(), name);
+        return !text.empty()
+            && (std::ranges::count(held, text) > 0
+                || (!held.empty() && isSameNumber(held.front(), text)));
+    };
     const bool isTaken = scripts.hasRewritten || after == text || after == withPoint
-        || (after != before && !isRest(after, text));
+        || (after == before ? isThereAlready() : !isRest(after, text));
     if (scripts.hasRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
@@ -154,7 +160,7 @@ void press(FormUser& user, Arguments arguments)
         throw Refusal{inQuotes(name) + " has the states " + onOneLine(states)};
     }
 
-    const std::string before = state(*widget);
+    const std::string before = state(*widget), valueBefore = valueOf(field);
     const FailureWatch watch;
     user.clickOn(*widget);
     requireScriptsWentWell();
@@ -162,7 +168,9 @@ void press(FormUser& user, Arguments arguments)
     if (keepsNoState || view::isViewDocDead(user.document()))
         return;
     const std::string after = state(*widget);
-    if (after == before && !(type == FieldType::radioButtons && after == onState(*widget)))
+    const bool isChosen = type == FieldType::radioButtons && after == onState(*widget);
+    // A check box that has a third state is off in two of them.
+    if (after == before && !isChosen && valueOf(requireField(user.document(), name)) == valueBefore)
         throw Refusal{inQuotes(target) + " did not change"};
 }
 

@@ -54,10 +54,8 @@ void typeOver(FormUser& user, const LiveField& field, const std::string& text)
         view::pressKey(pageView, homeKey, controlKey);
         view::pressKey(pageView, endKey, controlKey | shiftKey);
     }
-    if (text.empty())
-        view::pressKey(pageView, deleteKey);
-    else
-        view::typeText(pageView, toKeys(text));
+    view::typeText(pageView, toKeys(text));
+    view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
 }
 
 std::string readEditedText(ViewDoc document)
@@ -82,10 +80,14 @@ bool isTaken(const LiveField& before, const LiveField& after, const std::string&
     if (after.value == text || after.shown == text
         || (after.isNumber && isSameNumber(after.value, text)))
         return true;
-    const bool isCut = after.isNumber
-        ? std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); })
-        : isRest(after.value, text);
-    return after.value != before.value && !isCut;
+    const bool isChanged = after.value != before.value;
+    if (!after.isNumber)
+        return isChanged && !(isRest(after.value, text) && isRest(after.shown, text));
+    if (std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); })
+        || (text.ends_with('%') && !after.shown.ends_with('%')))
+        return false;
+    const std::string number = plainNumber(after.value, after.value.find('.'));
+    return isSameNumber(number, text) || (isChanged && !isRest(number, text));
 }
 
 }

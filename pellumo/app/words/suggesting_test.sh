@@ -34,6 +34,15 @@ python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/bill.xdp "$w
 expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' 'Jane Doe' save "$work/copy.pdf"
 expect 0 '^Jane Doe$' "$work/bill.pdf" suggest 'bill[0].customer[0]' Jan
 
+# What is only offered isn't typed, on no kind of page.
+for kind in '' --dynamic; do
+    python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" $kind
+    for name in 'Joe Bloggs' 'Joe Bloggs' Jo; do
+        expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' "$name" save "$work/copy.pdf"
+    done
+    holds "$work/copy.pdf" 'bill[0].customer[0]	text	Jo'
+done
+
 expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false
 offers Ja ''
 refuse 'neither true' prefer FormsPrefs ShowDropDown maybe

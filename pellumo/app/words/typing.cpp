@@ -55,6 +55,33 @@ bool isRest(const std::string& part, const std::string& whole)
     return next == part.end();
 }
 
+std::string plainNumber(const std::string& text, std::size_t point)
+{
+    const auto digitsOf = [](const std::string& part) {
+        std::string digits;
+        std::ranges::copy_if(
+            part, std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
+        return digits;
+    };
+    std::string whole = digitsOf(text.substr(0, point));
+    std::string decimals = point == text.npos ? "" : digitsOf(text.substr(point));
+    if (whole.empty() && decimals.empty())
+        return text; // which is no number
+    whole.erase(0, std::min(whole.find_first_not_of('0'), whole.size()));
+    decimals.erase(decimals.find_last_not_of('0') + 1);
+    return (text.find_first_of("-(") == text.npos ? "" : "-") + (whole.empty() ? "0" : whole)
+        + (decimals.empty() ? "" : "." + decimals);
+}
+
+bool isSameNumber(const std::string& number, const std::string& text)
+{
+    const std::string wanted = plainNumber(number, number.find('.'));
+    const std::size_t point = text.find_last_of(".,");
+    const bool mayBeGrouped = point != text.npos && text.size() - point == 4;
+    return wanted == plainNumber(text, point)
+        || (mayBeGrouped && wanted == plainNumber(text, text.npos));
+}
+
 // In other text fields, Down opens nothing but suggestions.
 void useCalendar(FormUser& user, const std::string& name, const std::string& day)
 {

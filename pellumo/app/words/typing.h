@@ -15,6 +15,11 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
 bool isEditingText(ViewDoc document);
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole);
+// A number without what only makes it readable: "1234.5". The point may be another character in the
+// text, or none.
+std::string plainNumber(const std::string& text, std::size_t point);
+// Whether that is what a text of any country says. The number itself has a ".", if any.
+bool isSameNumber(const std::string& number, const std::string& text);
 
 // Picks a day in the calendar of the field that is being edited, and leaves it.
 void useCalendar(FormUser& user, const std::string& name, const std::string& day);

@@ -46,6 +46,9 @@ for format in xml xdp; do
     expect 0 '^order\[0\].total\[0\]	text	98' "$form" import "$work/data.$format" fields
 done
 expect 0 '^order\[0\].total\[0\]	text	98' "$work/data.xdp" fields
+expect 0 '' "$form" type 'order[0].Item[0].quantity[0]' 10 answer Allow \
+    script "exportXFAData({cPath: '$work/package.xdp', aPackets: ['pdf']})"
+expect 0 '^order\[0\].total\[0\]	text	98' "$work/package.xdp" fields
 
 # A field of each kind, with the pictures that show and read its value.
 make visit
@@ -59,6 +62,7 @@ holds "$work/stay.pdf" 'visit[0].#subform[0].arrival[0]	text	10 March 2026' \
 [ "$(data "$work/stay.pdf" 'concat(//arrival, " ", //rate, " ", //price, " ", //country, " ", //unused)')" \
     = '2026-03-10 90.50 271.50 JP kept' ] || fail "the data of the visit: $(cat "$work/data.xml")"
 arrival='visit[0].#subform[0].arrival[0]'
+expect 0 '' "$work/stay.pdf" type "$arrival" 2026-03-10 type 'visit[0].#subform[0].rate[0]' 90.5 # again
 expect 0 '' "$work/visit.pdf" choose "$arrival" 2031-01-05 save "$work/later.pdf"
 holds "$work/later.pdf" "$arrival	text	5 January 2031"
 [ "$(data "$work/later.pdf" 'string(//arrival)')" = 2031-01-05 ] || fail 'another day is stored'
@@ -127,6 +131,7 @@ expect 0 '^bill\[0\].row\[2\].item\[0\]	text	$' "$work/bill.pdf" fields press 'b
 expect 0 '^bill\[0\].paid\[0\]	checkbox	1' "$work/bill.pdf" press 'bill[0].paid[0]' fields
 expect 1 "there is no field 'bill\[0\].a'" "$work/bill.pdf" press 'bill[0].a:b'
 expect 1 'read-only' "$work/bill.pdf" press 'bill[0].total[0]'
+expect 1 "does not take '4.7'" "$work/bill.pdf" type 'bill[0].row[0].count[0]' 4.7
 make visit --dynamic
 expect 0 '' "$work/visit.pdf" press 'visit[0].room[0]:S' choose 'visit[0].country[0]' Japan \
     type 'visit[0].#subform[0].rate[0]' 90.50 type 'visit[0].notes[0]' none \

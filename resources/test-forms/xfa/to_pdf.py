@@ -85,7 +85,10 @@ def add_field(node, name, parent):
         shown, *stored = items(node)
         pairs = zip(stored[0] if stored else shown, shown)
         options = " ".join(f"[{text(key)} {text(item)}]" for key, item in pairs)
-        return add_widget(entries + f"/FT /Ch /Ff 131072 /Opt [{options}]", parent)
+        flags = {"always": 0, "multiSelect": 2097152}.get(ui.getAttribute("open"), 131072)
+        if flags == 131072 and ui.getAttribute("textEntry") == "1":
+            flags |= 262144
+        return add_widget(entries + f"/FT /Ch /Ff {flags} /Opt [{options}]", parent)
     flags = 8192 if kind == "passwordEdit" else 4096 if ui and ui.getAttribute("multiLine") == "1" else 0
     return add_widget(entries + f"/FT /{'Sig' if kind == 'signature' else 'Tx'} /Ff {flags}", parent)
 

@@ -187,7 +187,13 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     if (isRich) {
         SetXFARichText(*field.getElement(XFATag::value), value);
     } else if (!isText) {
-        field.setRawValue(value);
+        // An item that was typed, and not picked, came as it is shown.
+        const xqString item = isTyped && field.lookupDisplayText(value).isEmpty()
+            ? field.getBoundItem(value)
+            : xqString();
+        field.setRawValue(item.isEmpty() ? value : item);
+        if (!item.isEmpty() && item != value && !form_.needsDynamicRender(true))
+            setZazoFormValue(item);
     } else if (!isTyped) {
         field.setFormattedValue(value);
     } else {
