@@ -13,7 +13,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
 #include <utility>
 
 namespace pellumo {
@@ -67,18 +66,10 @@ std::string readEditedText(ViewDoc document)
     return std::exchange(os::generalPasteboard(), before).get(os::stringFlavour).value_or("");
 }
 
-bool isSameNumber(const std::string& value, const std::string& text)
-{
-    char* end = nullptr;
-    const double number = std::strtod(text.c_str(), &end);
-    return end != text.c_str() && *end == '\0' && number == std::strtod(value.c_str(), nullptr);
-}
-
 // A number loses all that only makes it readable, but nobody writes letters in one.
 bool isTaken(const LiveField& before, const LiveField& after, const std::string& text)
 {
-    if (after.value == text || after.shown == text
-        || (after.isNumber && isSameNumber(after.value, text)))
+    if (after.value == text || after.shown == text)
         return true;
     const bool isChanged = after.value != before.value;
     if (!after.isNumber)
