@@ -39,6 +39,8 @@ NumericInputFilter::NumericInputFilter(const XFANode& value, const xqLocaleFallb
     }
     if (locale.getId() && locale.getId() != xqLocaleFallbackList::getDefault().getId())
         alternatives_.push_back(symbolsOf(locale));
+    // Or "1.234,5" would lose its comma on the way, and be little more than one.
+    alternatives_.back().grouping = firstOf(locale.getGroupingSymbol());
 }
 
 NumericInputFilter::Symbols NumericInputFilter::symbolsOf(const xqLocaleFallbackList& locale)
@@ -72,7 +74,9 @@ bool NumericInputFilter::accepts(const EditChangeRecord& change) const
     const bool isShownByPicture = std::ranges::none_of(alternatives_,
         [&](const Symbols& symbols) { return isWrittenWith(symbols, left + right); });
     return std::ranges::any_of(alternatives_, [&](const Symbols& symbols) {
-        return isWrittenWith(symbols, typed)
+        std::u32string letters = typed;
+        std::erase(letters, symbols.grouping);
+        return isWrittenWith(symbols, letters)
             && (isShownByPicture || isNumber(symbols, left + typed + right));
     });
 }
@@ -109,11 +113,19 @@ bool NumericInputFilter::isNumber(const Symbols& symbols, std::u32string_view te
         = symbols.negative == Symbols::parentheses && !inParentheses && take(U' ');
     if (symbols.negative == Symbols::signBefore)
         take(symbols.minus);
+    const bool mayHaveGroups = symbols.grouping && !text.starts_with(symbols.zero);
     std::int32_t digits = takeDigits();
+    bool isGroupWhole = true;
+    while (mayHaveGroups && digits > 0 && take(symbols.grouping)) {
+        const std::int32_t group = takeDigits();
+        isGroupWhole = group == 3;
+        digits += group;
+    }
     if (!isInteger_) {
         if (leadDigits_ >= 0 && digits > leadDigits_)
             return false;
-        take(symbols.decimal);
+        if (take(symbols.decimal) && !isGroupWhole)
+            return false;
         digits = takeDigits();
         if (fractionDigits_ >= 0 && digits > fractionDigits_)
             return false;

@@ -26,9 +26,10 @@ private:
         char32_t decimal;
         char32_t minus;
         Negative negative;
+        char32_t grouping = 0; // between thousands; 0 where none may stand
     };
     static Symbols symbolsOf(const xqLocaleFallbackList& locale);
-    bool isWrittenWith(const Symbols& symbols, std::u32string_view text) const;
+    bool isWrittenWith(const Symbols& symbols, std::u32string_view text) const; // without grouping
     bool isNumber(const Symbols& symbols, std::u32string_view text) const;
 
     static constexpr std::int32_t anyDigits = -1;
