@@ -45,6 +45,6 @@ void LoadXFADeviceConfiguration(piDocumentContext& form)
     xqElementImpl* const xdp = findChild(*content, "xdp");
     if (xqElementImpl* const xdc = xdp ? findChild(*xdp, "xdc") : nullptr) {
         const xqNode own = appModel.getXMLElement()->appendChild(xdc);
-        appModel.loadPacket(*asElement(own.get()), {});
+        appModel.mergePacket(*asElement(own.get()), {});
     }
 }

@@ -71,6 +71,18 @@ TEST_F(SavedFormTest, OtherViewersSayWhatItIs)
     EXPECT_EQ(inForm("who"), "Jane");
 }
 
+TEST_F(SavedFormTest, AFormInOneStreamIsSavedWhole)
+{
+    openForm();
+    const CosDoc objects = PDModel.getCosDoc(document);
+    Cos.putDictEntry(GetFormDict(objects), "XFA"_atom, MakeCosStringOrStream(objects, "old", 0));
+    press("rename");
+    ASSERT_EQ(save("saved.pdf"), 0);
+    openFile("saved.pdf");
+    ASSERT_TRUE(context);
+    EXPECT_EQ(inForm("who"), "Joe");
+}
+
 TEST_F(SavedFormTest, SavingLeavesTheOpenFormAlone)
 {
     openForm();
