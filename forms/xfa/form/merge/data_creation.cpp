@@ -95,8 +95,19 @@ void XFAFormMerge::bindNewData(XFANodeImpl& node, XFANodeImpl* parent, XFAMatch 
     bindFormNode(node, *data, keepsData ? Takes::dataValue : Takes::formValue);
 }
 
+XFANode XFAFormMerge::takeEmptyElement(XFANodeImpl& parent, xqAtom name)
+{
+    auto* const value = castObject<XFADataValueImpl>(parent.getChildByName(name));
+    const bool isEmpty = value && !value->isBound() && value->getXMLElement()
+        && !value->getXMLElement()->hasChildNodes();
+    return isEmpty ? XFANode(ConvertDataNodeKind(*value).get()) : nullptr;
+}
+
 XFANode XFAFormMerge::createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent)
 {
+    if (parent && !IsGlobalBindable(node))
+        if (XFANode empty = takeEmptyElement(*parent, node.getName()))
+            return empty;
     try {
         const XFANode data
             = data_->createNode(IsGlobalBindable(node) ? XFATag::dataValue : XFATag::dataGroup,

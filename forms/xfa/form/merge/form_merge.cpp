@@ -109,6 +109,12 @@ void XFAFormMerge::makeRecord(XFADataModelImpl& data)
 {
     if (auto* description = XFADataNodeImpl::of(data.findDataDescription(rootDesign_->getName())))
         record_ = CreateRecordFromDescription(*description);
+    XFANode root = data.getDataRoot();
+    if (XFANode empty
+        = root && !record_ ? takeEmptyElement(*root, rootDesign_->getName()) : nullptr) {
+        record_ = std::move(empty);
+        return data.getDataWindow().reset();
+    }
     const bool isSaved = record_ || createsData_;
     if (!record_)
         record_ = data.createNode(XFATag::dataGroup, nullptr,
@@ -116,7 +122,6 @@ void XFAFormMerge::makeRecord(XFADataModelImpl& data)
     if (!isSaved)
         record_->makeDefault();
 
-    XFANode root = data.getDataRoot();
     if (!root) {
         root = data.createNode(
             XFATag::dataGroup, &data, "xfa:data"_xa, GetXFADataNamespace(), false);

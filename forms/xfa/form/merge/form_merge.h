@@ -164,6 +164,9 @@ private:
     void bindFormNode(XFANodeImpl& node, XFANodeImpl& data, Takes takes, MatchRecord* record = {});
     void bindNewData(XFANodeImpl& node, XFANodeImpl* parent, XFAMatch match);
     XFANode createBindingData(XFANodeImpl& node, XFANodeImpl* parent, XFAMatch match);
+    // An element without content is read as a value, also where it stands for a group that has yet
+    // to get some.
+    static XFANode takeEmptyElement(XFANodeImpl& parent, xqAtom name);
     XFANode createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent);
     xqString makeReference(XFANodeImpl& node, XFAMatch match) const;
     XFANode resolveDataRef(XFANodeImpl& node, xqString reference, XFANodeImpl* base);

@@ -61,6 +61,8 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
                  {"namesakes", a + a + a, "<a>1</a><a>2</a>", "(a=1 a=2 a=)", "(a=1 a=2 a=)"},
                  {"no data", subformOf("S", fieldOf("a", withDefault)) + b, "", "(S(a=D) b=)",
                      "(S(a=D) b=)"},
+                 {"a group without content", subformOf("S", a) + b, "<S/><b>1</b>", "(S(a=) b=1)",
+                     "(S(a=) b=1)"},
                  {"null data", fieldOf("a", withDefault), "<a/><x>1</x>", "(a=)"},
                  {"rows", rowsOf(a, "min='3' max='5'"), "<Row><a>1</a></Row><Row><a>2</a></Row>",
                      "(Row(a=1) Row(a=2) Row(a=))", "(Row(a=1) Row(a=2) Row(a=))"},
