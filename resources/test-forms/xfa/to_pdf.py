@@ -115,16 +115,19 @@ def add_subform(node, data, name, parent=None):
             elif child.localName == "exclGroup":
                 kids.append(add_group(child, place, own))
             else:
-                kids.append(add_subform(child, row, place, own))
+                kids.extend(add_subform(child, row, place, own))
+    if not kids: # the heading of a table, say
+        objects[own - 1] = b"null"
+        return []
     objects[own - 1] = (f"<</T {text(name)} /Kids [{' '.join(f'{k} 0 R' for k in kids)}]"
                         f"{f' /Parent {parent} 0 R' if parent else ''}>>").encode()
-    return own
+    return [own]
 
 
 root = first(next(packet for packet in packets if packet.localName == "template"), "subform")
 data = first(next((packet for packet in packets if packet.localName == "datasets"), None), "data")
 name = root.getAttribute("name")
-fields = [] if needs_rendering else [add_subform(root, first(data, name), f"{name}[0]")]
+fields = [] if needs_rendering else add_subform(root, first(data, name), f"{name}[0]")
 
 parts = [("preamble", '<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">')]
 if not any(packet.localName == "config" for packet in packets):
