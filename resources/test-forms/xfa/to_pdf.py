@@ -101,21 +101,23 @@ def add_group(node, name, parent):
     return group
 
 
-def add_subform(node, data, name, parent=None):
+# What stands in one without a name counts with its neighbours.
+def add_subform(node, data, name, parent=None, counts=None):
     own = add("")
-    kids, counts = [], {}
+    kids, counts = [], {} if counts is None else counts
     for child in elements(node, "subform", "area", "exclGroup", "field"):
-        child_name = child.getAttribute("name") or "#" + child.localName
-        rows = elements(data, child_name) if child.localName == "subform" else []
+        child_name, kind = child.getAttribute("name"), "#" + child.localName
+        rows = elements(data, child_name) if child_name and child.localName == "subform" else []
         for row in rows or [data]:
-            index = counts[child_name] = counts.get(child_name, -1) + 1
-            place = f"{child_name}[{index}]"
+            for key in {child_name or kind, kind}:
+                counts[key] = counts.get(key, -1) + 1
+            place = f"{child_name or kind}[{counts[child_name or kind]}]"
             if child.localName == "field":
                 kids.append(add_field(child, place, own))
             elif child.localName == "exclGroup":
                 kids.append(add_group(child, place, own))
             else:
-                kids.extend(add_subform(child, row, place, own))
+                kids.extend(add_subform(child, row, place, own, None if child_name else counts))
     if not kids: # the heading of a table, say
         objects[own - 1] = b"null"
         return []

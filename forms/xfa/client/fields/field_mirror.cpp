@@ -38,16 +38,14 @@ public:
 private:
     void addChildren(XFANodeImpl& parent, const std::string& path)
     {
-        std::unordered_map<xqAtom, std::size_t> counts;
         for (XFANodeImpl* child : parent.children()) {
             const XFATag tag = child->getTag();
             if (!child->isContainer() || tag == XFATag::variables)
                 continue;
-            xqAtom name = child->getName();
-            if (name.isEmpty())
-                name = InternAtom("#" + std::string(GetXFATagAtom(tag).view()));
+            const std::string step(child->getSOMName().view());
+            const XFABy by = step.starts_with('#') ? XFABy::className : XFABy::name;
             const std::string expression
-                = path + std::string(name.view()) + "[" + std::to_string(counts[name]++) + "]";
+                = path + step + "[" + std::to_string(child->getIndex(by)) + "]";
             if (tag == XFATag::field || tag == XFATag::exclGroup)
                 byExpression_.emplace(expression, child);
             if (tag == XFATag::subform)

@@ -17,6 +17,19 @@ protected:
 
 }
 
+// Subforms without a name are counted with the others, and their fields with those of their
+// neighbours.
+TEST_F(XFAFields, FieldsOfTheSameNameShowTheirOwnValues)
+{
+    const std::string unnamed = "<subform><field name='x'/></subform>";
+    openXFA("<subform name='part'><field name='x'/></subform>" + unnamed + unnamed,
+        "<part><x>1</x></part><x>2</x><x>3</x>");
+    ASSERT_TRUE(context);
+    EXPECT_EQ(valueOf("form[0].part[0].x[0]") + valueOf("form[0].#subform[1].x[0]")
+            + valueOf("form[0].#subform[2].x[1]"),
+        "123");
+}
+
 TEST_F(XFAFields, APersonMayChangeWhatIsCalculatedOnlyWhereTheFormLetsHim)
 {
     openXFA(calculated("free", "override='disabled'") + calculated("asks", "override='warning'")
