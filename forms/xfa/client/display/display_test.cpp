@@ -116,6 +116,16 @@ TEST_F(LiveDisplay, ScriptsMayTakeEverythingAwayInTheMiddleOfAClick)
     EXPECT_TRUE(pellumo::view::isViewDocDead(view));
 }
 
+TEST_F(LiveDisplay, ADropDownMayMergeTheFormAnewAsItOpens)
+{
+    openLive(
+        "<field name='list' w='99pt' h='20pt'><ui><choiceList/></ui><items><text>1</text></items>"
+        "<event activity='preOpen'>"
+        + script("xfa.form.remerge()") + "</event></field>");
+    ASSERT_TRUE(context);
+    EXPECT_THAT(run("xfa.host.openList('xfa.form.form.list')"), Not(StartsWith("threw")));
+}
+
 TEST_F(LiveDisplay, PagesAreWrittenOutAndComeToLifeAgain)
 {
     openLive("<draw x='50pt' y='40pt' w='300pt' h='40pt'><font typeface='DejaVu Sans' size='24pt'/>"

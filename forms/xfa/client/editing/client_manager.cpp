@@ -69,6 +69,7 @@ XFAClientManager::XFAClientManager(XFAZazoFormLayout& layout)
 
 XFAClientManager::~XFAClientManager()
 {
+    focus_ = {}; // what they put away now is drawn nowhere any more
     while (!editors_.empty())
         editors_.pop_back();
 }
@@ -225,13 +226,19 @@ bool XFAClientManager::activateEditor(XFALayoutNode node, xqWidgetActivation act
         }
     }
     activation.context = getFocusWidgetHandle();
-    if (editor && !hasEnded_ && editor->activate(node, activation)) {
+    bool isActivated = false;
+    {
+        const AtEnd end([&] {
+            if (!isActivated) // by whatever it has failed
+                clearFocus(false);
+        });
+        isActivated = editor && !hasEnded_ && editor->activate(node, activation);
+    }
+    if (isActivated) {
         activeEditor_ = editor;
         onEditorActivated();
-        return true;
     }
-    clearFocus(false);
-    return false;
+    return isActivated;
 }
 
 bool XFAClientManager::deactivateEditor(

@@ -376,7 +376,8 @@ bool piXFAComboEditor::announceOpening()
     opening_ = Opening::announced;
     openingField_ = node;
     fireEvent(XFAActivityCode::preOpen);
-    const bool isLeft = getField() != node || !getManager().isFocusSettled();
+    const bool isLeft
+        = getField() != node || !IsNodeInModel(node) || !getManager().isFocusSettled();
     if (isLeft || getManager().isActionCancelled("open"_xa))
         getCombo().setSuppress(true);
     if (isLeft)

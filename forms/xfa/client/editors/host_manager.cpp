@@ -334,9 +334,11 @@ XFAEventInfo piXFAClientManager::dispatchEvent(const XFAEventInfo& event)
     }
     if (!form.getDocument())
         return result;
-    XFAEventInfo report = result;
-    ReportXFAFieldEvent(display_.getAccessibilityTagger(), *this, *activity, report);
-    RecordXFAFieldAction(form.getDocument(), FindLayoutNode(getLayout(), target), event.name);
+    if (XFAFormModelImpl::of(target)) { // the scripts may have removed it
+        XFAEventInfo report = result;
+        ReportXFAFieldEvent(display_.getAccessibilityTagger(), *this, *activity, report);
+        RecordXFAFieldAction(form.getDocument(), FindLayoutNode(getLayout(), target), event.name);
+    }
     if (event.name != XFAActivityCode::change && dispatchDepth_ == 0)
         form.events().recalculate();
     return result;
