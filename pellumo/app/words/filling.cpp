@@ -42,14 +42,14 @@ void type(FormUser& user, Arguments arguments)
     const std::string after = valueOf(requireField(user.document(), name));
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
-    const auto isThereAlready = [&] {
+    const auto isHeld = [&] {
         const std::vector<std::string> held = readFormValue(user.document(), name);
         return !text.empty()
             && (std::ranges::count(held, text) > 0
                 || (!held.empty() && isSameNumber(held.front(), text)));
     };
-    const bool isTaken = scripts.hasRewritten || after == text || after == withPoint
-        || (after == before ? isThereAlready() : !isRest(after, text));
+    const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || isHeld()
+        || (after != before && !isRest(after, text));
     if (scripts.hasRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
@@ -217,6 +217,14 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         throw Refusal{inQuotes(name) + " offers no items"};
     if (beside && !takesSeveral(field))
         throw Refusal{inQuotes(name) + " takes one item only"};
+    PageView pageView = view::getPageView(user.document());
+    PDAnnot widget = firstWidget(user.document(), field, name);
+    if (type == FieldType::dropDown)
+        user.clickOn(widget);
+    const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
+    const DropDown items{pageView, widget};
+    if (type == FieldType::dropDown)
+        view::pressKey(pageView, downKey); // opens the list, which scripts may fill meanwhile
     const std::vector<Option> options = optionsOf(field);
     const auto option = std::find_if(
         options.begin(), options.end(), [&](const Option& one) { return one.shown == item; });
@@ -224,13 +232,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         throw Refusal{inQuotes(name) + " has no item " + inQuotes(item)};
     const auto row = static_cast<std::size_t>(option - options.begin());
 
-    PageView pageView = view::getPageView(user.document());
-    PDAnnot widget = firstWidget(user.document(), field, name);
     if (type == FieldType::dropDown) {
-        user.clickOn(widget);
-        const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
-        const DropDown items{pageView, widget};
-        view::pressKey(pageView, downKey); // opens the list
         if (!clickRow(pageView, items, item)) {
             pressKeys(pageView, upKey, options.size());
             pressKeys(pageView, downKey, row);
@@ -243,10 +245,9 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         request.origin = FocusRecord::tab;
         if (!view::setFocusAnnot(pageView, widget, &request))
             throw Refusal{inQuotes(name) + " does not take the focus"};
-        const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
         const DeviceRect place = view::getAnnotRect(pageView, widget);
-        const auto items = [&] { return lastAppearance(pageView, &place); };
-        if (!clickRow(pageView, items, item, beside ? std::int16_t{commandKey} : std::int16_t{0})) {
+        const auto list = [&] { return lastAppearance(pageView, &place); };
+        if (!clickRow(pageView, list, item, beside ? std::int16_t{commandKey} : std::int16_t{0})) {
             const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
             view::pressKey(pageView, homeKey, keys);
             pressKeys(pageView, downKey, row, keys);

@@ -111,6 +111,13 @@ cat >"$work/list.xdp" <<'END'
         <ui><textEdit multiLine="1"/></ui>
         <value><exData contentType="text/html"/></value>
       </field>
+      <field name="drink" w="100pt" h="20pt">
+        <ui><choiceList/></ui>
+        <event activity="preOpen">
+          <script contentType="application/x-javascript">this.clearItems(); this.addItem("Tea")</script>
+        </event>
+      </field>
+      <field name="price" w="100pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value></field>
     </subform>
   </template>
 </xfa>
@@ -121,6 +128,10 @@ for list in 'Uppercase Roman Numerals:IV' 'Uppercase Greek Letters:Δ' 'Thai Num
         click OK save "$work/numbered.pdf"
     pdftotext "$work/numbered.pdf" - | grep -q "^${list#*:}. Tea" || fail "the list has no ${list%:*}"
 done
+
+# A list may be filled as it opens, and a number lose what it doesn't need.
+expect 0 '^list\[0\].drink\[0\]	dropdown	Tea' "$work/list.pdf" choose 'list[0].drink[0]' Tea \
+    type 'list[0].price[0]' 2.50 fields
 
 # Other viewers say what such a form is; here it is read and filled in with the same words.
 pdftotext "$work/longer.pdf" - | grep -q 'Please wait' || fail 'longer.pdf has no notice'
