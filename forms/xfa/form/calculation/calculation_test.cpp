@@ -53,6 +53,15 @@ TEST_F(XFACalculation, OnlyWhatHasReadAChangeRunsAgain)
     EXPECT_THAT(form.takeErrors(), IsEmpty());
 }
 
+TEST_F(XFACalculation, RowsKeepTheirNumbersInOrder)
+{
+    const std::string row = "<Row><n/></Row>";
+    Form form(rowsOf(fieldOf("n", calculation("$.parent.index + 1"))), row + row + row);
+    EXPECT_EQ(form.value("Row[2].n"), "3");
+    form.run("_Row.removeInstance(0)");
+    EXPECT_EQ(form.value("Row[0].n") + form.value("Row[1].n"), "12");
+}
+
 TEST_F(XFACalculation, RunsEndWhateverScriptsDo)
 {
     Form circle(logged("a", "b + 1") + logged("b", "a + 1"));

@@ -6,6 +6,7 @@
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -115,6 +116,10 @@ public:
         auto& parent = static_cast<XFANodeImpl&>(object);
         if (parent.getModel() != form_.get())
             return;
+        // The number of a row changes with those above it.
+        if (const XFAInstance* row = XFAInstance::of(&parent);
+            row && row->getManager() && name == "index")
+            hasRead(*row->getManager());
         const xqAtom named = FindAtom(std::string("_").append(name.view()));
         for (const xqAtom wanted : {named, "_"_xa})
             for (std::size_t i = 0;
