@@ -25,12 +25,13 @@ std::size_t patternIndex(std::int32_t style)
 }
 
 // One typeface for each of these: sans serif, serif, monospaced, symbols, Hebrew, Arabic, Thai,
-// Japanese gothic and mincho, traditional Chinese, simplified Chinese, Korean, Devanagari. The
-// first three must be free to embed, or letters beyond Latin 1 find no font.
+// Japanese gothic and mincho, traditional Chinese, simplified Chinese, Korean, Devanagari; and one
+// for newer signs, such as those of currencies. The first three must be free to embed, or letters
+// beyond Latin 1 find no font.
 constexpr std::string_view defaultTypefaces[] = {"Liberation Sans", "Liberation Serif",
     "Liberation Mono", "Standard Symbols PS", "Noto Sans Hebrew", "Noto Sans Arabic",
     "Noto Sans Thai", "Noto Sans CJK JP", "Noto Serif CJK JP", "Noto Sans CJK TC",
-    "Noto Sans CJK SC", "Noto Sans CJK KR", "Noto Sans Devanagari"};
+    "Noto Sans CJK SC", "Noto Sans CJK KR", "Noto Sans Devanagari", "DejaVu Sans"};
 
 // The default typefaces that suit a built-in locale best; none when it leaves that to its parents.
 std::span<const std::string_view> ownTypefaces(std::string_view locale)

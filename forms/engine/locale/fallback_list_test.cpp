@@ -217,7 +217,7 @@ TEST(FallbackList, NamesTypefacesOfTheScriptFirst)
 {
     const auto japanese = xqLocaleFallbackList("ja_JP").getTypefaces();
     const auto usual = xqLocaleFallbackList("fr").getTypefaces();
-    ASSERT_EQ(japanese.size(), 13u);
+    ASSERT_EQ(japanese.size(), 14u);
     EXPECT_THAT(usual, testing::UnorderedElementsAreArray(japanese));
     EXPECT_EQ(japanese[0], usual[7]);
     EXPECT_EQ(japanese[1], usual[8]);

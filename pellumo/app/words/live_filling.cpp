@@ -180,6 +180,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     } else {
         // A click would choose the item under the pointer.
         focusLiveField(user.document(), field);
+        view::runIdle(1); // another field is left first
         const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
         view::pressKey(pageView, homeKey, keys);
         pressKeys(pageView, downKey, row, keys);

@@ -118,6 +118,9 @@ cat >"$work/list.xdp" <<'END'
         </event>
       </field>
       <field name="price" w="100pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value></field>
+      <field name="size" w="100pt" h="40pt">
+        <ui><choiceList open="always"/></ui><items><text>S</text><text>L</text></items>
+      </field>
     </subform>
   </template>
 </xfa>
@@ -132,6 +135,8 @@ done
 # A list may be filled as it opens, and a number lose what it doesn't need.
 expect 0 '^list\[0\].drink\[0\]	dropdown	Tea' "$work/list.pdf" choose 'list[0].drink[0]' Tea \
     type 'list[0].price[0]' 2.50 fields
+python3 "$xfa/to_pdf.py" "$work/list.xdp" "$work/live.pdf" --dynamic || fail "live.pdf is not made"
+expect 0 '^list\[0\].size\[0\]	list	L' "$work/live.pdf" edit 'list[0].price[0]' 2 choose 'list[0].size[0]' L fields
 
 # Other viewers say what such a form is; here it is read and filled in with the same words.
 pdftotext "$work/longer.pdf" - | grep -q 'Please wait' || fail 'longer.pdf has no notice'

@@ -156,11 +156,13 @@ TEST_F(XFAPainting, PaperHasWordsThatCanBeFound)
                      "<draw y='30pt' w='180pt' h='20pt'><font typeface='Noto Naskh Arabic'/>"
                      "<value><text>\u0633\u0644\u0627\u0645</text></value></draw>"
                      "<draw y='60pt' w='180pt' h='20pt' relevant='-print'><value>"
-                     "<text>screen</text></value></draw>");
+                     "<text>screen</text></value></draw>"
+                     "<draw y='90pt' w='180pt' h='20pt'><font typeface='Helvetica'/>"
+                     "<value><text>5 \u20BD</text></value></draw>");
     form.print(bench.folder / "paper.pdf");
     const std::string words = bench.run("pdftotext -bbox paper.pdf -").output;
     EXPECT_THAT(words, HasSubstr("xMin=\"10.0")) << words;
-    for (const char* word : {">office<", ">efficient<"})
+    for (const char* word : {">office<", ">efficient<", ">\u20BD<"})
         EXPECT_THAT(words, HasSubstr(word));
     EXPECT_THAT(bench.run("pdftotext paper.pdf -").output, HasSubstr("\u0633\u0644\u0627\u0645"));
     EXPECT_THAT(words, Not(HasSubstr("screen")));
