@@ -131,7 +131,13 @@ void FormUser::run(const Command& command)
     std::optional<ScriptWatch> scripts;
     if (openField)
         scripts.emplace(*openField);
-    const std::int32_t code = catchError([&] { command.word->run(*this, command.arguments); });
+    std::int32_t code = 0;
+    try {
+        code = catchError([&] { command.word->run(*this, command.arguments); });
+    } catch (const Refusal&) {
+        requireWithin(limit); // or a field that is too large to be edited would take no text
+        throw;
+    }
     previousWord_ = command.word->name;
     requireWithin(limit);
     requireScriptsWentWell();

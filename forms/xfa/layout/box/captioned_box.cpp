@@ -43,6 +43,7 @@ void XFABoxModelCaptionableImpl::readCaption()
     const bool isRichText = exData && isRich(*exData);
     caption->display = makeRef<XFAOMRADisplayImpl>(
         env_, content && !isRichText ? content->getValue() : xqString());
+    caption->display->getRegion().setHiddenTextOmitted(true);
     const xqTextAttr look
         = ReadXFATextLook(*node, env_, node->resolveLocaleName(), widthRange_.isGrowable);
     xqTextRange range = caption->display->getRange();

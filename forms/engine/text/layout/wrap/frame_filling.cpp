@@ -23,6 +23,12 @@ bool endsParagraph(const xqTextDispLine& line)
     return line.flags.paragraphEnd == xqTextParagraphEnd::paragraph;
 }
 
+// Text of an automatic size has none before that is known.
+bool hasHeight(const xqTextDispLine& line)
+{
+    return line.getHeight().getValue() > 0;
+}
+
 }
 
 xqTextKeepState MapPageBreakClass(const xqTextAttr* attr, xqTextAttr::EnumId side)
@@ -99,7 +105,7 @@ bool xqTextWrapState::isRestHidden(const xqTextDispLine& line) const
     if (!frame_->omitsHiddenText() || frame_->getMinWidth() != frame_->getMaxWidth())
         return false;
     const xqMeasurement room = frame_->getMaxBlockSize();
-    return room.getValue() >= 0 && y_ > room * 2
+    return room.getValue() >= 0 && (y_ > room * 2 || !hasHeight(line))
         && line.getStartPosition()->indexInAncestor(&stream_) > usuallyVisibleCharacters;
 }
 
@@ -110,9 +116,10 @@ void xqTextWrapState::endShortenedBlock()
         return;
     const xqTextDispLine& line = *newLines_.back().line;
     const xqMeasurement room = frame_->getMaxLineSize();
-    const bool isLongEnough = frame_->getNoWrap() && room.getValue() >= 0
-        && line.getNeededWidth() > room * 2 && !line.flags.isRightToLeft
-        && std::ranges::none_of(line.getContent().glyphs, &xqTextDispGlyph::isRightToLeft);
+    const bool isLongEnough = !hasHeight(line)
+        || (frame_->getNoWrap() && room.getValue() >= 0 && line.getNeededWidth() > room * 2
+            && !line.flags.isRightToLeft
+            && std::ranges::none_of(line.getContent().glyphs, &xqTextDispGlyph::isRightToLeft));
     omitsHiddenText_ |= isLongEnough;
     if (!isLongEnough)
         progress_ = Progress::blockTooShort;
