@@ -52,12 +52,16 @@ void piCosDocument::loadPacketsFromFile(xqStreamFile& file)
     if (!root || !IsXFARootElement(*root) || !FirstChildElementNamed(root, "template"_xa))
         return replaceData(*source);
     // What is broken raises its error here, while the open form is still there.
-    const auto trial = makeRef<XFAAppModelImpl>();
+    piCosDocument trial(cosDoc_);
+    trial.resetModels();
     for (const XFAModelFactory& factory : appModel_->getFactories())
-        trial->addFactory(factory);
-    const xqDocument copy = xqDocumentImpl::create();
-    copy->appendChild(copy->importNode(*root, true));
-    XFAXMLStorage().loadDocument(*trial, *copy, {}, true);
+        if (factory != dataFactory_) // whose options are the open form's
+            trial.appModel_->addFactory(factory);
+    trial.storedXDP = xqDocumentImpl::create();
+    trial.storedXDP->appendChild(trial.storedXDP->importNode(*root, true));
+    XFAXMLStorage().loadDocument(
+        *trial.appModel_, *trial.storedXDP,
+        [&](const XFAPacket& packet) { trial.takePacket(*packet); }, true);
     // What the document stores is still the old form.
     const std::vector<StoredPacket> stored = storedPackets_;
     storedXDP = source;
