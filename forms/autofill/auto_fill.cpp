@@ -9,6 +9,7 @@
 #include "forms/fields/base/text_attributes.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/text/numeric_input_filter.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
@@ -170,6 +171,17 @@ bool isWithin(const CAS::Text& text, std::size_t length)
     return length == 0 || text.units().size() <= length;
 }
 
+// Fields for numbers are offered numbers alone, unless a picture says how theirs are written.
+std::optional<NumericInputFilter> findNumericFilter(const XFANode& field)
+{
+    const XFANode content{field ? PeekXFAChoice(field, XFATag::value) : nullptr};
+    const XFATag kind = GetXFATag(content);
+    if ((kind != XFATag::decimal && kind != XFATag::float_ && kind != XFATag::integer)
+        || !PeekXFAText(field, {XFATag::ui, XFATag::picture}).isEmpty())
+        return std::nullopt;
+    return NumericInputFilter(content, field->resolveLocale());
+}
+
 PDFont findFont(CWidget& widget) // null when the form has none of that name
 {
     PDFont font = nullptr;
@@ -322,11 +334,13 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
         CWidget& widget = *field->getWidget(0);
         const PDFont font = findFont(widget);
         const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
+        const auto numbers = findNumericFilter(field->getXFANode(true));
         texts = suggest(
             *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight,
             [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
             [&](const CAS::Text& text) {
-                return isWithin(text, length) && fitsRect(text, font, rect);
+                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text))
+                    && fitsRect(text, font, rect);
             });
     });
     return texts;
@@ -345,10 +359,13 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(
         const auto length = static_cast<std::size_t>(GetXFATag(content) == XFATag::text
                 ? std::max(content->getInteger(XFATag::maxChars), 0)
                 : 0);
+        const auto numbers = findNumericFilter(node);
         texts = suggest(
             *state, keyOf(field), atMost, minimumWeight,
             [&] { AddXFAFieldToAutoFill(*state, PeluView.getPDFDocument(view), field); },
-            [&](const CAS::Text& text) { return isWithin(text, length); });
+            [&](const CAS::Text& text) {
+                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text));
+            });
     });
     return texts;
 }

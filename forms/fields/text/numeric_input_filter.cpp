@@ -1,7 +1,6 @@
 #include "forms/fields/text/numeric_input_filter.h"
 
 #include "forms/fields/base/in_place_edit.h"
-#include "forms/host/values/text.h"
 #include "forms/ui/textedit/edit_client.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
@@ -79,6 +78,13 @@ bool NumericInputFilter::accepts(const EditChangeRecord& change) const
         return isWrittenWith(symbols, letters)
             && (isShownByPicture || isNumber(symbols, left + typed + right));
     });
+}
+
+bool NumericInputFilter::acceptsWhole(const CAS::Text& text) const
+{
+    const std::u32string whole = codePointsOf(text.units());
+    return std::ranges::any_of(
+        alternatives_, [&](const Symbols& symbols) { return isNumber(symbols, whole); });
 }
 
 bool NumericInputFilter::isWrittenWith(const Symbols& symbols, std::u32string_view text) const

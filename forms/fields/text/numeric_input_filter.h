@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/locale/fallback_list.h"
+#include "forms/host/values/text.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
 #include <string>
@@ -17,6 +18,7 @@ public:
 
     // A change that only deletes always passes, or a wrong number could never be taken back.
     bool accepts(const EditChangeRecord& change) const;
+    bool acceptsWhole(const CAS::Text& text) const; // in an empty field
 
 private:
     struct Symbols {

@@ -63,9 +63,8 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         return;
     constexpr double likely = 0.25;
     const auto best = GetXFAAutoFillSuggestions(text.getViewDoc(), field, 1, likely);
-    if (const xqString entry{best.empty() ? "" : best[0].utf8()};
-        !entry.isEmpty() && text.takesWhole(entry))
-        apply(entry);
+    if (!best.empty() && !best[0].isEmpty())
+        apply(xqString{best[0].utf8()});
     offer({});
 }
 
@@ -85,8 +84,8 @@ const std::vector<xqString>& XFATextSuggestions::getEntries()
         entries_.emplace();
         for (const CAS::Text& entry : GetXFAAutoFillSuggestions(
                  text_->getViewDoc(), editor_.getManager().getFocusFormNode(), most, 0))
-            if (const xqString text{entry.utf8()}; !text.isEmpty() && text_->takesWhole(text))
-                entries_->push_back(text);
+            if (!entry.isEmpty())
+                entries_->emplace_back(entry.utf8());
     }
     return *entries_;
 }

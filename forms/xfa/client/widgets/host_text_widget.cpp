@@ -233,13 +233,6 @@ void piTextWidget::changeIndent(bool increases)
     });
 }
 
-bool piTextWidget::takesWhole(const xqString& text) const
-{
-    EditChangeRecord record;
-    record.change = OwnedText{NewASTextFromXQString(text).release()};
-    return !numericFilter || numericFilter->accepts(record);
-}
-
 bool piTextWidget::notifyTextWillChange(xqWidgetTextChange& change)
 {
     if (numericFilter && change.kind == TextChangeKind::text) {

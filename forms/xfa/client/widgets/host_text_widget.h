@@ -21,7 +21,6 @@ public:
     bool isSecret = false; // nothing of it is copied; also: copyProhibited
     const xqWidget* openList = nullptr; // a child that hangs out of it
     std::unique_ptr<NumericInputFilter> numericFilter; // null takes any text
-    bool takesWhole(const xqString& text) const; // in place of its own
 
     TextSpelling* getSpelling() const; // null while it edits nothing
     // From where to where the marks of misspelled words go, below the lines that are in view.
