@@ -1,14 +1,12 @@
 // Drawing the appearances of 10,000 text fields anew, and libqpdf writing the file that they make.
 // The first may take twice as long as the second.
 
+#include "bench/viewer.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/plugin/plugin.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 #include "pellumo/cos/files.h"
 
 #define POINTERHOLDER_TRANSITION 4
@@ -30,12 +28,7 @@ class Form {
 public:
     explicit Form(const std::string& font = "TiRo", bool isRich = false)
     {
-        [[maybe_unused]] static const bool started = [] {
-            pellumo::startHost();
-            if (!pellumo::loadPlugin(PeluPluginMain).empty())
-                std::abort();
-            return true;
-        }();
+        pellumo::startViewer();
         document_ = CoreTool.newScratchDoc();
         const CosDoc cosDocument = PDModel.getCosDoc(document_);
         const PDPage page

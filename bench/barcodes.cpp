@@ -1,15 +1,13 @@
 // Drawing a barcode of 1,000 bytes anew, and libzint making a picture of it with modules of the
 // same size. The first may take twice as long as the second.
 
+#include "bench/viewer.h"
 #include "forms/barcode/paperform/pmd_barcode.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/text.h"
-#include "forms/plugin/plugin.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
@@ -37,12 +35,7 @@ std::string makeData()
 
 void redraw(benchmark::State& state, const char* symbology)
 {
-    [[maybe_unused]] static const bool started = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
-        return true;
-    }();
+    pellumo::startViewer();
     const PDDoc document = CoreTool.newScratchDoc();
     const CosDoc objects = PDModel.getCosDoc(document);
     const FixedRect box{0, fixedFromInt(600), fixedFromInt(600), 0};

@@ -1,16 +1,14 @@
 // Working with the items of one list. Per item nothing may cost more in a long list than in a short
 // one, and a key press in a list that is shown has to cost the same in both.
 
+#include "bench/viewer.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/choice/choice_field.h"
 #include "forms/fields/list_box/list_box_control.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/plugin/plugin.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
 
@@ -24,12 +22,7 @@ class List {
 public:
     explicit List(std::int64_t itemCount, const char* defaultAppearance = "/Helv 10 Tf 0 g")
     {
-        [[maybe_unused]] static const bool started = [] {
-            pellumo::startHost();
-            if (!pellumo::loadPlugin(PeluPluginMain).empty())
-                std::abort();
-            return true;
-        }();
+        pellumo::startViewer();
         PDDoc document = CoreTool.newScratchDoc();
         const CosDoc objects = PDModel.getCosDoc(document);
         const PDPage page

@@ -10,8 +10,6 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/sync/synchronisation.h"
-#include "pellumo/testing/surroundings.h"
-#include "pellumo/ui/dialogs.h"
 
 #include <fstream>
 
@@ -20,36 +18,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-CAS::Text text(const std::string& utf8)
-{
-    CAS::Text made;
-    made.setFromUTF8(utf8);
-    return made;
-}
-
-// A share of this machine's own
-class Share {
-public:
-    Share()
-    {
-        std::string name = fs::temp_directory_path() / "bench-XXXXXX";
-        folder = mkdtemp(name.data());
-        const fs::path settings = fs::path{std::getenv("XDG_CONFIG_HOME")} / "pellumo";
-        fs::create_directories(settings);
-        std::ofstream{settings / "shares"} << "//files/team " << folder.string() << "\n";
-        ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{}; };
-    }
-    ~Share() { fs::remove_all(folder); }
-
-    fs::path folder;
-};
-
 void collectResponses(benchmark::State& state)
 {
-    static const FreshUserFolders userFolders;
     startViewer();
-    const Share share;
-    const fs::path responses = share.folder / "Responses";
+    const TemporaryFolder share;
+    const fs::path home = fs::path{std::getenv("XDG_CONFIG_HOME")} / "pellumo";
+    fs::create_directories(home);
+    std::ofstream{home / "shares"} << "//files/team " << share.path.string() << "\n";
+    const fs::path responses = share.path / "Responses";
     fs::create_directory(responses);
     for (int i = 0; i < state.range(0); ++i)
         std::ofstream{responses / (std::to_string(i) + ".xfdf")}
@@ -58,7 +34,7 @@ void collectResponses(benchmark::State& state)
 
     const FormFile form{newForm(10)};
     CAS::Cab settings = CAS::Cab::create();
-    settings.putText("dataSetPath", text(share.folder / "set.pdf"));
+    settings.putText("dataSetPath", text(share.path / "set.pdf"));
     settings.putText("driver", text(WorkflowDriver::sharedFolder));
     settings.putText("workflowId", text(std::to_string(state.range(0))));
     settings.putText("workspaceURL", text("smb://files/team/"));

@@ -6,34 +6,15 @@
 #include "forms/workflow/datasets/form_file.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/workflow_manager.h"
-#include "pellumo/ui/dialogs.h"
 
 using namespace pellumo;
 
 namespace {
 
-CAS::Text text(const std::string& utf8)
+CAS::Path fileIn(const TemporaryFolder& folder, const std::string& name)
 {
-    CAS::Text made;
-    made.setFromUTF8(utf8);
-    return made;
+    return ParseRecordPath(text(folder.path / name));
 }
-
-class Folder {
-public:
-    Folder()
-    {
-        std::string name = std::filesystem::temp_directory_path() / "bench-XXXXXX";
-        path_ = mkdtemp(name.data());
-        ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{}; };
-    }
-    ~Folder() { std::filesystem::remove_all(path_); }
-
-    CAS::Path file(const std::string& name) const { return ParseRecordPath(text(path_ / name)); }
-
-private:
-    std::filesystem::path path_;
-};
 
 PDDoc buildDataSet(PDDoc form, const CAS::Path& path)
 {
@@ -45,18 +26,18 @@ PDDoc buildDataSet(PDDoc form, const CAS::Path& path)
 void addReturnedForms(benchmark::State& state)
 {
     startViewer();
-    const Folder folder;
+    const TemporaryFolder folder;
     const FormFile form{newForm(10)};
     std::vector<CAS::Path> returned;
     for (int i = 0; i < state.range(0); ++i) {
         DocFormState& record = *GetFormWorkFlowMgr()->getDocStateForPDDoc(form.get());
         record.setWorkflowText("submissionId", text(std::to_string(i)));
         record.setWorkflowState(WorkflowState::returnedForm);
-        const CAS::Path& path = returned.emplace_back(folder.file(std::to_string(i) + ".pdf"));
+        const CAS::Path& path = returned.emplace_back(fileIn(folder, std::to_string(i) + ".pdf"));
         PDModel.saveDoc(form.get(), 1, path.handle(), path.fileSystem());
     }
     for (auto _ : state) {
-        const FormFile dataSet{buildDataSet(form.get(), folder.file("set.pdf"))};
+        const FormFile dataSet{buildDataSet(form.get(), fileIn(folder, "set.pdf"))};
         AddReturnedFormsToDataSet(dataSet.get(), returned);
     }
 }
@@ -65,10 +46,10 @@ BENCHMARK(addReturnedForms)->Arg(200)->Arg(2000)->Iterations(1)->Unit(benchmark:
 void makeColumns(benchmark::State& state)
 {
     startViewer();
-    const Folder folder;
+    const TemporaryFolder folder;
     const FormFile form{newForm(static_cast<int>(state.range(0)))};
     for (auto _ : state)
-        const FormFile dataSet{buildDataSet(form.get(), folder.file("set.pdf"))};
+        const FormFile dataSet{buildDataSet(form.get(), fileIn(folder, "set.pdf"))};
 }
 BENCHMARK(makeColumns)->Arg(1000)->Arg(10'000)->Iterations(3)->Unit(benchmark::kMillisecond);
 

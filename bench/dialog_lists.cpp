@@ -1,29 +1,19 @@
 // Filling, selecting through and emptying a dialog's list and a tree. Ten times the entries may
 // take twelve times as long.
 
-#include "forms/plugin/plugin.h"
+#include "bench/viewer.h"
 #include "forms/ui/kit/item_helpers.h"
 #include "forms/ui/kit/views/container_views.h"
 #include "forms/ui/kit/views/tree_view.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 #include "pellumo/ui/views/tree.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
 
-void start()
-{
-    pellumo::startHost();
-    static const std::string failure = pellumo::loadPlugin(PeluPluginMain);
-    if (!failure.empty())
-        std::abort();
-}
-
 void list(benchmark::State& state)
 {
-    start();
+    pellumo::startViewer();
     constexpr std::string_view resource = "dialog(){ list(identifier:'list'); }";
     UITCORE.registerDialogResource("list", resource.data(), resource.size());
     const Dialog dialog = UITCORE.createModelessDialog(nullptr, "list", 0, 2, nullptr, nullptr);
@@ -44,7 +34,7 @@ void list(benchmark::State& state)
 
 void tree(benchmark::State& state)
 {
-    start();
+    pellumo::startViewer();
     const Window window = PeluView.newWindow(2, 0, nullptr);
     CAVTreeViewClass view{pellumo::ui::createView<pellumo::ui::Tree>(
         CAVTableContainerView::createRoot(window, 0), 0, nullptr)};

@@ -3,8 +3,6 @@
 
 #include "pellumo/ui/pages/fields_panel.h"
 #include "bench/text_forms.h"
-#include "pellumo/support/support.h"
-#include "pellumo/view/view.h"
 
 using namespace pellumo;
 
@@ -13,12 +11,10 @@ namespace {
 void openPanel(benchmark::State& state)
 {
     startViewer();
-    const Path path = support::createPath(
-        support::getDefaultFileSystem(), internAtom("POSIXPath"), formPath().c_str(), nullptr);
+    const std::string& path = formPath();
     for (auto _ : state) {
         state.PauseTiming();
-        const ViewDoc document
-            = view::openDocWindow(model::openDoc(path, nullptr, nullptr, false), nullptr);
+        const ViewDoc document = showFile(path);
         state.ResumeTiming();
         ui::showFieldsPanel(document);
         state.PauseTiming();
@@ -27,7 +23,6 @@ void openPanel(benchmark::State& state)
         view::closeDoc(document);
         state.ResumeTiming();
     }
-    support::releasePath(nullptr, path);
 }
 BENCHMARK(openPanel)->Iterations(10)->UseRealTime()->Unit(benchmark::kMillisecond);
 

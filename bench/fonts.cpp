@@ -2,13 +2,11 @@
 // measuring their glyphs. And the first name that a process can't find, for which it visits every
 // installed font: that may take twice as long as fc-list.
 
+#include "bench/viewer.h"
 #include "forms/appearance/fonts/document/font_services.h"
 #include "forms/appearance/fonts/document/pelu_font_service.h"
-#include "forms/plugin/plugin.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -25,16 +23,6 @@
 
 namespace {
 
-void start()
-{
-    [[maybe_unused]] static const bool started = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
-        return true;
-    }();
-}
-
 // Each time in a new process. This must come before whatever reads the fonts in this one.
 void firstUnknownName(benchmark::State& state)
 {
@@ -42,7 +30,7 @@ void firstUnknownName(benchmark::State& state)
         mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     for (auto _ : state) {
         if (fork() == 0) {
-            start();
+            pellumo::startViewer();
             const PDDoc document = CoreTool.newScratchDoc();
             const auto begun = std::chrono::steady_clock::now();
             xqString name = "Unknown";
@@ -80,7 +68,7 @@ std::u32string millionCharacters()
 // With a new service each time, which has measured nothing yet.
 void measureCharacters(benchmark::State& state)
 {
-    start();
+    pellumo::startViewer();
     const std::u32string text = millionCharacters();
     for (auto _ : state) {
         const PDDoc document = CoreTool.newScratchDoc();

@@ -2,11 +2,9 @@
 // the pages, writing the form may take at most fifteen times as long, a new row on the first page,
 // which renames the fields of all others, at most twenty times, and a new value at most twice.
 
-#include "forms/plugin/plugin.h"
+#include "bench/viewer.h"
 #include "forms/xfa/render/formfields/drivers/layout_driver.h"
 #include "forms/xfa/render/formfields/testing.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
 
@@ -36,19 +34,9 @@ struct DynamicForm : FormInDocument<AFLayoutDriver> {
     }
 };
 
-void startViewer()
-{
-    [[maybe_unused]] static const bool started = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
-        return true;
-    }();
-}
-
 void writeForm(benchmark::State& state)
 {
-    startViewer();
+    pellumo::startViewer();
     for (auto _ : state) {
         state.PauseTiming();
         auto form = std::make_unique<DynamicForm>(state.range(0));
@@ -63,7 +51,7 @@ BENCHMARK(writeForm)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 void changeValue(benchmark::State& state)
 {
-    startViewer();
+    pellumo::startViewer();
     DynamicForm form(state.range(0));
     form.write();
     int value = 0;
@@ -76,7 +64,7 @@ BENCHMARK(changeValue)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 void addRow(benchmark::State& state)
 {
-    startViewer();
+    pellumo::startViewer();
     DynamicForm form(state.range(0));
     form.write();
     for (auto _ : state) {

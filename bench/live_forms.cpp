@@ -1,76 +1,100 @@
-// Forms whose pages are drawn live, in the root of a clone. Ten times the pages may take fifteen
-// times as long to be saved, or searched for a word.
+// Forms that are drawn live. Of ten times the fields, opening one, going past protected fields and
+// along a group of buttons may take fifteen times as long, and typing a value twice as long.
 
-#include "bench/text_forms.h"
-#include "forms/xfa/client/document_context.h"
-#include "pellumo/support/support.h"
-#include "pellumo/view/saving.h"
-#include "pellumo/view/text_finder.h"
-#include "pellumo/view/view.h"
-
-#include <fstream>
+#include "bench/xfa_files.h"
+#include "pellumo/script/console.h"
 
 using namespace pellumo;
 
 namespace {
 
-// Each row has a field of the page's height, with its number as a value.
-ViewDoc openLive(std::int64_t pages)
+std::string fields(std::int64_t count, const std::string& attributes = "")
 {
-    const std::string name
-        = (std::filesystem::temp_directory_path() / ("live-" + std::to_string(pages))).string();
-    {
-        std::ofstream xdp(name + ".xdp");
-        xdp << "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'>"
-               "<subform name='form' layout='tb'><pageSet><pageArea name='P'>"
-               "<contentArea w='500pt' h='700pt'/><medium stock='letter'/></pageArea></pageSet>"
-               "<subform name='row' layout='tb'><occur min='0' max='-1'/>"
-               "<field name='text' w='400pt' h='600pt'><ui><textEdit/></ui></field></subform>"
-               "</subform></template><xfa:datasets "
-               "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form>";
-        for (std::int64_t i = 0; i < pages; ++i)
-            xdp << "<row><text>Page " << i << " of a long form</text></row>";
-        xdp << "</form></xfa:data></xfa:datasets></xfa>";
+    std::string made;
+    for (std::int64_t i = 0; i < count; ++i)
+        made += "<field w='1in' h='0.5in' " + attributes + "><ui><textEdit/></ui></field>";
+    return made;
+}
+
+bool isValue(ViewDoc shown, const std::string& field, const std::string& value)
+{
+    return script::runInConsole(view::getPDFDocument(shown), "xfa.form.form." + field + ".rawValue")
+               .text
+        == value;
+}
+
+void thousands(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+}
+
+void open(benchmark::State& state)
+{
+    startViewer();
+    const std::filesystem::path file = writeXFAForm(fields(state.range(0)), "", "--dynamic");
+    for (auto _ : state) {
+        const ViewDoc shown = showFile(file);
+        view::runIdle(60);
+        view::closeDoc(shown);
     }
-    const std::string command
-        = "python3 resources/test-forms/xfa/to_pdf.py " + name + ".xdp " + name + ".pdf --dynamic";
-    if (std::system(command.c_str()) != 0)
-        std::abort();
-    const Path path = support::createPath(
-        support::getDefaultFileSystem(), internAtom("POSIXPath"), (name + ".pdf").c_str(), nullptr);
-    const PDDoc document = model::openDocForWindow(path, nullptr, nullptr);
-    support::releasePath(nullptr, path);
-    const ViewDoc view = view::openDocWindow(document, nullptr);
-    if (!FindDocumentContext(document, true) || model::getPageCount(document) != pages)
-        std::abort();
-    return view;
 }
+BENCHMARK(open)->Apply(thousands);
 
-}
-
-static void Save(benchmark::State& state)
+void typeValue(benchmark::State& state)
 {
     startViewer();
-    const ViewDoc view = openLive(state.range(0));
-    const std::string name = std::filesystem::temp_directory_path() / "live-saved.pdf";
-    const Path path = support::createPath(
-        support::getDefaultFileSystem(), internAtom("POSIXPath"), name.c_str(), nullptr);
-    for (auto _ : state)
-        if (view::saveTo(view, nullptr, path, SaveParams::copy) != 0)
-            return state.SkipWithError("nothing was saved");
-    support::releasePath(nullptr, path);
-    view::closeDoc(view);
+    const ViewDoc shown = showLiveForm(fields(1, "name='first'") + fields(state.range(0)));
+    const PageView pageView = view::getPageView(shown);
+    view::pressKey(pageView, tabKey);
+    for (auto _ : state) {
+        view::pressKey(pageView, u'1');
+        view::pressKey(pageView, tabKey);
+        view::runIdle(60);
+    }
+    if (!isValue(shown, "first", "1"))
+        state.SkipWithError("nothing was typed");
+    view::closeDoc(shown);
 }
-BENCHMARK(Save)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
+BENCHMARK(typeValue)->Apply(thousands);
 
-static void Find(benchmark::State& state)
+void passProtectedFields(benchmark::State& state)
 {
     startViewer();
-    const ViewDoc view = openLive(state.range(0));
-    for (auto _ : state)
-        if (view::findText(view::getPDFDocument(view), "Long form").size()
-            != static_cast<std::size_t>(state.range(0)))
-            return state.SkipWithError("a page lacks its text");
-    view::closeDoc(view);
+    const ViewDoc shown = showLiveForm(fields(1, "name='first'")
+        + fields(state.range(0), "access='protected'") + fields(1, "name='last'"));
+    const PageView pageView = view::getPageView(shown);
+    view::pressKey(pageView, tabKey);
+    for (auto _ : state) {
+        view::pressKey(pageView, tabKey);
+        view::pressKey(pageView, tabKey, shiftKey);
+    }
+    view::pressKey(pageView, tabKey);
+    view::typeText(pageView, u"1\t");
+    if (!isValue(shown, "last", "1"))
+        state.SkipWithError("Tab has led elsewhere");
+    view::closeDoc(shown);
 }
-BENCHMARK(Find)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
+BENCHMARK(passProtectedFields)->Apply(thousands);
+
+void goAlongButtons(benchmark::State& state)
+{
+    startViewer();
+    std::string buttons;
+    for (std::int64_t i = 0; i < state.range(0); ++i)
+        buttons += "<field w='1in' h='0.5in'><ui><checkButton shape='round'/></ui><items><text>"
+            + std::to_string(i) + "</text></items></field>";
+    const ViewDoc shown
+        = showLiveForm("<exclGroup name='group' layout='tb'>" + buttons + "</exclGroup>");
+    const PageView pageView = view::getPageView(shown);
+    view::pressKey(pageView, tabKey);
+    for (auto _ : state)
+        for (const char16_t key : {downKey, upKey})
+            view::pressKey(pageView, key);
+    view::pressKey(pageView, downKey);
+    if (!isValue(shown, "group", "1"))
+        state.SkipWithError("no button is on");
+    view::closeDoc(shown);
+}
+BENCHMARK(goAlongButtons)->Apply(thousands);
+
+}

@@ -3,11 +3,9 @@
 // paints what is printed. 1,000 tagged pages of a table may take at most twelve times as long as
 // 100.
 
-#include "forms/plugin/plugin.h"
+#include "bench/viewer.h"
 #include "forms/xfa/render/pdf/testing.h"
 #include "forms/xfa/render/toq/testing.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
 
@@ -18,16 +16,6 @@ using namespace XFATesting;
 namespace {
 
 constexpr std::int64_t rowsOnPage = 14;
-
-void startViewer()
-{
-    [[maybe_unused]] static const bool started = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
-        return true;
-    }();
-}
 
 // Each row has a text, a field in its box and a line below.
 std::string rows()
@@ -49,7 +37,7 @@ std::string dataOf(std::int64_t pages)
 
 void writePages(benchmark::State& state)
 {
-    startViewer();
+    pellumo::startViewer();
     WrittenForm form(rows(), dataOf(state.range(0)));
     const std::string file = std::filesystem::temp_directory_path() / "pages.pdf";
     for (auto _ : state)
@@ -61,7 +49,7 @@ BENCHMARK(writePages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 void printPages(benchmark::State& state)
 {
-    startViewer();
+    pellumo::startViewer();
     PaintedForm form(rows(), dataOf(state.range(0)));
     const std::string file = std::filesystem::temp_directory_path() / "printed.pdf";
     for (auto _ : state)
@@ -87,7 +75,7 @@ std::string table()
 
 void writeTaggedPages(benchmark::State& state)
 {
-    startViewer();
+    pellumo::startViewer();
     WrittenForm form(table(), "<T>" + dataOf(state.range(0)) + "</T>");
     form.options.isTagged = true;
     const std::string file = std::filesystem::temp_directory_path() / "pages.pdf";

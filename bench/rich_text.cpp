@@ -3,6 +3,7 @@
 // takes no longer than Pango's, which must end its lines at the same places. Building a text piece
 // by piece and numbering a list take linear time, and so does one line that is hard to shape.
 
+#include "bench/viewer.h"
 #include "forms/appearance/fonts/document/font_services.h"
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/engine/graphics/attr_pool.h"
@@ -10,10 +11,7 @@
 #include "forms/engine/text/edit/editor.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
-#include "forms/plugin/plugin.h"
 #include "pellumo/api/core_tool.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
 #if __has_include(<pango/pangocairo.h>)
@@ -32,9 +30,7 @@ constexpr std::size_t paragraphLength = 500;
 const xqTextServicePair& services()
 {
     static const auto* const pair = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
+        pellumo::startViewer();
         return new xqTextServicePair{
             new xqGfxAttrPool, &GetFontServiceForDocument(CoreTool.newScratchDoc(), false)};
     }();

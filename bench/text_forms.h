@@ -1,34 +1,14 @@
 #pragma once
 
-#include "forms/plugin/plugin.h"
-#include "pellumo/core/atoms.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
+#include "bench/viewer.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/objects.h"
-#include "pellumo/model/model.h"
-
-#include <benchmark/benchmark.h>
-
-#include <cstdlib>
-#include <filesystem>
-#include <string>
 
 // Forms of many text fields, in the viewer and as a file.
 
 namespace pellumo {
 
 inline constexpr int fieldsOnPage = 20;
-
-inline void startViewer()
-{
-    [[maybe_unused]] static const bool started = [] {
-        startHost();
-        if (const std::string failure = loadPlugin(PeluPluginMain); !failure.empty())
-            std::abort();
-        return true;
-    }();
-}
 
 inline std::string nameOf(int field)
 {
@@ -91,11 +71,10 @@ inline const std::string& formPath()
 {
     static const std::string path = [] {
         startViewer();
-        const std::string result = std::filesystem::temp_directory_path() / "pellumo-fields.pdf";
+        const std::string result = benchFolder() / "fields.pdf";
         const PDDoc document = newForm(10'000);
         cos::saveWhole(model::getCosDoc(document), result);
         model::closeDoc(document);
-        std::atexit([] { std::filesystem::remove(formPath()); });
         return result;
     }();
     return path;

@@ -2,14 +2,12 @@
 // most five times as much. The heap, in bytes a key, tells what typing and blinking leave behind:
 // no more than the new text and its undo need, and a record for each form that was drawn.
 
+#include "bench/viewer.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/plugin/plugin.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 
@@ -24,12 +22,7 @@ using namespace pellumo::view;
 
 PageView editField(std::uint32_t flags, std::u16string_view text)
 {
-    [[maybe_unused]] static const bool started = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
-        return true;
-    }();
+    pellumo::startViewer();
     const PDDoc document = CoreTool.newScratchDoc();
     const CosDoc objects = PDModel.getCosDoc(document);
     const PDPage page = PDModel.createPage(document, -1, {0, 500 * fixedOne, 500 * fixedOne, 0});

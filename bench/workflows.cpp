@@ -12,13 +12,6 @@ using namespace pellumo;
 
 namespace {
 
-CAS::Text text(const std::string& utf8)
-{
-    CAS::Text made;
-    made.setFromUTF8(utf8);
-    return made;
-}
-
 CFormWorkFlowMgr& manager()
 {
     return *GetFormWorkFlowMgr();

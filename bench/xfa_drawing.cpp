@@ -1,11 +1,9 @@
 // Drawing the pages of a laid-out XFA form on a device that only counts. 1,000 pages may take at
 // most twelve times as long as 100, and one page of them no longer than one of 100.
 
-#include "forms/plugin/plugin.h"
+#include "bench/viewer.h"
 #include "forms/xfa/layout/testing.h"
 #include "forms/xfa/render/base/device_driver.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 
 #include <benchmark/benchmark.h>
 
@@ -27,12 +25,7 @@ public:
 
 std::unique_ptr<LaidOutForm> makeForm(std::int64_t pages)
 {
-    [[maybe_unused]] static const bool started = [] {
-        pellumo::startHost();
-        if (!pellumo::loadPlugin(PeluPluginMain).empty())
-            std::abort();
-        return true;
-    }();
+    pellumo::startViewer();
     constexpr std::int64_t rowsOnPage = 14;
     std::string data;
     for (std::int64_t i = 0; i < pages * rowsOnPage; ++i)

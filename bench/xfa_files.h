@@ -1,35 +1,42 @@
 #pragma once
 
-#include "bench/text_forms.h"
-#include "pellumo/support/support.h"
-#include "pellumo/view/view.h"
+#include "bench/viewer.h"
+#include "pellumo/view/input.h"
 
 #include <fstream>
 
-// A PDF with that XFA form, in a temporary folder. Both texts stand in the root subform, "form".
+// PDFs with XFA forms, written in the root of a clone.
+
+namespace pellumo {
+
+// Both texts stand in the root subform, "form", whose pages have room for 20 rows of half an inch.
+// The options are those of to_pdf.py: --dynamic for a form that is drawn live.
 inline std::filesystem::path writeXFAForm(
-    const std::string& name, const std::string& content, const std::string& data)
+    const std::string& content, const std::string& data, const std::string& options = "")
 {
-    const std::string path = std::filesystem::temp_directory_path() / name;
-    std::ofstream(path + ".xdp")
-        << "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'><subform "
-           "name='form'>"
+    static int count = 0;
+    const std::string file = benchFolder() / std::to_string(++count);
+    std::ofstream(file + ".xdp")
+        << "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'>"
+           "<subform name='form' layout='tb'><pageSet><pageArea><contentArea x='0.5in' y='0.5in' "
+           "w='7.5in' h='10in'/><medium stock='letter' short='8.5in' long='11in'/></pageArea>"
+           "</pageSet>"
         << content
         << "</subform></template><xfa:datasets "
            "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form>"
         << data << "</form></xfa:data></xfa:datasets></xfa>";
     const std::string command
-        = "python3 resources/test-forms/xfa/to_pdf.py " + path + ".xdp " + path + ".pdf";
+        = "python3 resources/test-forms/xfa/to_pdf.py " + file + ".xdp " + file + ".pdf " + options;
     if (std::system(command.c_str()) != 0)
         std::abort();
-    return path + ".pdf";
+    return file + ".pdf";
 }
 
-inline ViewDoc showFile(const std::filesystem::path& file)
+inline ViewDoc showLiveForm(const std::string& content, const std::string& data = "")
 {
-    const Path path = pellumo::support::createPath(pellumo::support::getDefaultFileSystem(),
-        pellumo::internAtom("POSIXPath"), file.c_str(), nullptr);
-    const PDDoc document = pellumo::model::openDoc(path, nullptr, nullptr, false);
-    pellumo::support::releasePath(nullptr, path);
-    return pellumo::view::openDocWindow(document, nullptr);
+    const ViewDoc shown = showFile(writeXFAForm(content, data, "--dynamic"));
+    view::runIdle(60);
+    return shown;
+}
+
 }

@@ -1,8 +1,7 @@
 // Drop-down lists of XFA forms on the screen, in the root of a clone. With ten times the entries
 // one may take fifteen times as long to open, and so may a key that is typed while it is.
 
-#include "bench/live_forms.h"
-#include "pellumo/api/keys.h"
+#include "bench/xfa_files.h"
 
 using namespace pellumo;
 
@@ -15,12 +14,10 @@ ViewDoc showList(std::int64_t entries)
         = "<field name='list' w='3in' h='0.3in'><ui><choiceList textEntry='1'/></ui><items>";
     for (std::int64_t i = 0; i < entries; ++i)
         list += "<text>" + std::to_string(i % 10) + " is entry " + std::to_string(i) + "</text>";
-    return showLiveForm("xfa-list-" + std::to_string(entries), list + "</items></field>");
+    return showLiveForm(list + "</items></field>");
 }
 
-}
-
-static void OpenList(benchmark::State& state)
+void openList(benchmark::State& state)
 {
     const ViewDoc shown = showList(state.range(0));
     const PageView pageView = view::getPageView(shown);
@@ -29,9 +26,9 @@ static void OpenList(benchmark::State& state)
             view::pressKey(pageView, key);
     view::closeDoc(shown);
 }
-BENCHMARK(OpenList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
-static void TypeInOpenList(benchmark::State& state)
+void typeInOpenList(benchmark::State& state)
 {
     const ViewDoc shown = showList(state.range(0));
     const PageView pageView = view::getPageView(shown);
@@ -42,4 +39,6 @@ static void TypeInOpenList(benchmark::State& state)
             view::pressKey(pageView, key);
     view::closeDoc(shown);
 }
-BENCHMARK(TypeInOpenList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(typeInOpenList)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+
+}

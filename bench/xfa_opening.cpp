@@ -19,7 +19,7 @@ std::filesystem::path writeForm(std::int64_t fields)
         content += "<field name='" + name + "'/>";
         data += "<" + name + ">" + std::to_string(i) + "</" + name + ">";
     }
-    return writeXFAForm("xfa-" + std::to_string(fields), content, data);
+    return writeXFAForm(content, data);
 }
 
 }

@@ -1,17 +1,16 @@
 // Text fields of XFA forms on the screen, in the root of a clone. With ten times the fields a key
 // may take 1.5 times as long, and with ten times the text five times.
 
-#include "bench/live_forms.h"
-#include "pellumo/api/keys.h"
+#include "bench/xfa_files.h"
 
 using namespace pellumo;
 
 namespace {
 
-void typeInto(benchmark::State& state, const std::string& name, const std::string& content)
+void typeInto(benchmark::State& state, const std::string& content)
 {
     startViewer();
-    const ViewDoc shown = showLiveForm(name + std::to_string(state.range(0)), content);
+    const ViewDoc shown = showLiveForm(content);
     const PageView pageView = view::getPageView(shown);
     view::pressKey(pageView, tabKey);
     view::pressKey(pageView, endKey, controlKey);
@@ -30,7 +29,7 @@ static void TypeAmongFields(benchmark::State& state)
         fields += "<field name='f" + std::to_string(i)
             + "' w='3in' h='0.3in'><ui><textEdit/></ui><value><text>some "
               "text</text></value></field>";
-    typeInto(state, "xfa-fields-", fields);
+    typeInto(state, fields);
 }
 BENCHMARK(TypeAmongFields)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 
@@ -39,7 +38,7 @@ static void TypeIntoLongText(benchmark::State& state)
     std::string text;
     while (static_cast<std::int64_t>(text.size()) < state.range(0))
         text += "The text of the field goes on and on. ";
-    typeInto(state, "xfa-text-",
+    typeInto(state,
         "<field name='f' w='5in' h='4in'><ui><textEdit multiLine='1'/></ui><value><text>" + text
             + "</text></value></field>");
 }

@@ -8,6 +8,8 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/locks/field_lock.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
 using namespace pellumo;
@@ -18,16 +20,14 @@ constexpr int signatures = 10;
 
 std::filesystem::path writeForm(std::int64_t fields)
 {
-    std::string content
-        = "<pageSet><pageArea><contentArea w='200mm' h='250mm'/><medium short='210mm' "
-          "long='297mm'/></pageArea></pageSet><subform name='body' layout='tb'>";
+    std::string content = "<subform name='body' layout='tb'>";
     for (std::int64_t i = 0; i < fields; ++i)
         content += "<field name='f" + std::to_string(i) + "' w='50mm' h='10mm'/>";
     content += "</subform>";
     for (int i = 0; i < signatures; ++i)
         content += "<field name='s" + std::to_string(i)
             + "'><ui><signature type='PDF1.6'><manifest action='all'/></signature></ui></field>";
-    return writeXFAForm("versions-" + std::to_string(fields), content, {});
+    return writeXFAForm(content, {});
 }
 
 CPDField* find(PDDoc document, const std::string& name)

@@ -1,14 +1,12 @@
 // Signs and verifies a data set, from its file to its file, beside xmlsec1. Ten times the rows may
 // take fifteen times as long.
 
+#include "bench/viewer.h"
 #include "forms/security/dsig/dom_signature.h"
 #include "forms/security/pki/host_pki.h"
 #include "forms/security/xml/testing.h"
 #include "pellumo/api/plugin.h"
-#include "pellumo/core/host.h"
-#include "pellumo/core/plugin_loader.h"
 #include "pellumo/security/testing.h"
-#include "pellumo/testing/surroundings.h"
 
 #include <benchmark/benchmark.h>
 
@@ -35,9 +33,7 @@ void sign()
 
 void prepare(const benchmark::State& state)
 {
-    static const pellumo::FreshUserFolders folders;
-    pellumo::startHost();
-    static const std::string failure = pellumo::loadPlugin(PeluPluginMain);
+    pellumo::startViewer();
     static const pellumo::KeyHolder person;
     person.own({"ann"});
 

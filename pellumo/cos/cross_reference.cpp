@@ -127,6 +127,8 @@ public:
             const bool isTable = lexer.next().isKeyword("xref");
             if (seen.size() == 1)
                 result_.isStream = !isTable;
+            else
+                result_.hasUpdates = true;
             const CosObj section = isTable ? readTable(lexer.position()) : readStream(position);
             if (!section)
                 return false;
@@ -332,13 +334,14 @@ std::optional<Outline> readOutline(Lexer& lexer)
     return outline;
 }
 
-void findReferredNumbers(std::string_view text, std::size_t lowest, std::vector<std::size_t>& found)
+void visitReferredNumbers(
+    std::string_view text, const std::function<void(std::size_t number)>& visit)
 {
     for (std::size_t at = text.find('R'); at != text.npos; at = text.find('R', at + 1)) {
         std::size_t start = at;
         const auto number = integerBefore(text, start) ? integerBefore(text, start) : std::nullopt;
-        if (number && static_cast<std::size_t>(*number) >= lowest)
-            found.push_back(static_cast<std::size_t>(*number));
+        if (number)
+            visit(static_cast<std::size_t>(*number));
     }
 }
 

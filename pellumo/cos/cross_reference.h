@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -31,6 +32,7 @@ struct CrossReference {
     std::size_t start = 0; // of the newest section
     bool isStream = false; // the newest section is a stream, not a table
     bool hasStreams = false; // some section is
+    bool hasUpdates = false; // there are several sections
 };
 
 // Where the data of a stream ends: after `length` bytes, when that is true, else at its end mark.
@@ -54,9 +56,9 @@ struct Outline {
 // Nothing when no dictionary follows. Else the lexer is behind it afterwards.
 std::optional<Outline> readOutline(Lexer& lexer);
 
-// The numbers from `lowest` on that the text refers to, or seems to.
-void findReferredNumbers(
-    std::string_view text, std::size_t lowest, std::vector<std::size_t>& found);
+// Calls `visit` with each number that the text refers to, or seems to.
+void visitReferredNumbers(
+    std::string_view text, const std::function<void(std::size_t number)>& visit);
 
 // What stands in a file whose sections are useless, in the order of the file: a later object of the
 // same number replaces an earlier one. Fills the document's trailer as far as there is one.

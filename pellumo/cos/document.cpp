@@ -53,12 +53,23 @@ CosObj CosDocRecord::makeNode(Content content, std::uint32_t atRevision)
         CosObjRecord{this, 0, nextNodeId(), atRevision, false, std::move(content)});
 }
 
-void CosDocRecord::makeIndirect(CosObj node)
+std::uint32_t CosDocRecord::takeFreeNumber()
 {
     if (file)
-        file->skipReferredNumbers(*this);
-    node->number = static_cast<std::uint32_t>(objects.size());
-    objects.push_back({node, 0, IndirectObject::State::read, false});
+        file->findFreeNumbers(*this);
+    if (reusableNumbers.empty()) {
+        objects.emplace_back();
+        return static_cast<std::uint32_t>(objects.size() - 1);
+    }
+    const std::uint32_t number = reusableNumbers.back();
+    reusableNumbers.pop_back();
+    return number;
+}
+
+void CosDocRecord::makeIndirect(CosObj node)
+{
+    node->number = takeFreeNumber();
+    objects[node->number] = {node, 0, IndirectObject::State::read, false};
 }
 
 Value CosDocRecord::resolve(Value value)

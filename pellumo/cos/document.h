@@ -92,6 +92,7 @@ struct CosDocRecord {
     CosObj makeNode(pellumo::cos::Content content, std::uint32_t revision);
     // Gives a direct object the next free number.
     void makeIndirect(CosObj node);
+    std::uint32_t takeFreeNumber(); // of generation 0
 
     // The object that a value stands for: what a reference names, and null for what is missing.
     Value resolve(Value value);
@@ -107,12 +108,16 @@ struct CosDocRecord {
     std::unique_ptr<pellumo::cos::PdfFile> file; // null for a document that wasn't opened from one
     pellumo::cos::SavedFile saved;
     pellumo::cos::PdfVersion headerVersion;
+    std::vector<std::uint32_t> reusableNumbers; // that its file doesn't use; the lowest comes last
 
 private:
     Value read(std::uint32_t number);
 };
 
 namespace pellumo::cos {
+
+// Whether its file holds a signature, so that saves only append to it.
+bool isSigned(const CosDocRecord& document);
 
 // The open document with this serial number, or null.
 CosDoc findDocument(std::uint32_t serial);

@@ -131,20 +131,12 @@ void FileWriter::addMember(std::uint32_t number, std::string_view text)
     members_.push_back({number, std::string{text}});
 }
 
-std::uint32_t FileWriter::newNumber()
-{
-    if (document_.file)
-        document_.file->skipReferredNumbers(document_);
-    document_.objects.emplace_back();
-    return static_cast<std::uint32_t>(document_.objects.size() - 1);
-}
-
 void FileWriter::writeMembers()
 {
     const Encryption* encryption = document_.file ? document_.file->encryption() : nullptr;
     for (std::size_t start = 0; start < members_.size(); start += membersInStream) {
         const std::size_t end = std::min(start + membersInStream, members_.size());
-        const std::uint32_t number = newNumber();
+        const std::uint32_t number = document_.takeFreeNumber();
         std::string index, text;
         for (std::size_t i = start; i < end; ++i) {
             index += std::to_string(members_[i].number) + ' ' + std::to_string(text.size()) + ' ';
@@ -174,12 +166,31 @@ std::string FileWriter::trailerEntries(const SavedFile* previous)
     return entries + trailer.substr(2, trailer.size() - 4);
 }
 
+// A first table has no gaps. The numbers in them can be used again, and form the list that object 0
+// heads.
+void FileWriter::listFreeNumbers()
+{
+    std::size_t next = 0;
+    for (std::size_t number = entries_.size(); number-- > 1;)
+        if (entries_[number].kind == FileEntry::Kind::absent) {
+            entries_[number] = {FileEntry::Kind::free, 0, 0, next};
+            next = number;
+        }
+    entries_[0].position = next;
+}
+
+// An update may have taken numbers from that list; its rest is given up.
+void FileWriter::endFreeList(const SavedFile& previous)
+{
+    for (std::size_t number = 1; number < std::min(entries_.size(), previous.objectCount); ++number)
+        if (entries_[number].kind != FileEntry::Kind::absent && !document_.objects[number].isSaved)
+            return add(0, {FileEntry::Kind::free, 0xFFFF, 0, 0});
+}
+
 void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
 {
     if (!asStream) {
-        for (FileEntry& entry : entries_)
-            if (!previous && entry.kind == FileEntry::Kind::absent)
-                entry = {FileEntry::Kind::free, 0xFFFF, 0, 0}; // a first table has no gaps
+        previous ? endFreeList(*previous) : listFreeNumbers();
         crossReference_ = position();
         out_ += "xref\n";
         for (const auto& [first, count] : runsOf(entries_)) {
@@ -194,7 +205,7 @@ void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
         }
         out_ += "trailer\n<<" + trailerEntries(previous) + ">>\n";
     } else {
-        const std::uint32_t number = newNumber();
+        const std::uint32_t number = document_.takeFreeNumber();
         crossReference_ = position();
         startObject(number, 0);
         std::string index, data;

@@ -43,7 +43,8 @@ private:
     void startObject(std::uint32_t number, std::uint16_t generation);
     void writeStream(const std::string& dictionary, const std::string& data);
     std::string trailerEntries(const SavedFile* previous);
-    std::uint32_t newNumber();
+    void listFreeNumbers();
+    void endFreeList(const SavedFile& previous);
     std::size_t position() const { return start_ + out_.size(); }
 
     CosDocRecord& document_;

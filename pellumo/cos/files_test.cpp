@@ -371,6 +371,34 @@ TEST_F(PdfFiles, KeepDanglingReferencesNull)
     }
 }
 
+// Each new object takes the place of one that was there before, as the looks of fields do.
+TEST_F(PdfFiles, DontGrowFromSaveToSave)
+{
+    for (const char* form : {"reportlab.pdf", "object-streams.pdf"}) {
+        std::string file = forms + form;
+        std::vector<std::size_t> sizes;
+        for (int i = 0; i < 10; ++i) {
+            const CosDoc document = openFile(file);
+            for (const int index : {0, 1})
+                putDictEntry(field(document, index), key("Look"), flateStream(document, "look"));
+            file = path("saved.pdf");
+            saveWhole(document, file);
+            EXPECT_TRUE(isSound(file));
+            sizes.push_back(std::filesystem::file_size(file));
+        }
+        EXPECT_LE(sizes.back(), sizes.front()) << form;
+
+        // Updates take free numbers, too.
+        const CosDoc document = openFile(file);
+        putDictEntry(field(document, 1), key("Look"), flateStream(document, "new"));
+        saveIncrementally(document, file);
+        EXPECT_TRUE(isSound(file));
+        const CosDoc reopened = openFile(file);
+        EXPECT_EQ(decoded(getDictEntry(field(reopened, 0), key("Look"))), "look");
+        EXPECT_EQ(decoded(getDictEntry(field(reopened, 1), key("Look"))), "new");
+    }
+}
+
 TEST_F(PdfFiles, GetASoundIdForADamagedOne)
 {
     for (const std::string id : {"[x01><02>]", "[(kept)]", "[(kept) 1]", "7", "9 0 R"})

@@ -127,6 +127,7 @@ OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
 OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
 {
     isRepaired_ = true;
+    document.reusableNumbers.clear();
     std::erase_if(objectStreams_, [](const auto& stream) { return stream.second.members.empty(); });
     const std::vector<FoundObject> found = findObjects(document, body_);
     auto& entries = crossReference_.entries;
@@ -188,23 +189,49 @@ bool PdfFile::seemsCatalog(CosDocRecord& document, std::uint32_t number)
     return outline && outline->type == "Catalog";
 }
 
-void PdfFile::skipReferredNumbers(CosDocRecord& document)
+// The free ones that are referred to, sorted.
+std::vector<std::size_t> PdfFile::findDanglingNumbers(CosDocRecord& document)
 {
+    const std::size_t end = document.objects.size();
+    std::vector<std::size_t> numbers;
+    const auto take = [&](std::size_t number) {
+        if (number >= end || isReusable(number))
+            numbers.push_back(number);
+    };
+    visitReferredNumbers(body_, take);
+    std::set<std::size_t> streams;
+    for (const FileEntry& entry : crossReference_.entries)
+        if (entry.kind == FileEntry::Kind::compressed)
+            streams.insert(entry.position);
+    for (const std::size_t stream : streams)
+        visitReferredNumbers(objectStream(document, stream).text, take);
+    std::sort(numbers.begin(), numbers.end());
+    return numbers;
+}
+
+// In a file with updates, the object that had the number may still be there, and a repair finds it.
+bool PdfFile::isReusable(std::size_t number) const
+{
+    const auto& entries = crossReference_.entries;
+    return !isRepaired_ && !crossReference_.hasUpdates && number > 0 && number < entries.size()
+        && (entries[number].kind == FileEntry::Kind::absent
+            || entries[number].kind == FileEntry::Kind::free)
+        && entries[number].generation == 0;
+}
+
+void PdfFile::findFreeNumbers(CosDocRecord& document)
+{
+    const auto isDangling = [this](std::size_t number) {
+        return std::binary_search(danglingNumbers_->begin(), danglingNumbers_->end(), number);
+    };
     if (!danglingNumbers_) {
-        const std::size_t lowest = document.objects.size();
-        std::vector<std::size_t> numbers;
-        findReferredNumbers(body_, lowest, numbers);
-        std::set<std::size_t> streams;
-        for (const FileEntry& entry : crossReference_.entries)
-            if (entry.kind == FileEntry::Kind::compressed)
-                streams.insert(entry.position);
-        for (const std::size_t stream : streams)
-            findReferredNumbers(objectStream(document, stream).text, lowest, numbers);
-        std::sort(numbers.begin(), numbers.end());
-        danglingNumbers_ = std::move(numbers);
+        danglingNumbers_ = findDanglingNumbers(document);
+        if (!isSigned(document))
+            for (std::size_t number = crossReference_.entries.size(); number-- > 1;)
+                if (isReusable(number) && !isDangling(number))
+                    document.reusableNumbers.push_back(static_cast<std::uint32_t>(number));
     }
-    while (std::binary_search(
-        danglingNumbers_->begin(), danglingNumbers_->end(), document.objects.size()))
+    while (isDangling(document.objects.size()))
         document.objects.emplace_back();
 }
 

@@ -35,9 +35,10 @@ public:
     // The object as it stands in the file; its text is empty when it must be read to be written.
     ObjectText objectText(CosDocRecord& document, std::uint32_t number);
 
-    // Makes the document's next number one that nothing in the file refers to: a reference to an
-    // object that isn't there must stay null.
-    void skipReferredNumbers(CosDocRecord& document);
+    // Tells the document which numbers it can use again, and makes the next new one free, too:
+    // nothing in the file refers to them, since a reference to an object that isn't there must stay
+    // null.
+    void findFreeNumbers(CosDocRecord& document);
 
     // How the data of a stream are encrypted, and the object whose strings are not.
     Encryption::Method encryptionOf(CosObj stream) const;
@@ -69,6 +70,8 @@ private:
     bool readPlain(CosDocRecord& document, std::uint32_t number, Value& result);
     void makeStream(CosObj node, std::size_t data);
     const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
+    bool isReusable(std::size_t number) const;
+    std::vector<std::size_t> findDanglingNumbers(CosDocRecord& document);
 
     std::string bytes_;
     std::string mark_;

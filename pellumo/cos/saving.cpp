@@ -97,8 +97,10 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
     reachable.addFrom(document.trailer);
     std::vector<std::pair<std::uint32_t, ObjectText>> objects;
     while (const std::uint32_t number = reachable.next()) {
-        if (document.objects[number].state == IndirectObject::State::destroyed)
+        if (document.objects[number].state == IndirectObject::State::destroyed) {
+            writer.markFree(number);
             continue;
+        }
         // What nobody changed is copied as it stands. What was read of a damaged file may have come
         // from another place than the repair found.
         const CosObj node = document.objects[number].node;
@@ -114,8 +116,10 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
                 reachable.add(reference);
         else if (const CosObj read = nodeOf(document, number))
             reachable.addFrom(read);
-        else
+        else {
+            writer.markFree(number);
             continue;
+        }
         objects.emplace_back(number, std::move(text));
     }
 
@@ -201,16 +205,6 @@ bool canBeAppendedTo(const CosDocRecord& document)
     return document.saved.crossReference != 0 && !(document.file && document.file->isRepaired());
 }
 
-// A signature holds for the bytes that it was made of, so such a document is only ever appended to.
-// The range of those bytes stands plain in every file: no object stream or encryption can hide it.
-bool isSigned(const CosDocRecord& document)
-{
-    constexpr std::string_view range = "/ByteRange";
-    return canBeAppendedTo(document) && !document.hasLostSignatures
-        && (originalBytes(document).find(range) != std::string_view::npos
-            || document.saved.bytes.find(range) != std::string::npos);
-}
-
 FileWriter updateWriter(CosDocRecord& document)
 {
     const std::size_t header
@@ -263,6 +257,16 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     document.isDirty = false;
 }
 
+}
+
+// A signature holds for the bytes that it was made of, so such a document is only ever appended to.
+// The range of those bytes stands plain in every file: no object stream or encryption can hide it.
+bool isSigned(const CosDocRecord& document)
+{
+    constexpr std::string_view range = "/ByteRange";
+    return canBeAppendedTo(document) && !document.hasLostSignatures
+        && (originalBytes(document).find(range) != std::string_view::npos
+            || document.saved.bytes.find(range) != std::string::npos);
 }
 
 void saveCopy(CosDoc document, const std::string& path)
@@ -396,6 +400,7 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     setSignatureValue(signature, offsets, made);
     saved.bytes += changes;
     finishSave(*document, writer);
+    document->reusableNumbers.clear(); // those of a signed file keep what they mean
     return true;
 }
 

@@ -46,9 +46,12 @@ AccessibleObject XFAAccessibleObjects::put(XFALayoutNodeImpl& node,
     using Desc = AccessibleObjectDesc;
     XFAAccessibleKey key(node, part, index);
     // What stands alike on several pages may be one node.
-    while (entries_[key].build == build_)
+    Entry* place = &entries_[key];
+    while (place->build == build_) {
         ++key.piece;
-    Entry& entry = entries_[key];
+        place = &entries_[key];
+    }
+    Entry& entry = *place;
     const bool isNew = !entry.object;
     if (isNew)
         entry.object = createObject(description.role);

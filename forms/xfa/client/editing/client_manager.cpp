@@ -317,6 +317,7 @@ void XFAClientManager::clearFocus(bool isRemembered)
 
 void XFAClientManager::onRelayout()
 {
+    layout_.hasLayoutChanged |= hasScriptedOrder_;
     if (!activeEditor_)
         revalidateLastFocus();
     else if (focus_.node)

@@ -190,6 +190,7 @@ private:
     const void* toolTipSource_ = nullptr;
 
     std::vector<XFALayoutNode> traversalOrder_;
+    bool hasScriptedOrder_ = false;
     std::unordered_map<const XFANodeImpl*, std::size_t> traversalPlaces_;
 
     bool isFocusSettled_ = true;

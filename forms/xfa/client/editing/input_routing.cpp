@@ -302,8 +302,10 @@ const std::vector<XFALayoutNode>& XFAClientManager::getTraversalOrder()
 {
     if (layout_.hasLayoutChanged) {
         std::vector<XFALayoutNode> order;
+        const std::size_t scriptCount = XFATraversalService::getScriptCount();
         XFATraversalService(layout_).computeTraversalOrder(
             order, XFATraversalService::allPages, false);
+        hasScriptedOrder_ = XFATraversalService::getScriptCount() != scriptCount;
         traversalOrder_ = std::move(order);
         traversalPlaces_.clear();
         for (std::size_t i = 0; i < traversalOrder_.size(); ++i)

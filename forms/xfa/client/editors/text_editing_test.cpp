@@ -118,6 +118,31 @@ TEST_F(XFATexts, WhoeverOnlyPassesThroughChangesNothing)
     EXPECT_EQ(inForm("total"), "30"); // which nobody has overridden
 }
 
+TEST_F(XFATexts, TabGoesWhereFieldsHaveMovedAndScriptsLead)
+{
+    std::string fields;
+    for (int i = 0; i < 6; ++i)
+        fields += "<field name='" + std::string(1, "abcdef"[i]) + "' y='" + std::to_string(i)
+            + "in' w='3in' h='0.4in'><ui><textEdit/></ui>"
+            + (i ? ""
+                 : "<traversal><traverse>" + script("this.rawValue == '1' ? 'c' : 'b'")
+                        + "</traverse></traversal>")
+            + "</field>";
+    openLive("<subform name='box'>" + fields + "</subform>");
+    const auto after = [&](const std::string& field) {
+        click("box[0]." + field);
+        key(tabKey);
+        return std::string(manager()->getFocusFormNode()->getName().view());
+    };
+    EXPECT_EQ(after("a") + after("d"), "be");
+    click("box[0].a");
+    keys(u"1");
+    leave();
+    run("xfa.form.form.box.e.y = '5.5in'");
+    pellumo::view::runIdle(60);
+    EXPECT_EQ(after("a") + after("d"), "cf");
+}
+
 TEST_F(XFATexts, ScriptsMayRewriteAChange)
 {
     openLive(textField("a",

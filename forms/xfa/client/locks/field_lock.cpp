@@ -30,10 +30,15 @@ bool canLock(XFANodeImpl& signature)
 // Walks parts of a template, each part once, however often it is named.
 class FieldsOfTemplate {
 public:
+    explicit FieldsOfTemplate(bool isWhole) // then nothing can come twice
+        : isWhole_(isWhole)
+    {
+    }
+
     void add(XFANodeImpl& node)
     {
         const XFATag tag = node.getTag();
-        if (node.isContainer() && !seen_.insert(&node).second)
+        if (!isWhole_ && node.isContainer() && !seen_.insert(&node).second)
             return;
         if (tag == XFATag::field || tag == XFATag::exclGroup)
             found_.emplace_back(&node);
@@ -44,6 +49,7 @@ public:
     std::vector<XFANode> take() { return std::exchange(found_, {}); }
 
 private:
+    bool isWhole_;
     std::unordered_set<const XFANodeImpl*> seen_;
     std::vector<XFANode> found_;
 };
@@ -93,6 +99,18 @@ XFAAccess accessOf(XFANodeImpl& node)
     return node.getEnum<XFAAccess>(XFATag::access);
 }
 
+bool isShownBy(CPDFieldTree* tree, const XFANode& node, const XFANode& model)
+{
+    if (!tree)
+        return false;
+    // Buttons of a group are widgets of its field.
+    if (const CPDField* field = GetBoundField(node);
+        field && !field->isRemoved() && GetXFATag(node->getParent()) != XFATag::exclGroup)
+        return true;
+    const xqString name = node->getSOMExpression(model.get());
+    return !name.isEmpty() && FindFieldByName(tree, NewFormStringFromXQString(name));
+}
+
 }
 
 piFieldMDP::piFieldMDP(piDocumentContext& form, const XFANode& signatureField)
@@ -116,7 +134,7 @@ std::vector<XFANode> piFieldMDP::findTemplateNodes(bool onlyNamed) const
 {
     const auto action = manifest_->getEnum<XFAManifestAction>(XFATag::action);
     XFATemplateModelImpl& design = *form_.getTemplateModel();
-    FieldsOfTemplate fields;
+    FieldsOfTemplate fields(action == XFAManifestAction::all);
     if (action != XFAManifestAction::all)
         for (const XFANode& reference : manifest_->children().snapshot())
             if (reference->getTag() == XFATag::ref)
@@ -142,13 +160,8 @@ std::vector<XFANode> piFieldMDP::findFormNodes(const std::vector<XFANode>& templ
              const XFANode node = static_cast<XFAProtoableNodeImpl&>(*design).getUser(i); ++i) {
             if (!XFAFormModelImpl::of(node.get()))
                 continue;
-            if (isStatic) {
-                const xqString name = node->getSOMExpression(model.get());
-                if (!shown || name.isEmpty()
-                    || !FindFieldByName(shown, NewFormStringFromXQString(name)))
-                    continue;
-            }
-            nodes.push_back(node);
+            if (!isStatic || isShownBy(shown, node, model))
+                nodes.push_back(node);
         }
     return nodes;
 }
@@ -207,7 +220,7 @@ bool piFieldMDP::addSignatureReference(CosObj signature) const
     return true;
 }
 
-std::unordered_set<const XFANodeImpl*> piFieldMDP::findTemplateNodesOfOthers() const
+std::optional<std::unordered_set<const XFANodeImpl*>> piFieldMDP::findTemplateNodesOfOthers() const
 {
     std::vector<CosObj> dictionaries;
     const PDDoc document = form_.getDocument();
@@ -218,9 +231,13 @@ std::unordered_set<const XFANodeImpl*> piFieldMDP::findTemplateNodesOfOthers() c
         if (CPDField* field
             = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false))
             if (const XFANode node = field->getXFANode(true); node && node != field_)
-                if (const piFieldMDP other(form_, node); other.hasLock())
+                if (const piFieldMDP other(form_, node); other.hasLock()) {
+                    if (other.manifest_->getEnum<XFAManifestAction>(XFATag::action)
+                        == XFAManifestAction::all)
+                        return std::nullopt;
                     for (const XFANode& locked : other.findTemplateNodes(false))
                         covered.insert(locked.get());
+                }
     return covered;
 }
 
@@ -231,16 +248,18 @@ void piFieldMDP::applyAccess(std::uint32_t changes) const
     const bool unlocks = !locks && (changes & unlock);
     const bool closes = changes & makeReadOnly;
     const bool restores = !closes && (changes & restoreAccess);
-    const auto stillLocked = unlocks || restores ? findTemplateNodesOfOthers()
-                                                 : std::unordered_set<const XFANodeImpl*>{};
+    const auto others = unlocks || restores ? findTemplateNodesOfOthers()
+                                            : std::unordered_set<const XFANodeImpl*>{};
+    const auto isStillLocked
+        = [&](const XFANodeImpl* design) { return !others || others->contains(design); };
     for (const XFANode& node : nodes)
-        if (locks || (unlocks && !stillLocked.contains(GetXFATemplateNode(*node))))
+        if (locks || (unlocks && !isStillLocked(GetXFATemplateNode(*node))))
             setLocked(*node, locks);
     for (const XFANode& node : nodes) {
         XFANodeImpl* design = GetXFATemplateNode(*node);
         if (closes && accessOf(*node) == XFAAccess::open)
             setAccess(*node, XFAAccess::readOnly);
-        else if (restores && design && !stillLocked.contains(design)
+        else if (restores && design && !isStillLocked(design)
             && accessOf(*design) != accessOf(*node))
             setAccess(*node, accessOf(*design));
     }

@@ -47,7 +47,8 @@ private:
     std::vector<XFANode> findTemplateNodes(bool onlyNamed) const;
     std::vector<XFANode> findFormNodes(const std::vector<XFANode>& templateNodes) const;
     CosObj buildLockDictionary() const;
-    std::unordered_set<const XFANodeImpl*> findTemplateNodesOfOthers() const; // signed ones
+    // What signatures lock that are there, too; nothing where one of them locks all fields.
+    std::optional<std::unordered_set<const XFANodeImpl*>> findTemplateNodesOfOthers() const;
 
     piDocumentContext& form_;
     XFANode field_;

@@ -10,6 +10,10 @@ bool isIdentity(XFATag tag)
 {
     return tag == XFATag::id || tag == XFATag::use || tag == XFATag::usehref;
 }
+bool isIdentity(xqAtom attribute)
+{
+    return attribute == "id"_xa || attribute == "use"_xa || attribute == "usehref"_xa;
+}
 
 xqAtom getNameGivenBy(XFAProtoableNodeImpl* proto)
 {
@@ -165,8 +169,7 @@ bool XFAProtoableNodeImpl::isPropertyTypeSpecified(
 xqAttrImpl* XFAProtoableNodeImpl::getXMLAttributeNode(xqAtom name, XFAInherit inherit)
 {
     xqAttrImpl* own = XFANodeImpl::getXMLAttributeNode(name);
-    if (own || !proto_ || inherit == XFAInherit::no
-        || isIdentity(LookupXFATagByName(name).value_or(XFATag::none)))
+    if (own || !proto_ || inherit == XFAInherit::no || isIdentity(name))
         return own;
     return proto_->getXMLAttributeNode(name, inherit);
 }

@@ -48,10 +48,16 @@ public:
                 return false;
             child = next;
         }
+        // Most often people have typed a value, and everything stays where it was.
+        constexpr unsigned notOfValue = Node::allLayoutDamage & ~Node::ValueDamage;
+        layout_.hasLayoutChanged |= asNode(node).hasLayoutDamage(notOfValue);
         if (!relayoutSelf(asNode(node)) || node.isDirty(false))
             return false;
-        if (parent_ && node.getNominalExtent(true) != before)
-            parent_->hasChangedChild_ = true;
+        if (node.getNominalExtent(true) != before) {
+            layout_.hasLayoutChanged = true;
+            if (parent_)
+                parent_->hasChangedChild_ = true;
+        }
         if (parent_ && node.getHeight() < heightBefore_)
             parent_->hasLowerChild_ = true;
         return true;
@@ -335,6 +341,7 @@ bool RelayoutXFAFieldOrDraw(XFALayoutPass& layout, XFALayoutNodeImpl& node)
 
 void RebuildXFAPageContent(XFALayoutPass& layout, XFALayoutNodeImpl& page)
 {
+    layout.hasLayoutChanged = true;
     const auto takeContent = [&] {
         std::vector<XFALayoutNode> content;
         for (XFALayoutNodeImpl* child : page.children())

@@ -59,10 +59,10 @@ void XFAFormLayout::runLayout(bool isFull)
     if (form)
         merging.emplace(form->isRemergeSuppressed, true);
 
-    hasLayoutChanged = true;
     prepareLayout();
     if (!isFull && getPageCount() > 0 && repairPages())
         return;
+    hasLayoutChanged = true;
     resetLayout(isFull);
     const XFANode root = getRootSubform();
     if (!root)

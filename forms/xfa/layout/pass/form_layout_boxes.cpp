@@ -89,6 +89,7 @@ XFALayoutNode XFAFormLayout::createLayoutNodeWithBoxModel(XFANodeImpl& formNode,
 
 bool XFAFormLayout::updateIncrementally()
 {
+    hasLayoutChanged = true;
     XFAFormLayout::refreshDirtyPages();
     return true;
 }

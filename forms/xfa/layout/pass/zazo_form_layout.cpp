@@ -195,6 +195,7 @@ bool XFAZazoFormLayout::hasDirtyNodes() const
 bool XFAZazoFormLayout::canUpdateIncrementally()
 {
     damageAlwaysMeasured();
+    hasLayoutChanged |= hasRemovedNodes_ || !pendingInstances_.empty();
     // Only a full pass puts in what was hidden, and its container must not stay as it is.
     for (const XFANode& node : hiddenObjects_->getNodes())
         if (Node* const container = findLaidOutAncestor(*node))

@@ -41,6 +41,8 @@ bool isUnit(const XFANode& node)
 
 enum class Lookup { general, restricted };
 
+std::size_t scriptCount = 0;
+
 xqString referenceOf(XFANodeImpl& traverse, XFANodeImpl& node, bool mayRunScript)
 {
     if (const XFAAttribute reference = traverse.peekAttribute(XFATag::ref))
@@ -48,6 +50,7 @@ xqString referenceOf(XFANodeImpl& traverse, XFANodeImpl& node, bool mayRunScript
     const XFANode script = mayRunScript ? traverse.peekElement(XFATag::script) : nullptr;
     if (!script || !node.getModel())
         return {};
+    ++scriptCount;
     const XFAScriptValue result
         = node.evaluateScript(PeekXFAText(script), script->getText(XFATag::contentType));
     if (result.isError())
@@ -320,6 +323,11 @@ void XFATraversalService::computeTraversalOrder(
             root = findRootSubform(*piece);
     }
     walk.run(root ? findTarget(root, Operation::first, Lookup::restricted) : nullptr);
+}
+
+std::size_t XFATraversalService::getScriptCount()
+{
+    return scriptCount;
 }
 
 std::vector<TraversalRecord> XFATraversalService::buildOrderedPageTrees(std::int32_t page) const

@@ -26,6 +26,9 @@ public:
 
     // Appends the fields and, unless `fieldsOnly`, the draws that are more than a line or a frame.
     void computeTraversalOrder(XFALayoutNodeList& order, std::int32_t page, bool fieldsOnly) const;
+    // How many links scripts have told so far. Their answers may be others when values have
+    // changed.
+    static std::size_t getScriptCount();
     // Each container by its own links, and each page by position alone.
     std::vector<TraversalRecord> buildOrderedPageTrees(std::int32_t page) const;
 
