@@ -1,6 +1,7 @@
-// A key at the end of a long text in a field that scrolls. With ten times the text it may cost at
-// most five times as much. The heap, in bytes a key, tells what typing and blinking leave behind:
-// no more than the new text and its undo need, and a record for each form that was drawn.
+// A key at the end of a long text in a field that scrolls, and at the start of a long line. With
+// ten times the text it may cost at most five times as much. The heap, in bytes a key, tells what
+// typing and blinking leave behind: no more than the new text and its undo need, and a record for
+// each form that was drawn.
 
 #include "bench/viewer.h"
 #include "forms/fields/base/field.h"
@@ -58,8 +59,7 @@ void finish(benchmark::State& state, PageView pageView, std::size_t heap)
     closeDoc(getPageViewDoc(pageView));
 }
 
-void keyAtEnd(
-    benchmark::State& state, std::uint32_t flags, std::u16string_view words = u"a kyte on a line ")
+void key(benchmark::State& state, std::uint32_t flags, std::u16string_view words, bool atStart)
 {
     std::u16string text;
     while (text.size() < static_cast<std::size_t>(state.range(0)))
@@ -67,12 +67,25 @@ void keyAtEnd(
     const PageView pageView = editField(flags, text);
     for (std::size_t word = 0; word < text.size(); ++word)
         runIdle(); // the spelling
+    if (atStart)
+        pressKey(pageView, homeKey, controlKey);
     const std::size_t heap = mallinfo2().uordblks;
     for (std::size_t key = 0; auto _ : state) {
         pressKey(pageView, text[key++]);
         runIdle(40);
     }
     finish(state, pageView, heap);
+}
+
+void keyAtEnd(
+    benchmark::State& state, std::uint32_t flags, std::u16string_view words = u"a kyte on a line ")
+{
+    key(state, flags, words, false);
+}
+
+void keyAtStart(benchmark::State& state, std::u16string_view words)
+{
+    key(state, 0, words, true);
 }
 
 // Neither of these changes the text.
@@ -102,5 +115,8 @@ BENCHMARK_CAPTURE(keyAtEnd, russianWithoutSpaces, flagMultiline, u"змей")->A
 BENCHMARK_CAPTURE(keyAtEnd, oneLine, 0)->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, oneRussianLine, 0, u"змей на верёвке ")->Apply(lengths);
 BENCHMARK_CAPTURE(keyAtEnd, oneArabicLine, 0, u"طائرة على خيط ")->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtStart, oneLine, u"a kyte on a line ")->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtStart, oneRussianLine, u"змей на верёвке ")->Apply(lengths);
+BENCHMARK_CAPTURE(keyAtStart, oneArabicLine, u"طائرة على خيط ")->Apply(lengths);
 
 }

@@ -95,8 +95,10 @@ void AddTextFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, CPDF
         value = storedFormOf(mirrored ? NewASTextFromXQString(mirrored->getRawValueText())
                                       : FormStringToText(NewFormStringFromCosObj(held)));
     }
-    AFAddField(state.form, GetAutoFillFieldKey(field).utf8(),
-        value.empty() ? std::nullopt : std::optional<std::string_view>{value});
+    const std::string key = GetAutoFillFieldKey(field).utf8();
+    // Too long a value isn't kept, but its field is there, or it would be added at each key.
+    if (value.empty() || AFAddField(state.form, key, value) == AF_FAILURE)
+        AFAddField(state.form, key, std::nullopt);
 }
 
 void AddXFAFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, XFAFieldImpl& field)

@@ -254,9 +254,11 @@ std::u16string decodeUnicode(std::string_view bytes, std::int32_t form)
     switch (form) {
     case 0:
     case 1:
-        text.reserve(bytes.size() / 2);
-        for (std::size_t i = 0; i + 2 <= bytes.size(); i += 2)
-            text += readUnit<char16_t>(&bytes[i], isHostByteOrder(form));
+        text.resize(bytes.size() / 2);
+        if (isHostByteOrder(form))
+            bytes.copy(reinterpret_cast<char*>(text.data()), text.size() * 2);
+        else
+            swab(bytes.data(), text.data(), static_cast<ssize_t>(text.size() * 2));
         return text;
     case 2: {
         text.resize(bytes.size());
@@ -301,6 +303,10 @@ std::string encodeUnicode(std::u16string_view text, std::int32_t form)
             U16_NEXT_OR_FFFD(text.data(), i, text.size(), character);
             if (form != 2) {
                 writeUnit(bytes, static_cast<char32_t>(character), isHostByteOrder(form));
+                continue;
+            }
+            if (character < 0x80) {
+                bytes += static_cast<char>(character);
                 continue;
             }
             char buffer[U8_MAX_LENGTH];

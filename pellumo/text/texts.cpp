@@ -42,16 +42,12 @@ std::string_view bytesOfForm(const void* bytes, std::int32_t form)
 
 void wipe(std::u16string& units)
 {
-    volatile char16_t* character = units.data();
-    for (std::size_t i = 0; i < units.size(); ++i)
-        character[i] = 0;
+    explicit_bzero(units.data(), units.size() * sizeof(char16_t));
 }
 
 void wipe(std::string& bytes)
 {
-    volatile char* byte = bytes.data();
-    for (std::size_t i = 0; i < bytes.size(); ++i)
-        byte[i] = 0;
+    explicit_bzero(bytes.data(), bytes.size());
 }
 
 // PDF text strings in UTF-16 may begin with an escape that names their language: U+001B, a unit of

@@ -25,19 +25,30 @@ std::optional<DecodedChar> DecodeUTF8Char(std::string_view bytes) noexcept
     return DecodedChar{codePoint, length};
 }
 
-void AppendUTF8Char(std::string& text, char32_t codePoint)
+namespace {
+
+// Gives the place behind it.
+char* writeUTF8Char(char* place, char32_t codePoint)
 {
     codePoint &= 0x1FFFFF;
-    const auto add = [&](char32_t byte) { text += static_cast<char>(byte); };
     if (codePoint < 0x80) {
-        add(codePoint);
-        return;
+        *place++ = static_cast<char>(codePoint);
+        return place;
     }
     const int following = codePoint < 0x800 ? 1 : codePoint < 0x10000 ? 2 : 3;
     constexpr char32_t leads[] = {0, 0xC0, 0xE0, 0xF0};
-    add(leads[following] | codePoint >> 6 * following);
+    *place++ = static_cast<char>(leads[following] | codePoint >> 6 * following);
     for (int i = following - 1; i >= 0; --i)
-        add(0x80 | (codePoint >> 6 * i & 0x3F));
+        *place++ = static_cast<char>(0x80 | (codePoint >> 6 * i & 0x3F));
+    return place;
+}
+
+}
+
+void AppendUTF8Char(std::string& text, char32_t codePoint)
+{
+    char bytes[4];
+    text.append(bytes, writeUTF8Char(bytes, codePoint));
 }
 
 std::u32string UTF8ToUCS4(std::string_view text)
@@ -58,14 +69,16 @@ std::u32string UTF8ToUCS4(std::string_view text)
 
 std::string UCS4ToUTF8(std::u32string_view codePoints)
 {
-    std::string text;
-    text.reserve(codePoints.size());
-    for (const char32_t codePoint : codePoints.substr(0, codePoints.find(U'\0'))) {
-        if (codePoint < 0x80)
-            text.push_back(static_cast<char>(codePoint));
-        else
-            AppendUTF8Char(text, codePoint);
+    codePoints = codePoints.substr(0, codePoints.find(U'\0'));
+    std::size_t size = codePoints.size();
+    for (const char32_t codePoint : codePoints) {
+        const char32_t written = codePoint & 0x1FFFFF;
+        size += (written >= 0x80) + (written >= 0x800) + (written >= 0x10000);
     }
+    std::string text(size, '\0');
+    char* place = text.data();
+    for (const char32_t codePoint : codePoints)
+        place = writeUTF8Char(place, codePoint);
     return text;
 }
 

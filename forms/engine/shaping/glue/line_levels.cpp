@@ -41,7 +41,12 @@ void resolveBrackets(std::u32string_view text, std::span<BidiClass> classes, boo
         if (type == L || type == R || type == AL) {
             now.followsOther = (type == L) == rightToLeft;
             ++(now.followsOther ? now.otherLetters : now.ownLetters);
-        } else if (type == ON && (code == '(' || code == '[' || code == '{')) {
+            continue;
+        }
+        // Or one that is never closed would bear on all text behind it.
+        if (!open.empty() && now.index - open.back().index > longestBracketPair)
+            open.clear();
+        if (type == ON && (code == '(' || code == '[' || code == '{')) {
             open.push_back(now);
         } else if (type == ON && !open.empty() && GetMirrorChar(code) == text[open.back().index]) {
             const Open start = open.back();

@@ -7,6 +7,9 @@ class xqTextDispLineBase;
 // The bidirectional levels of a line, one for each of its characters.
 namespace shaping {
 
+// Two brackets that are further apart don't count as a pair.
+inline constexpr std::size_t longestBracketPair = 500;
+
 // Of a line that stands alone. Runs against its direction are resolved by themselves, two levels
 // deeper.
 void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> levels);

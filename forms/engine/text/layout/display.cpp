@@ -164,15 +164,18 @@ bool xqTextDisplay::update(bool incremental, std::size_t fromFrame, bool noOverf
         return true;
     incremental &= lineCount_ > 0;
     const Settings former = std::exchange(settings_, readSettings());
+    const bool couldCutLine = std::exchange(mayCutLine_, mayCutLine());
     const xqTextFrame* first = stream_->getFrame(0);
-    const bool widthFollowsText = first && first->getMinWidth().getValue() >= 0
+    const bool widthFollowsText = !mayCutLine_ && first && first->getMinWidth().getValue() >= 0
         && first->getMinWidth() != first->getMaxWidth();
     // A frame that has grown may show what was hidden.
     const bool onlyPlaces
         = change_.kind == Kind::none && change_.needsPlacement && !omitsHiddenText_;
     if (lineCount_ == 0 || settings_ != former
-        || (!onlyPlaces && (widthFollowsText || !holdsAllText_)))
+        || (!onlyPlaces && (widthFollowsText || !holdsAllText_)) || couldCutLine != mayCutLine_)
         change_.kind = Kind::everything;
+    if (change_.kind >= Kind::everything)
+        lineCutting_ = mayCutLine_ ? xqTextLineCutting::oneWay : xqTextLineCutting::none;
 
     const bool fits = wrap(incremental, fromFrame);
     change_.clear();
@@ -208,6 +211,16 @@ auto xqTextDisplay::readSettings() -> Settings
         .legacy = getLegacy()};
 }
 
+bool xqTextDisplay::mayCutLine() const
+{
+    const xqTextFrame* frame = stream_->getFrame(0);
+    return frame && frame->getCutsLongLine() && frame->getNoWrap() && !frame->omitsHiddenText()
+        && frame->getLineCharCount() == 0 && !isComb() && !isVertical()
+        && frame->getMinWidth().getValue() >= 0
+        && (frame->getMaxWidth().getValue() < 0 || frame->getMaxWidth() == frame->getMinWidth())
+        && stream_->getCharCount() > longestPiece;
+}
+
 bool xqTextDisplay::wrap(bool incremental, std::size_t fromFrame)
 {
     // What a frame that is loaded on the way reports is wrapped with the rest.
@@ -217,7 +230,7 @@ bool xqTextDisplay::wrap(bool incremental, std::size_t fromFrame)
         lineCount_ = 0;
         for (std::size_t i = 0; i < stream_->getFrameCount(); ++i) {
             if (const xqTextFrame* frame = stream_->getFrame(i))
-                lineCount_ += frame->getLineCount();
+                lineCount_ += frame->countShownLines();
         }
     });
 
@@ -263,7 +276,7 @@ void xqTextDisplay::fillOverflowingFrames()
 void xqTextDisplay::updateScrollRanges()
 {
     if (const xqTextFrame* frame = stream_->getFrame(0))
-        connection_.setScrollRanges(frame->getLineCount(), frame->getRect());
+        connection_.setScrollRanges(frame->countShownLines(), frame->getRect());
 }
 
 bool xqTextDisplay::isRightToLeft(const xqTextAttr* attr) const

@@ -5,6 +5,7 @@
 #include "forms/engine/text/attr/text_attr.h"
 #include "forms/engine/text/layout/display_change.h"
 #include "forms/engine/text/layout/gfx_connect.h"
+#include "forms/engine/text/layout/wrap/line_pieces.h"
 
 #include <memory>
 #include <optional>
@@ -86,6 +87,8 @@ public:
         bool reportNested) const;
     bool getLineEdge(
         const xqTextPosnBase& position, bool atEnd, bool visual, xqTextPosnBase& out) const;
+    // The indexes between which all text stands that may be seen there.
+    std::pair<std::size_t, std::size_t> findTextIn(const xqMeasureRect& rect) const;
     // Without a goal, the caret's x becomes it.
     bool moveLine(const xqTextPosnBase& position, bool up, std::optional<xqMeasurement>& goal,
         xqTextPosnBase& out) const;
@@ -111,6 +114,8 @@ public:
     xqTextAttr::VerticalAlign getVerticalAlign() const { return settings_.verticalAlign; }
     bool isComb() const { return settings_.isComb; }
     bool isVertical() const { return settings_.glyphProgression != 0; }
+    xqTextLineCutting getLineCutting() const { return lineCutting_; }
+    void setLineCutting(xqTextLineCutting cutting) { lineCutting_ = cutting; }
     xqTextBreakFinder& getBreakFinder(); // 18486 for Thai without its framework
 
     // An empty clip stands for the content rectangle of the mode. With a limit, only what lies
@@ -155,6 +160,7 @@ private:
         xqTextDisplayChange::Kind, const xqTextStream&, std::size_t index, std::size_t count);
     bool update(bool incremental = true, std::size_t fromFrame = 0, bool noOverflowPass = false);
     Settings readSettings();
+    bool mayCutLine() const;
     bool wrap(bool incremental, std::size_t fromFrame);
     void fillOverflowingFrames();
 
@@ -166,6 +172,8 @@ private:
     std::unique_ptr<xqTextBreakFinder> breakFinder_;
     xqTextDisplayChange change_;
     std::size_t lineCount_ = 0;
+    bool mayCutLine_ = false;
+    xqTextLineCutting lineCutting_{};
     std::size_t laidOutLength_ = 0;
     bool holdsAllText_ = false; // the last layout came to the end
     bool omitsHiddenText_ = false;

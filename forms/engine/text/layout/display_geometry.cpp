@@ -78,7 +78,7 @@ auto xqTextDisplay::locateLine(const xqTextPosnBase& position) const -> std::opt
     xqTextFrameCaretRect caret(*stream_, position);
     if (!caret.find())
         return std::nullopt;
-    return LinePlace{caret.frameIndex, caret.lineIndex};
+    return LinePlace{caret.frameIndex, caret.isInPieces() ? 0 : caret.lineIndex};
 }
 
 bool xqTextDisplay::getCaretRect(
@@ -118,6 +118,25 @@ bool xqTextDisplay::getLineEdge(
     return xqTextFrameCaretStartEnd(*stream_, position).findEdge(atEnd, visual, out);
 }
 
+std::pair<std::size_t, std::size_t> xqTextDisplay::findTextIn(const xqMeasureRect& rect) const
+{
+    std::pair<std::size_t, std::size_t> found{textEnd, 0};
+    xqMeasurement frameOffset;
+    for (std::size_t i = 0; i < stream_->getFrameCount(); ++i) {
+        const xqTextFrame* frame = stream_->getFrame(i);
+        if (!frame)
+            continue;
+        const auto [from, to] = frame->findLinesIn(OffsetRect(rect, {{}, -frameOffset}));
+        frameOffset += frame->getContentHeight();
+        if (from >= to)
+            continue;
+        found.first = std::min(found.first, frame->getLineStart(from).value_or(0));
+        found.second
+            = to < frame->getLineCount() ? frame->getLineStart(to).value_or(textEnd) : textEnd;
+    }
+    return found;
+}
+
 bool xqTextDisplay::moveLine(const xqTextPosnBase& position, bool up,
     std::optional<xqMeasurement>& goal, xqTextPosnBase& out) const
 {
@@ -126,6 +145,8 @@ bool xqTextDisplay::moveLine(const xqTextPosnBase& position, bool up,
         return false;
     if (!goal)
         goal = middleOf(caret.rect);
+    if (caret.isInPieces())
+        return false;
     xqTextPosnBase moved;
     const bool hasMoved
         = tryLinesFrom(*stream_, caret.lineNumber, up, [&](const xqTextDispLine& line) {
@@ -150,13 +171,18 @@ bool xqTextDisplay::stepCluster(
         bool isEnteredSimple = true;
         const auto enter = [&](const xqTextDispLine& other) {
             isEnteredSimple = other.isSimple();
-            character = (up ? other : line).getLastCharacter();
-            return other.getLineEdgePosition(position.getStream(), up, true, moved);
+            const xqTextLineStatus status
+                = other.getLineEdgePosition(position.getStream(), up, true, moved);
+            if (!caret.isInPieces())
+                character = (up ? other : line).getLastCharacter();
+            else if (moved.getIndex() == position.getIndex()) // where the other piece starts
+                return other.stepInLine(moved, forward, moved, &character);
+            return status;
         };
         if (!tryLinesFrom(*stream_, caret.lineNumber, up, enter))
             return false;
         // In shaped text only the side that the edge was found with keeps the caret there.
-        if (isEnteredSimple)
+        if (isEnteredSimple && !caret.isInPieces())
             moved.setLineEndSide(up && !line.flags.isRightToLeft);
     }
     out = moved;
@@ -187,7 +213,8 @@ bool xqTextDisplay::isAtLineStart(
     const xqTextPosnBase& position, bool allowEmpty, bool firstOnly) const
 {
     xqTextFrameCaretRect caret(*stream_, position);
-    return caret.find() && (!firstOnly || (caret.frameIndex == 0 && caret.lineIndex == 0))
+    return caret.find() && (!caret.isInPieces() || caret.lineIndex == 0)
+        && (!firstOnly || (caret.frameIndex == 0 && caret.lineIndex == 0))
         && caret.getCurrentLine()->isLineStart(position, allowEmpty);
 }
 

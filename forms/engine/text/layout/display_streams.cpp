@@ -122,6 +122,12 @@ void xqTextDispStr::setHiddenTextOmitted(bool isOmitted)
         requestPlacement();
 }
 
+void xqTextDispStr::setCutsLongLine(bool cuts)
+{
+    if (change(frame_->cutsLongLine, cuts))
+        requestRewrap();
+}
+
 bool xqTextDispStr::renderInto(xqTextLayout& layout, bool characterMode, const xqTextPosnBase* from,
     const xqTextPosnBase* to, xqTextScroller* scroller, xqGfxEnv* environment)
 {

@@ -29,6 +29,9 @@ public:
     // For a text that nobody can scroll: what lies far beyond its largest size gets no lines. A
     // line takes a kilobyte, and a small file may ask for millions.
     void setHiddenTextOmitted(bool isOmitted);
+    // For text that is being typed: a long line that isn't wrapped is laid out in pieces, and a key
+    // takes its time by one of them. They look like one line.
+    void setCutsLongLine(bool cuts);
 
     // Makes the display when there is none, and has it render those lines.
     bool renderInto(xqTextLayout& layout, bool characterMode, const xqTextPosnBase* from = nullptr,

@@ -95,6 +95,18 @@ TEST_F(Display, KeepsTheLinesBeforeAnEditInAnyScript)
     }
 }
 
+TEST_F(Display, KeepsTheLinesFarBehindABracketThatNobodyCloses)
+{
+    std::string text = "word שלום (";
+    for (int i = 0; i < 200; ++i)
+        text += i % 3 ? "word " : "שלום ";
+    show(text.c_str());
+    const std::size_t last = lineCount() - 4;
+    const xqTextDispLine* const before = &line(last);
+    xqTextPosn(block.get(), textEnd).insertText("שלום ");
+    EXPECT_EQ(&line(last), before);
+}
+
 TEST_F(Display, KeepsTheLaterItemsOfAListUnlessTheirNumbersChange)
 {
     show("a¶bb¶c¶d");

@@ -17,6 +17,18 @@ xqMeasurement bottomOf(const xqTextDispLine& line)
     return line.getTop() + line.getHeight();
 }
 
+// Where a piece ends and the next one starts.
+void joinRects(std::vector<xqMeasureRect>& rects, std::size_t second)
+{
+    constexpr xqMeasurement rounding = FromMillipoints(2);
+    xqMeasureRect& a = rects[second - 1];
+    const xqMeasureRect& b = rects[second];
+    if (b.x0() > a.x1() + rounding || a.x0() > b.x1() + rounding)
+        return;
+    a = UnionRects(a, b);
+    rects.erase(rects.begin() + second);
+}
+
 std::optional<std::size_t> startOf(const xqTextFrameLine& entry, const xqTextStream& stream)
 {
     const xqTextPosnBase* start = entry.line->getStartPosition();
@@ -87,6 +99,11 @@ void xqTextFrame::copyStateFlags(const xqTextFrame& other)
 {
     fill_ = other.fill_;
     isLayoutNeeded_ = other.isLayoutNeeded_;
+}
+
+bool xqTextFrame::isInPieces() const
+{
+    return lines_.size() > 1 && getLine(0).flags.isPiece;
 }
 
 std::unique_ptr<xqTextDispLine> xqTextFrame::newLine(const xqTextLineParams& params)
@@ -166,6 +183,36 @@ auto xqTextFrame::findLinesBetween(const xqMeasurement& top, const xqMeasurement
         static_cast<std::size_t>(to - lines_.begin())};
 }
 
+auto xqTextFrame::findLinesIn(const xqMeasureRect& outerRect) const -> LineSpan
+{
+    const xqMeasureRect rect = FromFrameRect(origin_, wasVertical_, outerRect);
+    LineSpan span = findLinesBetween(rect.y0(), rect.y1());
+    if (!isInPieces())
+        return span;
+    const auto isSeen = [&](std::size_t piece) {
+        return getLine(piece).mayShowBetween(
+            MeasurementToPoints(rect.x0()), MeasurementToPoints(rect.x1()));
+    };
+    while (span.from < span.to && !isSeen(span.from))
+        ++span.from;
+    while (span.from < span.to && !isSeen(span.to - 1))
+        --span.to;
+    return span;
+}
+
+auto xqTextFrame::findPieceAt(const xqMeasurement& x) const -> LineSpan
+{
+    const float wanted = MeasurementToPoints(x);
+    const auto liesBefore = [&](const xqTextFrameLine& entry) {
+        const float left = entry.line->getLeftInPoints();
+        return entry.line->flags.isRightToLeft ? left > wanted
+                                               : left + entry.line->getFullWidth() < wanted;
+    };
+    const std::size_t found = std::ranges::partition_point(lines_, liesBefore) - lines_.begin();
+    const std::size_t index = std::min(found, lines_.size() - 1);
+    return {index, index + 1};
+}
+
 bool xqTextFrame::isLineUnaffected(const xqTextDisplayChange& change, std::size_t index) const
 {
     const xqTextDispLine& line = getLine(index);
@@ -194,6 +241,8 @@ xqMeasureRect xqTextFrame::getLinesRect(
         rect = {-among(leftmost_), ink ? first.getTop() + first.getInkTop() : first.getTop(),
             among(ink ? rightmostInk_ : rightmost_),
             ink ? last.getTop() + last.getInkBottom() : bottomOf(last)};
+        if (lines.size() == lines_.size() && isInPieces())
+            rect.setHorizontalRange(pieces_.left, ink ? pieces_.rightWithTrailing : pieces_.right);
     }
     return local ? rect : ToFrameRect(origin_, wasVertical_, rect);
 }
@@ -217,6 +266,7 @@ bool xqTextFrame::draw(
     const xqMeasureRect clip = request.clip;
     const bool isClipped = clip.getHeight() > zero;
     bool isComplete = true;
+    const bool isInPieces = isClipped && this->isInPieces();
     // The line before those in the clip may already be past the limit.
     const std::size_t first = findLinesBetween(clip.y0(), clip.y0()).from;
     for (std::size_t i = first > 0 ? first - 1 : 0; i < lines_.size(); ++i) {
@@ -227,6 +277,8 @@ bool xqTextFrame::draw(
         const bool isFlat = line.getHeight() == zero;
         if (isClipped && (line.getTop() > clip.y1() || (line.getTop() == clip.y1() && !isFlat)))
             break;
+        if (isInPieces && !line.mayShowBetween(request.clipX0, request.clipX1))
+            continue;
         if (bottom > clip.y0() || (bottom == clip.y0() && (!isClipped || isFlat)))
             isComplete &= DrawLine(line, request);
     }
@@ -237,9 +289,14 @@ bool xqTextFrame::collectSelectionRects(const xqTextHighlight& range,
     const xqMeasurement& frameOffset, std::vector<xqMeasureRect>& rects) const
 {
     const std::size_t to = findLinesAround(range.getRange().getEnd()).to;
+    const bool isInPieces = this->isInPieces();
     bool isHit = false;
-    for (std::size_t i = findLinesAround(range.getRange().getStart()).from; i < to; ++i)
+    for (std::size_t i = findLinesAround(range.getRange().getStart()).from; i < to; ++i) {
+        const std::size_t before = rects.size();
         isHit = CollectLineSelectionRects(getLine(i), range, frameOffset, rects);
+        if (isInPieces && before > 0 && rects.size() > before)
+            joinRects(rects, before);
+    }
     return isHit && to == lines_.size();
 }
 
@@ -259,5 +316,6 @@ void xqTextFrameDisp::copySettings(const xqTextFrameDisp& other)
 {
     lineCharCount = other.lineCharCount;
     noWrap = other.noWrap;
+    cutsLongLine = other.cutsLongLine;
     copyStateFlags(other);
 }

@@ -50,6 +50,7 @@ public:
     virtual bool acceptsAllLines() const { return false; } // however high they are
     virtual bool getNoWrap() const { return false; }
     virtual bool omitsHiddenText() const { return false; } // which lies far beyond its largest size
+    virtual bool getCutsLongLine() const { return false; } // into pieces
     virtual xqMeasurement getFixedHeight() const { return getMaxHeight(); }
     virtual bool hasFixedHeight() const { return false; }
     virtual xqMeasurement getFixedWidth() const { return getMinWidth(); }
@@ -83,6 +84,9 @@ public:
     std::size_t getLineCount() const { return lines_.size(); }
     xqTextDispLine& getLine(std::size_t index) const { return *lines_[index].line; }
     const xqTextFrameLine& getEntry(std::size_t index) const { return lines_[index]; }
+    // Whether its lines are the pieces of one, which stand side by side.
+    bool isInPieces() const;
+    std::size_t countShownLines() const { return isInPieces() ? 1 : lines_.size(); }
     std::unique_ptr<xqTextDispLine> newLine(const xqTextLineParams& params); // not yet the frame's
     // Puts other lines in the place of those from `from` up to `to`, which it answers.
     std::vector<xqTextFrameLine> replaceLines(
@@ -96,6 +100,8 @@ public:
     // No other lines can hold the position, or reach between those two logical heights.
     LineSpan findLinesAround(const xqTextPosnBase& position) const;
     LineSpan findLinesBetween(const xqMeasurement& top, const xqMeasurement& bottom) const;
+    LineSpan findLinesIn(const xqMeasureRect& rect) const; // in the display's space
+    LineSpan findPieceAt(const xqMeasurement& x) const; // the nearest
     // Whether the change appends to the text that this line ends, and leaves earlier lines alone.
     bool isLineUnaffected(const xqTextDisplayChange& change, std::size_t index) const;
 
@@ -157,6 +163,13 @@ private:
     Fill fill_ = Fill::open;
     bool isLayoutNeeded_ = false;
 
+    // Of all pieces together.
+    struct Extent {
+        xqMeasurement left;
+        xqMeasurement right;
+        xqMeasurement rightWithTrailing;
+    } pieces_;
+
     // What the lines were placed with, and what they came to.
     bool wasVertical_ = false;
     std::size_t placedCombCount_ = 0;
@@ -176,10 +189,12 @@ public:
     bool acceptsAllLines() const override { return true; }
     bool getNoWrap() const override { return noWrap; }
     bool omitsHiddenText() const override { return isHiddenTextOmitted; }
+    bool getCutsLongLine() const override { return cutsLongLine; }
     bool isDisplayFrame() const override { return true; }
     void copySettings(const xqTextFrameDisp& other);
 
     std::size_t lineCharCount = 0;
     bool noWrap = false;
     bool isHiddenTextOmitted = false;
+    bool cutsLongLine = false;
 };

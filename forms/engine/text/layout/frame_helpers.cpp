@@ -145,8 +145,9 @@ xqMeasurePoint xqTextFrameCaretPosn::getPointFrom(const xqMeasurePoint& origin) 
 
 xqTextFrame::LineSpan xqTextFrameCaretPosn::chooseLines(const xqTextFrame& frame) const
 {
-    const xqMeasurement y = getPointFrom(frame.getOrigin()).y;
-    return frame.findLinesBetween(y, y);
+    const xqMeasurePoint point = getPointFrom(frame.getOrigin());
+    return frame.isInPieces() ? frame.findPieceAt(point.x)
+                              : frame.findLinesBetween(point.y, point.y);
 }
 
 xqTextLineStatus xqTextFrameCaretPosn::testLine(xqTextDispLine& line)
@@ -166,9 +167,12 @@ xqTextLineStatus xqTextFrameCaretPosn::testLine(xqTextDispLine& line)
 bool xqTextFrameCaretStartEnd::findEdge(bool atEnd, bool visual, xqTextPosnBase& out)
 {
     xqTextPosnBase edge;
-    if (!find()
-        || getCurrentLine()->getLineEdgePosition(positionStream_, atEnd, visual, edge)
-            == xqTextLineStatus::outside)
+    if (!find())
+        return false;
+    if (isInPieces())
+        lineIndex = atEnd ? stream_.getFrame(frameIndex)->getLineCount() - 1 : 0;
+    if (getCurrentLine()->getLineEdgePosition(positionStream_, atEnd, visual, edge)
+        == xqTextLineStatus::outside)
         return false;
     edge.setLineEndSide(atEnd);
     out = edge;

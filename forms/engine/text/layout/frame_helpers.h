@@ -20,6 +20,7 @@ public:
     virtual ~xqTextFrameHelper() = default;
     bool run(); // false when a visit has ended the walk
     xqTextDispLine* getCurrentLine() const; // null when there is none
+    bool isInPieces() const { return stream_.getFrame(frameIndex)->isInPieces(); }
 
 protected:
     xqTextFrameHelper(xqTextSparseStream& stream, MissingFrames mode)

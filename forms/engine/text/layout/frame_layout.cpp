@@ -41,6 +41,7 @@ public:
         , first_(useOwnLines ? 0 : state.getStartLine())
         , added_(useOwnLines ? all_ : all_.subspan(first_, state.getNewLineCount()))
         , replaced_(useOwnLines ? Lines() : state.getReplacedLines())
+        , isInPieces_(frame.isInPieces())
         , changesAll_(useOwnLines)
     {
     }
@@ -54,7 +55,7 @@ public:
         stackLines(height);
 
         xqMeasureRect box = frame_.getLinesRect(true, 0, all_.size(), false);
-        if (!frame_.applySizeLimits(height, box, all_.size() >= 2))
+        if (!frame_.applySizeLimits(height, box, frame_.countShownLines() >= 2))
             state_.fits = false;
         const xqMeasureRect rect = toDisplay(box);
         xqGfxEnv* env = frame_.getDisplay().getEnvironment();
@@ -81,6 +82,8 @@ private:
     // Lines that stay still stand one below the other.
     xqMeasurement getTotalHeight() const
     {
+        if (isInPieces_)
+            return all_.back().line->getHeight();
         xqMeasurement height;
         for (const Lines kept : {all_.first(first_), all_.subspan(first_ + added_.size())}) {
             if (!kept.empty()) {
@@ -98,16 +101,26 @@ private:
         const Limits limits = limitsOf(frame_, isVertical_);
         if (limits.fixed)
             return *limits.fixed;
-        const xqMeasurement extent
-            = std::max({zero, limits.minimum, FromMillipoints(frame_.widest_.get())});
+        const xqMeasurement widest
+            = isInPieces_ ? getWidthOfPieces() : FromMillipoints(frame_.widest_.get());
+        const xqMeasurement extent = std::max({zero, limits.minimum, widest});
         return limits.maximum >= zero ? std::min(extent, limits.maximum) : extent;
+    }
+
+    xqMeasurement getWidthOfPieces() const
+    {
+        double width = all_.back().line->getVisibleWidth();
+        for (const xqTextFrameLine& entry : all_.first(all_.size() - 1))
+            width += entry.line->getFullWidth();
+        return PointsToMeasurementUp(all_.front().line->getIndents() + static_cast<float>(width));
     }
 
     void placeLines(const xqMeasurement& extent)
     {
         // Without a smallest width most lines are aligned around 0, whatever the extent.
-        const bool usesExtent
-            = frame_.getMinWidth() >= zero || frame_.combCount_ > 0 || frame_.radixLines_.get() > 0;
+        const bool usesExtent = !isInPieces_
+            && (frame_.getMinWidth() >= zero || frame_.combCount_ > 0
+                || frame_.radixLines_.get() > 0);
         changesAll_ |= (usesExtent && extent != frame_.lineExtent_)
             || frame_.combCount_ != frame_.placedCombCount_;
         frame_.lineExtent_ = extent;
@@ -118,6 +131,41 @@ private:
             entry.line->place(extent);
         for (Largest* edge : {&frame_.leftmost_, &frame_.rightmost_, &frame_.rightmostInk_})
             edge->update(all_, placed, replaced_);
+        if (isInPieces_)
+            joinPieces(extent);
+    }
+
+    // Their order is that of the text, and a right-to-left one begins on the right.
+    void joinPieces(const xqMeasurement& extent)
+    {
+        const xqTextDispLine& first = *all_.front().line;
+        const xqTextDispLine& last = *all_.back().line;
+        double width = 0;
+        std::int64_t inkTop = first.getOwnInkTop(), inkBottom = first.getOwnInkBottom();
+        for (const xqTextFrameLine& entry : all_) {
+            width += entry.line->getFullWidth();
+            inkTop = std::min(inkTop, entry.line->getOwnInkTop());
+            inkBottom = std::max(inkBottom, entry.line->getOwnInkBottom());
+        }
+        const double trailing = last.getFullWidth() - last.getVisibleWidth();
+        const double shown = width - trailing;
+        const double left = first.findLeftOfPieces(extent, static_cast<float>(shown));
+        const bool isRightToLeft = first.flags.isRightToLeft;
+        frame_.pieces_
+            = {PointsToMeasurement(static_cast<float>(left - (isRightToLeft ? trailing : 0))),
+                PointsToMeasurementUp(static_cast<float>(left + shown)),
+                PointsToMeasurement(static_cast<float>(left + width))};
+
+        double x = isRightToLeft ? left + shown : left;
+        for (std::size_t index = 0; index < all_.size(); ++index) {
+            xqTextDispLine& piece = *all_[index].line;
+            if (isRightToLeft)
+                x -= piece.getFullWidth();
+            const bool isNew = index >= first_ && index - first_ < added_.size();
+            movesPieces_ |= piece.standAt(static_cast<float>(x), inkTop, inkBottom) && !isNew;
+            if (!isRightToLeft)
+                x += piece.getFullWidth();
+        }
     }
 
     // The top of the first line, and the extent across the lines.
@@ -150,7 +198,8 @@ private:
 
         std::size_t index = changesAll_ ? 0 : first_;
         if (index > 0)
-            top = frame_.getLine(index - 1).getTop() + frame_.getLine(index - 1).getHeight();
+            top = frame_.getLine(index - 1).getTop()
+                + (isInPieces_ ? zero : frame_.getLine(index - 1).getHeight());
         for (; index < all_.size(); ++index) {
             xqTextDispLine& line = frame_.getLine(index);
             if (index >= first_ + added_.size() && !changesAll_) {
@@ -159,7 +208,7 @@ private:
                 movesLaterLines_ = true;
             }
             line.setOrigin(ToFramePoint(origin, isVertical_, {zero, top}));
-            top = line.getTop() + line.getHeight();
+            top = line.getTop() + (isInPieces_ ? zero : line.getHeight());
         }
     }
 
@@ -182,6 +231,11 @@ private:
                 if (whole)
                     add(*whole, nullptr);
             }
+        }
+        if (movesPieces_) {
+            const xqMeasureRect all = frame_.getLinesRect(true, 0, all_.size(), true);
+            damage = isFound ? UnionRects(damage, all) : all;
+            isFound = true;
         }
         return isFound ? std::optional(damage) : std::nullopt;
     }
@@ -211,8 +265,10 @@ private:
     const std::size_t first_; // of those that were added
     const Lines added_;
     const Lines replaced_;
+    const bool isInPieces_;
     bool changesAll_;
     bool movesLaterLines_ = false;
+    bool movesPieces_ = false;
 };
 
 xqMeasureRect xqTextFrame::prepareLayout(const xqTextWrapState& state)

@@ -21,6 +21,7 @@ struct xqTextWrapPoint {
         bool hasOtherDirection = false; // letters against that of the paragraph
         bool hasDirectionControls = false;
         std::size_t openBrackets = 0;
+        std::size_t sinceBracket = 0; // from the last that was opened, while any is open
         bool operator==(const Context&) const = default;
     } context;
     // Nothing else of the text before it bears on this line and the next ones, and nothing of them

@@ -199,6 +199,9 @@ TEST_F(EditControlTest, OnlyTheWindowInFrontHasACaretAndTakesStyleKeys)
 
 TEST_F(EditControlTest, DrawingWhatHasChangedShowsWhatDrawingAllWould)
 {
+    std::u16string manyWords;
+    while (manyWords.size() < 300)
+        manyWords += u"many ward ";
     for (const std::string look : {"", "/Q 2 /MK <</R 90>>", "/DA (/TiRo 0 Tf 0 g) /Q 1",
              "/Ff 4096 /MK <</BC [0] /BG [0.9]>>", "/Ff 33558528", "/Ff 16777216 /MaxLen 9"}) {
         showForm({{"a", "/FT /Tx /Rect [10 10 70 50] " + look}});
@@ -207,7 +210,8 @@ TEST_F(EditControlTest, DrawingWhatHasChangedShowsWhatDrawingAllWould)
             std::initializer_list<std::pair<std::u16string, std::int16_t>>{{u"Jig off ", 0},
                 {{leftKey, leftKey}, shiftKey}, {{endKey}, 0},
                 {u"a text that has to scroll in this field ", 0}, {{homeKey}, controlKey},
-                {std::u16string(30, deleteKey), 0}}) {
+                {std::u16string(30, deleteKey), 0}, {manyWords, 0}, {{leftKey, leftKey, u'x'}, 0},
+                {{homeKey, u'x'}, 0}}) {
             for (const char16_t key : keys)
                 press(key, modifiers);
             control().hideCaret();
@@ -217,6 +221,25 @@ TEST_F(EditControlTest, DrawingWhatHasChangedShowsWhatDrawingAllWould)
             PeluView.drawNow(pageView);
             const std::string all = pictureOf(pageView, area);
             EXPECT_TRUE(shown == all) << look << " after " << int(keys[0]);
+        }
+    }
+}
+
+TEST_F(EditControlTest, WhatIsTypedAtTheEndOfALongLineIsSeen)
+{
+    for (const std::u16string word : {u"word ", u"слово ", u"מילה "}) {
+        showForm({{"a", "/FT /Tx /Rect [10 10 70 30]"}});
+        click("a");
+        const auto shown = [&] {
+            control().hideCaret();
+            return pictureOf(pageView, widgetRect());
+        };
+        for (const int words : {20, 30}) {
+            for (int i = 0; i < words; ++i)
+                type(word);
+            const std::string before = shown();
+            type(u"1");
+            EXPECT_FALSE(shown() == before) << words;
         }
     }
 }

@@ -6,6 +6,7 @@
 #include "forms/ui/textedit/editor/text_spelling.h"
 #include "forms/ui/textedit/gfx/env.h"
 #include "forms/ui/textedit/gfx/lengths.h"
+#include "forms/ui/textedit/text/text_handler.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -17,27 +18,26 @@ constexpr std::int32_t step = 2; // of the zigzag, in pixels
 
 }
 
-// Of the lines that are in view. The word that is being typed isn't marked yet.
+// Of the text that is in view. The word that is being typed isn't marked yet.
 void PeluTextEditCtrl::drawSpellingMarks(DrawContext context)
 {
     const TextSpelling& spelling = editor_->getSpelling();
     const TextSpelling::Suspects& suspects = spelling.getSuspects();
     if (suspects.empty())
         return;
-    const auto lineAt = [&](Fixed y, std::size_t fallback) {
-        xqMeasurePoint point{{}, MeasurementFromFixed(Sum(y, getVerticalOffset()))};
+    const auto inText = [&](Fixed x, Fixed y) {
+        xqMeasurePoint point{
+            MeasurementFromFixed(x), MeasurementFromFixed(Sum(y, getVerticalOffset()))};
         editor_->toTextCoords(&context_.getEnvironment(), point);
-        xqTextPosnBase position{editor_->getStream(), fallback};
-        position.setFromPoint(point);
-        return position;
+        return point;
     };
-    xqTextPosnBase top = lineAt(0, 0), bottom = lineAt(getUprightSize(getTextBox()).y, textEnd);
-    top.moveToLineStart();
-    bottom.moveToLineEnd();
-    auto next = suspects.lower_bound(top.getIndex());
+    const FixedPoint size = getUprightSize(getTextBox());
+    const xqMeasurePoint topLeft = inText(0, 0), bottomRight = inText(size.x, size.y);
+    const auto [from, to] = getTextHandler().getDisplay()->findTextIn({topLeft, bottomRight});
+    auto next = suspects.lower_bound(from);
     if (next != suspects.begin())
         --next; // it may run on into the first line
-    for (; next != suspects.end() && next->getStart().getIndex() <= bottom.getIndex(); ++next)
+    for (; next != suspects.end() && next->getStart().getIndex() <= to; ++next)
         if (spelling.isMarked(*next))
             redrawRange(*next, true, context);
 }

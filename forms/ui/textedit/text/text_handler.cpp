@@ -64,6 +64,10 @@ PeluTextHandler::~PeluTextHandler() = default;
 
 xqTextDisplay& PeluTextHandler::createDisplay(xqTextScroller* scroller)
 {
+    if (scroller) {
+        stream_->displayOptionWord = 1; // or the end of a long right-to-left line is never seen
+        stream_->setCutsLongLine(true);
+    }
     xqTextDisplay& display = stream_->createDisplay(scroller, env_);
     display.getConnection().setNextConnection(this);
     return display;

@@ -64,7 +64,7 @@ void xqTextDispLine::setOrigin(const xqMeasurePoint& origin)
 xqMeasurement xqTextDispLine::getHeight() const
 {
     const xqTextLegacy& legacy = metrics_.legacy;
-    const bool keepsLeading = !flags.endsText || metrics_.isFixedHeight()
+    const bool keepsLeading = !(flags.endsText || flags.isPiece) || metrics_.isFixedHeight()
         || (metrics_.explicitLineHeight > 0 && !legacy.has(LineLegacy::lastLineDropsLeading));
     return FromMillipoints(metrics_.totalHeight - (keepsLeading ? 0 : metrics_.leading));
 }

@@ -51,6 +51,18 @@ public:
     void place(const xqMeasurement& availableWidth);
     void setOrigin(const xqMeasurePoint& origin); // in the display's space
 
+    // Of a piece, which is placed like a line first: where all pieces together start.
+    float findLeftOfPieces(const xqMeasurement& availableWidth, float width) const;
+    // Among them, and as high as their ink. False when it stood there already.
+    bool standAt(float left, std::int64_t inkTop, std::int64_t inkBottom);
+    std::int64_t getOwnInkTop() const { return ownInkTop_; }
+    std::int64_t getOwnInkBottom() const { return ownInkBottom_; }
+    // Whether any of its glyphs may be drawn between the two, in the frame.
+    bool mayShowBetween(float x0, float x1) const
+    {
+        return left_ + inkLeft_ <= x1 && left_ + inkRight_ >= x0;
+    }
+
     const xqTextLineParams& getParams() const { return params_; }
     const xqTextLineMetrics& getMetrics() const { return metrics_; }
     const xqTextAttr* getParagraphAttr() const { return paragraphAttr_.get(); } // may be null
@@ -62,6 +74,7 @@ public:
     xqMeasurement getInkBottom() const { return FromMillipoints(inkBottom_); }
     // Of its visible text and its indents.
     xqMeasurement getNeededWidth() const { return FromMillipoints(neededWidth_); }
+    float getIndents() const; // on both sides
     float getVisibleWidth() const { return visibleWidth_; }
     float getFullWidth() const { return fullWidth_; }
     float getLeftInPoints() const { return left_; } // from which its glyphs count
@@ -149,6 +162,7 @@ private:
 
     TpxBox getGlyphBounds(std::size_t glyph, const xqTextDispRun& run, bool withShift) const;
 
+    float findLeft(xqTextAttr::HorizontalAlign alignment, float free) const;
     void restoreGlyphs();
     void keepUnplacedGlyphs();
     void justifyByShaping(const xqMeasurement& columnWidth);
@@ -170,6 +184,10 @@ private:
     std::int64_t top_ = 0;
     std::int64_t inkTop_ = 0;
     std::int64_t inkBottom_ = 0;
+    std::int64_t ownInkTop_ = 0;
+    std::int64_t ownInkBottom_ = 0;
+    float inkLeft_ = 0; // from its left
+    float inkRight_ = 0;
     std::int64_t neededWidth_ = 0;
     xqTextLineMetrics metrics_;
     xqMeasurePoint origin_;

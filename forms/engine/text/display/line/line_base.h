@@ -26,6 +26,7 @@ struct xqTextLineFlags {
     bool hasUnevenMap = false; // some item isn't plain
     bool isRightToLeft = false; // its paragraph
     bool showsTrailingSpace = false; // which lies amid text of two directions
+    bool isPiece = false; // of the frame's one line, beside the others
     xqTextParagraphEnd paragraphEnd = xqTextParagraphEnd::none;
     xqTextBreakKind breakBefore = xqTextBreakKind::normal;
     xqTextBreakKind breakAfter = xqTextBreakKind::normal;

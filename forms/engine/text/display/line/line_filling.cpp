@@ -234,4 +234,8 @@ void xqTextDispLine::measureInk()
     inkBottom_ = ToMillipoints(bounds.y1());
     if (flags.startsText && metrics_.acceptInkShift(bounds.y0()))
         inkBottom_ -= std::exchange(inkTop_, 0);
+    ownInkTop_ = inkTop_;
+    ownInkBottom_ = inkBottom_;
+    inkLeft_ = MeasurementToPoints(bounds.x0());
+    inkRight_ = std::max(MeasurementToPoints(bounds.x1()), fullWidth_);
 }

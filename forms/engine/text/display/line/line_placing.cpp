@@ -28,16 +28,11 @@ void xqTextDispLine::place(const xqMeasurement& availableWidth)
         else if (alignment == Align::right)
             left_ = -(params_.endIndent + visibleWidth_);
     } else {
-        left_ = params_.startIndent + (flags.isRightToLeft ? 0 : params_.firstLineIndent);
-        available -= params_.startIndent + params_.endIndent + params_.firstLineIndent;
+        available -= getIndents();
         const float free = std::max(available - visibleWidth_, 0.f);
-        const bool isJustified = alignment == Align::justify || alignment == Align::justifyAll;
-        if (isJustified && isSpread())
+        if ((alignment == Align::justify || alignment == Align::justifyAll) && isSpread())
             spread = free;
-        else if (alignment == Align::center)
-            left_ += free / 2;
-        else if (alignment == Align::right || (isJustified && flags.isRightToLeft))
-            left_ += free;
+        left_ = findLeft(alignment, free - spread);
     }
     right_ = left_ + visibleWidth_ + spread;
     rightWithTrailing_ = left_ + fullWidth_ + spread;
@@ -51,6 +46,38 @@ void xqTextDispLine::place(const xqMeasurement& availableWidth)
     else if (frame.getCombCount() > 0)
         placeInCells(frame.getCombCount(), available);
     attachObjects();
+}
+
+float xqTextDispLine::getIndents() const
+{
+    return params_.startIndent + params_.endIndent + params_.firstLineIndent;
+}
+
+float xqTextDispLine::findLeft(Align alignment, float free) const
+{
+    const float left = params_.startIndent + (flags.isRightToLeft ? 0 : params_.firstLineIndent);
+    if (alignment == Align::center)
+        return left + free / 2;
+    const bool isJustified = alignment == Align::justify || alignment == Align::justifyAll;
+    return alignment == Align::right || (isJustified && flags.isRightToLeft) ? left + free : left;
+}
+
+float xqTextDispLine::findLeftOfPieces(const xqMeasurement& availableWidth, float width) const
+{
+    const float free = MeasurementToPoints(availableWidth) - getIndents() - width;
+    return findLeft(params_.alignment, std::max(free, 0.f));
+}
+
+bool xqTextDispLine::standAt(float left, std::int64_t inkTop, std::int64_t inkBottom)
+{
+    inkTop_ = inkTop;
+    inkBottom_ = inkBottom;
+    if (std::exchange(left_, left) == left)
+        return false;
+    right_ = left + visibleWidth_;
+    rightWithTrailing_ = left + fullWidth_;
+    clearCaretCache();
+    return true;
 }
 
 // Starting from the same glyphs each time, no rounding adds up.

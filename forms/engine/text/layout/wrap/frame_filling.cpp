@@ -161,7 +161,7 @@ bool xqTextWrapState::commitLine(xqTextFrameLine entry, bool noPaginate)
 
     line.setFrame(*frame_);
     y_ += line.getHeight();
-    paragraphLineNumber_ = endsParagraph(line) ? 0 : line.layoutValue + 1;
+    paragraphLineNumber_ = endsParagraph(line) ? 0 : line.layoutValue + !line.flags.isPiece;
     if (line.flags.endsText)
         progress_ = Progress::atTextEnd;
     else if (isRestHidden(line))

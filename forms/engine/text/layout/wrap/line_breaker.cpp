@@ -1,6 +1,7 @@
 #include "forms/engine/text/layout/wrap/line_breaker.h"
 
 #include "forms/engine/fonts/font_service.h"
+#include "forms/engine/shaping/glue/line_levels.h"
 #include "forms/engine/text/display/line/substitute_attr.h"
 #include "forms/engine/text/display/line/tab.h"
 #include "forms/engine/text/display/text_context.h"
@@ -265,16 +266,19 @@ void xqTextBreakState::turnTrailingTabsIntoSpaces()
 bool xqTextBreakState::emitLine(xqTextBreakKind kind, xqTextParagraphEnd end)
 {
     turnTrailingTabsIntoSpaces();
-    params_.trailingSpaceCount = committed_.getTrailingCount();
+    const bool isPiece = line_.flags.isPiece;
+    params_.trailingSpaceCount
+        = isPiece && !line_.flags.endsText ? 0 : committed_.getTrailingCount();
     params_.spaceCount = committed_.innerSpaces;
     std::unique_ptr<xqTextDispLine> line = state_.getFrame().newLine(params_);
     line->setSimple(line_.isSimple());
     line->requestComplexRuns(line_.hasComplexRuns());
     line->displayOptions = line_.displayOptions;
-    line->setWrapperValue(availableWidth_);
+    line->setWrapperValue(isPiece ? 0 : availableWidth_); // the frame knows how wide all are
 
     const bool endsBlock = committed_.end == line_.getCharCount();
     xqTextLineFlags& flags = line->flags;
+    flags.isPiece = isPiece;
     flags.isRightToLeft = line_.flags.isRightToLeft;
     flags.startsParagraph = isFirstLine_ && line_.flags.startsParagraph;
     flags.startsText = isFirstLine_ && line_.flags.startsText;
@@ -298,10 +302,8 @@ bool xqTextBreakState::prepareNextLine(xqTextBreakKind kind)
     isFirstLine_ = false;
     computeGeometry();
 
-    const xqTextAttr* attr = line_.getAttrAt(start);
-    if (const auto* substitute = dynamic_cast<const xqTextSubstituteAttr*>(attr))
-        attr = substitute->getOwn().get();
-    point_ = {point_.paragraphAttr, blockAttr_, attr, kind, false, readContext(start)};
+    point_ = {point_.paragraphAttr, blockAttr_, line_.getOwnAttrAt(start), kind, false,
+        readContext(start)};
     const xqTextPosnBase position = findResumablePosition(start);
     point_.isResumable = position && kind != xqTextBreakKind::hyphenated;
     return !state_.converge(position, point_);
@@ -313,16 +315,21 @@ xqTextWrapPoint::Context xqTextBreakState::readContext(std::size_t end)
         return {};
     xqTextWrapPoint::Context context = point_.context;
     context.isComplex |= line_.isComplexBefore(end);
+    context.sinceBracket += end - contextEnd_;
     for (; contextEnd_ < end; ++contextEnd_) {
         const char32_t character = line_.getCharacter(contextEnd_);
         context.hasOtherDirection
             |= IsLetterAgainst(line_.flags.isRightToLeft, line_.getClassWord(contextEnd_));
         context.hasDirectionControls |= IsDirectionControl(character);
-        if (character == '(' || character == '[' || character == '{')
+        if (character == '(' || character == '[' || character == '{') {
             ++context.openBrackets;
-        else if (character == ')' || character == ']' || character == '}')
+            context.sinceBracket = end - contextEnd_;
+        } else if (character == ')' || character == ']' || character == '}') {
             context.openBrackets -= context.openBrackets > 0;
+        }
     }
+    if (context.openBrackets == 0 || context.sinceBracket > shaping::longestBracketPair)
+        context.openBrackets = context.sinceBracket = 0;
     return context;
 }
 

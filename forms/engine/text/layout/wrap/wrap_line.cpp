@@ -2,8 +2,10 @@
 
 #include "forms/engine/shaping/glue/driver.h"
 #include "forms/engine/text/display/line/line_builder.h"
+#include "forms/engine/text/display/line/substitute_attr.h"
 #include "forms/engine/text/display/text_context.h"
 #include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/layout/sparse_stream.h"
 #include "forms/engine/text/layout/wrap/line_breaker.h"
 #include "forms/engine/text/model/stream.h"
 
@@ -24,6 +26,8 @@ bool xqTextWrapLine::wrapNextBlock()
 {
     xqTextWrapPoint point = state_.startBlock();
     flags.isRightToLeft = state_.isRightToLeft;
+    if (state_.cutsLine())
+        return wrapPiece(std::move(point));
     const bool isInList = state_.isInList();
     const bool isWhole = fetchBlock();
     const auto outgrowsHyphenation = [&] {
@@ -35,15 +39,38 @@ bool xqTextWrapLine::wrapNextBlock()
         return true;
     if (point.context.isComplex)
         setSimple(false);
-    if (needsWidths())
-        measureAndShape();
-    else
-        getContext().getWritingSystemResource().resolveLevels(*this);
+    measureBlock();
     const bool isDone = xqTextBreakState(*this, std::move(point), isInList).breakIntoLines();
     if (!isWhole)
         state_.endShortenedBlock();
     else if (isDone)
         state_.convergeAfterBlock();
+    return state_.hasMoreToWrap();
+}
+
+bool xqTextWrapLine::wrapPiece(xqTextWrapPoint point)
+{
+    const xqTextPieceEnd end = FindPieceEnd(state_);
+    if (end.cutting != state_.getDisplay().getLineCutting()) {
+        state_.restartLine(end.cutting);
+        return true;
+    }
+    xqTextStream& stream = state_.getStream();
+    const bool endsText = end.index == stream.getCharCount();
+    fetch(xqTextPosnBase(&stream, end.index), end.index - state_.position.getIndex(), endsText);
+    flags.isPiece = !flags.startsText || !endsText;
+    if (!endsText)
+        flags.paragraphEnd = xqTextParagraphEnd::none;
+
+    const xqTextAttrRef blockAttr = point.startsBlock ? getOwnAttrAt(0) : point.blockAttr.get();
+    measureBlock();
+    xqTextBreakState(*this, std::move(point), false).breakIntoLines();
+    if (!state_.fitsOtherPieces()) {
+        state_.restartLine(state_.mayKeepLines() ? end.cutting : xqTextLineCutting::none);
+        return true;
+    }
+    if (!endsText)
+        state_.continueLine(blockAttr.get());
     return state_.hasMoreToWrap();
 }
 
@@ -59,12 +86,17 @@ bool xqTextWrapLine::needsTextBefore(const xqTextWrapPoint::Context& context) co
 
 bool xqTextWrapLine::fetchBlock()
 {
-    const xqTextPosnBase from = state_.position;
     xqTextPosnBase end;
-    const std::size_t count = from.getStream()->findHardBreak(from, end);
+    const std::size_t count = state_.position.getStream()->findHardBreak(state_.position, end);
     const bool endsText = end.next() == TextItemKind::end;
-    const std::size_t limit = getFrame()->omitsHiddenText() ? state_.getLongestBlock() : textEnd;
-    reserveCharacters(std::min(count, limit) + !endsText, false);
+    return fetch(end, count + !endsText, endsText,
+        getFrame()->omitsHiddenText() ? state_.getLongestBlock() : textEnd);
+}
+
+bool xqTextWrapLine::fetch(xqTextPosnBase end, std::size_t count, bool endsText, std::size_t limit)
+{
+    const xqTextPosnBase from = state_.position;
+    reserveCharacters(std::min(count, limit), false);
 
     const xqTextAttrRef attr = state_.getMergedAttr(state_.characterAttr.get());
     xqTextDispLineBuilder builder(*this, state_, from, attr.get(), limit);
@@ -73,6 +105,21 @@ bool xqTextWrapLine::fetchBlock()
     builder.finish(builder.hasEndedParagraph() || endsText, endsText);
     end.climbTo(state_.position);
     return isWhole;
+}
+
+const xqTextAttr* xqTextWrapLine::getOwnAttrAt(std::size_t index) const
+{
+    const xqTextAttr* attr = getAttrAt(index);
+    const auto* substitute = dynamic_cast<const xqTextSubstituteAttr*>(attr);
+    return substitute ? substitute->getOwn().get() : attr;
+}
+
+void xqTextWrapLine::measureBlock()
+{
+    if (needsWidths())
+        measureAndShape();
+    else
+        getContext().getWritingSystemResource().resolveLevels(*this);
 }
 
 bool xqTextWrapLine::isBounded() const

@@ -20,10 +20,16 @@ public:
     bool wrapNextBlock(); // false when the pass is over
     void measureAndShape();
     bool isBounded() const; // or else it is never wrapped
+    // The text's, where a line has another one with a font that has the character.
+    const xqTextAttr* getOwnAttrAt(std::size_t index) const;
 
 private:
     bool needsTextBefore(const xqTextWrapPoint::Context&) const;
-    bool fetchBlock(); // false when it has too many characters
+    bool wrapPiece(xqTextWrapPoint point);
+    // These answer false when it has too many characters.
+    bool fetchBlock();
+    bool fetch(xqTextPosnBase end, std::size_t count, bool endsText, std::size_t limit = textEnd);
+    void measureBlock();
     bool needsWidths() const;
 
     xqTextWrapState& state_;

@@ -1,6 +1,7 @@
 #include "forms/engine/text/layout/wrap/wrap_state.h"
 
 #include "forms/engine/text/display/line/line.h"
+#include "forms/engine/text/display/text_context.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/sparse_stream.h"
 #include "forms/engine/text/layout/wrap/legacy_bits.h"
@@ -14,6 +15,7 @@ xqTextWrapState::xqTextWrapState(xqTextDisplay& display, bool incremental,
     , stream_(*display.getStream())
     , change_(display.getChange())
     , isIncremental_(incremental)
+    , mayKeepLines_(incremental && change_.kind <= Kind::span)
     , changedFrameIndex_(changedFrameIndex)
     , baseAttr_(baseAttr)
     , longestBlock_(longestBlock)
@@ -22,9 +24,10 @@ xqTextWrapState::xqTextWrapState(xqTextDisplay& display, bool incremental,
         return;
     if (isIncremental_ && change_.kind < Kind::everything) {
         const std::optional<Place> changed = findChangedLine();
+        const xqTextFrame* frame = changed ? stream_.getFrame(changed->frame) : nullptr;
         chooseStart(changed.value_or(Place{}),
             changed && canStartAt(*changed)
-                && stream_.getFrame(changed->frame)->isLineUnaffected(change_, changed->line));
+                && (frame->isInPieces() || frame->isLineUnaffected(change_, changed->line)));
         return;
     }
     std::size_t first = 0;
@@ -160,6 +163,47 @@ bool xqTextWrapState::restartAtBlockStart()
     return true;
 }
 
+bool xqTextWrapState::cutsLine() const
+{
+    return display_.getLineCutting() != xqTextLineCutting::none;
+}
+
+std::optional<std::size_t> xqTextWrapState::findOldStart(std::size_t from, std::size_t to) const
+{
+    const std::size_t line = mayKeepLines_ ? frame_->countLinesBefore(from) : textEnd;
+    const std::optional<std::size_t> start
+        = line < frame_->getLineCount() ? frame_->getLineStart(line) : std::nullopt;
+    return start && *start <= to ? start : std::nullopt;
+}
+
+void xqTextWrapState::continueLine(const xqTextAttr* blockAttr)
+{
+    resumedPoint_ = xqTextWrapPoint{.paragraphAttr = paragraphAttr_,
+        .blockAttr = blockAttr,
+        .characterAttr = characterAttr,
+        .isResumable = true};
+    converge(position, *resumedPoint_);
+}
+
+bool xqTextWrapState::fitsOtherPieces() const
+{
+    const xqTextDispLine& last = *newLines_.back().line;
+    const xqTextDispLine& other
+        = mayKeepLines_ && frame_->isInPieces() ? frame_->getLine(0) : *newLines_.front().line;
+    return last.getHeight() == other.getHeight()
+        && last.getBaseline(true) == other.getBaseline(true);
+}
+
+void xqTextWrapState::restartLine(xqTextLineCutting cutting)
+{
+    display_.setLineCutting(cutting);
+    mayKeepLines_ = false;
+    for (xqTextFrameLine& entry : std::exchange(newLines_, {}))
+        stream_.ensureContext().recycleLine(std::move(entry.line));
+    progress_ = Progress::wrapping;
+    chooseStart({}, true);
+}
+
 xqTextWrapPoint xqTextWrapState::getBlockStartPoint() const
 {
     return {.paragraphAttr = paragraphAttr_,
@@ -218,7 +262,7 @@ xqTextAttrRef xqTextWrapState::getMergedAttr(const xqTextAttr* attr) const
 
 bool xqTextWrapState::converge(const xqTextPosnBase& place, const xqTextWrapPoint& point)
 {
-    if (!isIncremental_ || change_.kind > Kind::span || !point.isResumable || !hasMoreToWrap())
+    if (!mayKeepLines_ || !point.isResumable || !hasMoreToWrap())
         return false;
     const std::size_t index = place.indexInAncestor(&stream_);
     if (index <= change_.getEnd())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/text/layout/frame.h"
+#include "forms/engine/text/layout/wrap/line_pieces.h"
 
 enum class xqTextKeepState : std::uint8_t;
 
@@ -57,6 +58,19 @@ public:
     std::size_t countCharsFromBlockStart() const; // that the old lines show
     bool restartAtBlockStart();
 
+    // For a line in pieces.
+
+    bool cutsLine() const;
+    // The first place of the two or between them where an old line starts that may still be right.
+    std::optional<std::size_t> findOldStart(std::size_t from, std::size_t to) const;
+    // Goes on with the next piece, unless the old ones do.
+    void continueLine(const xqTextAttr* blockAttr);
+    // Whether the piece that came last is as high as the others. If not, they can't make one line.
+    bool fitsOtherPieces() const;
+    // Without the old lines.
+    void restartLine(xqTextLineCutting cutting);
+    bool mayKeepLines() const { return mayKeepLines_; }
+
     xqTextPosnBase position; // of the next block: in the stream itself, or in a field
     xqTextAttrRef characterAttr;
     xqTextAttrRef overrideAttr;
@@ -109,6 +123,7 @@ private:
     xqTextSparseStream& stream_;
     const xqTextDisplayChange& change_;
     const bool isIncremental_;
+    bool mayKeepLines_; // the old ones behind the change
     const std::size_t changedFrameIndex_;
     const xqTextAttrRef baseAttr_;
     const std::size_t longestBlock_;

@@ -88,9 +88,11 @@ bool XFATextEditor::setupWidget(xqWidget& anyWidget)
 void XFATextEditor::setUpText(const Rules& rules, XFAFieldImpl& field)
 {
     xqTextRegion& text = *text_;
-    if (rules.scrolls == xqTextWidget::Orientation::horizontal)
+    if (rules.scrolls == xqTextWidget::Orientation::horizontal) {
         text.setWidth(XFANoTextLimit);
-    else if (rules.scrolls)
+        text.displayOptionWord = 1; // all of a long right-to-left line can be scrolled to
+        text.setCutsLongLine(true);
+    } else if (rules.scrolls)
         text.setHeight(XFANoTextLimit);
     if (rules.fitsFont)
         SetRegionFontSize(&text,
