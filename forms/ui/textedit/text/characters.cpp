@@ -109,11 +109,15 @@ bool ContainsThai(const xqString& text)
 bool StartsRightToLeft(xqTextStream& stream)
 {
     using enum xqBidiClass;
+    // Emoji and what else is newer than the tables, whose other fields say nothing.
+    constexpr auto unknown = static_cast<xqCharProps>(xqLineBreakClass::AL);
     xqTextPosnBase position(&stream);
-    while (const char32_t character = position.nextChar())
-        if (const xqBidiClass kind = BidiClassOf(GetCharProperties(character));
-            kind == L || kind == R || kind == AL)
+    while (const char32_t character = position.nextChar()) {
+        const xqCharProps properties = GetCharProperties(character);
+        const xqBidiClass kind = BidiClassOf(properties);
+        if (properties != unknown && (kind == L || kind == R || kind == AL))
             return kind != L;
+    }
     return false;
 }
 

@@ -16,12 +16,6 @@ constexpr std::size_t shortestPiece = 24;
 constexpr std::size_t usualPiece = 64;
 constexpr std::size_t longWait = 96; // from there on a piece may also end inside a word
 
-bool isStrong(xqBidiClass bidiClass)
-{
-    return bidiClass == xqBidiClass::L || bidiClass == xqBidiClass::R
-        || bidiClass == xqBidiClass::AL;
-}
-
 bool isThaiLetter(char32_t c)
 {
     return c >= 0xE00 && c <= 0xE7F;
@@ -130,7 +124,7 @@ private:
         }
         if (isMasked)
             return true;
-        if (isStrong(BidiClassOf(properties)))
+        if (IsStrongLetter(properties))
             followsOther_ = IsLetterAgainst(state_.isRightToLeft, properties);
         if (followsOther_ && cutting_ == xqTextLineCutting::oneWay) {
             cutting_ = xqTextLineCutting::mixed;
@@ -158,8 +152,8 @@ private:
             return false;
         if (styleAt(index).isMasked)
             return styleAt(index - 1).isMasked;
-        const bool isOwnLetter = isStrong(BidiClassOf(properties))
-            && !IsLetterAgainst(state_.isRightToLeft, properties);
+        const bool isOwnLetter
+            = IsStrongLetter(properties) && !IsLetterAgainst(state_.isRightToLeft, properties);
         if (cutting_ == xqTextLineCutting::mixed
             && (!isOwnLetter || followsOther_
                 || (openBrackets_ > 0 && index - lastBracket_ <= shaping::longestBracketPair)))

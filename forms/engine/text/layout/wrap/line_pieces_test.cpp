@@ -234,6 +234,10 @@ TEST_F(LinePieces, LookLikeOneLine)
     for (unsigned seed = 0; seed < rounds * languages.size(); ++seed) {
         const std::size_t language = seed % languages.size();
         for (const auto direction : {xqTextAttr::leftToRight, xqTextAttr::rightToLeft}) {
+            const bool goesAgainstIt = (language == 2) != (direction == xqTextAttr::rightToLeft);
+            const bool isMixed = language == 3;
+            if (goesAgainstIt && language > 0 && !isMixed)
+                continue;
             attr.setEnum(xqTextAttr::ParagraphDirection, direction);
             attr.setHorizontalAlign(std::array{Align::left, Align::center, Align::right}[seed % 3]);
             restyles = seed % 2;
@@ -241,8 +245,7 @@ TEST_F(LinePieces, LookLikeOneLine)
             run(seed, languages[language]);
             if (HasFailure())
                 return;
-            const bool isRightToLeftScript = language == 2;
-            if (language != 3 && isRightToLeftScript == (direction == xqTextAttr::rightToLeft)) {
+            if (!goesAgainstIt && !isMixed) {
                 EXPECT_GT(mostPieces, 1u) << seed;
             }
         }

@@ -3,11 +3,18 @@
 #include "forms/engine/text/display/line/line_base.h"
 #include "forms/engine/text/layout/wrap/wrap_state.h"
 
-constexpr bool IsLetterAgainst(bool rightToLeft, xqCharProps properties)
+// Of emoji and what else is newer than the tables they only say that it is like a letter.
+constexpr bool IsStrongLetter(xqCharProps properties)
 {
     const xqBidiClass bidiClass = BidiClassOf(properties);
-    return rightToLeft ? bidiClass == xqBidiClass::L
-                       : bidiClass == xqBidiClass::R || bidiClass == xqBidiClass::AL;
+    return bidiClass == xqBidiClass::L || bidiClass == xqBidiClass::R
+        || (bidiClass == xqBidiClass::AL
+            && properties != static_cast<xqCharProps>(xqLineBreakClass::AL));
+}
+
+constexpr bool IsLetterAgainst(bool rightToLeft, xqCharProps properties)
+{
+    return IsStrongLetter(properties) && (BidiClassOf(properties) == xqBidiClass::L) == rightToLeft;
 }
 
 // The scratch line, which holds one block: the text up to and with the next mandatory break. Lines
