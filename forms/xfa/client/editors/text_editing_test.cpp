@@ -268,6 +268,21 @@ TEST_F(XFATexts, NumbersTakeNothingElse)
     EXPECT_EQ(inForm("n").substr(0, 4), "-7.5");
 }
 
+TEST_F(XFATexts, AValueMayBeWrittenAsThePageShowsIt)
+{
+    const std::string format = "<format><picture>text{999-99}</picture></format>";
+    openLive(fieldOf("code", "<textEdit/>", format)
+        + fieldOf("other", "<textEdit/><picture>text{999/99}</picture>", format));
+    for (const auto& [name, typed] : std::initializer_list<std::pair<std::string, const char16_t*>>{
+             {"code", u"123-45"}, {"code", u"12345"}, {"other", u"123/45"}, {"other", u"123-45"}}) {
+        click(name);
+        perform(Edit::selectAll);
+        keys(typed);
+        leave();
+        EXPECT_EQ(inForm(name), "12345");
+    }
+}
+
 TEST_F(XFATexts, RichTextKeepsItsLook)
 {
     openLive(fieldOf("rich", "<textEdit multiLine='1' allowRichText='1'/>",

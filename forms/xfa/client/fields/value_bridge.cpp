@@ -58,15 +58,16 @@ void markTyped(XFANodeImpl& field)
     field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
 }
 
-// An edit begins with what the field shows, and the person may change a part of that alone: the day
+// An edit may begin with what the field shows, and the person change a part of that alone: the day
 // of a date, or an amount behind its currency.
 bool isWrittenAsShown(XFANodeImpl& field, const xqString& text)
 {
-    auto* picture
-        = castObject<XFAPictureImpl>(PeekXFAPath(&field, {XFATag::format, XFATag::picture}));
-    return picture && !picture->getPattern().isEmpty()
-        && !PeekXFAPath(&field, {XFATag::ui, XFATag::picture})
-        && picture->parseValue(text, field.resolveLocale()).isMatch;
+    const auto isReadBy = [&](XFATag owner) {
+        auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
+        return picture && !picture->getPattern().isEmpty()
+            && picture->parseValue(text, field.resolveLocale()).isMatch;
+    };
+    return !isReadBy(XFATag::ui) && isReadBy(XFATag::format);
 }
 
 xqString withReturns(xqString text)
@@ -101,6 +102,14 @@ void SetXFARichText(XFANodeImpl& value, const xqString& text)
     stream.writeText(text.view(), true);
     stream.seek(0);
     exData.loadXML(stream, false, XFALoadMode::replaceNodes);
+}
+
+void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
+{
+    if (isWrittenAsShown(field, text))
+        field.setFormattedValue(text);
+    else
+        field.setEditValue(text);
 }
 
 xqString piFieldValueBridge::getValueText() const
@@ -197,10 +206,7 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     } else if (!isTyped) {
         field.setFormattedValue(value);
     } else {
-        if (isWrittenAsShown(field, value))
-            field.setFormattedValue(value);
-        else
-            field.setEditValue(value);
+        SetXFATypedValue(field, value);
         // The person sees what the form makes of it.
         if (const xqString shown = getValueText(); shown != text && !form_.needsDynamicRender(true))
             setZazoFormValue(shown);

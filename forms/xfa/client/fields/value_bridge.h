@@ -5,6 +5,7 @@
 
 class CPDField;
 class piDocumentContext;
+class XFAFieldImpl;
 
 // Moves a value between a field of the document and the form field, or exclusion group, that it
 // shows. What one side hears of the other's change is not sent back.
@@ -35,3 +36,5 @@ private:
 
 // Into the "value" of a field: markup as such, and any other text as it is.
 void SetXFARichText(XFANodeImpl& value, const xqString& text);
+// What a person has typed: as the field is edited, or as it shows its value.
+void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);

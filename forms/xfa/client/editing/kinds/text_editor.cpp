@@ -160,7 +160,7 @@ void XFATextEditor::commit()
         const xqString text = withLineFeeds(getTextWidget()->getText());
         if (text == withLineFeeds(field->getEditValue()))
             return;
-        field->setEditValue(text);
+        SetXFATypedValue(*field, text);
     }
     commitPending();
 }
