@@ -145,6 +145,10 @@ void placeItems(
     TextEdit::putIn(stream, place.getIndex(), items, notifyFlags);
     if (items.back()->is(TextItemKind::paragraph) && stream.isKindOf(xqStyleListItem::classId))
         evenOutMarks(*items.back());
+    for (const auto& item : items) { // still in one piece each
+        if (item->getStream())
+            TextEdit::limitNesting(*item);
+    }
 
     // From the back, so that each split moves no more than one paragraph.
     for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark)
@@ -152,10 +156,6 @@ void placeItems(
     if (point.beginsListItem && &stream == point.place.getStream())
         TextEdit::splitAt(
             *stream.getParentStream(), stream.getParentPosn()->getIndex() + place.getIndex());
-    for (const auto& item : items) {
-        if (item->getStream())
-            TextEdit::limitNesting(*item);
-    }
     TextEdit::updateTypingAttr(stream, notifyFlags);
 }
 

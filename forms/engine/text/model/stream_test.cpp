@@ -349,6 +349,18 @@ TEST_F(ShownStream, TakesBackWhatHasNoRoom)
     EXPECT_EQ(describe(region), before);
 }
 
+TEST(TextStream, NestsStylesOnlyAsDeepAsItCanBeRead)
+{
+    xqTextStream stream{xqString("text")};
+    stream.wrapInStyle(0, textEnd, xqStyleOrderedList());
+    for (std::size_t level = 0; level < xqTextStream::maxNesting; ++level)
+        xqTextRange(&stream).increaseIndent();
+    xqStyleAnchor link = linkTo("here");
+    link.setText(marked("one¶two"));
+    stream.insertNested(xqTextPosnBase(&stream, 2), link);
+    EXPECT_EQ(findFault(stream), "");
+}
+
 TEST(TextStream, TakesHugeRunsAndManyPieces)
 {
     xqTextStream stream{xqString(std::string(1000000, 'x'))};
