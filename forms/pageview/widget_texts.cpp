@@ -3,6 +3,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/check_box/check_box_base.h"
 #include "forms/fields/choice/choice_field.h"
+#include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
@@ -101,7 +102,9 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
         return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
     if (type != "Tx"_atom)
         return {};
-    const CAS::Text value = FormStringToText(field->getValueKey(FormString::pdfText));
+    const CAS::Text value = FormStringToText(field->getFlags() & flagRichText
+            ? GetPlainValueText(*field, FormString::pdfText)
+            : field->getValueKey(FormString::pdfText));
     if (!(field->getFlags() & flagPassword))
         return value;
     CAS::Text hidden;

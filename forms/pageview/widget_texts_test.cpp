@@ -15,6 +15,7 @@ using WidgetTextsTest = WidgetHandlerTest;
 TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
 {
     add("text", "/FT /Tx /TU (Your name) /V (Jane)");
+    add("rich", "/FT /Tx /Ff 33554432 /V (Joe) /RV (<body><p><b>Joe</b></p></body>)");
     add("password", "/FT /Tx /Ff 8192 /V (abc)");
     add("on", "/FT /Btn /V /Yes /AP <</N <</Yes <<>> >> >>");
     add("country", "/FT /Ch /Ff 131072 /Opt [[(de) (Germany)]] /V (de)");
@@ -27,7 +28,7 @@ TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
     };
     for (const auto& [name, label, value, action] :
         std::initializer_list<std::array<const char*, 4>>{{"text", "Your name", "Jane", ""},
-            {"password", "", "***", ""}, {"on", "", "Checked", "Uncheck"},
+            {"rich", "", "Joe", ""}, {"password", "", "***", ""}, {"on", "", "Checked", "Uncheck"},
             {"country", "", "Germany", "Press"}, {"button", "Send", "", "Press"},
             {"signature", "Unsigned signature field (Signatures are not available)",
                 "Signatures are not available", "Signatures are not available"}}) {

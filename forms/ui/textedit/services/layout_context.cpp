@@ -65,10 +65,12 @@ void PLTSLayoutContext::fill(Fixed width, Fixed height, bool multiline, const Te
 }
 
 void PLTSLayoutContext::fillPlain(HostText text, Fixed width, Fixed height, bool multiline,
-    const TextEditAttrs* style, bool keepFontStyle)
+    const TextEditAttrs* style, bool keepFontStyle, std::size_t mostCharacters)
 {
     fill(width, height, multiline, style, keepFontStyle, [&] {
         xqString shown = XQStringFromText(text);
+        if (mostCharacters < shown.length())
+            TruncateToChars(shown, mostCharacters);
         SubstituteDigits(shown, digitZero_);
         handler_.setPlainText(shown);
     });
@@ -88,9 +90,10 @@ void PLTSLayoutContext::fillRich(const FixedRect& rect, bool multiline, const Te
 void PLTSLayoutContext::measureText(
     HostText text, Fixed& width, Fixed& height, const TextEditAttrs& style, bool keepFontStyle)
 {
-    handler_.getStream().setHiddenTextOmitted(false);
+    constexpr std::size_t longest = 100'000; // in any size to read, it is too wide for a Fixed
+    fillPlain(text, width, height, false, &style, keepFontStyle, longest);
+    handler_.getStream().setHiddenTextOmitted(false); // but not in the text that stood there before
     const AtEnd restore([&] { handler_.getStream().setHiddenTextOmitted(true); });
-    fillPlain(text, width, height, false, &style, keepFontStyle);
     handler_.createDisplay();
     const xqMeasureRect extent = handler_.getContentExtent(true);
     width = MeasurementToFixed(extent.getWidth());

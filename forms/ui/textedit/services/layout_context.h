@@ -70,7 +70,8 @@ private:
     void fillRich(const FixedRect& rect, bool multiline, const TextEditAttrs& style,
         const std::function<void()>& setText);
     void fillPlain(HostText text, Fixed width, Fixed height, bool multiline,
-        const TextEditAttrs* style, bool keepFontStyle = false);
+        const TextEditAttrs* style, bool keepFontStyle = false,
+        std::size_t mostCharacters = textEnd);
     // False when lines were left out.
     bool draw(const FixedRect& rect, bool assumesFont = true, bool wholeLinesOnly = false);
 
