@@ -97,6 +97,28 @@ def check_marks():
     assert sum(selected[place] != plain[place] for place in plain) > 100, "the selection shows"
 
 
+def check_live_form():
+    def live(form):
+        run(sys.executable, "resources/test-forms/xfa/to_pdf.py", form, WORK / "live.pdf", "--dynamic")
+        return WORK / "live.pdf"
+
+    run(PROGRAM, live("resources/test-forms/xfa/visit.xdp"), "choose", "visit[0].country[0]", "Japan",
+        "press", "visit[0].room[0]:S", "choose", "visit[0].#subform[0].arrival[0]", "2031-01-05",
+        "type", "visit[0].notes[0]", "none", "picture", WORK / "edited.png", "save", WORK / "stay.pdf")
+    run(PROGRAM, WORK / "stay.pdf", "picture", WORK / "opened.png")
+    assert (WORK / "edited.png").read_bytes() == (WORK / "opened.png").read_bytes(), "an edit left traces"
+
+    (WORK / "seal.xdp").write_text(
+        "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'><subform name='f' layout='tb'>"
+        "<pageSet><pageArea><contentArea w='500pt' h='700pt'/><medium short='612pt' long='792pt'/></pageArea>"
+        "</pageSet><field name='a' w='80pt' h='40pt'><ui><textEdit/></ui></field>"
+        "<field name='b' w='80pt' h='40pt'><ui><signature/></ui></field></subform></template></xfa>")
+    run(PROGRAM, live(WORK / "seal.xdp"), "picture", WORK / "seal.png")
+    picture = read_png(WORK / "seal.png", 80, 80)
+    tints = zip(picture[40, 20], picture[40, 60])
+    assert all(abs(a - b) < 3 for a, b in tints), "a signature is highlighted like other fields"
+
+
 FIELDS = [
     ("resources/sample.pdf", "name", "Hug it"),
     ("resources/sample.pdf", "member", "123"),
@@ -109,3 +131,4 @@ for field in FIELDS:
     for turns in ((0, 0), (90, 0), (180, 90), (270, 270)):
         check_text_stays(*field, *turns)
 check_marks()
+check_live_form()

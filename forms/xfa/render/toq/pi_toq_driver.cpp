@@ -135,7 +135,8 @@ void piTOQDriver::drawLeafNode(
     const bool isHighlighted = isFieldHighlightOn();
     const bool isClosed = formNode->isKindOf(classField) && isHighlighted
         && getInheritedAccess().value_or(XFAAccess::open) != XFAAccess::open;
-    if (isClosed || editedNode == &node)
+    // A signature is highlighted by the document's field, which draws itself over this.
+    if (isClosed || editedNode == &node || IsSignatureField(formNode))
         setFieldHighlight(false);
     const AtEnd restore([&] { setFieldHighlight(isHighlighted); }); // whatever can't be drawn
     TOQDriver::drawLeafNode(drawn, origin, parentOrigin);
