@@ -278,7 +278,7 @@ FixedRect GetXFAMarginInsets(const XFANode& node)
 XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
 {
     const XFAFormOfFields* form = FindXFAFormOfFields(document);
-    return form && form->needsDynamicRender(false) ? form->findLayoutBox(layoutId) : XFABoxModel{};
+    return form && form->needsDynamicRender(true) ? form->findLayoutBox(layoutId) : XFABoxModel{};
 }
 
 bool GetXFAWidgetInsets(

@@ -132,6 +132,24 @@ for list in 'Uppercase Roman Numerals:IV' 'Uppercase Greek Letters:Δ' 'Thai Num
     pdftotext "$work/numbered.pdf" - | grep -q "^${list#*:}. Tea" || fail "the list has no ${list%:*}"
 done
 
+# A text that needs several pages goes on where it broke off.
+cat >"$work/long.xdp" <<END
+<xfa>
+  <template xmlns="http://www.xfa.org/schema/xfa-template/3.6/">
+    <subform name="long" layout="tb" locale="en_US">
+      <pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="612pt" long="792pt"/></pageArea></pageSet>
+      <field name="text" w="400pt" minH="20pt">
+        <ui><textEdit multiLine="1"/></ui><value><text>$(seq 150)</text></value>
+      </field>
+    </subform>
+  </template>
+</xfa>
+END
+python3 "$xfa/to_pdf.py" "$work/long.xdp" "$work/long.pdf" --needs-rendering || fail "long.pdf is not made"
+expect 0 '' "$work/long.pdf" save "$work/pages.pdf"
+[ "$(pdftotext "$work/pages.pdf" - | grep -o '[0-9]*' | tr '\n' ' ')" = "$(seq 150 | tr '\n' ' ')" ] \
+    || fail "the pages of the long text say something else"
+
 # A list may be filled as it opens, and a number lose what it doesn't need.
 expect 0 '^list\[0\].drink\[0\]	dropdown	Tea' "$work/list.pdf" choose 'list[0].drink[0]' Tea \
     type 'list[0].price[0]' 2.50 fields
