@@ -1,5 +1,6 @@
 #include "forms/xfa/client/fields/field_author.h"
 
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/testing.h"
@@ -92,6 +93,15 @@ TEST_F(FieldAuthor, AFormThatNobodyFillsInCanBeSigned)
     GetXFAFormModel(context->getAppModel())->remerge();
     context->rendering().rerender();
     EXPECT_TRUE(find(seen)->getWidget(0));
+
+    const auto place = [&] { return PDModel.getAnnotRect(find(seen)->getWidget(0)->getAnnot()); };
+    const FixedRect before = place();
+    Cos.putDictEntry(find(seen)->getDict(), "V"_atom, parse("<</Type /Sig /Contents <00>>>"));
+    PDModel.saveDoc(document, SaveParams::full, nullptr, nullptr);
+    openFile("form.pdf");
+    ASSERT_TRUE(find(seen));
+    EXPECT_TRUE(IsFieldSigned(*find(seen)));
+    EXPECT_EQ(place(), before);
 }
 
 TEST_F(FieldAuthor, OnlyContainersThatStandStillTakeFields)
