@@ -126,6 +126,24 @@ TEST_F(LiveDisplay, ADropDownMayMergeTheFormAnewAsItOpens)
     EXPECT_THAT(run("xfa.host.openList('xfa.form.form.list')"), Not(StartsWith("threw")));
 }
 
+TEST_F(LiveDisplay, AFieldMayLayOutTheFormAnewAsItGoesFromItsWrittenPage)
+{
+    rootAttributes = "layout='tb'";
+    pdfOptions = " --written";
+    openLive("<subform name='Row' layout='tb'><occur min='0' max='9' initial='3'/>"
+             "<field name='t' w='99pt' h='20pt'><ui><textEdit/></ui><event activity='exit'>"
+        + script("xfa.layout.relayout()")
+        + "</event></field><field name='u' w='9pt' h='9pt'/></subform>");
+    ASSERT_TRUE(context);
+    for (const char* row : {"Row[0].t", "Row[0].t"}) {
+        PeluView.setFocusAnnot(pageView(), field(row).getWidget(0)->getAnnot(), nullptr);
+        run("xfa.form.form._Row.removeInstance(0)");
+        pellumo::view::runIdle(60);
+    }
+    EXPECT_TRUE(find("form[0].Row[0].t[0]"));
+    EXPECT_FALSE(find("form[0].Row[1].t[0]"));
+}
+
 TEST_F(LiveDisplay, PagesAreWrittenOutAndComeToLifeAgain)
 {
     openLive("<draw x='50pt' y='40pt' w='300pt' h='40pt'><font typeface='DejaVu Sans' size='24pt'/>"

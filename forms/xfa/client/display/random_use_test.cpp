@@ -147,13 +147,15 @@ TEST_F(RandomUse, LeavesAFormWithItsPagesOrNone)
     for (unsigned seed = 0; seed < forms; ++seed) {
         SCOPED_TRACE(seed);
         random_.seed(seed);
+        pdfOptions
+            = seed == 0 ? " --written" : " --dynamic"; // older forms are written into the PDF
         openForm();
         bool isOpen = context != nullptr;
         for (int step = 0; isOpen && step < 100; ++step)
             isOpen = act();
         if (!isOpen)
             continue;
-        display().killFocus();
+        context->rendering().endFieldEditing();
         pellumo::view::runIdle(60);
         if (!pellumo::view::isViewDocDead(view))
             EXPECT_EQ(static_cast<std::size_t>(PDModel.getPageCount(document)),

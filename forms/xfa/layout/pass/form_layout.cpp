@@ -53,6 +53,8 @@ XFALayoutEnv& XFAFormLayout::getLayoutEnv()
 
 void XFAFormLayout::runLayout(bool isFull)
 {
+    if (keepsPages)
+        return;
     const auto held = weak_from_this().lock();
     const XFAFormModel form = getFormModel();
     std::optional<Scoped<bool>> merging;
@@ -261,7 +263,7 @@ void XFAFormLayout::discardPageArea(XFANodeImpl& pageArea)
 void XFAFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
 {
     const XFALayoutNode page = getPage(pageIndex);
-    if (!page)
+    if (!page || keepsPages)
         return;
     if (const XFAFormModel form = getFormModel())
         form->removeLayoutSubforms(*page->getFormNode());

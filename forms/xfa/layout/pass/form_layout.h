@@ -23,6 +23,8 @@ public:
     // 29351 without a page set. A form that has no more room ends with the pages that it has.
     void runLayout(bool isFull);
     bool isTruncated = false; // it ended so
+    // While somebody goes through the pages, scripts get no others: those are laid out afterwards.
+    bool keepsPages = false;
     XFAFormModelImpl* getFormModel() const; // or null
 
     // `$layout`. 29411 when the application model has another one.

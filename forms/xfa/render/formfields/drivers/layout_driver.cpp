@@ -109,13 +109,15 @@ void AFLayoutDriver::beginRenderPass()
     XFAZazoFormLayout* layout = getFormLayout();
     if (!layout)
         raise(xqMessage(12610));
+    // Their names are free for those that take their places. A widget that had the focus tells of
+    // its end, whose scripts may lay the form out anew, and end more of them.
+    const std::vector<std::uint32_t>& ended = layout->getRemovedNodeIds();
+    for (std::size_t i = 0; i < ended.size(); ++i)
+        if (AFLayoutInfo* record = store_.find(ended[i]))
+            AFLayoutInfoStore::removeWidget(*record);
     store_.replacesPages = true;
     for (std::size_t i = 0; const XFALayoutNode page = layout->getPage(i); ++i)
         store_.replacesPages &= requireNode(*page).hasRenderDamage(newPageDamage);
-    // Their names are free for those that take their places.
-    for (const std::uint32_t id : layout->getRemovedNodeIds())
-        if (AFLayoutInfo* record = store_.find(id))
-            AFLayoutInfoStore::removeWidget(*record);
 }
 
 bool AFLayoutDriver::endRenderPass()
@@ -226,8 +228,8 @@ void AFLayoutDriver::commitPageContent()
 void AFLayoutDriver::removeEndedNodes(const std::vector<std::uint32_t>& ids)
 {
     std::unordered_set<AFLayoutInfo*> pages;
-    for (const std::uint32_t id : ids)
-        if (AFLayoutInfo* record = store_.find(id); record && record->getParent()) {
+    for (std::size_t i = 0; i < ids.size(); ++i) // it may grow
+        if (AFLayoutInfo* record = store_.find(ids[i]); record && record->getParent()) {
             pages.insert(&record->getPageRecord());
             store_.removeNode(*record);
         }

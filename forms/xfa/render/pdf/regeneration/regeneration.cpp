@@ -1,5 +1,7 @@
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/render/pdf/pelu_pdf_driver.h"
 
 // What a pass writes again. The walk goes over all of a damaged page, since the tree of tags is
@@ -29,6 +31,13 @@ bool PeluPDFRDriver::render(XFALayout& layout)
     scope_ = {};
     setAppearanceFlags(true, true);
     beginRenderPass();
+    auto* const pass = dynamic_cast<XFAFormLayout*>(&layout);
+    const AtEnd end([&, before = pass && pass->keepsPages] {
+        if (pass)
+            pass->keepsPages = before;
+    });
+    if (pass)
+        pass->keepsPages = true;
     const std::size_t count = layout.getPageCount();
     for (std::size_t i = 0; i < count; ++i) {
         const XFALayoutNode held = layout.getPage(i);
