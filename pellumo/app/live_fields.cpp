@@ -64,7 +64,9 @@ const find = name => {
     const options = [];
     if (found.type === 'combobox' || found.type === 'listbox')
         for (let i = 0; i < field.numItems; ++i)
-            options.push(found.node.getSaveItem(i), found.node.getDisplayItem(i));
+            options.push(...(found.node.getSaveItem // which old forms don't have
+                ? [found.node.getSaveItem(i), found.node.getDisplayItem(i)]
+                : [field.getItemAt(i, true), field.getItemAt(i, false)]));
     const buttons = found.type === 'radiobutton' ? found.node.resolveNodes('#field[*]') : null;
     for (let i = 0; buttons && i < buttons.length; ++i) {
         const items = savedItems(buttons.item(i));

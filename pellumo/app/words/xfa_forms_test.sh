@@ -174,5 +174,8 @@ holds "$work/stay.pdf" 'visit[0].#subform[0].price[0]	text	$271.50' 'visit[0].ro
     'visit[0].country[0]	dropdown	JP' 'visit[0].notes[0]	text	none' 'visit[0].log[0]	text	noSJP'
 qpdf --qdf "$work/stay.pdf" "$work/plain.pdf"
 grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'
+sed s,xfa-template/3.6,xfa-template/2.4, "$xfa/visit.xdp" >"$work/old.xdp"
+python3 "$xfa/to_pdf.py" "$work/old.xdp" "$work/old.pdf" --dynamic
+expect 0 'country\[0\]	dropdown	JP' "$work/old.pdf" choose 'visit[0].country[0]' Japan fields
 
 finish
