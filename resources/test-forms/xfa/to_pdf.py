@@ -101,23 +101,28 @@ def add_group(node, name, parent):
     return group
 
 
-# What stands in one without a name counts with its neighbours.
+# What stands in an area, or in one without a name, counts with its neighbours.
 def add_subform(node, data, name, parent=None, counts=None):
     own = add("")
     kids, counts = [], {} if counts is None else counts
-    for child in elements(node, "subform", "area", "exclGroup", "field"):
+    for child in elements(node, "subform", "area", "exclGroup", "field", "draw"):
         child_name, kind = child.getAttribute("name"), "#" + child.localName
         rows = elements(data, child_name) if child_name and child.localName == "subform" else []
-        for row in rows or [data]:
+        occur = first(child, "occur") if child.localName == "subform" else None
+        least = int(occur.getAttribute("min") or 1) if occur else 1
+        for row in rows + [data] * (min(max(least, 1), 9) - len(rows)):
             for key in {child_name or kind, kind}:
                 counts[key] = counts.get(key, -1) + 1
             place = f"{child_name or kind}[{counts[child_name or kind]}]"
+            if child.localName == "draw":
+                continue
             if child.localName == "field":
                 kids.append(add_field(child, place, own))
             elif child.localName == "exclGroup":
                 kids.append(add_group(child, place, own))
             else:
-                kids.extend(add_subform(child, row, place, own, None if child_name else counts))
+                is_counted_here = not child_name or child.localName == "area"
+                kids.extend(add_subform(child, row, place, own, counts if is_counted_here else None))
     if not kids: # the heading of a table, say
         objects[own - 1] = b"null"
         return []

@@ -66,6 +66,8 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
                  {"null data", fieldOf("a", withDefault), "<a/><x>1</x>", "(a=)"},
                  {"rows", rowsOf(a, "min='3' max='5'"), "<Row><a>1</a></Row><Row><a>2</a></Row>",
                      "(Row(a=1) Row(a=2) Row(a=))", "(Row(a=1) Row(a=2) Row(a=))"},
+                 {"a namesake behind the rows", rowsOf(a) + a, "<Row><a>1</a></Row><a>2</a>",
+                     "(Row(a=1) a=2)", "(Row(a=1) a=2)"},
                  {"initial", rowsOf(a, "min='1' initial='2' max='5'"), "<x>1</x>",
                      "(Row(a=) Row(a=))"},
                  {"max", rowsOf(a, "max='1'"), "<Row><a>1</a></Row><Row><a>2</a></Row>",

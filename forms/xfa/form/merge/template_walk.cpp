@@ -16,6 +16,7 @@ public:
 
     bool takesMore() const { return max_ < 0 ? !hasEnded_ : count_ < max_; }
     bool needsFreeData() const { return max_ < 0 && count_ > 0; }
+    bool isEmpty() const { return count_ == 0; }
     void add(const std::function<void()>& make)
     {
         hasEnded_ = !merge_.makeInstance(count_++ == 0, make);
@@ -175,7 +176,8 @@ void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Contex
             break;
         rows.add([&] { mergeBoundRow(record, *data, rows.place, context); });
     }
-    if (record.match == XFAMatch::none || consumesData_)
+    // Beside rows with groups of their own, such data belong to what follows them.
+    if (record.match == XFAMatch::none || (consumesData_ && rows.isEmpty()))
         while (
             rows.takesMore() && hasDataBelow(design, context, record.match, {rows.needsFreeData()}))
             rows.add([&] { mergeChildren(design, *createFormNode(design, rows.place), context); });
