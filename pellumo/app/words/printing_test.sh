@@ -6,6 +6,13 @@ expect 0 '' "$sample" type name 'Ann Lee' print "$work/paper.pdf"
 pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'the text is not on paper'
 pdffonts "$work/paper.pdf" | awk 'NR > 2 && $(NF - 4) != "yes"' | grep . && fail 'a font is missing'
 
+# Also where whoever filled it in has left drawing it to the viewer.
+expect 0 '' "$sample" type name 'Ann Lee' save "$work/filled.pdf"
+qpdf --qdf --object-streams=disable "$work/filled.pdf" "$work/drawn.pdf"
+sed 's|/AP |/Ap |' "$work/drawn.pdf" >"$work/undrawn.pdf"
+expect 0 '' "$work/undrawn.pdf" print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'a value without an appearance is not on paper'
+
 # What is only for the screen isn't there.
 qpdf --qdf --object-streams=disable "$sample" "$work/plain.pdf"
 sed 's|/F 4$|/F 0|' "$work/plain.pdf" >"$work/screen.pdf"

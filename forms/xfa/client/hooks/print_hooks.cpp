@@ -1,6 +1,7 @@
 #include "forms/xfa/client/hooks/print_hooks.h"
 
 #include "forms/host/tables/host_callback.h"
+#include "forms/pageview/drawing/missing_appearances.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
@@ -25,11 +26,15 @@ void firePostPrint(ViewDoc view, void*)
 bool mayPrint(ViewDoc view)
 {
     const xqRef form = formOf(view);
+    if (!form) {
+        if (const PDDoc document = PeluView.getPDFDocument(view))
+            MakeMissingAppearances(document); // of pages that were never on the screen
+        return true;
+    }
     bool isValid = true;
-    if (form)
-        ReportingEngineErrors([&] { isValid = form->checks().prePrint(); });
-    if (!form || !isValid)
-        return isValid;
+    ReportingEngineErrors([&] { isValid = form->checks().prePrint(); });
+    if (!isValid)
+        return false;
     bool isCancelled = false;
     ReportingEngineErrors([&] {
         form->events().fireDocumentEvent(XFAActivity::prePrint);
