@@ -266,6 +266,10 @@ std::u16string decodeUnicode(std::string_view bytes, std::int32_t form)
         std::size_t count = 0;
         const auto length = static_cast<std::int32_t>(bytes.size());
         for (std::int32_t i = 0; i < length;) {
+            if (U8_IS_SINGLE(bytes[i])) {
+                units[count++] = static_cast<char16_t>(bytes[i++]);
+                continue;
+            }
             UChar32 character;
             U8_NEXT(bytes.data(), i, length, character);
             U16_APPEND_UNSAFE(units, count, character < 0 ? 0xFFFD : character);

@@ -69,7 +69,9 @@ std::u32string UTF8ToUCS4(std::string_view text)
 
 std::string UCS4ToUTF8(std::u32string_view codePoints)
 {
-    codePoints = codePoints.substr(0, codePoints.find(U'\0'));
+    // These loops have no early ends, so that the compiler can take many characters at once.
+    if (std::ranges::count(codePoints, U'\0') > 0)
+        codePoints = codePoints.substr(0, codePoints.find(U'\0'));
     std::size_t size = codePoints.size();
     for (const char32_t codePoint : codePoints) {
         const char32_t written = codePoint & 0x1FFFFF;
@@ -77,6 +79,11 @@ std::string UCS4ToUTF8(std::u32string_view codePoints)
     }
     std::string text(size, '\0');
     char* place = text.data();
+    if (size == codePoints.size()) {
+        std::ranges::transform(
+            codePoints, place, [](char32_t letter) { return static_cast<char>(letter); });
+        return text;
+    }
     for (const char32_t codePoint : codePoints)
         place = writeUTF8Char(place, codePoint);
     return text;

@@ -114,17 +114,19 @@ void notify(FormsNotification notification, const PeluTextEditCtrl& edit, HostTe
     CWidget* widget = field ? field->findWidgetIndex(edit.getAnnot()) : nullptr;
     if (!widget)
         return;
-    const CAS::Text shown = CAS::Text::fromTextHandle(text);
+    const CAS::Text shownText = CAS::Text::fromTextHandle(text);
+    const std::u16string_view shown = shownText.units(); // which are counted each time
     FormsNotificationRecord record;
     record.document = field->getDocument();
     record.field = field;
     record.widget = widget;
     record.atom = static_cast<std::uint64_t>(field->getType());
-    record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(shown.units(), start));
-    record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(shown.units(), end));
+    record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(shown, start));
+    record.selectionEnd
+        = start == end ? record.selectionStart : static_cast<std::int32_t>(UnitIndexOf(shown, end));
     record.caret = record.selectionEnd;
-    record.text = shown.units().data();
-    record.textLength = static_cast<std::uint32_t>(shown.units().size() * sizeof(char16_t));
+    record.text = shown.data();
+    record.textLength = static_cast<std::uint32_t>(shown.size() * sizeof(char16_t));
     record.pageView = edit.getPageView();
     record.annotation = widget->getAnnotDict();
     tryHost([&] { BroadcastFormsNotification(notification, record); });

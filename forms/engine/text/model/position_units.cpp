@@ -1,4 +1,5 @@
 #include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/model/items.h"
 #include "forms/engine/text/model/stream.h"
 #include "forms/engine/text/model/stream_iterator.h"
 
@@ -13,6 +14,11 @@ TextItemKind passCluster(
                    : position.prevCluster(0, byDisplay, character);
 }
 
+bool isBlank(char32_t c)
+{
+    return std::u32string_view(U"\t\n\f\r \u2029").find(c) != std::u32string_view::npos;
+}
+
 // Of the cluster that it passes; here `other` is an object.
 WordClass passAndClassify(xqTextPosnBase& position, bool forward, bool byDisplay)
 {
@@ -20,8 +26,7 @@ WordClass passAndClassify(xqTextPosnBase& position, bool forward, bool byDisplay
     const TextItemKind kind = passCluster(position, forward, byDisplay, &c);
     if (kind == TextItemKind::end)
         return nothing;
-    if (kind == TextItemKind::paragraph
-        || std::u32string_view(U"\t\n\f\r \u2029").find(c) != std::u32string_view::npos)
+    if (kind == TextItemKind::paragraph || isBlank(c))
         return space;
     return kind == TextItemKind::text ? letter : other;
 }
@@ -49,10 +54,33 @@ bool moveByWord(xqTextPosnBase& position, bool forward, bool byDisplay)
     return position.getIndex() != start;
 }
 
+// Of the item beside it. A word may be as long as the text.
+bool passLetters(xqTextPosnBase& position, bool forward)
+{
+    const std::size_t index = position.getIndex();
+    if (!forward && index == 0)
+        return false;
+    std::size_t offset = forward ? index : index - 1;
+    const xqTextStrItem& item = position.getStream()->findItem(offset);
+    if (!item.is(TextItemKind::text))
+        return false;
+    const std::u32string_view text = static_cast<const xqTextStrText&>(item).getText();
+    if (forward) {
+        const auto from = text.begin() + static_cast<std::ptrdiff_t>(offset);
+        position.setIndex(index + (std::find_if(from, text.end(), isBlank) - from));
+    } else {
+        const auto from = text.rend() - static_cast<std::ptrdiff_t>(offset + 1);
+        position.setIndex(index - (std::find_if(from, text.rend(), isBlank) - from));
+    }
+    return position.getIndex() != index;
+}
+
 bool expandToWordEdge(xqTextPosnBase& position, bool forward)
 {
     const std::size_t start = position.getIndex();
     for (bool isFirst = true;; isFirst = false) {
+        if (position.getStream() && passLetters(position, forward))
+            isFirst = false;
         xqTextPosnBase walker = position;
         const WordClass passed = passAndClassify(walker, forward, false);
         // An object right next to it is a word of its own.
