@@ -120,7 +120,9 @@ bool writeXFAData(Submission& submission, const XFAFormat& format)
     if (!isWritten || !submission.workflow.addMetadata(path, request.charset))
         return false;
     submission.openData();
-    request.contentType = format.contentType + ("; charset=" + request.charset.value_or("utf-8"));
+    const bool hasChoice = format.format != Format::xfd;
+    request.contentType = format.contentType
+        + ("; charset=" + (hasChoice ? request.charset.value_or("utf-8") : "utf-8"));
     return true;
 }
 

@@ -90,6 +90,16 @@ TEST_F(Submitting, ReadyDataGoesAsItIsAndAddsNoHeader)
     EXPECT_EQ(server.requestCount(), 1);
 }
 
+TEST_F(Submitting, TheTypeNamesTheEncodingThatTheDataHas)
+{
+    for (const auto& [flag, encoding] :
+        {std::pair{submitAsXML, "utf-16"}, {submitAsXFD, "utf-8"}}) {
+        submit("/file/thanks.txt", {.flags = flag, .charset = "utf-16"});
+        EXPECT_THAT(server.lastRequest(), HasSubstr("charset="s + encoding + "\n"));
+        EXPECT_EQ(server.lastBody().starts_with("<?xml"), flag == submitAsXFD);
+    }
+}
+
 TEST_F(Submitting, TheCopyOfAPDFHasWhatTheDocumentDoesNotKeep)
 {
     run("addScript('kept', 'var old')");
