@@ -24,17 +24,15 @@ Stream& requiredStream(CosObj object)
 // At most `length` bytes; with a negative length all there are.
 std::string readFrom(ByteStream source, std::int64_t length)
 {
-    constexpr std::int64_t piece = 1 << 16;
+    char piece[1 << 14]; // apart from the result: most streams are short, and stay in memory
     std::string bytes;
     std::int64_t left = length < 0 ? std::numeric_limits<std::int64_t>::max() : length;
     while (left > 0) {
-        const std::size_t before = bytes.size();
-        const auto wanted = static_cast<std::uint32_t>(std::min(left, piece));
-        bytes.resize(before + wanted);
-        const std::uint32_t got = support::readStream(&bytes[before], 1, wanted, source);
-        bytes.resize(before + got);
+        const auto wanted = static_cast<std::uint32_t>(std::min<std::int64_t>(left, sizeof piece));
+        const std::uint32_t got = support::readStream(piece, 1, wanted, source);
         if (got == 0)
             break;
+        bytes.append(piece, got);
         left -= got;
     }
     return bytes;

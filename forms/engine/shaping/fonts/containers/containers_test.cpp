@@ -49,7 +49,7 @@ TEST(Containers, HashTableShadowsEarlierRecords)
     EXPECT_FALSE(table.find("a", 1));
     table.setBucketCount(1);
     table.insert({"a", 1, 10});
-    const Record& between = table.insert({"a", 2, 20});
+    Record& between = table.insert({"a", 2, 20});
     table.insert({"a", 1, 30});
     table.setBucketCount(5);
     table.remove(between);

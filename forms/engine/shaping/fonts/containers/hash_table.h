@@ -12,6 +12,7 @@ template <class Record> class WRHashTable {
 public:
     struct Entry : Record {
         Entry* next;
+        Entry** link; // what points to it: thousands of one name may go, the oldest first
     };
 
     explicit WRHashTable(std::size_t bucketCount)
@@ -24,7 +25,9 @@ public:
     {
         buckets_.resize(bucketCount_);
         Entry*& head = buckets_[bucketOf(record.name)];
-        head = new (pool_.allocate()) Entry{std::move(record), head};
+        head = new (pool_.allocate()) Entry{std::move(record), head, &head};
+        if (head->next)
+            head->next->link = &head->next;
         ++count_;
         return *head;
     }
@@ -48,13 +51,7 @@ public:
         }
         return nullptr;
     }
-    void remove(const Record& record)
-    {
-        Entry** link = &buckets_[bucketOf(record.name)];
-        while (*link != &record)
-            link = &(*link)->next;
-        unlink(*link);
-    }
+    void remove(Record& record) { unlink(static_cast<Entry*>(&record)); }
     void removeAll()
     {
         for (Entry*& head : buckets_) {
@@ -84,9 +81,11 @@ private:
             hash = hash * 16777619 ^ static_cast<unsigned char>(byte);
         return hash % bucketCount_;
     }
-    void unlink(Entry*& link)
+    void unlink(Entry* entry)
     {
-        Entry* entry = std::exchange(link, link->next);
+        *entry->link = entry->next;
+        if (entry->next)
+            entry->next->link = entry->link;
         entry->~Entry();
         pool_.free(entry);
         --count_;
