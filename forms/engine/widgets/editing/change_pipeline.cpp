@@ -107,6 +107,10 @@ bool exceeds(const xqMeasurement& from, const xqMeasurement& to, const xqMeasure
 
 bool xqWidgetTextEditor::overflows(xqTextRegion& region) const
 {
+    // Text that scrolls needn't be laid out for that.
+    const xqMeasurement limit = isMultiLine ? region.getMaxHeight() : region.getMaxWidth();
+    if (limit.getValue() < 0 && (isMultiLine || region.getLineCharCount() == 0))
+        return false;
     const xqTextDisplay& display = region.createDisplay();
     if (isMultiLine) {
         const xqMeasureRect text = display.getTextRect(false);
