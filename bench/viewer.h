@@ -22,15 +22,20 @@
 
 namespace pellumo {
 
+// Memory that was freed stays with the process. Else a large form asks the system for it anew each
+// time and a small one doesn't, and their ratio tells of nothing else.
+inline void keepMemory()
+{
+    constexpr int most = 32 * 1024 * 1024;
+    mallopt(M_MMAP_THRESHOLD, most);
+    mallopt(M_TOP_PAD, most);
+    mallopt(M_TRIM_THRESHOLD, 2'000'000'000);
+}
+
 inline void startViewer()
 {
     [[maybe_unused]] static const bool started = [] {
-        // Memory that was freed stays with the process. Else a large form asks the system for it
-        // anew each time and a small one doesn't, and their ratio tells of nothing else.
-        constexpr int most = 32 * 1024 * 1024;
-        mallopt(M_MMAP_THRESHOLD, most);
-        mallopt(M_TOP_PAD, most);
-        mallopt(M_TRIM_THRESHOLD, 2'000'000'000);
+        keepMemory();
         static const FreshUserFolders folders;
         startHost();
         if (!loadPlugin(PeluPluginMain).empty())

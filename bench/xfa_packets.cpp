@@ -1,6 +1,7 @@
 // A device option may cost twice a look-up in a hash table, and merging ten times the `equate`
 // elements may take fifteen times as long.
 
+#include "bench/viewer.h"
 #include "forms/xfa/config/testing.h"
 
 #include <benchmark/benchmark.h>
@@ -64,6 +65,7 @@ std::string configurationOf(std::int64_t first, std::int64_t count)
 // Half of the second one's are new.
 void mergeConfigurations(benchmark::State& state)
 {
+    pellumo::keepMemory();
     const std::int64_t count = state.range(0);
     const std::string packets = configurationOf(0, count) + configurationOf(count / 2, count);
     for (auto _ : state)
@@ -73,6 +75,7 @@ BENCHMARK(mergeConfigurations)->Arg(2'000)->Arg(20'000)->Unit(benchmark::kMillis
 
 void mergeNamedElements(benchmark::State& state)
 {
+    pellumo::keepMemory();
     std::string targets;
     for (std::int64_t i = 0; i < state.range(0); ++i)
         targets += "<pdf name='target" + std::to_string(i) + "'/>";
