@@ -247,3 +247,12 @@ TEST(XFADropDown, OpensWhereThereIsRoom)
     EXPECT_EQ(describe(90, rect(10, 10, 20, 60)), "20,10 90");
     EXPECT_EQ(describe(270, rect(10, 10, 20, 60)), "20,10 90 above");
 }
+
+TEST_F(XFALists, ACheckBoxThatNamesNoValuesIsTickedAllTheSame)
+{
+    openLive("<field name='box' w='20pt' h='20pt'><ui><checkButton/></ui></field>");
+    for (const char* value : {"1", "0", "1"}) {
+        click("box");
+        EXPECT_EQ(inForm("box"), value);
+    }
+}
