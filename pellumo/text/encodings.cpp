@@ -257,7 +257,7 @@ std::u16string decodeUnicode(std::string_view bytes, std::int32_t form)
         text.resize(bytes.size() / 2);
         if (isHostByteOrder(form))
             bytes.copy(reinterpret_cast<char*>(text.data()), text.size() * 2);
-        else
+        else if (!text.empty())
             swab(bytes.data(), text.data(), static_cast<ssize_t>(text.size() * 2));
         return text;
     case 2: {
