@@ -27,7 +27,7 @@ void chooseWithFile(const std::string& item, const std::string& file)
         const auto isOwn = [&](const std::string& each) {
             return strcasecmp(('.' + each).c_str(), own.c_str()) == 0;
         };
-        if (!dialog.toSave || std::ranges::any_of(dialog.extensions, isOwn))
+        if (std::ranges::any_of(dialog.extensions, isOwn))
             return std::vector{file};
         refusal = "the extension of " + inQuotes(file) + " names no type of form data";
         return std::vector<std::string>{};
