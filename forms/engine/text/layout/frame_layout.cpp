@@ -48,6 +48,8 @@ public:
 
     void run(const xqMeasureRect& oldBox)
     {
+        if (isInPieces_)
+            evenOutPieces();
         for (Largest* largest : {&frame_.widest_, &frame_.lowest_, &frame_.radixLines_})
             largest->update(all_, added_, replaced_);
         const xqMeasurement height = getTotalHeight();
@@ -135,18 +137,39 @@ private:
             joinPieces(extent);
     }
 
+    bool isNew(std::size_t index) const
+    {
+        return index >= first_ && index - first_ < added_.size();
+    }
+
+    // The highest font of the line gives all its pieces their height.
+    void evenOutPieces()
+    {
+        xqTextLineMetrics metrics = all_.front().line->getOwnMetrics();
+        std::int64_t above = 0, below = 0;
+        for (const xqTextFrameLine& entry : all_) {
+            metrics.mergePiece(entry.line->getOwnMetrics());
+            above = std::min(above, entry.line->getOwnInkTop());
+            below = std::max(below, entry.line->getOwnInkBottom());
+        }
+        inkTop_ = std::min<std::int64_t>(metrics.getBaseline() + above, 0);
+        inkBottom_ = metrics.getBaseline() + below;
+        if (metrics.acceptInkShift(FromMillipoints(inkTop_)))
+            inkBottom_ -= std::exchange(inkTop_, 0);
+        for (std::size_t index = 0; index < all_.size(); ++index)
+            if (all_[index].line->takeMetrics(metrics) && !isNew(index))
+                movesPieces_ = movesLaterLines_ = true;
+        inkBottom_ = std::max(inkBottom_, ToMillipoints(all_.back().line->getHeight()));
+    }
+
     // Their order is that of the text, and a right-to-left one begins on the right.
     void joinPieces(const xqMeasurement& extent)
     {
         const xqTextDispLine& first = *all_.front().line;
         const xqTextDispLine& last = *all_.back().line;
         double width = 0;
-        std::int64_t inkTop = first.getOwnInkTop(), inkBottom = first.getOwnInkBottom();
-        for (const xqTextFrameLine& entry : all_) {
+        for (const xqTextFrameLine& entry : all_)
             width += entry.line->getFullWidth();
-            inkTop = std::min(inkTop, entry.line->getOwnInkTop());
-            inkBottom = std::max(inkBottom, entry.line->getOwnInkBottom());
-        }
         const double trailing = last.getFullWidth() - last.getVisibleWidth();
         const double shown = width - trailing;
         const double left = first.findLeftOfPieces(extent, static_cast<float>(shown));
@@ -161,8 +184,8 @@ private:
             xqTextDispLine& piece = *all_[index].line;
             if (isRightToLeft)
                 x -= piece.getFullWidth();
-            const bool isNew = index >= first_ && index - first_ < added_.size();
-            movesPieces_ |= piece.standAt(static_cast<float>(x), inkTop, inkBottom) && !isNew;
+            movesPieces_
+                |= piece.standAt(static_cast<float>(x), inkTop_, inkBottom_) && !isNew(index);
             if (!isRightToLeft)
                 x += piece.getFullWidth();
         }
@@ -269,6 +292,8 @@ private:
     bool changesAll_;
     bool movesLaterLines_ = false;
     bool movesPieces_ = false;
+    std::int64_t inkTop_ = 0; // of all pieces
+    std::int64_t inkBottom_ = 0;
 };
 
 xqMeasureRect xqTextFrame::prepareLayout(const xqTextWrapState& state)

@@ -31,6 +31,7 @@ struct xqTextDispLineExtras {
     // As they were before justification or a comb moved them.
     std::vector<xqTextDispGlyph> unplacedGlyphs;
     std::vector<xqTextDispGlyphPlacement> unplacedPlacements;
+    xqTextLineMetrics pieceMetrics;
 };
 
 // A line of a frame, which its text context hands out and takes back. It is filled once, and may be
@@ -55,6 +56,10 @@ public:
     float findLeftOfPieces(const xqMeasurement& availableWidth, float width) const;
     // Among them, and as high as their ink. False when it stood there already.
     bool standAt(float left, std::int64_t inkTop, std::int64_t inkBottom);
+    // As high as all of them. False when it was.
+    bool takeMetrics(const xqTextLineMetrics& ofAllPieces);
+    // What it would have alone, without room for its ink; and that ink, from the baseline.
+    const xqTextLineMetrics& getOwnMetrics() const { return ensureExtras().pieceMetrics; }
     std::int64_t getOwnInkTop() const { return ownInkTop_; }
     std::int64_t getOwnInkBottom() const { return ownInkBottom_; }
     // Whether any of its glyphs may be drawn between the two, in the frame.

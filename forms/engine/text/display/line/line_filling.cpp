@@ -164,7 +164,7 @@ void xqTextDispLine::collectMetrics()
         flags.isUniform = flags.isUniform && looksAlike(std::exchange(before, attr), attr);
         const xqTextEmbed* object = getOwnObject(run);
         if (!object) {
-            metrics_.mergeAttr(attr, run.getOrientation(), flags.startsText);
+            metrics_.mergeAttr(attr, run.getOrientation(), flags.startsText || flags.isPiece);
             continue;
         }
         metrics_.ignoresLineHeight = metrics_.ignoresLineHeight || object->ignoresLineHeight();
@@ -232,10 +232,13 @@ void xqTextDispLine::measureInk()
     const xqMeasureRect bounds = getLineBounds();
     inkTop_ = ToMillipoints(bounds.y0());
     inkBottom_ = ToMillipoints(bounds.y1());
+    if (flags.isPiece) {
+        ensureExtras().pieceMetrics = metrics_;
+        ownInkTop_ = inkTop_ - metrics_.getBaseline();
+        ownInkBottom_ = inkBottom_ - metrics_.getBaseline();
+    }
     if (flags.startsText && metrics_.acceptInkShift(bounds.y0()))
         inkBottom_ -= std::exchange(inkTop_, 0);
-    ownInkTop_ = inkTop_;
-    ownInkBottom_ = inkBottom_;
     inkLeft_ = MeasurementToPoints(bounds.x0());
     inkRight_ = std::max(MeasurementToPoints(bounds.x1()), fullWidth_);
 }

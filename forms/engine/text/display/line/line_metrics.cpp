@@ -130,6 +130,16 @@ void xqTextLineMetrics::finalize()
     totalHeight = getInnerHeight() + spaceBefore + spaceAfter;
 }
 
+void xqTextLineMetrics::mergePiece(const xqTextLineMetrics& other)
+{
+    using Self = xqTextLineMetrics;
+    for (const auto value : {&Self::ascent, &Self::descent, &Self::leading, &Self::emHeight,
+             &Self::explicitLineHeight, &Self::spaceBefore, &Self::spaceAfter, &Self::fixedHeight})
+        raise(this->*value, other.*value);
+    hasBaselineShift = hasBaselineShift || other.hasBaselineShift;
+    finalize();
+}
+
 std::int64_t xqTextLineMetrics::getInnerHeight() const
 {
     if (explicitLineHeight > 0)

@@ -24,6 +24,9 @@ public:
     // Nothing without a font, and for the attribute that was asked for last.
     std::optional<FontMetrics> getFontMetrics(const xqTextAttr* attr, bool raiseEm);
     void finalize();
+    // Makes them those of one line that holds both texts. Both are finalized, and have no room for
+    // ink yet.
+    void mergePiece(const xqTextLineMetrics& other);
 
     // From the line's top; the middle is where vertical glyphs stand.
     std::int64_t getBaseline(bool middle = false) const;

@@ -80,6 +80,14 @@ bool xqTextDispLine::standAt(float left, std::int64_t inkTop, std::int64_t inkBo
     return true;
 }
 
+bool xqTextDispLine::takeMetrics(const xqTextLineMetrics& ofAllPieces)
+{
+    const bool isOther = metrics_.totalHeight != ofAllPieces.totalHeight
+        || metrics_.getBaseline() != ofAllPieces.getBaseline();
+    metrics_ = ofAllPieces;
+    return isOther;
+}
+
 // Starting from the same glyphs each time, no rounding adds up.
 void xqTextDispLine::keepUnplacedGlyphs()
 {

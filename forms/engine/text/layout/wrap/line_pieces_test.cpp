@@ -221,7 +221,6 @@ TEST_F(LinePieces, LookLikeOneLine)
 {
     const unsigned rounds
         = std::getenv("TEXT_EDIT_ROUNDS") ? std::atoi(std::getenv("TEXT_EDIT_ROUNDS")) : 1;
-    legacy.setAll(-1); // as fields are
     const std::vector<std::vector<const char*>> languages{
         {"word ", "in ", "a ", "(see ", "below) ", "1.5 ", "Łódź ", "e\u0301te\u0301 ", "§ ", "  "},
         {"слово ", "и ", "(змей ", "верёвке) ", "12 ", "word "},
@@ -231,8 +230,10 @@ TEST_F(LinePieces, LookLikeOneLine)
         {"日本語の", "文字、", "漢字", "カタカナ", "한국어"},
         {"unbroken", "Text", "12"},
     };
-    for (unsigned seed = 0; seed < rounds * languages.size(); ++seed) {
+    for (unsigned seed = 0; seed < 2 * rounds * languages.size(); ++seed) {
         const std::size_t language = seed % languages.size();
+        legacy.setAll(
+            seed / languages.size() % 2 ? 0 : -1); // fields of documents, and of XFA forms
         for (const auto direction : {xqTextAttr::leftToRight, xqTextAttr::rightToLeft}) {
             const bool goesAgainstIt = (language == 2) != (direction == xqTextAttr::rightToLeft);
             const bool isMixed = language == 3;

@@ -65,10 +65,6 @@ bool xqTextWrapLine::wrapPiece(xqTextWrapPoint point)
     const xqTextAttrRef blockAttr = point.startsBlock ? getOwnAttrAt(0) : point.blockAttr.get();
     measureBlock();
     xqTextBreakState(*this, std::move(point), false).breakIntoLines();
-    if (!state_.fitsOtherPieces()) {
-        state_.restartLine(state_.mayKeepLines() ? end.cutting : xqTextLineCutting::none);
-        return true;
-    }
     if (!endsText)
         state_.continueLine(blockAttr.get());
     return state_.hasMoreToWrap();

@@ -185,15 +185,6 @@ void xqTextWrapState::continueLine(const xqTextAttr* blockAttr)
     converge(position, *resumedPoint_);
 }
 
-bool xqTextWrapState::fitsOtherPieces() const
-{
-    const xqTextDispLine& last = *newLines_.back().line;
-    const xqTextDispLine& other
-        = mayKeepLines_ && frame_->isInPieces() ? frame_->getLine(0) : *newLines_.front().line;
-    return last.getHeight() == other.getHeight()
-        && last.getBaseline(true) == other.getBaseline(true);
-}
-
 void xqTextWrapState::restartLine(xqTextLineCutting cutting)
 {
     display_.setLineCutting(cutting);

@@ -65,11 +65,8 @@ public:
     std::optional<std::size_t> findOldStart(std::size_t from, std::size_t to) const;
     // Goes on with the next piece, unless the old ones do.
     void continueLine(const xqTextAttr* blockAttr);
-    // Whether the piece that came last is as high as the others. If not, they can't make one line.
-    bool fitsOtherPieces() const;
     // Without the old lines.
     void restartLine(xqTextLineCutting cutting);
-    bool mayKeepLines() const { return mayKeepLines_; }
 
     xqTextPosnBase position; // of the next block: in the stream itself, or in a field
     xqTextAttrRef characterAttr;
