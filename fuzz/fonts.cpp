@@ -32,7 +32,8 @@ CosObj fontOf(CosDoc document, std::string_view input)
     }
     const CosObj font = document->resolve(cos::ObjectParser{*document, text, 0}.parse()).handle();
     if (!input.empty())
-        putProgram(font, input, true);
+        putProgram(
+            font, [program = std::string(input)] { return program; }, true);
     return font;
 }
 
