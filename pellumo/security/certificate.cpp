@@ -202,13 +202,7 @@ std::string Certificate::issuerPart(const char* attribute) const
 
 std::string Certificate::serialNumber() const
 {
-    std::string digits;
-    char byte[4];
-    for (const char c : viewOf(X509_get0_serialNumber(get()))) {
-        std::snprintf(byte, sizeof byte, "%02X", static_cast<unsigned char>(c));
-        digits += byte;
-    }
-    return digits;
+    return toHex(viewOf(X509_get0_serialNumber(get())));
 }
 
 // One that says nothing of its usage is for any.

@@ -26,6 +26,17 @@ inline unsigned char* roomOf(std::string& text)
     return reinterpret_cast<unsigned char*>(text.data());
 }
 
+inline std::string toHex(std::string_view bytes)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string hex;
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        hex += {digits[byte >> 4], digits[byte & 15]};
+    }
+    return hex;
+}
+
 // The DER of an object, by its i2d routine.
 template <class Object>
 std::string encode(const Object* object, int (*write)(const Object*, unsigned char**))

@@ -45,17 +45,6 @@ HeldObject newObject(ScriptContext context)
     return HeldObject{newObjectOfClass(context, true, "Object", nullptr)};
 }
 
-std::string toHex(std::string_view bytes)
-{
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string hex;
-    for (const char c : bytes) {
-        const auto byte = static_cast<unsigned char>(c);
-        hex += {digits[byte >> 4], digits[byte & 15]};
-    }
-    return hex;
-}
-
 using NamePart = std::string (Certificate::*)(const char* attribute) const;
 
 HeldObject describeName(ScriptContext context, const Certificate& certificate, NamePart part)

@@ -88,8 +88,6 @@ void typeLive(FormUser& user, const LiveField& field, const std::string& text)
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, field, text);
-        if (field.type == FieldType::text)
-            view::pressKey(view::getPageView(user.document()), deleteKey); // a completion
         user.leaveField();
     }
     if (!isTaken(field, readAgain(user, field), text))

@@ -14,6 +14,7 @@
 #include "forms/xfa/client/editing/kinds/drop_down.h"
 #include "forms/xfa/client/editors/host_editors.h"
 #include "forms/xfa/client/editors/host_manager.h"
+#include "forms/xfa/client/fields/value_bridge.h"
 #include "forms/xfa/client/widgets/choice_widgets.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -32,12 +33,6 @@ namespace {
 bool isMirroredField(XFANodeImpl& field)
 {
     return IsRightToLeftLocale(xqLocaleId(field.resolveLocaleName()));
-}
-
-// Widgets have carriage returns where data has line feeds.
-xqString withLineFeeds(xqString text)
-{
-    return text.replaceAll("\r\n", "\n").replaceAll("\r", "\n");
 }
 
 xqMeasureRect atOrigin(const xqMeasureRect& rect)
@@ -267,7 +262,7 @@ bool piXFAComboEditor::deactivate(const xqWidgetActivation& activation, bool com
 
 xqString piXFAComboEditor::getShownText() const
 {
-    return withLineFeeds(getText().getText());
+    return WithLineFeeds(getText().getText());
 }
 
 bool piXFAComboEditor::isChanged() const
@@ -282,7 +277,7 @@ void piXFAComboEditor::commitPending()
     if (!field)
         return;
     const xqString text = getShownText();
-    const auto reads = [&](const xqString& entry) { return withLineFeeds(entry) == text; };
+    const auto reads = [&](const xqString& entry) { return WithLineFeeds(entry) == text; };
     auto entry = std::ranges::find_if(entries_.shown, reads);
     const auto picked = static_cast<std::size_t>(getCombo().pickedEntry);
     if (picked < entries_.shown.size() && reads(entries_.shown[picked]))
@@ -319,7 +314,7 @@ bool piXFAComboEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         return true;
     const auto [start, end] = change.getSelectionChars();
     XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, field);
-    event.change = withLineFeeds(change.getPlainText());
+    event.change = WithLineFeeds(change.getPlainText());
     event.prevContentType = event.newContentType = "plainTextOnly"_xq;
     event.prevText = event.newText = getShownText();
     event.selStart = static_cast<std::int32_t>(start);
@@ -344,7 +339,7 @@ bool piXFAComboEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         const auto [from, to] = change.getSelectionChars();
         xqString text = getShownText();
         showEntriesLike(
-            text.replaceCodePoints(withLineFeeds(change.getPlainText()), from, to - from));
+            text.replaceCodePoints(WithLineFeeds(change.getPlainText()), from, to - from));
     }
     return true;
 }

@@ -77,17 +77,11 @@ xqString withReturns(xqString text)
     return text;
 }
 
-// The other way round: the lines of the form's data end as those of any XML.
-xqString withLineFeeds(const xqString& text)
-{
-    if (!text.findChar('\r'))
-        return text;
-    std::string lines(text.view());
-    for (std::size_t place = 0; (place = lines.find('\r', place)) != lines.npos; ++place)
-        lines.replace(place, lines.compare(place, 2, "\r\n") == 0 ? 2 : 1, "\n");
-    return xqString(lines);
 }
 
+xqString WithLineFeeds(xqString text)
+{
+    return text.replaceAll("\r\n", "\n").replaceAll("\r", "\n");
 }
 
 void SetXFARichText(XFANodeImpl& value, const xqString& text)
@@ -181,7 +175,7 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     XFAFieldImpl& field = *AsXFAField(node_);
     const bool isText = field_.getType() == "Tx"_atom;
     const bool isRich = !text.isEmpty() && isRichText(field_);
-    const xqString value = isRich ? text : withLineFeeds(text);
+    const xqString value = isRich ? text : WithLineFeeds(text);
     const xqString present = isRich ? GetRichTextValueString(node_)
         : !isText                   ? field.getRawValueText()
         : isTyped                   ? field.getEditValue()

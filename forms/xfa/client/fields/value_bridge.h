@@ -34,6 +34,8 @@ private:
     XFANode node_;
 };
 
+// Fields of documents and widgets have carriage returns where the form's data has line feeds.
+xqString WithLineFeeds(xqString text);
 // Into the "value" of a field: markup as such, and any other text as it is.
 void SetXFARichText(XFANodeImpl& value, const xqString& text);
 // What a person has typed: as the field is edited, or as it shows its value.

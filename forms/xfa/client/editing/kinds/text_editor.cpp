@@ -30,11 +30,6 @@ bool isTextContent(XFANodeImpl* content)
     }
 }
 
-xqString withLineFeeds(xqString text)
-{
-    return text.replaceAll("\r\n", "\n").replaceAll("\r", "\n");
-}
-
 }
 
 XFATextEditor::XFATextEditor(XFAClientManager& manager)
@@ -157,8 +152,8 @@ void XFATextEditor::commit()
         SetXFARichText(
             *value, WriteXFARichText(*text_, *field, getManager().getLayout().getInteractiveEnv()));
     } else {
-        const xqString text = withLineFeeds(getTextWidget()->getText());
-        if (text == withLineFeeds(field->getEditValue()))
+        const xqString text = WithLineFeeds(getTextWidget()->getText());
+        if (text == WithLineFeeds(field->getEditValue()))
             return;
         SetXFATypedValue(*field, text);
     }
