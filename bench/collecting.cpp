@@ -39,13 +39,13 @@ void collectResponses(benchmark::State& state)
     settings.putText("workflowId", text(std::to_string(state.range(0))));
     settings.putText("workspaceURL", text("smb://files/team/"));
     const FormFile dataSet{
-        BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForPDDoc(form.get()), settings)};
+        BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForDocument(form.get()), settings)};
     for (auto _ : state) {
         CAsyncWFStore store{settings};
         store.openResponsesFolder();
         sync::finishSynchronisation();
         const ImportedResponses imported
-            = ImportArrivedResponses(*GetFormWorkFlowMgr()->getDocStateForPDDoc(dataSet.get()),
+            = ImportArrivedResponses(*GetFormWorkFlowMgr()->getDocStateForDocument(dataSet.get()),
                 store.scanResponsesFolder(dataSet.get()));
         if (imported.count != state.range(0))
             state.SkipWithError("some are missing");

@@ -20,7 +20,7 @@ PDDoc buildDataSet(PDDoc form, const CAS::Path& path)
 {
     CAS::Cab settings = CAS::Cab::create();
     settings.putText("dataSetPath", MakeRecordPath(path));
-    return BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForPDDoc(form), settings);
+    return BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForDocument(form), settings);
 }
 
 void addReturnedForms(benchmark::State& state)
@@ -30,7 +30,7 @@ void addReturnedForms(benchmark::State& state)
     const FormFile form{newForm(10)};
     std::vector<CAS::Path> returned;
     for (int i = 0; i < state.range(0); ++i) {
-        DocFormState& record = *GetFormWorkFlowMgr()->getDocStateForPDDoc(form.get());
+        DocFormState& record = *GetFormWorkFlowMgr()->getDocStateForDocument(form.get());
         record.setWorkflowText("submissionId", text(std::to_string(i)));
         record.setWorkflowState(WorkflowState::returnedForm);
         const CAS::Path& path = returned.emplace_back(fileIn(folder, std::to_string(i) + ".pdf"));

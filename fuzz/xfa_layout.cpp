@@ -34,7 +34,7 @@
 
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/nodes/hits.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/base/testing.h"
 #include "fuzz/engine.h"
 #include "fuzz/impatient_scripts.h"
@@ -76,7 +76,7 @@ void layOutAndChange(std::string_view text)
     form.xfa->addScriptHandler(ImpatientHandler(*form.xfa));
     const XFAFormModel model = &form.model(); // a script may take it out of the document
     errorOf([&] { form.open(); });
-    const auto layout = XFAZazoFormLayout::create({}, form.xfa.get());
+    const auto layout = XFALiveFormLayout::create({}, form.xfa.get());
     errorOf([&] { layout->createLayoutPseudoModel(false); });
     errorOf([&] { layout->runLayout(true); });
     const auto draw = [&] {

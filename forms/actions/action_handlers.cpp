@@ -54,7 +54,7 @@ bool SubmitFormProperties(ViewDoc view, Actions actions)
         return false;
     for (const PDAction action : actions)
         WriteSubmitFormAction(action, entries);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view)) {
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view)) {
         state->attachView(view, true);
         PeluViewUserInterface.updateDocumentUI(view, false);
     }

@@ -31,13 +31,13 @@ void FormCalcEngine::setCompatMode(std::uint32_t mode)
 {
     parser_->compatMode_ |= mode & 3;
 }
-void FormCalcEngine::setDupsMode(bool isOn)
+void FormCalcEngine::setAllowsRedeclaring(bool isOn)
 {
-    parser_->dupsMode_ = isOn;
+    parser_->allowsRedeclaring_ = isOn;
 }
-bool FormCalcEngine::getDupsMode() const
+bool FormCalcEngine::allowsRedeclaring() const
 {
-    return parser_->dupsMode_;
+    return parser_->allowsRedeclaring_;
 }
 
 void FormCalcEngine::setScriptText(const xqString& text)
@@ -83,7 +83,7 @@ FormCalcEngine FormCalcEngine::cloneEngine() const
     clone.setMessageBoxHost(parser_->messageBoxHost);
     clone.setDebugHost(parser_->debugHost);
     clone.setLocaleName(parser_->locale_);
-    clone.setDupsMode(parser_->dupsMode_);
+    clone.setAllowsRedeclaring(parser_->allowsRedeclaring_);
     clone.setCompatMode(parser_->compatMode_);
     return clone;
 }

@@ -26,8 +26,8 @@ public:
     // what they refer to. Bits can only be added.
     void setCompatMode(std::uint32_t mode);
     // Whether "var" may name an existing variable of the top level again; it may at first.
-    void setDupsMode(bool isOn);
-    bool getDupsMode() const;
+    void setAllowsRedeclaring(bool isOn);
+    bool allowsRedeclaring() const;
 
     void setScriptText(const xqString& text);
     void setScriptId(std::uint32_t id);

@@ -146,7 +146,7 @@ TEST_F(FormCalcHosts, KeepDeclarationsFromScriptToScript)
     EXPECT_TRUE(engine.getResult().isNull());
     EXPECT_EQ(run("func add(n) do total = total - n endfunc add(1)"), "6");
     EXPECT_EQ(run("other"), "error 30723");
-    engine.setDupsMode(false);
+    engine.setAllowsRedeclaring(false);
     EXPECT_EQ(run("var total"), "error 30727");
     EXPECT_EQ(run("func add() do 1 endfunc"), "error 30730");
 

@@ -211,7 +211,7 @@ void ParserImpl::compileScript(bool keepDeclarations, bool keepCode, bool checkO
     CalcScript script
         = ReadFormCalcScript(script_, *this, keepsDeclarations_ ? declarations_ : none,
             {.acceptsUnknownFunctions = checkOnly,
-                .allowsRedeclaring = dupsMode_,
+                .allowsRedeclaring = allowsRedeclaring_,
                 .separateSurrogates = usesWholeCharacters()});
     if (checkOnly || !keepCode)
         return;

@@ -76,7 +76,7 @@ private:
     std::uint32_t scriptId_ = 0;
     xqLocaleFallbackList locale_ = xqLocaleFallbackList().forValues();
     std::uint32_t compatMode_ = 0;
-    bool dupsMode_ = true;
+    bool allowsRedeclaring_ = true;
     bool debugInfo_ = false;
     bool isBusy_ = false;
 

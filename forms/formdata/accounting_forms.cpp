@@ -50,7 +50,7 @@ bool IsAccountingFormDocument(PDDoc document)
 
 bool IsAccountingFormView(ViewDoc view)
 {
-    if (!GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (!GetFormWorkFlowMgr()->getDocStateForView(view))
         return false;
     const PDDoc document = PeluView.getPDFDocument(view);
     return DocumentHasFormFields(document) && IsAccountingFormDocument(document);

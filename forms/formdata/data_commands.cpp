@@ -31,7 +31,7 @@ constexpr std::uint32_t plainExports = formatFDF | formatXFDF | formatTabText | 
 bool canExchangeData(std::int32_t operation)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
-    return view && GetFormWorkFlowMgr()->getDocStateForAVDoc(view)
+    return view && GetFormWorkFlowMgr()->getDocStateForView(view)
         && PeluViewUserInterface.checkDocPermission(view, permissionForm, operation)
         && DocumentHasFormFields(PeluView.getPDFDocument(view));
 }

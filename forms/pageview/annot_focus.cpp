@@ -93,11 +93,11 @@ bool CommitFocusedField(ViewDoc document, Atom fieldType)
     if (const PDAnnot annotation = focusedWidget(pageView)) {
         CPDField* field = GetFieldFromAnnot(annotation);
         const FieldEditHandler* handler = FindFieldEditHandler(fieldType);
-        return field && field->findWidgetIndex(annotation) && field->getType() == fieldType
+        return field && field->findWidget(annotation) && field->getType() == fieldType
             && IsWidgetFocused(handler, annotation, pageView) && handler->focusChanged
             && handler->focusChanged(annotation, pageView, false);
     }
-    piDocumentContext* context = FindDocumentContextForAVDoc(document);
+    piDocumentContext* context = FindDocumentContextForView(document);
     if (!context || !context->usesZazoFormLayout())
         return false;
     context->rendering().endFieldEditing();

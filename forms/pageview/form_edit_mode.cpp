@@ -17,7 +17,7 @@ constexpr int cirrovaneForm = 3;
 // Null for a form that is edited in the Cirrovane Formwright.
 DocFormState* editableState(ViewDoc view)
 {
-    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr;
+    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr;
     return state && state->refreshState() != cirrovaneForm ? state : nullptr;
 }
 

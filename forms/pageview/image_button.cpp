@@ -58,7 +58,7 @@ bool PickXFAImage(ViewDoc view, const XFANode& node)
     imageOf(node->getElement(XFATag::value))
         .setImageData(
             {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));
-    if (piDocumentContext* form = FindDocumentContextForAVDoc(view))
+    if (piDocumentContext* form = FindDocumentContextForView(view))
         form->applyDataChanges(true);
     return true;
 }

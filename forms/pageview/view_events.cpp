@@ -45,7 +45,7 @@ void PrepareAutoCompleteForPageView(PageView pageView)
 void PreparePageViewForForms(PageView pageView, void*)
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView);
-    if (DocFormState* form = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (DocFormState* form = GetFormWorkFlowMgr()->getDocStateForView(view))
         form->onPageViewShown(pageView);
     const auto prepare = hostCallback<PrepareAutoCompleteForPageView>();
     PeluViewUserInterface.removePageViewCallback(prepare, pageView);

@@ -42,7 +42,7 @@ void drawHoverLook(PageView pageView, CWidget* widget, bool entered)
 void followPointer(PDAnnot annotation, PageView pageView, bool entered)
 {
     const WidgetTarget target = FindWidgetTarget(pageView, annotation);
-    CWidget* widget = target.field ? target.field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = target.field ? target.field->findWidget(annotation) : nullptr;
     if (!widget || !IsWidgetInteractive(target.document, target.field, annotation))
         return;
     UpdateWidgetTooltip(pageView, annotation, entered);

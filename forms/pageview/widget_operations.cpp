@@ -44,7 +44,7 @@ bool focusLaidOutField(const WidgetTarget& target, PDAnnot annotation)
     piDocumentContext* form
         = target.type == "Sig"_atom ? FindDocumentContext(target.document, true) : nullptr;
     const XFANode node = form ? FindXFANodeForAnnot(form, annotation) : XFANode();
-    XFAClientManager* manager = node ? form->rendering().getZazoFormLayoutDriver() : nullptr;
+    XFAClientManager* manager = node ? form->rendering().getClientManager() : nullptr;
     if (!manager || manager->isDeactivating() || manager->getFocusFormNode() == node)
         return false;
     manager->setFocusToFormNode(node, activationByProgram);
@@ -95,7 +95,7 @@ bool gainFocus(
     refreshPanels(target);
     const PageViewDestroyWatcher watcher{pageView};
     const auto isThere = [&] { return pageView && FindLiveWidget(target.view, annotation); };
-    piDocumentContext* form = FindDocumentContextForAVDoc(target.view);
+    piDocumentContext* form = FindDocumentContextForView(target.view);
     if (!fireFocusEvent(target, form, annotation) || !isThere()
         || !PeluView.isFocusAnnot(pageView, annotation)) // scripts may have moved it on
         return true;
@@ -194,7 +194,7 @@ bool WidgetHandlerPerformOp(ViewAnnotHandler* handler, PDAnnot annotation, PageV
     std::uint16_t operation, const FocusRecord* focus)
 {
     const WidgetTarget target = FindWidgetTarget(pageView, annotation);
-    if (!target.field || !target.field->findWidgetIndex(annotation))
+    if (!target.field || !target.field->findWidget(annotation))
         return false;
     switch (operation) {
     case ViewAnnotHandler::takeFocus:

@@ -63,7 +63,7 @@ private:
 bool WidgetPress::isAccepted()
 {
     const auto& [view, document, field, type, handler] = target_;
-    if (!field || !handler || !field->findWidgetIndex(annotation_) || !IsSelectOrHandToolActive())
+    if (!field || !handler || !field->findWidget(annotation_) || !IsSelectOrHandToolActive())
         return false;
     bool selectable = false;
     if (IsWidgetInteractive(document, field, annotation_, &selectable))

@@ -64,7 +64,7 @@ CAS::Text signatureTip(CPDField* field, CWidget* widget, const CAS::Text& tip)
 
 CAS::Text buttonTip(CPDField* field, CWidget* widget)
 {
-    const DocFormState* form = GetFormWorkFlowMgr()->getDocStateForPDDoc(field->getDocument());
+    const DocFormState* form = GetFormWorkFlowMgr()->getDocStateForDocument(field->getDocument());
     if (CAS::Text purpose;
         form && (form->describeSubmitButton(field, purpose) || !purpose.isEmpty())) {
         CAS::Text tip = uiText(IDS_FWF_SUBMIT_BUTTON_TIP);
@@ -152,7 +152,7 @@ CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget)
 bool GetWidgetInfoText(PDAnnot annotation, WidgetInfo kind, HostText text)
 {
     CPDField* field = GetFieldFromAnnot(annotation);
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     const CAS::Text info = !widget  ? CAS::Text()
         : kind == WidgetInfo::name  ? BuildWidgetToolTip(field, widget)
         : kind == WidgetInfo::value ? valueText(field, widget)
@@ -169,7 +169,7 @@ void UpdateWidgetTooltip(PageView pageView, PDAnnot annotation, bool show)
         return;
     }
     CPDField* field = GetFieldFromAnnot(annotation);
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget)
         return;
     if (const CAS::Text tip = BuildWidgetToolTip(field, widget); !tip.isEmpty()) {

@@ -8,7 +8,7 @@
 
 piDocumentContext* FindInteractiveXFAForm(ViewDoc view)
 {
-    piDocumentContext* form = FindDocumentContextForAVDoc(view);
+    piDocumentContext* form = FindDocumentContextForView(view);
     return form && form->isInteractiveForm() ? form : nullptr;
 }
 

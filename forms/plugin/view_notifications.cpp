@@ -23,6 +23,6 @@ void OnToolChanged(ViewDoc view, Tool previous, Tool now, void*)
         return;
     if (previous && PeluView.getToolType(previous) == "Authoring"_atom)
         PeluViewUserInterface.leaveAuthoringUI(view, false);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
         state->onToolChanged(previous, now);
 }

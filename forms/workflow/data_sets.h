@@ -60,7 +60,3 @@ CAS::Cab GetArchiveHistory(DocFormState& state);
 // Whether the file may serve as the archive; tells the person when not. The caller closes what he
 // gets in `opened`, which may be null.
 bool ValidateArchiveFile(const CAS::Path& path, PDDoc* opened);
-
-// A place beside the model where nothing is yet: "name_suffix.pdf", "name_suffix_0001.pdf" and so
-// on. Without an extension it is the model's. No path without a model.
-CAS::Path UniqueFilePath(const CAS::Path& model, const CAS::Text& suffix, const char* extension);

@@ -6,7 +6,7 @@
 
 // Who returns a form that was distributed.
 
-class CEVE2AskUserIdentityDlg : public CPeluKWTDialog {
+class CAskIdentityDialog : public CPeluKWTDialog {
 public:
     using CPeluKWTDialog::CPeluKWTDialog; // over the window of the form
     ItemId run(); // okItemId when he has answered

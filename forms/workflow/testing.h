@@ -95,6 +95,6 @@ protected:
     static CFormWorkFlowMgr& manager() { return *GetFormWorkFlowMgr(); }
     static DocFormState& stateOf(PDDoc document)
     {
-        return *manager().getDocStateForPDDoc(document);
+        return *manager().getDocStateForDocument(document);
     }
 };

@@ -36,10 +36,10 @@ public:
 
     // Documents. States are made when they are first asked for; null without a document.
 
-    DocFormState* getDocStateForAVDoc(ViewDoc view);
-    DocFormState* getDocStateForPDDoc(PDDoc document);
-    void releaseDocStateForAVDoc(ViewDoc view);
-    void releaseDocStateForPDDoc(PDDoc document);
+    DocFormState* getDocStateForView(ViewDoc view);
+    DocFormState* getDocStateForDocument(PDDoc document);
+    void releaseDocStateForView(ViewDoc view);
+    void releaseDocStateForDocument(PDDoc document);
     // The document of that workflow that is in that state and on screen; null when there is none.
     DocFormState* findOpenDocState(const CAS::Text& workflowId, std::uint32_t state);
     bool hasDocumentInState(std::uint32_t state) const;

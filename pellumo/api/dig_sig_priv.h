@@ -16,8 +16,8 @@ struct SignatureHandlerInfo {
     std::uint64_t size = sizeof(SignatureHandlerInfo);
     PDDoc document = nullptr;
     Atom requiredHandler = Atom::none;
-    ScriptObject pkiWord1 = nullptr;
-    ScriptObject pkiWord2 = nullptr;
+    ScriptObject handlerArgument = nullptr;
+    ScriptObject signatureInfo = nullptr;
     DigestCode digestCode = DigestCode::sha1;
     std::uint32_t one = 1;
     HostCab seedValues = nullptr;
@@ -30,7 +30,8 @@ struct SignatureHandlerInfo {
     HostCab buildProperties = nullptr;
     HostText errorMessage = nullptr;
 };
-static_assert(sizeof(SignatureHandlerInfo) == 136 && offsetof(SignatureHandlerInfo, pkiWord1) == 24
+static_assert(sizeof(SignatureHandlerInfo) == 136
+    && offsetof(SignatureHandlerInfo, handlerArgument) == 24
     && offsetof(SignatureHandlerInfo, seedValues) == 48
     && offsetof(SignatureHandlerInfo, flags) == 88
     && offsetof(SignatureHandlerInfo, certificates) == 104);
@@ -49,8 +50,8 @@ struct VerifyRequest {
     std::uint64_t size = sizeof(VerifyRequest);
     PDDoc document = nullptr;
     Atom requiredHandler = Atom::none;
-    ScriptObject pkiWord1 = nullptr;
-    ScriptObject pkiWord2 = nullptr; // gets a cabinet as its private data "signatureInfo"
+    ScriptObject handlerArgument = nullptr;
+    ScriptObject signatureInfo = nullptr; // gets a cabinet as its private data "signatureInfo"
     DigestCode digestCode = DigestCode::sha1;
     std::uint32_t one = 1;
     std::uint64_t reserved[2] = {};

@@ -188,8 +188,8 @@ SignatureOutcome verifyXMLSignature(VerifyRequest* request, HostCab properties)
 {
     const Verdict verdict = judge(*request);
     text::putCabInt(properties, "status", static_cast<std::int32_t>(verdict.status));
-    if (request->pkiWord2)
-        tellScript(request->pkiWord2, verdict);
+    if (request->signatureInfo)
+        tellScript(request->signatureInfo, verdict);
     return SignatureOutcome::done;
 }
 

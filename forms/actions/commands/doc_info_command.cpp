@@ -17,12 +17,12 @@ Atom commandName()
 
 void OnViewDocClosingForInfo(ViewDoc view, void*)
 {
-    GetFormWorkFlowMgr()->releaseDocStateForAVDoc(view);
+    GetFormWorkFlowMgr()->releaseDocStateForView(view);
 }
 
 void OnDocClosingForInfo(PDDoc document, void*)
 {
-    GetFormWorkFlowMgr()->releaseDocStateForPDDoc(document);
+    GetFormWorkFlowMgr()->releaseDocStateForDocument(document);
 }
 
 template <class Entry> void changeListeners(Entry entry)
@@ -69,7 +69,7 @@ void DocInfoGetProps(HostCommand command, HostCab cabinet)
     CAS::Cab wanted = CAS::Cab::borrow(cabinet);
     wanted.putBool("IsMDCEItem", true);
     DocFormState* state
-        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getCommandViewDoc(command));
+        = GetFormWorkFlowMgr()->getDocStateForView(PeluView.getCommandViewDoc(command));
     if (!state)
         return;
     const auto putText = [&](const char* key, const CAS::Text& text) {

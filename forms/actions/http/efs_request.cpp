@@ -428,7 +428,7 @@ void EFSRequest::EFSCredentialProc(
     const auto textOf = [](const char* utf8) {
         return CAS::Text::fromBytes(utf8, CAS::TextFormat::unicode, CAS::unicodeUTF8);
     };
-    CEVE2AuthenticateDlg dialog{self.view()};
+    CAuthenticateDialog dialog{self.view()};
     dialog.setServerAndRealm(textOf(server), textOf(realm));
     if (dialog.runModal() == okItemId)
         dialog.getCredentials(user, password);

@@ -47,7 +47,7 @@ void DeliverByMail(Submission& submission)
         return;
     submission.data.close();
 
-    DocFormState* state = workflows.getDocStateForAVDoc(request.viewDoc);
+    DocFormState* state = workflows.getDocStateForView(request.viewDoc);
     const MailFields fields = isWorkflowMail && state
         ? state->getMailFields()
         : ParseMailtoURL(request.url, request.requireMailUI);

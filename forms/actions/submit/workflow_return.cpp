@@ -27,7 +27,7 @@ CAS::Text MakeAnonymousIdentityId()
 WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
     : view_(view)
     , document_(document)
-    , state_(GetFormWorkFlowMgr()->getDocStateForPDDoc(document))
+    , state_(GetFormWorkFlowMgr()->getDocStateForDocument(document))
     , isReturn_(state_ && state_->getWorkflowState() == WorkflowState::distributedForm)
 {
     if (!isReturn_)
@@ -62,7 +62,7 @@ bool WorkflowReturn::resolveIdentity()
     if (hasIdentity_ || isFirstVersion_)
         return true;
     if (!state_->getWorkflowBool("allowAnonymous")) {
-        CEVE2AskUserIdentityDlg dialog{view_};
+        CAskIdentityDialog dialog{view_};
         if (dialog.run() != okItemId)
             return false;
         identityId_ = respondent_ = dialog.email;

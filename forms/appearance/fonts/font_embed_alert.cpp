@@ -10,7 +10,7 @@ void ShowFontEmbedAlert(SysFont font, void* owner)
     constexpr std::int32_t message = 13, symbolicMessage = 15; // of the host's own strings
     if (CanEmbedSysFont(font, EmbeddingUse::editing))
         return;
-    const bool isSymbolic = GetSysFontFlag4(font);
+    const bool isSymbolic = IsSymbolicSysFont(font);
     CAS::Text text;
     PeluViewUserInterface.getStringById(isSymbolic ? symbolicMessage : message, text.handle());
     ShowNoteWithDontShowAgain(owner, text,

@@ -66,7 +66,7 @@ bool CanEmbedSysFont(SysFont font, EmbeddingUse use)
     return !(permission & SysFontAttrs::mayNotEmbedForEditing) || use != EmbeddingUse::editing;
 }
 
-bool GetSysFontFlag4(SysFont font)
+bool IsSymbolicSysFont(SysFont font)
 {
     return (PDSysFont.getFontAttrs(font).flags & SysFontAttrs::symbolic) != 0;
 }
@@ -74,7 +74,7 @@ bool GetSysFontFlag4(SysFont font)
 bool CanSubsetSysFont(SysFont font)
 {
     const FontProgram program = PDSysFont.getFontAttrs(font).program;
-    return !GetSysFontFlag4(font)
+    return !IsSymbolicSysFont(font)
         && (program == FontProgram::trueType || program == FontProgram::cff
             || program == FontProgram::cidCff);
 }

@@ -22,7 +22,7 @@ enum class EmbeddingUse { viewing = 0, editing = 1 };
 
 // As the licence of the font says; true when that can't be told.
 bool CanEmbedSysFont(SysFont font, EmbeddingUse use);
-bool GetSysFontFlag4(SysFont font); // whether it is a symbolic one
+bool IsSymbolicSysFont(SysFont font); // whether it is a symbolic one
 bool CanSubsetSysFont(SysFont font); // a symbolic font is never cut down to some of its glyphs
 
 // By PostScript name. When two fonts have it, an embeddable one comes first. Null when there is

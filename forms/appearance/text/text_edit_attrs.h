@@ -112,9 +112,9 @@ struct TextEditAttrs {
 
     std::uint16_t hasTemplateInfo = 0; // what follows comes from an XFA template
     std::uint32_t templateVersion = 0; // major * 100 + minor
-    std::uint16_t compatFlag1 = 0;
-    std::uint16_t compatFlag2 = 0;
-    std::uint16_t compatFlag3 = 0;
+    std::uint16_t legacyPositioning = 0;
+    std::uint16_t v27Layout = 0;
+    std::uint16_t v27XHTMLVersionProcessing = 0;
 };
 static_assert(sizeof(TextEditAttrs) == 192 && offsetof(TextEditAttrs, fontSize) == 12
     && offsetof(TextEditAttrs, locale) == 40 && offsetof(TextEditAttrs, hAlign) == 52

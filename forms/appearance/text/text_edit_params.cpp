@@ -150,7 +150,7 @@ void GetTextEditParams(PDAnnot annotation, TextEditParams& params)
 {
     constexpr std::int32_t errBadParameter = 0x40000003;
     CPDField* field = GetFieldFromAnnot(annotation);
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget)
         raiseHostError(errBadParameter);
     params = {};

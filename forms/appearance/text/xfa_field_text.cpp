@@ -195,9 +195,10 @@ void takeTemplateInfo(XFATemplateModelImpl* model, Attrs& attrs)
     const XFAVersion version = model->getOriginalVersion();
     attrs.hasTemplateInfo = 1;
     attrs.templateVersion = version / 10 * 100 + version % 10;
-    attrs.compatFlag1 = model->isCompatibilityFlagSet(XFACompatibilityFlag::legacyPositioning);
-    attrs.compatFlag2 = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout);
-    attrs.compatFlag3
+    attrs.legacyPositioning
+        = model->isCompatibilityFlagSet(XFACompatibilityFlag::legacyPositioning);
+    attrs.v27Layout = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout);
+    attrs.v27XHTMLVersionProcessing
         = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27XHTMLVersionProcessing);
 }
 

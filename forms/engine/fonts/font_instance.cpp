@@ -19,12 +19,12 @@ xqString xqFontInstance::getTypeface() const
     return getFontInfo() ? getFontInfo()->getTypeface() : xqString();
 }
 
-bool xqFontInstance::getWeight() const
+bool xqFontInstance::isBold() const
 {
     return getFontInfo() && getFontInfo()->isBold();
 }
 
-bool xqFontInstance::getPosture() const
+bool xqFontInstance::isItalic() const
 {
     return getFontInfo() && getFontInfo()->isItalic();
 }

@@ -44,8 +44,8 @@ public:
 
     xqFontItem* getFontInfo() const { return *get()->item_; }
     xqString getTypeface() const;
-    bool getWeight() const; // true for bold
-    bool getPosture() const; // true for italic
+    bool isBold() const; // true for bold
+    bool isItalic() const; // true for italic
     xqString getEncodingName() const;
 
     // In points. Ascent and descent fill at least the em, and the line is 1.2 em high.

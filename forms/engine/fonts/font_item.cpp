@@ -146,7 +146,7 @@ const xqString& xqFontItem::getResourceTag()
     return resourceTag_;
 }
 
-bool xqFontItem::hasFontType5To7() const
+bool xqFontItem::isOpenType() const
 {
     if (!font_)
         return false;

@@ -43,7 +43,7 @@ public:
     const xqString& getUniqueKey(); // "Arial_Bold_Normal_ISO-8859-1"
     const xqString& getResourceTag();
     void setResourceTag(const xqString& tag) { resourceTag_ = tag; }
-    bool hasFontType5To7() const;
+    bool isOpenType() const;
     bool hasWindowsUnicodeCmap() const;
 
     const xqFontEncoding* getEncoding() const { return encoding_; } // may be null

@@ -102,10 +102,10 @@ public:
     virtual std::int32_t getTextMode() const { return 2; }
     // Whether it wants to hear where the styles inside a text begin and end.
     virtual bool hasContentHandler() const { return false; }
-    virtual void setRunAuxPointer(const xqGfxStyle&) { } // begins
-    virtual void setRunAuxValue(const xqGfxStyle&) { } // ends
+    virtual void beginStyle(const xqGfxStyle&) { } // begins
+    virtual void endStyle(const xqGfxStyle&) { } // ends
     // Before the first line of each paragraph but the one at the top of its frame.
-    virtual void hookB() { }
+    virtual void beginParagraph() { }
 
     virtual xqGfxDevInfo getDevInfo() const = 0;
     virtual std::int64_t getDeviceHeight() const = 0;

@@ -102,7 +102,7 @@ TEST(MarkupWriter, WritesChangesAndNestedStreamsInPlace)
 
     xqTextStream copy;
     xqTextPosn receiver(&copy);
-    receiver.setUserFlag(true);
+    receiver.setInsertsInPlace(true);
     stream.writeMarkup(receiver);
     EXPECT_EQ(describe(copy), describe(stream));
 }

@@ -221,7 +221,7 @@ void xqMarkupXHTMLIn::parse()
     applyCurrentAttr();
     pushAttr();
     elements_.push_back({XHTML::html, Spacing::running});
-    getReceiver().setUserFlag(true);
+    getReceiver().setInsertsInPlace(true);
 
     xqMarkupXHTMLParser parser(*this);
     try {

@@ -46,7 +46,7 @@ xqMarkupXHTMLIn::xqMarkupXHTMLIn(xqMarkupXHTMLIn& outer, std::unique_ptr<SubProc
 {
     setStyleSheet(outer.getStyleSheet());
     attach(subProc_->position, &outer.getServices());
-    getReceiver().setUserFlag(true);
+    getReceiver().setInsertsInPlace(true);
     current_ = outer.current_;
     if (!current_.hasBackgroundColour())
         current_.setFlag(xqTextAttr::BackgroundFlag, true);

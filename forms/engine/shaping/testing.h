@@ -122,7 +122,7 @@ private:
         return ++unreleased, reinterpret_cast<FontListItem>(&installed[index]);
     }
     void releaseItem(FontListItem item) override { unreleased -= item != nullptr; }
-    int isItemUsable(FontListItem item) override { return getFontForItem(item, 0) != nullptr; }
+    int countItemFonts(FontListItem item) override { return getFontForItem(item, 0) != nullptr; }
     FontID getFontForItem(FontListItem item, int) override
     {
         return *reinterpret_cast<const FontID*>(item);
@@ -237,7 +237,7 @@ class TestClient : public FenlixStyleClientControl {
     int getFeatureCount(Style) override { return 1; }
     StyleFeature getFeature(Style, int) override { return {"rlig"_tag, featureOn}; }
     float getTracking(Style style) override { return style->tracking; }
-    bool getKerningSwitch(Style style, FontID) override { return style->kerns; }
+    bool allowsKerning(Style style, FontID) override { return style->kerns; }
     Offset kernPair(Style, GlyphID, Style, GlyphID, bool, FontID) override { return {}; }
     std::uint32_t getDefaultSpvd(Style) override { return 194; }
     bool mirrorsCharacters(Style) override { return true; }

@@ -24,7 +24,7 @@ public:
     virtual bool needsDynamicRender(bool orCatalogSaysSo) const = 0;
     virtual bool usesZazoFormLayout() const = 0; // the form is mirrored into fields of the document
     virtual bool isInteractiveFormsProfile() const = 0; // of the template
-    virtual bool getItemsChanging() const = 0; // the plug-in itself is writing those fields
+    virtual bool isWritingFields() const = 0; // the plug-in itself is writing those fields
     // Whether no field of the document's form has a value yet, as far as the first one tells.
     virtual bool formHasNoValues() const = 0;
     // The program that made the document, as its metadata say. also: GetDocumentCreatorTool
@@ -45,7 +45,7 @@ public:
 
     bool comparesImages = false; // of buttons, before they are written anew
     // Set where a field was left as it was in a form without values.
-    bool syncMark = false;
+    bool hasUnwrittenFields = false;
 
 protected:
     ~XFAFormOfFields() = default;
@@ -53,7 +53,6 @@ protected:
 
 // Whether the document carries an XFA form at all.
 bool HasXFAForm(PDDoc document);
-bool HasXFACompatibilityFlag1(PDDoc document); // of its form model
 // That form while it is open, else null.
 XFAFormOfFields* FindXFAFormOfFields(PDDoc document, bool requireLoaded = false);
 // Opens it when the document has one; else null.

@@ -33,7 +33,7 @@ bool CanFillInForm(PDDoc document, ViewDoc view)
     return isPermitted(document, view, permissionForm, fillInOperation);
 }
 
-bool CanFillInFormFields(PDDoc document)
+bool CanFillInSignatureFields(PDDoc document)
 {
     return isPermitted(document, nullptr, permissionSignature, fillInOperation);
 }

@@ -24,7 +24,7 @@ bool isRestricted(XFAAccess access)
 // Whether nothing lies over the widget that people can see.
 bool isUncovered(PDDoc document, CPDField* field, PDAnnot annotation)
 {
-    CWidget* widget = field->findWidgetIndex(annotation);
+    CWidget* widget = field->findWidget(annotation);
     if (!widget)
         return false;
     constexpr std::uint32_t annotInvisible = 0x1;

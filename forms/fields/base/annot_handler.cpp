@@ -64,7 +64,7 @@ public:
             if (!canCopy(page, annotation))
                 return;
             CPDField* field = GetFieldFromAnnot(annotation, documentOf(page, annotation));
-            CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+            CWidget* widget = field ? field->findWidget(annotation) : nullptr;
             if (!widget)
                 return;
             data = std::make_unique<WidgetCopyData>();

@@ -334,7 +334,7 @@ CWidget* CPDField::getWidget(std::uint32_t index, bool create)
     return widgets_[index].get();
 }
 
-CWidget* CPDField::findWidgetIndex(PDAnnot annotation)
+CWidget* CPDField::findWidget(PDAnnot annotation)
 {
     if (!hasWidgets())
         return nullptr;

@@ -132,7 +132,7 @@ public:
     CWidget* getWidget(std::uint32_t index, bool create = true); // null past the end
     // The widget of this annotation (not its index). One that no slot has is a damaged form, which
     // the tree reports once.
-    CWidget* findWidgetIndex(PDAnnot annotation);
+    CWidget* findWidget(PDAnnot annotation);
 
     // Flags and keys
     std::uint32_t getFlags();

@@ -111,7 +111,7 @@ void notify(FormsNotification notification, const PeluTextEditCtrl& edit, HostTe
     std::uint32_t start, std::uint32_t end)
 {
     CPDField* field = GetFieldFromAnnot(edit.getAnnot());
-    CWidget* widget = field ? field->findWidgetIndex(edit.getAnnot()) : nullptr;
+    CWidget* widget = field ? field->findWidget(edit.getAnnot()) : nullptr;
     if (!widget)
         return;
     const CAS::Text shownText = CAS::Text::fromTextHandle(text);

@@ -160,7 +160,7 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
 
     const XFAFormOfFields* context = FindXFAFormOfFields(document);
     if (context && !isSingle) {
-        if (!context->getItemsChanging() && !FormWriting::isUnderWay(document))
+        if (!context->isWritingFields() && !FormWriting::isUnderWay(document))
             setXFASelection(getXFANode(true), keys);
         return true;
     }

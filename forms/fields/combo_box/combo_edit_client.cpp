@@ -261,7 +261,7 @@ void WComboEditClient::commit()
 void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDown)
 {
     CPDField* field = GetFieldFromAnnot(annotation_);
-    CWidget* widget = field ? field->findWidgetIndex(annotation_) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation_) : nullptr;
     PeluTextEditCtrl& edit = *getControl();
     if (!widget || !edit.isModified())
         return;

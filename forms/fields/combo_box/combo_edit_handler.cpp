@@ -31,7 +31,7 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
     const DeviceRect rect = PeluView.getAnnotRect(pageView, annotation);
     CPDField* field = GetFieldFromAnnot(annotation);
     if (rect.left == rect.right || rect.top == rect.bottom || !field
-        || !field->findWidgetIndex(annotation) || FindInPlaceEdit(pageView, annotation))
+        || !field->findWidget(annotation) || FindInPlaceEdit(pageView, annotation))
         return;
 
     const std::int32_t error = tryHost([&] {

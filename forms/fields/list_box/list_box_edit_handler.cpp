@@ -97,7 +97,7 @@ bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
     const auto ended = gained ? decltype(controls().extract(nullptr)){}
                               : controls().extract(PeluView.getPageViewDoc(pageView));
     CLstBxField* field = findListBox(annotation);
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget)
         return false;
     const std::uint32_t flags = field->getFlags();

@@ -57,7 +57,7 @@ void ToggleCheckBoxWidget(PDAnnot annotation, PageView pageView)
     auto* field = dynamic_cast<CChkBxBasedField*>(GetFieldFromAnnot(annotation));
     if (!field || (field->getFlags() & flagReadOnly))
         return;
-    auto* widget = dynamic_cast<CChkBxBasedWidget*>(field->findWidgetIndex(annotation));
+    auto* widget = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(annotation));
     if (!widget)
         return;
     RecordFieldEdit(FieldEdit::valueChange, widget, {}, PeluView.getPageViewDoc(pageView));

@@ -83,7 +83,7 @@ void CButtonField::syncIconFromXFA()
         const bool changed = replaceIcons(Cos.getNullObject());
         if (!changed && !context->formHasNoValues())
             return;
-        context->syncMark |= !changed;
+        context->hasUnwrittenFields |= !changed;
         return regenerateAppearances({}, false);
     }
 
@@ -108,7 +108,7 @@ void CButtonField::syncIconFromXFA()
     adoptIconPlacement(node);
     if (isSame && !context->formHasNoValues())
         return;
-    context->syncMark |= isSame;
+    context->hasUnwrittenFields |= isSame;
     if (replaceIcons(NewImageIcon(shown, image->width, image->rows)))
         regenerateAppearances({}, false);
 }

@@ -4,6 +4,7 @@
 #include "forms/appearance/text/xfa_field_text.h"
 #include "forms/appearance/widget_appearance.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_template.h"
 #include "forms/fields/push_button/button_field.h"
 #include "forms/fields/push_button/button_widget.h"
 #include "forms/fields/push_button/button_widget_xfa.h"
@@ -112,8 +113,8 @@ void CButtonWidget::buildAppearance(const FormString&, bool)
     PDDoc document = getDocument();
     const XFAFormOfFields* context = FindXFAFormOfFields(document);
     const bool isXFAButton = context && !context->usesZazoFormLayout() && field_.getXFANode(true);
-    const bool hasXFACaption
-        = isXFAButton && getCaptionPosition() != iconOnly && !HasXFACompatibilityFlag1(document);
+    const bool hasXFACaption = isXFAButton && getCaptionPosition() != iconOnly
+        && !HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
     const xqString caption = hasXFACaption ? GetXFACaptionText(*this, true) : xqString{};
 
     FaceDrawing drawing{*this};

@@ -52,7 +52,7 @@ bool radioButtonKeyDown(
         return false;
     const PDAnnot next
         = findNextButton(pageView, field, annotation, key == leftKey || key == upKey);
-    if (!next || !field->findWidgetIndex(next))
+    if (!next || !field->findWidget(next))
         return true;
     const bool isReadOnly = field->getFlags() & flagReadOnly;
     PeluView.scrollAnnotIntoView(pageView, next);

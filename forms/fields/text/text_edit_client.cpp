@@ -236,7 +236,7 @@ void WTextEditClient::commit()
 void WTextEditClient::storeText(ViewDoc view)
 {
     CTextField* field = findTextField(annotation_);
-    CWidget* widget = field ? field->findWidgetIndex(annotation_) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation_) : nullptr;
     PeluTextEditCtrl& edit = *getControl();
     if (!widget)
         return;

@@ -129,7 +129,7 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
     if (rect.left == rect.right || rect.top == rect.bottom || FindInPlaceEdit(pageView, annotation))
         return;
     auto* field = dynamic_cast<CTextField*>(GetFieldFromAnnot(annotation));
-    if (!field || !field->findWidgetIndex(annotation) || IsPaperBarcodeTextField(field, annotation))
+    if (!field || !field->findWidget(annotation) || IsPaperBarcodeTextField(field, annotation))
         return;
 
     const std::int32_t error = tryHost([&] {

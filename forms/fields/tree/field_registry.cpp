@@ -66,5 +66,5 @@ CPDField* GetFieldFromAnnot(PDAnnot annotation, PDDoc document)
 CWidget* GetWidgetFromAnnot(PDAnnot annotation, PDDoc document)
 {
     CPDField* field = GetFieldFromAnnot(annotation, document);
-    return field ? field->findWidgetIndex(annotation) : nullptr;
+    return field ? field->findWidget(annotation) : nullptr;
 }

@@ -42,7 +42,7 @@ struct MovingWidget {
 CPDField* attach(CPDFieldTree& tree, const FormString& fullName, Atom type, MovingWidget moving)
 {
     CPDField* field = tree.addWidgetToField(fullName, type, moving.annotation);
-    if (CWidget* widget = field ? field->findWidgetIndex(moving.annotation) : nullptr) {
+    if (CWidget* widget = field ? field->findWidget(moving.annotation) : nullptr) {
         widget->setWidgetId(moving.widgetId);
         widget->setLayoutId(moving.layoutId);
     }
@@ -131,7 +131,7 @@ CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDA
     const FormString oldName = fullName_;
     const FieldGuard guard{*this};
     for (PDAnnot annotation : annotations) {
-        CWidget* widget = guard ? findWidgetIndex(annotation) : nullptr;
+        CWidget* widget = guard ? findWidget(annotation) : nullptr;
         if (!widget)
             break;
         if (undoable)

@@ -20,7 +20,7 @@ void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget =
     record.document = field->getDocument();
     record.field = field;
     if (widget) {
-        record.widget = field->findWidgetIndex(widget);
+        record.widget = field->findWidget(widget);
         record.annotation = PDModel.getAnnotCosObj(widget);
     }
     BroadcastFormsNotification(notification, record);
@@ -309,7 +309,7 @@ void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
             RemoveFieldFromCalcOrder(field);
         deleteField(fieldDict);
     } else if (field) {
-        if (const CWidget* object = field->findWidgetIndex(widget))
+        if (const CWidget* object = field->findWidget(widget))
             field->removeWidget(object->getIndex());
     }
     unlinkDict(widgetDict, false);

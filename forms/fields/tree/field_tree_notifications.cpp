@@ -57,7 +57,7 @@ void onAnnotWillLeavePage(PDPage page, std::int32_t index, void*)
     if (!field || field->getNamedData(lockName()))
         return;
     if (OwnsWidget(*field, dictionary))
-        RecordFieldEdit(FieldEdit::deletion, field->findWidgetIndex(annotation), {}, nullptr);
+        RecordFieldEdit(FieldEdit::deletion, field->findWidget(annotation), {}, nullptr);
     tree->removeWidgetAnnot(annotation, true);
 }
 

@@ -92,7 +92,7 @@ CPDField* CPDFieldTree::adoptWidgetAnnot(PDAnnot widget, bool keepCalculation, b
         if (keepCalculation)
             AddFieldToCalcOrder(field);
     }
-    if (CWidget* object = field->findWidgetIndex(widget)) {
+    if (CWidget* object = field->findWidget(widget)) {
         object->ensureFontResource();
         if (field->getWidgetCount() > 1)
             object->buildAppearance(field->getDisplayValue({}), true);
@@ -126,7 +126,7 @@ CPDField* CPDFieldTree::pasteField(const CAgg& fieldProperties, const CAgg& widg
     const bool joins = field->getWidgetCount() > 1;
     if (!joins)
         field = field->setProperties(fieldProperties, nullptr);
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget)
         return field;
     const WidgetGuard guard{*widget};
@@ -161,5 +161,5 @@ CWidget* CPDFieldTree::duplicateWidget(
     if (!PDModel.isAnnotValid(copy))
         return nullptr;
     CPDField* field = GetOrCreateFieldForDict(this, PDModel.getAnnotCosObj(copy), true);
-    return field ? field->findWidgetIndex(copy) : nullptr;
+    return field ? field->findWidget(copy) : nullptr;
 }

@@ -143,7 +143,7 @@ TEST_F(Export, AnEmptyRequiredFieldStopsWhatIsSubmitted)
             tryHost([&] { CheckRequiredFieldsBeforeSubmit(nullptr, document, true); }), required);
         EXPECT_EQ(alerts.size(), 3u);
         EXPECT_EQ(tryHost([&] { exported("[(box)]", {.checkRequired = true}); }), 0);
-        GetFormWorkFlowMgr()->getDocStateForAVDoc(view)->suppressesRequiredCheck = true;
+        GetFormWorkFlowMgr()->getDocStateForView(view)->suppressesRequiredCheck = true;
         EXPECT_EQ(body(), "a=");
     }
 }

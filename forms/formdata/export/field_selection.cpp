@@ -124,7 +124,7 @@ private:
         const bool isRequired = context_.checkRequired && NeedsValue(field);
         const CosObj value = field.getEntry("V"_atom);
         if (isRequired && CountsAsMissing(value)) {
-            ReportMissingRequiredField(GetFormWorkFlowMgr()->getDocStateForAVDoc(context_.view));
+            ReportMissingRequiredField(GetFormWorkFlowMgr()->getDocStateForView(context_.view));
             return true;
         }
         if (IsOffState(value))

@@ -29,7 +29,7 @@ void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)
 {
     CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
     DocFormState* state
-        = view ? manager.getDocStateForAVDoc(view) : manager.getDocStateForPDDoc(document);
+        = view ? manager.getDocStateForView(view) : manager.getDocStateForDocument(document);
     if (!state)
         return;
     if (CPDFieldTree* tree = check ? GetAllFields(document, true) : nullptr)
@@ -52,6 +52,6 @@ void ReportMissingRequiredField(DocFormState* state)
 
 void EndRequiredFieldHighlight(ViewDoc view)
 {
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
         state->setRequiredHighlight(false);
 }

@@ -11,7 +11,7 @@ ExtensionID extensionID = nullptr;
 
 void HostErrorHandler()
 {
-    throw _miExceptionInfo{};
+    throw HostCallFailure{};
 }
 
 void raiseHostError(std::int32_t code)

@@ -9,7 +9,7 @@
 
 // Thrown by HostErrorHandler out of the host call that failed. It says nothing of the error: the
 // code is asked from the host.
-struct _miExceptionInfo {
+struct HostCallFailure {
     std::int32_t value = 0;
 };
 
@@ -31,7 +31,7 @@ template <class Calls> std::int32_t tryHost(Calls&& calls)
         Frame frame;
         std::forward<Calls>(calls)();
         return 0;
-    } catch (const _miExceptionInfo&) {
+    } catch (const HostCallFailure&) {
         return Core.getExceptionCode();
     }
 }

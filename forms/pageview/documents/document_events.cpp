@@ -42,7 +42,7 @@ void OnFormsViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     if (error || !PeluView.getPDFDocument(view))
         return;
     WF_FormDidOpen(view);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
         state->handleDocumentOpen(true);
 }
 
@@ -95,7 +95,7 @@ void OnViewDocumentClosing(ViewDoc view, void*)
     if (!document)
         return;
     ForgetExpectedFormsOfViewDoc(view);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
         state->onViewClosing();
     EndAutoFillForDocument(view);
     EndListBoxEdit(view); // left over when its widget was deleted under it
@@ -119,7 +119,7 @@ void OnDocumentClosedForms(PDDoc document, void*)
     if (!document)
         return;
     RemoveDocumentTextContext(document);
-    GetFormWorkFlowMgr()->releaseDocStateForPDDoc(document);
+    GetFormWorkFlowMgr()->releaseDocStateForDocument(document);
 }
 
 template <auto routine> void* handler()

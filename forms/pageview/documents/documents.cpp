@@ -57,11 +57,6 @@ bool CollectionSchemaHasField(CosObj collection, Atom key)
     return IsDict(schema) && Cos.dictHasKey(schema, key);
 }
 
-bool IsXFADoc(PDDoc document)
-{
-    return HasXFAForm(document);
-}
-
 bool AllSignaturesValid(PDDoc document)
 {
     CPDFieldTree* tree = GetAllFields(document, true);

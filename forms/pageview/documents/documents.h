@@ -9,7 +9,6 @@ bool IsPortfolio(PDDoc document);
 bool CollectionSchemaHasField(CosObj collection, Atom key);
 inline constexpr std::int32_t errBadCollection = 3;
 
-bool IsXFADoc(PDDoc document);
 bool AllSignaturesValid(PDDoc document); // also when there are none
 bool MayModifyDocForms(PDDoc document); // as its security says
 

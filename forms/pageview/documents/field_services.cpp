@@ -68,7 +68,7 @@ CPDField* CreateFieldWithWidget(PDDoc document, const FormString& name, const ch
         annotation = PDModel.createPageAnnot(
             page.get(), last, "Widget"_atom, toPageSpace(page.get(), rect));
         field = tree->addWidgetToField(name, type, annotation);
-        if (CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr)
+        if (CWidget* widget = field ? field->findWidget(annotation) : nullptr)
             widget->setRotation(PDModel.getPageRotate(page.get()));
     });
     if (field && !error)

@@ -85,7 +85,7 @@ TEST_F(FieldServicesTest, WhatSecurityRefusesIsPermittedWithinAGrantAlone)
         0);
     openFile();
     EXPECT_FALSE(CanEditFormFields(nullptr, view) || CanFillInForm(document, nullptr)
-        || CanFillInFormFields(document));
+        || CanFillInSignatureFields(document));
     remove("name");
     EXPECT_NE(find("name"), nullptr);
     {
@@ -98,7 +98,7 @@ TEST_F(FieldServicesTest, WhatSecurityRefusesIsPermittedWithinAGrantAlone)
         }
         EXPECT_EQ(find("name"), nullptr);
         EXPECT_TRUE(CanFillInForm(nullptr, view));
-        EXPECT_FALSE(CanFillInFormFields(document));
+        EXPECT_FALSE(CanFillInSignatureFields(document));
     }
     EXPECT_FALSE(CanFillInForm(nullptr, view));
 }

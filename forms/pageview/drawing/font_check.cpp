@@ -1,6 +1,7 @@
 #include "forms/pageview/drawing/font_check.h"
 
 #include "forms/appearance/fonts/document/font_services.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/host/files/file_mode.h"
 #include "forms/host/tables/host_callback.h"
@@ -15,7 +16,7 @@ namespace {
 
 bool isFontCheckWanted(PDDoc document)
 {
-    if (!IsXFADoc(document))
+    if (!HasXFAForm(document))
         return true;
     const piDocumentContext* form = FindDocumentContext(document, true);
     return form && form->isInteractiveForm();
@@ -31,7 +32,7 @@ void checkFonts(void* clientData)
     GetViewDocState(view).checkedFonts = true;
     CancelFontCheck(view);
     if (hasFields && isFontCheckWanted(document))
-        PrepareFontServiceForDocument(document, IsXFADoc(document));
+        PrepareFontServiceForDocument(document, HasXFAForm(document));
 }
 
 }

@@ -42,7 +42,7 @@ bool isHighlightable(ViewDoc view, CPDField* field, PDAnnot annotation)
 // The null object when nothing is highlighted or the widget has no look of its own for it.
 CosObj highlightedAppearance(ViewDoc view, CPDField* field, CWidget* widget, Atom key, Atom state)
 {
-    const DocFormState* form = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    const DocFormState* form = GetFormWorkFlowMgr()->getDocStateForView(view);
     if (!form || !isHighlightable(view, field, widget->getAnnot()))
         return Cos.getNullObject();
     std::optional<ColorSpec> required, fill;
@@ -95,7 +95,7 @@ bool DrawWidgetAppearance(
     if (PeluView.isViewDocDead(view))
         return true; // nothing is to be drawn any more
     CPDField* field = GetFieldFromAnnot(annotation, PeluView.getPDFDocument(view));
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget)
         return false;
     CosObj appearance
@@ -116,7 +116,7 @@ void DrawWidgetRuntimeHighlight(
     if (!GetFormsBoolPreference(FormsPreference::RuntimeHighlight))
         return;
     CPDField* field = GetFieldFromAnnot(annotation);
-    CWidget* widget = field ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget || !IsWidgetInteractive(field->getDocument(), field, annotation)
         || (field->getFlags() & flagReadOnly) || field->getType() == "Button"_atom
         || PeluView.isFocusAnnot(pageView, annotation))
@@ -141,7 +141,7 @@ FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot ann
 {
     FieldHighlight highlight;
     const DocFormState* form
-        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getPageViewDoc(pageView));
+        = GetFormWorkFlowMgr()->getDocStateForView(PeluView.getPageViewDoc(pageView));
     if (!form || !IsWidgetInteractive(field->getDocument(), field, annotation)
         || (field->getFlags() & flagReadOnly))
         return highlight;

@@ -43,7 +43,7 @@ void WidgetHandlerDraw(
     CWidget* widget = nullptr;
     find([&] { field = GetFieldFromAnnot(annotation, PeluView.getPDFDocument(view)); });
     if (field)
-        find([&] { widget = field->findWidgetIndex(annotation); });
+        find([&] { widget = field->findWidget(annotation); });
 
     const bool authoring = IsFormsToolActive(view);
     const bool shown = authoring

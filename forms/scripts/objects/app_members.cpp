@@ -60,7 +60,7 @@ void setRuntimeHighlight(ScriptCall& call)
     const bool on = call.toBool();
     const bool wasOn = GetFormsBoolPreference(FormsPreference::RuntimeHighlight);
     const ViewDoc view = findViewOfTarget();
-    if (DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr) {
+    if (DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr) {
         state->setRuntimeHighlight(on);
         state->setRequiredHighlight(on);
         if (on != wasOn)

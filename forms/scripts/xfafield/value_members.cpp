@@ -98,7 +98,7 @@ void setFocus(ScriptCall& call)
         if (const Window window = PeluView.getViewDocWindow(call.view()))
             PeluView.selectWindow(window);
     piDocumentContext* form = GetXFAFieldDocContext(call.document());
-    if (XFAClientManager* client = form ? form->rendering().getZazoFormLayoutDriver() : nullptr)
+    if (XFAClientManager* client = form ? form->rendering().getClientManager() : nullptr)
         client->requestFocus(node, false);
 }
 

@@ -10,6 +10,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -213,10 +214,7 @@ bool XFAFieldParts::takesText() const
 
 bool XFAFieldParts::isListBox() const
 {
-    if (!is(XFATag::choiceList))
-        return false;
-    const XFAOpen opens = widget->getEnum<XFAOpen>(XFATag::open);
-    return opens == XFAOpen::always || opens == XFAOpen::multiSelect;
+    return IsXFAListBox(widget.get());
 }
 
 XFANodeImpl* XFAFieldParts::getGroup() const

@@ -14,9 +14,9 @@
 struct DSigOptions {
     xqString signatureId; // of the signature to make, or to make again; empty for a new one
     std::uint32_t flags = 1; // not 0: interactive
-    ScriptObject pkiWord1 = nullptr; // for the host alone
-    ScriptObject pkiWord2 = nullptr; // receives what is known of the signature
-    const SignatureSeedValue* pkiWord3 = nullptr; // who may sign
+    ScriptObject handlerArgument = nullptr; // for the host alone
+    ScriptObject signatureInfo = nullptr; // receives what is known of the signature
+    const SignatureSeedValue* seedValue = nullptr; // who may sign
 };
 
 // All the cryptography that XML signatures and XML encryption need.

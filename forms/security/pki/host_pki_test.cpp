@@ -65,7 +65,7 @@ TEST_F(HostPKI, ASignatureHoldsChainNameAndReason)
     seed.reasons = {"I agree", "I saw it"};
     seed.reasonsRequired = seed.oidsRequired = true;
     seed.oids = {"1.2.3.4"};
-    const xqElement signature = sign({.flags = 0, .pkiWord3 = &seed});
+    const xqElement signature = sign({.flags = 0, .seedValue = &seed});
     EXPECT_THAT(person.offers, ElementsAre(ElementsAre("ann"), ElementsAre("I agree", "I saw it")));
     EXPECT_EQ(GetChildText(named(document, "Reason").get()), "I agree");
     EXPECT_EQ(named(document, "SignatureProperty")->getAttribute("Target"_xa),
@@ -78,7 +78,7 @@ TEST_F(HostPKI, ASignatureHoldsChainNameAndReason)
 
     const ScriptObject info
         = ESHFT.getDocObject(PeluView.getPDFDocument(open("resources/sample.pdf")));
-    EXPECT_EQ(service.verify(signature.get(), {.pkiWord2 = info}), SignatureStatus::trusted);
+    EXPECT_EQ(service.verify(signature.get(), {.signatureInfo = info}), SignatureStatus::trusted);
     const auto told
         = CAS::Cab::borrow(static_cast<HostCab>(ESHFT.getPrivateData(info, "signatureInfo")));
     EXPECT_EQ(told.getInt("status", 0), 4);

@@ -65,15 +65,15 @@ std::optional<PKI_Base::Context> piXFAPellumoPKI::begin(Mode mode, const DSigOpt
         return 0;
 
     const CAS::Cab seedValues
-        = options.pkiWord3 ? MakeSeedValueCabinet(*options.pkiWord3) : CAS::Cab();
+        = options.seedValue ? MakeSeedValueCabinet(*options.seedValue) : CAS::Cab();
     const bool requiresHandler = seedValues.getInt("flags", 0) & seedHandlerRequired;
     HandlerRecord record;
     const CAS::Text message;
     SignatureHandlerInfo info{
         .document = document_,
         .requiredHandler = requiresHandler ? seedValues.getAtom("filter", Atom::none) : Atom::none,
-        .pkiWord1 = options.pkiWord1,
-        .pkiWord2 = options.pkiWord2,
+        .handlerArgument = options.handlerArgument,
+        .signatureInfo = options.signatureInfo,
         .digestCode = digestCode,
         .seedValues = seedValues.handle(),
         .flags = options.flags,

@@ -224,8 +224,8 @@ SignatureStatus piXFAPellumoPKI::verifyWithCertificates(const Signed& signature,
     PendingCheck pending{check};
     VerifyRequest request{
         .document = document_,
-        .pkiWord1 = options.pkiWord1,
-        .pkiWord2 = options.pkiWord2,
+        .handlerArgument = options.handlerArgument,
+        .signatureInfo = options.signatureInfo,
         .digestCode = algorithm.digest,
         .flags = options.flags,
         .certificates = certificates.handle(),

@@ -33,10 +33,9 @@ XFAAppModelImpl* XFASecurityPseudoModelImpl::getModel() const
     return model_ ? static_cast<XFAAppModelImpl*>(model_->model) : nullptr;
 }
 
-XFAVersionVerdict XFASecurityPseudoModelImpl::isVersionAllowed(
-    const XFASince& since, XFAReport report)
+XFAVersionVerdict XFASecurityPseudoModelImpl::judgeVersion(const XFASince& since, XFAReport report)
 {
-    return getModel() ? getModel()->isVersionAllowed(since, report) : XFAVersionVerdict::allowed;
+    return getModel() ? getModel()->judgeVersion(since, report) : XFAVersionVerdict::allowed;
 }
 
 void XFASecurityPseudoModelImpl::logError(const xqExFull& error)

@@ -9,7 +9,7 @@ class XFASecurityPseudoModelImpl : public XFAPseudoModelImpl {
 public:
     // Null when there was none, or it has gone. All is allowed then, and no error is kept.
     XFAAppModelImpl* getModel() const;
-    XFAVersionVerdict isVersionAllowed(const XFASince& since, XFAReport report) override;
+    XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report) override;
     void logError(const xqExFull& error) override;
 
     // Each answers whether the form requires what it reads. With a node that is null or of another

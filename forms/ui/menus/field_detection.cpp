@@ -27,7 +27,7 @@ struct HostMenuItem {
 
 DocFormState* stateOf(ViewDoc view)
 {
-    return GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    return GetFormWorkFlowMgr()->getDocStateForView(view);
 }
 
 // Not the fields of a form that is already on its way to other people.

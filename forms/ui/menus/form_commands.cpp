@@ -39,7 +39,7 @@ void ClearFormCommand(void*)
 bool ClearFormEnabled(void*)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
-    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr;
+    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr;
     if (!state || !DocumentHasFormFields(PeluView.getPDFDocument(view))
         || !CanFillInForm(nullptr, view))
         return false;

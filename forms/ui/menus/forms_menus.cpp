@@ -171,7 +171,7 @@ void OnTaskUIInitialize(void*, void*)
 void RegisterFormsMenuItems(Menubar menubar, Menu formsMenu)
 {
     if (const ViewDoc view = PeluView.getActiveViewDoc())
-        if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
             state->refreshState();
     for (const ItemProcs& item : menuItems)
         setUp(PeluView.acquireMenuItem(menubar, item.name), item);

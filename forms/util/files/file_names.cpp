@@ -61,6 +61,13 @@ CAS::Path MakeDIPath(const CAS::Text& text, const CAS::Path& base, FileSystem fi
         fileSystem);
 }
 
+CAS::Path GetPathOfDocument(PDDoc document)
+{
+    CAS::Path path;
+    path.fromFile(PDModel.getDocFile(document));
+    return path;
+}
+
 CAS::Text GetFileName(const CAS::Path& path)
 {
     const CAS::Text whole = path.getNameAsText(CAS::PathName::posix);

@@ -20,6 +20,8 @@ std::string GetPathSpecString(const CAS::Path& path, const CAS::Path& base = {})
 CAS::Path MakeDIPath(
     const CAS::Text& text, const CAS::Path& base = {}, FileSystem fileSystem = nullptr);
 
+CAS::Path GetPathOfDocument(PDDoc document); // no path for one without a file
+
 // The last part of the path, with its extension.
 CAS::Text GetFileName(const CAS::Path& path);
 // "Quarterly....pdf": the name cut to that many UTF-16 units, with its extension.

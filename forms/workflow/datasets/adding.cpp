@@ -95,7 +95,7 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
     entry.bytes = name.data();
     entry.length = static_cast<std::uint32_t>(name.size());
     PeluViewUserInterface.showDataSetEntry(view, entry);
-    if (DocFormState* state = isNew ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr)
+    if (DocFormState* state = isNew ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr)
         tellCount(*state, 1);
 }
 
@@ -103,7 +103,7 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
 bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
 {
     const FormFile file{path};
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(file.get());
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
     if (!state)
         raiseHostError(errGeneral);
     const CAS::Text shown = path.getNameAsText(CAS::PathName::text);
@@ -115,7 +115,7 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
     std::optional<FormFile> inner;
     if (state->getWorkflowBool("isEnvelope")) {
         inner.emplace(OpenEnvelopeForm(file.get()));
-        state = inner->get() ? GetFormWorkFlowMgr()->getDocStateForPDDoc(inner->get()) : nullptr;
+        state = inner->get() ? GetFormWorkFlowMgr()->getDocStateForDocument(inner->get()) : nullptr;
         if (!state) {
             ShowAlertText(nullptr, messageWith(IDS_COMPILEDATA_INVALID_DATA, shown));
             return false;
@@ -140,7 +140,7 @@ bool MayAddResponses(PDDoc dataSet)
 
 PDDoc OpenEnvelopeForm(PDDoc document)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     if (!state || !state->getWorkflowBool("isEnvelope"))
         return nullptr;
     const std::vector<CAS::Text> files = ListResponses(document);
@@ -171,7 +171,8 @@ void AddReturnedFormToDataSet(DocFormState& form)
         message.replaceCString("%2", reason);
         ShowAlertText(formView, message);
     }
-    DocFormState* dataSet = file ? GetFormWorkFlowMgr()->getDocStateForPDDoc(file->get()) : nullptr;
+    DocFormState* dataSet
+        = file ? GetFormWorkFlowMgr()->getDocStateForDocument(file->get()) : nullptr;
     AddResult result = AddResult::refused;
     AddedResponse response;
     if (dataSet && !MayAddResponses(file->get())) {
@@ -205,7 +206,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
 CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>& forms)
 {
     CAS::Text last;
-    DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     if (!dataSet || !MayAddResponses(document) || !IsPortfolio(document)) {
         ShowAlertByCode(nullptr, IDS_AUTERC_PERMISSION_DENIED);
         return last;
@@ -234,7 +235,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
             // One that can't be marked is known when it is offered again.
             tryHost([&] {
                 const FormFile file{form};
-                if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(file.get()))
+                if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(file.get()))
                     MarkAsAdded(*state);
             });
     tellCount(*dataSet, static_cast<std::int32_t>(added.size()));

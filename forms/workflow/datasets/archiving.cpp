@@ -39,7 +39,7 @@ CAS::Text aboutFile(UIStringId id, const CAS::Text& name)
 PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
 {
     TempFilePath copy;
-    if (path.isSame(GetPathOfForm(dataSet.getPDDoc()))
+    if (path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
         || copy.saveDoc(dataSet.getPDDoc(), GetFileName(path)))
         return nullptr;
     PDDoc archive = nullptr;
@@ -49,7 +49,7 @@ PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
         const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
         Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
         Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(made.get());
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(made.get());
         if (!state)
             raiseHostError(errGeneral);
         state->setWorkflowState(WorkflowState::archive);
@@ -115,7 +115,7 @@ private:
             }
             // Only what is safe there may go here.
             PDModel.saveDoc(archive_.get(), appendChanges, nullptr, nullptr);
-            recordArchiveFile(dataSet_, GetPathOfForm(archive_.get()));
+            recordArchiveFile(dataSet_, GetPathOfDocument(archive_.get()));
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
             for (const CAS::Text& name : copied)
                 archived_
@@ -157,7 +157,7 @@ private:
                 PDModel.saveDoc(dataSet_.getPDDoc(), writeAnew, nullptr, nullptr);
             });
         DocFormState& dataSet = dataSet_;
-        const CAS::Text name = GetFileName(GetPathOfForm(archive_.get()));
+        const CAS::Text name = GetFileName(GetPathOfDocument(archive_.get()));
         const CAS::Text message
             = aboutFile(IDS_SHAREDWF_ACRHIVE_DONE, CAS::Text::fromInt(archived_));
         dataSet.dataSet->archiving.reset(); // which is this
@@ -239,7 +239,7 @@ bool ValidateArchiveFile(const CAS::Path& path, PDDoc* opened)
     bool isUsable = false;
     const std::int32_t error = tryHost([&] {
         FormFile file{path};
-        const DocFormState* archive = GetFormWorkFlowMgr()->getDocStateForPDDoc(file.get());
+        const DocFormState* archive = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
         if (!archive || archive->getWorkflowState() != WorkflowState::archive) {
             ShowAlertText(
                 nullptr, aboutFile(IDS_ERROR_DATASET_NOT_ARCHIVE_FILE, GetFileName(path)));

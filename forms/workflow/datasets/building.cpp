@@ -54,7 +54,7 @@ void addAccountingColumns(PDDoc dataSet)
 
 void makeDataSet(PDDoc dataSet, DocFormState& form, CAS::Cab& distribution, const CAS::Path& path)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(dataSet);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(dataSet);
     if (!state)
         raiseHostError(errGeneral);
     const ScopedPermissionGrant grant{dataSet, permissionDocument, modifyOperation};
@@ -79,7 +79,7 @@ PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution)
     const CAS::Path path = ParseRecordPath(distribution.getText("dataSetPath"));
     ViewOfDocFile shown{.path = path};
     FindViewForDocFile(shown);
-    if (!path.hasPath() || shown.view || path.isSame(GetPathOfForm(form.getPDDoc())))
+    if (!path.hasPath() || shown.view || path.isSame(GetPathOfDocument(form.getPDDoc())))
         return nullptr;
     TempFilePath copy;
     if (copy.saveDoc(form.getPDDoc(), GetFileName(path)))

@@ -1,5 +1,6 @@
 #include "forms/workflow/datasets/compiling.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/formdata/accounting_forms.h"
 #include "forms/host/resources/ui_strings.h"
@@ -49,11 +50,11 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
 {
     TempFilePath copy;
     if (const std::int32_t error
-        = copy.saveDoc(form.getPDDoc(), GetFileName(GetPathOfForm(form.getPDDoc()))))
+        = copy.saveDoc(form.getPDDoc(), GetFileName(GetPathOfDocument(form.getPDDoc()))))
         raiseHostError(error);
     const CAS::Path& path = copy.path();
     const FormFile stored{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(stored.get());
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(stored.get());
     if (!state)
         raiseHostError(errGeneral);
     state->setWorkflowState(WorkflowState::keptResponse);
@@ -70,7 +71,7 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
 CAS::Text GetShortName(PDDoc form)
 {
     constexpr std::size_t longestName = 32;
-    return ShortenFileNameForDisplay(GetPathOfForm(form), longestName);
+    return ShortenFileNameForDisplay(GetPathOfDocument(form), longestName);
 }
 
 CAS::Text GetSubmissionId(const DocFormState& form)
@@ -107,7 +108,7 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
     , columns_{GetColumnSubtypes(document_)}
 {
     // Without a window, fields of an XFA form are known by their columns alone.
-    if (IsXFADoc(document_)) {
+    if (HasXFAForm(document_)) {
         for (const auto& [key, subtype] : columns_)
             if (const CAS::Text name = GetDataNameOfColumn(key); !name.isEmpty())
                 fieldNames_.insert(name);
@@ -128,7 +129,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = GetSubmissionId(form);
     if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))) {
         if (!response.silent)
-            tell(IDS_ERROR_DATA_ALREADY_IN_DATASET, GetFileName(GetPathOfForm(form.getPDDoc())));
+            tell(
+                IDS_ERROR_DATA_ALREADY_IN_DATASET, GetFileName(GetPathOfDocument(form.getPDDoc())));
         return AddResult::known;
     }
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};

@@ -36,7 +36,7 @@ ExportTarget askTarget(const DocFormState& dataSet)
     const CAS::Text dataName = MakeUIStringText(IDS_XML_DATA_FILES);
     const CAS::Text title = MakeUIStringText(IDS_SELECT_CSV);
     const FileFilter filters[] = {{tableName.handle(), tables, 2}, {dataName.handle(), data, 2}};
-    const CAS::Path file = GetPathOfForm(dataSet.getPDDoc());
+    const CAS::Path file = GetPathOfDocument(dataSet.getPDDoc());
     const CAS::Path folder = file.parent();
     std::string name = GetFileName(file).utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
@@ -75,7 +75,8 @@ public:
     {
         WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
-            WritePDFDataAsXMLWithComment(output, response, GetFileName(GetPathOfForm(response)));
+            WritePDFDataAsXMLWithComment(
+                output, response, GetFileName(GetPathOfDocument(response)));
         });
         WriteAllBytes(output, "</Data>");
         return isWhole;
@@ -94,7 +95,7 @@ public:
             const std::string key = FormatString("%010zu", index);
             CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
-            titles.push_back(GetFileName(GetPathOfForm(response)));
+            titles.push_back(GetFileName(GetPathOfDocument(response)));
         });
         if (isWhole)
             WriteCSVWithRowTitles(output, titles, orderColumns(columns), rows);
@@ -177,7 +178,7 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
 {
     const ExportTarget target = askTarget(dataSet);
     CAS::File output;
-    if (!target.path.hasPath() || target.path.isSame(GetPathOfForm(dataSet.getPDDoc()))
+    if (!target.path.hasPath() || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
         || tryHost([&] { output.open(target.path, fileOpenWrite | fileOpenCreate); }))
         return;
     bool isDone = false;

@@ -49,10 +49,3 @@ bool HasUnsavedChanges(PDDoc document)
     constexpr std::uint32_t needsSaving = 2;
     return PDModel.getDocFlags(document) & (docModified | needsSaving);
 }
-
-CAS::Path GetPathOfForm(PDDoc document)
-{
-    CAS::Path path;
-    path.fromFile(PDModel.getDocFile(document));
-    return path;
-}

@@ -34,4 +34,3 @@ private:
 void LoadFormWithoutWindow(PDDoc document);
 
 bool HasUnsavedChanges(PDDoc document);
-CAS::Path GetPathOfForm(PDDoc document); // none for a document without a file

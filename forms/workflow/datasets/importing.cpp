@@ -91,7 +91,8 @@ class BlankForm {
 public:
     explicit BlankForm(PDDoc dataSet)
     {
-        if (const std::int32_t error = copy_.saveDoc(dataSet, GetFileName(GetPathOfForm(dataSet))))
+        if (const std::int32_t error
+            = copy_.saveDoc(dataSet, GetFileName(GetPathOfDocument(dataSet))))
             raiseHostError(error);
         open();
         const ScopedPermissionGrant grant{form_->get(), permissionDocument, modifyOperation};
@@ -214,7 +215,7 @@ private:
 
     static DocFormState* stateOf(PDDoc document)
     {
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
         if (!state)
             raiseHostError(errGeneral);
         return state;

@@ -245,7 +245,7 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
 
 bool SetFieldValueFromText(PDDoc document, const CAS::Text& name, const CAS::Text& value)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     if (!state || !state->canFillIn())
         return false;
     FieldAdaptor field = FindFieldAdaptor(document, name);

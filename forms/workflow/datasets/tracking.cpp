@@ -32,7 +32,8 @@ DocFormState* dataSetOf(PDFileSpec response)
 {
     const CosDoc objects = Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response));
     const PDDoc document = PDModel.docFromCosDoc(objects);
-    DocFormState* state = document ? GetFormWorkFlowMgr()->getDocStateForPDDoc(document) : nullptr;
+    DocFormState* state
+        = document ? GetFormWorkFlowMgr()->getDocStateForDocument(document) : nullptr;
     const std::uint32_t workflow = state ? state->getWorkflowState() : WorkflowState::none;
     return workflow == WorkflowState::dataSet || workflow == WorkflowState::archive ? state
                                                                                     : nullptr;
@@ -146,7 +147,7 @@ void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void
     const auto document = static_cast<PDDoc>(dataSet);
     if (PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
         return;
-    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document))
+    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document))
         RemoveResponseFromServer(*state, CAS::Text::fromCosObject(name));
 }
 

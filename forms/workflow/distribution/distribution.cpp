@@ -22,6 +22,7 @@
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/online/online_service.h"
 #include "forms/workflow/state/workflow_metadata.h"
+#include "forms/workflow/unique_file_path.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/comments.h"
 #include "pellumo/api/pd_model.h"
@@ -148,7 +149,7 @@ bool Distribution::makeDataSet()
     if (isCancelled(5, IDS_SHAREDWF_CREATING_DATASET))
         return false;
     dataSetPath_ = choosePath("dataSetPath");
-    DocFormState* form = GetFormWorkFlowMgr()->getDocStateForPDDoc(form_);
+    DocFormState* form = GetFormWorkFlowMgr()->getDocStateForDocument(form_);
     tryHost([&] { dataSet_ = form ? BuildDataSetFile(*form, settings_) : nullptr; });
     return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(dataSetPath_));
 }
@@ -187,8 +188,8 @@ bool Distribution::makeCopy()
         return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
 
     CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
-    DocFormState* copy = manager.getDocStateForPDDoc(copy_);
-    const DocFormState* original = manager.getDocStateForPDDoc(original_);
+    DocFormState* copy = manager.getDocStateForDocument(copy_);
+    const DocFormState* original = manager.getDocStateForDocument(original_);
     if (!copy)
         return fail(IDS_DIST_FORM_FAIL_SET_METADATA);
     const CAS::Text certified = copy->getWorkflowText("certFieldName");
@@ -236,7 +237,7 @@ void Distribution::tellDataSet()
     if (info.isEmpty())
         ShowWarningAlertByCode(nullptr, IDS_ERROR_FAIL_UPLOAD_WFINFO);
     tryHost([&] {
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(dataSet_);
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(dataSet_);
         if (!state)
             return;
         state->setWorkflowText("destUrl", settings_.getText("workspaceURL"));
@@ -331,7 +332,7 @@ void runWizard(ViewDoc view, const char* driver, const CAS::Text& server, bool s
 
 bool DistributeForm(const CAS::Cab& settings, bool showsTracker)
 {
-    const PDDoc original = GetPendingFirstDoc(), form = GetPendingSecondDoc();
+    const PDDoc original = GetPendingForm(), form = GetPendingCopy();
     if (!form)
         return false;
     CAS::Text workflowId;
@@ -350,7 +351,7 @@ bool DistributeForm(const CAS::Cab& settings, bool showsTracker)
 
 bool CanDistributeForm(ViewDoc view)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
     if (!state)
         return true;
     const std::uint32_t workflow = state->getWorkflowState();
@@ -405,6 +406,6 @@ bool DistributeFormEnabled(void*)
     const ViewDoc view = PeluView.getActiveViewDoc();
     if (!view)
         return false;
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
     return !state || !state->hasServiceSubmitURL();
 }

@@ -65,7 +65,7 @@ public:
         isOpened_ = false;
         return document_;
     }
-    DocFormState* state() const { return GetFormWorkFlowMgr()->getDocStateForPDDoc(document_); }
+    DocFormState* state() const { return GetFormWorkFlowMgr()->getDocStateForDocument(document_); }
 
 private:
     PDDoc document_ = nullptr;
@@ -164,7 +164,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     }
     SetPendingWorkflowDocs(form.release(), copy);
-    DocFormState* copyState = GetFormWorkFlowMgr()->getDocStateForPDDoc(copy);
+    DocFormState* copyState = GetFormWorkFlowMgr()->getDocStateForDocument(copy);
     if (!copyState || (CoreTool.isDocCertified(copy) && !SuspendCertification(*copyState))) {
         refuse(form.view(), IDS_ERROR_FAILED_CLEAR_CERT);
         ReleasePendingWorkflowDocs(false);
@@ -188,7 +188,7 @@ SubmitKind GetEmailSubmitStateOfFile(const CAS::Path& path)
 
 bool IsDocumentInWorkflow(PDDoc document)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     if (state && state->getWorkflowState() > WorkflowState::finished)
         return true;
     piDocumentContext* form = FindDocumentContext(document);

@@ -21,22 +21,22 @@ DocFormState* CFormWorkFlowMgr::getDocState(PDDoc document, bool isInWindow)
     return state ? documents_.emplace_back(std::move(state)).get() : nullptr;
 }
 
-DocFormState* CFormWorkFlowMgr::getDocStateForAVDoc(ViewDoc view)
+DocFormState* CFormWorkFlowMgr::getDocStateForView(ViewDoc view)
 {
     return view ? getDocState(PeluView.getPDFDocument(view), true) : nullptr;
 }
 
-DocFormState* CFormWorkFlowMgr::getDocStateForPDDoc(PDDoc document)
+DocFormState* CFormWorkFlowMgr::getDocStateForDocument(PDDoc document)
 {
     return getDocState(document, false);
 }
 
-void CFormWorkFlowMgr::releaseDocStateForAVDoc(ViewDoc view)
+void CFormWorkFlowMgr::releaseDocStateForView(ViewDoc view)
 {
-    releaseDocStateForPDDoc(PeluView.getPDFDocument(view));
+    releaseDocStateForDocument(PeluView.getPDFDocument(view));
 }
 
-void CFormWorkFlowMgr::releaseDocStateForPDDoc(PDDoc document)
+void CFormWorkFlowMgr::releaseDocStateForDocument(PDDoc document)
 {
     const auto gone = std::ranges::find(documents_, document, &DocFormState::getPDDoc);
     if (gone == documents_.end())
@@ -81,14 +81,14 @@ void CFormWorkFlowMgr::setMessageBarStateForAll(bool shown)
 
 void CFormWorkFlowMgr::noteFieldFocus(ViewDoc view)
 {
-    if (DocFormState* state = getDocStateForAVDoc(view))
+    if (DocFormState* state = getDocStateForView(view))
         MaybeShowSaveWarning(*state);
 }
 
 bool CFormWorkFlowMgr::beforeSubmit(const SubmitRequest& request, bool& isWorkflowMail)
 {
     const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
-    if (DocFormState* state = getDocStateForAVDoc(view))
+    if (DocFormState* state = getDocStateForView(view))
         isWorkflowMail = state->checkEmailSubmit(request);
     return true;
 }
@@ -96,6 +96,6 @@ bool CFormWorkFlowMgr::beforeSubmit(const SubmitRequest& request, bool& isWorkfl
 void CFormWorkFlowMgr::afterSubmit(const SubmitRequest& request)
 {
     const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
-    if (DocFormState* state = getDocStateForAVDoc(view))
+    if (DocFormState* state = getDocStateForView(view))
         state->recordSubmission(request);
 }

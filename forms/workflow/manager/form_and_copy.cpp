@@ -44,12 +44,12 @@ void SetPendingWorkflowDocs(PDDoc form, PDDoc copy)
     pendingDocs = {form, copy, file.parent()};
 }
 
-PDDoc GetPendingFirstDoc()
+PDDoc GetPendingForm()
 {
     return pendingDocs.form;
 }
 
-PDDoc GetPendingSecondDoc()
+PDDoc GetPendingCopy()
 {
     return pendingDocs.copy;
 }

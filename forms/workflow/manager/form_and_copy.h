@@ -7,7 +7,7 @@
 
 // The copy of an earlier pair is released, and its form forgotten.
 void SetPendingWorkflowDocs(PDDoc form, PDDoc copy);
-PDDoc GetPendingFirstDoc(); // the form; null when there is none
-PDDoc GetPendingSecondDoc(); // the copy
+PDDoc GetPendingForm(); // the form; null when there is none
+PDDoc GetPendingCopy(); // the copy
 // Forgets both. A form that no window shows is closed all the same.
 void ReleasePendingWorkflowDocs(bool closeForm);

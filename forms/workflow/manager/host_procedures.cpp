@@ -15,7 +15,7 @@ namespace {
 
 DocFormState* stateOf(PDDoc document)
 {
-    return document ? GetFormWorkFlowMgr()->getDocStateForPDDoc(document) : nullptr;
+    return document ? GetFormWorkFlowMgr()->getDocStateForDocument(document) : nullptr;
 }
 
 bool isCollecting(const DocFormState* state)

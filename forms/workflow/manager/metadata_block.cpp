@@ -59,7 +59,7 @@ CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentNam
     add("submissionTime", now.toString(1));
     add("identityId", identityId.utf8());
     add("submissionId", submissionId.utf8());
-    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document)) {
+    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document)) {
         add("workflowId", state->getWorkflowText("workflowId").utf8());
         HeaderCab others{"\n"};
         others.parse(ListForeignWorkflowProperties(*state).utf8());

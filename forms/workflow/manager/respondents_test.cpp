@@ -70,7 +70,7 @@ TEST_F(RespondentsTest, WhoReturnsAFormSaysWhoHeIsAndMayBeRemembered)
             steps();
             clickItem("Submit");
         });
-        CEVE2AskUserIdentityDlg dialog{view};
+        CAskIdentityDialog dialog{view};
         return dialog.run() == okItemId ? dialog.name.utf8() + "," + dialog.email.utf8() : "";
     };
     const auto sayWho = [] {

@@ -82,7 +82,7 @@ bool CFormWorkFlowMgr::verifyFormFile(
         ShowErrorAlert(nullptr, withPath(IDS_ERROR_FAILED_OPEN_FORM, path), error);
         return false;
     }
-    const DocFormState* state = getDocStateForPDDoc(document);
+    const DocFormState* state = getDocStateForDocument(document);
     const bool belongs = state && !workflowId.isEmpty()
         && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) == 0;
     if (belongs && opened) {

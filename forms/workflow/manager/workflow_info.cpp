@@ -32,7 +32,7 @@ std::int32_t readCollectionState(const CAS::Path& path)
     std::int32_t state = 0;
     tryHost([&] {
         const PDDoc dataSet = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
-        if (const DocFormState* known = GetFormWorkFlowMgr()->getDocStateForPDDoc(dataSet))
+        if (const DocFormState* known = GetFormWorkFlowMgr()->getDocStateForDocument(dataSet))
             state = known->getWorkflowInt("dataCollectionState");
         PDModel.closeDoc(dataSet);
     });

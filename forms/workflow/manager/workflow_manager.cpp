@@ -31,7 +31,7 @@ CFormWorkFlowMgr* theManager = nullptr;
 void OnTrackedDocumentSaved(PDDoc document, void*)
 {
     if (const ViewDoc view = PeluView.findViewDoc(document))
-        if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+        if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
             state->onTrackedFormReopened();
 }
 
@@ -91,7 +91,7 @@ bool CFormWorkFlowMgr::init()
 void CFormWorkFlowMgr::releaseAll()
 {
     while (!documents_.empty())
-        releaseDocStateForPDDoc(documents_.back()->getPDDoc());
+        releaseDocStateForDocument(documents_.back()->getPDDoc());
     ReleaseServerStores();
     infos_.clear();
     store_.reset();

@@ -88,7 +88,7 @@ void CFormWorkFlowMgr::addInvitees(const CAS::Text& workflowId, const CAS::Text&
 
 void CFormWorkFlowMgr::noteReceivedFormOpened(ViewDoc view)
 {
-    const DocFormState* state = getDocStateForAVDoc(view);
+    const DocFormState* state = getDocStateForView(view);
     const CAS::Text workflowId = state ? state->getWorkflowText("workflowId") : CAS::Text{};
     if (!store_ || workflowId.isEmpty())
         return;

@@ -73,7 +73,7 @@ bool CFormWorkFlowMgr::isOwnWorkflow(const CAS::Text& workflowId) const
 
 bool CFormWorkFlowMgr::isWorkflowRecordActive(PDDoc document)
 {
-    const DocFormState* state = getDocStateForPDDoc(document);
+    const DocFormState* state = getDocStateForDocument(document);
     if (!state || state->getWorkflowType() == WorkflowType::email)
         return false;
     const CAS::Cab record = findWorkflowRecord(state->getWorkflowText("workflowId"));

@@ -101,7 +101,7 @@ void DocFormState::offerToDataSet()
 {
     // A response that stands in a data set is already where it belongs; one in an envelope isn't.
     if (const PDDoc container = CoreTool.getParentDocument(document_)) {
-        const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(container);
+        const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(container);
         if (!state || !state->getWorkflowBool("isEnvelope"))
             return;
     }

@@ -142,7 +142,7 @@ bool DocumentHasFormFields(PDDoc document)
 bool CanEnterFormEditing(ViewDoc view)
 {
     constexpr std::int32_t modifyOperation = 4;
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
     if (!state)
         return false;
     const int kind = state->refreshState();

@@ -66,7 +66,7 @@ bool isToBeFilledIn(const DocFormState& state)
 
 DocFormState* activeState()
 {
-    return GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getActiveViewDoc());
+    return GetFormWorkFlowMgr()->getDocStateForView(PeluView.getActiveViewDoc());
 }
 
 void SignaturePanelExecute(void* clientData)

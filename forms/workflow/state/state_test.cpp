@@ -67,7 +67,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
         "</adhocwf:isEnvelope><adhocwf:later>kept</"
         "adhocwf:later></rdf:Description>");
     PDMetadata.setDocXMP(form, text(xmp).handle());
-    GetFormWorkFlowMgr()->releaseDocStateForPDDoc(form);
+    GetFormWorkFlowMgr()->releaseDocStateForDocument(form);
     DocFormState& state = stateOf(form);
     EXPECT_EQ(state.getWorkflowState(), WorkflowState::distributedForm);
     EXPECT_EQ(state.getWorkflowText("respondentName").utf8(), "Zo\xC3\xAB <\"&");
@@ -82,7 +82,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
     EXPECT_EQ(state.getWorkflowText("respondentName").utf8(), "");
     EXPECT_EQ(GetSubmitButtonName(state, true).utf8(), "Submit");
     PDMetadata.setDocXMP(form, text("no XML").handle());
-    GetFormWorkFlowMgr()->releaseDocStateForPDDoc(form);
+    GetFormWorkFlowMgr()->releaseDocStateForDocument(form);
     EXPECT_FALSE(stateOf(form).hasWorkflowRecord());
     PDModel.closeDoc(form);
 }

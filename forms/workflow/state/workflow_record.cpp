@@ -264,13 +264,13 @@ CAS::Text ListForeignWorkflowProperties(const DocFormState& state)
 
 CAS::Text GetWorkflowCabinetText(PDDoc document, const char* key)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     return state ? state->getWorkflowText(key) : CAS::Text{};
 }
 
 void MarkAsWorkflowEnvelope(PDDoc envelope)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(envelope);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(envelope);
     if (!state)
         return;
     CAS::Cab record;

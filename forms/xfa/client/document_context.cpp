@@ -19,7 +19,7 @@
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/script/events/host_event.h"
 #include "forms/xfa/script/formcalc/host_formcalc_handler.h"
 #include "forms/xfa/script/host/host_bridge.h"
@@ -248,12 +248,7 @@ bool HasXFAForm(PDDoc document)
     return GetOrCreateDocumentContext(document) != nullptr;
 }
 
-bool HasXFACompatibilityFlag1(PDDoc document)
-{
-    return HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
-}
-
-piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view)
+piDocumentContext* FindDocumentContextForView(ViewDoc view)
 {
     return view ? FindDocumentContext(PeluView.getPDFDocument(view)) : nullptr;
 }
@@ -296,7 +291,7 @@ void piDocumentContext::recalculate()
     ReportingEngineErrors([this] { events_->recalculate(); });
 }
 
-bool piDocumentContext::getItemsChanging() const
+bool piDocumentContext::isWritingFields() const
 {
     return fields_->isChangingItems();
 }
@@ -310,8 +305,8 @@ const XFALayout& piDocumentContext::getLayout() const
 
 XFABoxModel piDocumentContext::findLayoutBox(std::uint32_t layoutId) const
 {
-    const XFAZazoFormLayout* layout = rendering_->getLayout();
-    const XFAZazoFormLayoutNode node = layout ? layout->findNodeById(layoutId) : nullptr;
+    const XFALiveFormLayout* layout = rendering_->getLayout();
+    const XFALiveLayoutNode node = layout ? layout->findNodeById(layoutId) : nullptr;
     return node ? node->getBoxModel() : XFABoxModel{};
 }
 

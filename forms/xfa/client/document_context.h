@@ -91,7 +91,7 @@ public:
     CommitKey commitKey = notCommitted;
 
     // For those who know the form by its fields alone.
-    bool getItemsChanging() const override;
+    bool isWritingFields() const override;
     const XFALayout& getLayout() const override;
     XFABoxModel findLayoutBox(std::uint32_t layoutId) const override;
     XFAImageService* getImageService() const override;
@@ -141,7 +141,7 @@ void UnregisterDocumentContext(PDDoc document);
 piDocumentContext* FindDocumentContext(PDDoc document, bool requireLoaded = false,
     bool* known = nullptr, bool includeTemporary = false);
 piDocumentContext* FindDocumentContextForModel(const XFAAppModelImpl& appModel);
-piDocumentContext* FindDocumentContextForAVDoc(ViewDoc view);
+piDocumentContext* FindDocumentContextForView(ViewDoc view);
 // A new one when the document has a form, which is not loaded yet; else null.
 piDocumentContext* GetOrCreateDocumentContext(PDDoc document);
 

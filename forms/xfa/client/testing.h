@@ -106,7 +106,7 @@ protected:
     }
     piXFADisplay& display()
     {
-        return static_cast<piXFAClientManager*>(context->rendering().getZazoFormLayoutDriver())
+        return static_cast<piXFAClientManager*>(context->rendering().getClientManager())
             ->getDisplay();
     }
     // In the middle of its widget.

@@ -3,6 +3,7 @@
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/appearance/fonts/font_scratch_docs.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_template.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text_edit.h"
@@ -36,7 +37,7 @@ std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
     const CosDoc cosDoc = PDModel.getCosDoc(document);
     const PDDoc source = FindDocOfScratch(cosDoc);
     const PDDoc consulted = source ? source : document;
-    bool useFontWidths = HasXFACompatibilityFlag1(consulted);
+    bool useFontWidths = HasTemplateFlag(consulted, XFACompatibilityFlag::legacyPositioning);
     if (const XFAFormOfFields* form = FindXFAFormOfFields(consulted)) {
         useFontWidths = useFontWidths && !form->needsDynamicRender(false);
         XFAAppModelImpl* packets = form->getAppModel();

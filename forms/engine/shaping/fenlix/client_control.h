@@ -41,7 +41,7 @@ public:
     virtual StyleFeature getFeature(Style, int index) = 0;
     virtual float getTracking(Style) = 0; // in ems
     // Whether the font kerns. Where it doesn't, `kernPair` is asked, in points.
-    virtual bool getKerningSwitch(Style, FontID) = 0;
+    virtual bool allowsKerning(Style, FontID) = 0;
     virtual Offset kernPair(
         Style left, GlyphID leftGlyph, Style right, GlyphID rightGlyph, bool rightToLeft, FontID)
         = 0;

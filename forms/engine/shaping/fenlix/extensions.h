@@ -92,7 +92,7 @@ struct FontTraitsMessage {
     std::uint16_t version = 1;
     FontID font;
     ScriptCode script = ScriptCode::unknown;
-    bool flag1 = false, flag2 = false;
+    bool hasCursiveCodes = false, mapsWordSpaces = false;
 };
 
 template <class Font, Tag tag> struct ScriptSupportMessage {

@@ -394,7 +394,7 @@ SpecialOutcome FenlixImpl::mapSpecialChar(int index)
                 ? client().getGlyphWidth(run.style, savedEditLog.MapGlyphToChar({index, 0}).index)
                 : special.width);
     case SpecialKind::wordSpace:
-        if (currentFont->getFontInfoFlag())
+        if (currentFont->mapsWordSpaces())
             return SpecialOutcome::mapAsWordSpace;
         return append(space, GlyphKind::wordSpace, naturalAdvance);
     case SpecialKind::flushSpace:

@@ -140,7 +140,7 @@ void FenlixImpl::applyToRun(std::initializer_list<Tag> features)
 
 void FenlixImpl::assignMarkKindsOfRun()
 {
-    const bool keepsUnstretchable = currentScript->keepsCategoryFive();
+    const bool keepsUnstretchable = currentScript->keepsUnstretchable();
     for (int i = runFirst, end = runEnd(); i < end; ++i) {
         FenlixStrike& strike = strikes.at(i);
         if (currentFont->isMark(strike.glyph)) {

@@ -36,7 +36,7 @@ FontListItem IWRFontAccess::findFontByName(FontList list, std::string_view famil
 {
     for (int index = 0, count = getItemCount(list); index < count; ++index) {
         const FontListItem item = getItem(list, index);
-        const FontID font = item && isItemUsable(item) ? getFontForItem(item, 0) : nullptr;
+        const FontID font = item && countItemFonts(item) ? getFontForItem(item, 0) : nullptr;
         if (font && getFontName(font) == family)
             return item;
         releaseItem(item);

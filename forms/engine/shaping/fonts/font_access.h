@@ -98,7 +98,7 @@ public:
     virtual int getItemCount(FontList) = 0;
     virtual FontListItem getItem(FontList, int index) = 0;
     virtual void releaseItem(FontListItem) = 0;
-    virtual int isItemUsable(FontListItem) = 0; // the number of its fonts
+    virtual int countItemFonts(FontListItem) = 0; // the number of its fonts
     virtual FontID getFontForItem(FontListItem, int index) = 0;
     virtual FontListItem findFontByName(FontList, std::string_view family);
     // Quicker ways to a font, for who has them.

@@ -30,7 +30,7 @@ FontID WRFontEnumerator::nextFamily()
 {
     for (releaseItem(); nextItem_ < itemCount_; releaseItem()) {
         item_ = access_.getItem(list_, nextItem_++);
-        fontCount_ = item_ ? access_.isItemUsable(item_) : 0;
+        fontCount_ = item_ ? access_.countItemFonts(item_) : 0;
         if (const FontID font = fontCount_ > 0 ? access_.getFontForItem(item_, 0) : nullptr)
             return font;
     }

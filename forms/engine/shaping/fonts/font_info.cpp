@@ -172,8 +172,8 @@ WRRuntimeFontRec WRDefaultFontInfoImpl::describeFont(FontID font)
             extension.send(traits);
         record.script
             = traits.script != ScriptCode::unknown ? traits.script : access.getFontScriptCode(font);
-        record.extensionFlag1 = describeCursiveFont(record, name) || traits.flag1;
-        record.extensionFlag2 = traits.flag2;
+        record.hasCursiveCodes = describeCursiveFont(record, name) || traits.hasCursiveCodes;
+        record.mapsWordSpaces = traits.mapsWordSpaces;
     }
     record.name = name;
     record.fullName = access.getFontFullName(font);

@@ -29,9 +29,9 @@ public:
     }
     std::string getComplementaryFont(FontID font) { return getRecordById(font).complementaryFont; }
     std::string getSubstituteFont(FontID font) { return getRecordById(font).substituteFont; }
-    bool getExtensionFlag1(FontID font) { return getRecordById(font).extensionFlag1; }
+    bool hasCursiveCodes(FontID font) { return getRecordById(font).hasCursiveCodes; }
     // Such a font gets its word spaces like any other character.
-    bool getExtensionFlag2(FontID font) { return getRecordById(font).extensionFlag2; }
+    bool mapsWordSpaces(FontID font) { return getRecordById(font).mapsWordSpaces; }
     // The family for the text of the other direction.
     std::string findComplementaryFamily(FontID font);
 

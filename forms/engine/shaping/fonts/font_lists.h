@@ -35,7 +35,7 @@ struct WRRuntimeFontRec : WRFontRec {
     FontID font = nullptr; // null for a record made of a name alone
     std::uint64_t clientValue = 0;
     std::string fullName, styleName, familyName;
-    bool extensionFlag1 = false, extensionFlag2 = false;
+    bool hasCursiveCodes = false, mapsWordSpaces = false;
 };
 
 class WRFontList {

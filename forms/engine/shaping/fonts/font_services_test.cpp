@@ -167,7 +167,7 @@ TEST_F(FontServices, AskTheExtensions)
             invalidations += selector == InvalidatedMessage::selector;
             if (auto* traits = static_cast<FontTraitsMessage*>(data);
                 selector == FontTraitsMessage::selector)
-                traits->script = thai, traits->flag2 = true;
+                traits->script = thai, traits->mapsWordSpaces = true;
             if (auto* support = static_cast<IDSupportMessage*>(data);
                 selector == IDSupportMessage::selector)
                 support->isAnswered = support->isSupported = support->script == tamil;
@@ -182,9 +182,9 @@ TEST_F(FontServices, AskTheExtensions)
     fonts.context.setClient(&client);
     naskh.keyName = "OMtNaskh";
     EXPECT_EQ(info.getScript(&sans), thai);
-    EXPECT_TRUE(info.getExtensionFlag2(&sans) && !info.getExtensionFlag1(&sans));
+    EXPECT_TRUE(info.mapsWordSpaces(&sans) && !info.hasCursiveCodes(&sans));
     EXPECT_EQ(info.getScript(&naskh), arabic);
-    EXPECT_TRUE(info.getExtensionFlag1(&naskh));
+    EXPECT_TRUE(info.hasCursiveCodes(&naskh));
     EXPECT_TRUE(info.supportsScript(&sans, tamil) && info.supportsScript(&sans, greek));
     fonts.context.terminate();
     fonts.context.terminate();

@@ -236,7 +236,7 @@ FontListItem OMRAFontAccess::getItem(FontList list, int index)
 
 void OMRAFontAccess::releaseItem(FontListItem) { }
 
-int OMRAFontAccess::isItemUsable(FontListItem item)
+int OMRAFontAccess::countItemFonts(FontListItem item)
 {
     return item && (!isOfControl() || fontTable_.getFontService());
 }

@@ -57,7 +57,7 @@ public:
     int getItemCount(FontList) override;
     FontListItem getItem(FontList, int index) override;
     void releaseItem(FontListItem) override;
-    int isItemUsable(FontListItem) override;
+    int countItemFonts(FontListItem) override;
     FontID getFontForItem(FontListItem, int index) override;
 
     Result mapChars16(

@@ -108,7 +108,7 @@ float OMRAClientControl::getTracking(Style style)
     return GetLengthInPoints(run.getAttr(), xqTextAttr::LetterSpacing) / size;
 }
 
-bool OMRAClientControl::getKerningSwitch(Style style, FontID)
+bool OMRAClientControl::allowsKerning(Style style, FontID)
 {
     return runOf(style).isKerned && !runOf(style).standsAlone;
 }

@@ -27,7 +27,7 @@ public:
     int getFeatureCount(Style) override { return 1; }
     StyleFeature getFeature(Style, int index) override;
     float getTracking(Style) override;
-    bool getKerningSwitch(Style, FontID) override;
+    bool allowsKerning(Style, FontID) override;
     Offset kernPair(Style, GlyphID, Style, GlyphID, bool, FontID) override { return {}; }
     std::uint32_t getDefaultSpvd(Style) override { return placeMarks | unlessFontPlaces | 2; }
     bool mirrorsCharacters(Style) override { return true; }

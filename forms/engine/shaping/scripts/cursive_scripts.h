@@ -21,7 +21,7 @@ class WRCursiveScript : public WRNamedScript {
 public:
     void applyContextualForms(int first, int count, LanguageCode) override;
     Tag getJoiningFeature(JoiningForm) const override;
-    bool keepsCategoryFive() const override { return true; }
+    bool keepsUnstretchable() const override { return true; }
 
 protected:
     WRCursiveScript(FenlixImpl& engine, const char* name, ScriptCode code, Tag tag);

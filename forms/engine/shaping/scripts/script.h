@@ -65,7 +65,7 @@ public:
     virtual Tag getJoiningFeature(JoiningForm) const { return 0; }
     virtual void refineGlyphClasses(int /*first*/, int /*count*/) { }
     // Whether glyphs that are excluded from stretching stay so.
-    virtual bool keepsCategoryFive() const { return false; }
+    virtual bool keepsUnstretchable() const { return false; }
 
     virtual std::span<const Tag> getPositioningFeatures() const;
     virtual ComponentLocator getComponentLocator() const;

@@ -197,7 +197,7 @@ TEST_F(TextAttrTest, FindsItsFontAndSharesItsGraphics)
     attr.setTypeface("Unheard Of");
     attr.setWeight(750);
     EXPECT_EQ(attr.getSubstitutedTypeface(), "Unheard Of");
-    EXPECT_TRUE(attr.getFontInstance().getWeight());
+    EXPECT_TRUE(attr.getFontInstance().isBold());
     attr.setTypeface("DejaVu Serif");
     EXPECT_EQ(attr.getSubstitutedTypeface(), "");
     EXPECT_EQ(errorOf([&] { attr.setEncoding("unheard of"); }), 20487);
@@ -219,7 +219,7 @@ TEST_F(TextAttrTest, TakesOnlyWhatDiffersOrIsLacking)
     source.setEncoding("unheard of"); // which travels only with a whole font
     target.applyChanges(source, &changes);
     ASSERT_TRUE(target.getFontInstance());
-    EXPECT_TRUE(target.getFontInstance().getWeight());
+    EXPECT_TRUE(target.getFontInstance().isBold());
     EXPECT_EQ(&target.getGfxTextAttr(), &whole.getGfxTextAttr());
     xqTextAttr expected;
     expected.setWeight(750);

@@ -261,8 +261,8 @@ void xqTextAttr::setFontInstance(
     font_.substitutedTypeface = std::move(substitutedTypeface);
     font_.encoding = instance.getEncodingName();
     font_.size = instance.getSize();
-    font_.weight = instance.getWeight() ? boldWeight : normalWeight;
-    font_.italic = instance.getPosture();
+    font_.weight = instance.isBold() ? boldWeight : normalWeight;
+    font_.italic = instance.isItalic();
     font_.hasItalic = true;
     for (const Axis axis : {horizontal, vertical}) {
         const double scale

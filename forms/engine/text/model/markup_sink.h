@@ -30,6 +30,6 @@ public:
     virtual bool forceParagraph() const { return false; } // a mark before the first one too
     virtual const xqTextLegacy* getLegacy() const = 0; // may be null
     virtual void finish() { }
-    virtual bool getUserFlag() const { return false; }
-    virtual void setUserFlag(bool) { }
+    virtual bool insertsInPlace() const { return false; }
+    virtual void setInsertsInPlace(bool) { }
 };

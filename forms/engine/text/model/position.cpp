@@ -112,7 +112,7 @@ void xqTextPosnBase::copyCursor(const xqTextPosnBase& other)
     affinity_ = other.affinity_;
     lineEndSide_ = other.lineEndSide_;
     reversed_ = other.reversed_;
-    userFlag_ = other.userFlag_;
+    insertsInPlace_ = other.insertsInPlace_;
     goalX_ = other.goalX_;
 }
 

@@ -70,8 +70,8 @@ public:
     bool isReversed() const { return reversed_; }
     void setReversed(bool on) { reversed_ = on; }
     // What is inserted through it goes right here, not into a style or out of one.
-    bool getUserFlag() const override { return userFlag_; }
-    void setUserFlag(bool on) override { userFlag_ = on; }
+    bool insertsInPlace() const override { return insertsInPlace_; }
+    void setInsertsInPlace(bool on) override { insertsInPlace_ = on; }
     // What moves up and down aim at; any other move forgets it.
     const std::optional<xqMeasurement>& getGoalX() const { return goalX_; }
     void setGoalX(const std::optional<xqMeasurement>& x) { goalX_ = x; }
@@ -211,7 +211,7 @@ private:
     bool affinity_ = false;
     bool lineEndSide_ = false;
     bool reversed_ = false;
-    bool userFlag_ = false;
+    bool insertsInPlace_ = false;
     xqTextStream* stream_ = nullptr;
     mutable std::size_t index_ = 0;
     // Item and offset hold for this revision of the stream, and the index of a filed position too.

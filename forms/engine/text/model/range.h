@@ -111,11 +111,11 @@ public:
     }
 
     const xqTextRange& getRange() const { return range_; }
-    const xqGfxColour& getFirstColour() const { return first_; }
-    const xqGfxColour& getSecondColour() const { return second_; }
+    const xqGfxColour& getTextColour() const { return first_; }
+    const xqGfxColour& getBackgroundColour() const { return second_; }
     void setRange(const xqTextRange& range) { range_ = range; }
-    void setFirstColour(const xqGfxColour& colour) { first_ = colour; }
-    void setSecondColour(const xqGfxColour& colour) { second_ = colour; }
+    void setTextColour(const xqGfxColour& colour) { first_ = colour; }
+    void setBackgroundColour(const xqGfxColour& colour) { second_ = colour; }
 
 private:
     xqTextRange range_;

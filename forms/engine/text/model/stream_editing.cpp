@@ -198,7 +198,7 @@ void insertNew(
 
 unsigned splitFlagsOf(const xqTextPosnBase& position)
 {
-    return position.getUserFlag() ? TextInsert::splitStyles : splitAll;
+    return position.insertsInPlace() ? TextInsert::splitStyles : splitAll;
 }
 
 void placeText(const xqTextPosnBase& position, std::u32string_view text)

@@ -294,7 +294,7 @@ const xqTextAttr& xqTextStream::getAttrAtOrDefault(
 xqTextPosnBase xqTextStream::normaliseInsertPosn(const xqTextPosnBase& position) const
 {
     xqTextPosnBase point(position.getStream(), position.getIndex());
-    if (position.getUserFlag())
+    if (position.insertsInPlace())
         return point;
     const bool isAtEnd = point.getIndex() == getCharCount();
     point.descendInto(point, isAtEnd);

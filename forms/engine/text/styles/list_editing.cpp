@@ -108,7 +108,7 @@ void outdentItem(xqTextStrItem& holder)
 
 bool xqStyleList::applyToRange(xqTextStream& stream, std::size_t from, std::size_t to) const
 {
-    if (!getNumberingKind())
+    if (!hasFormat())
         return false;
     const ListState state = GetListState(xqTextRange(&stream, from, to));
     const bool removes = state.isAllItems && !state.hasSeveralLists

@@ -284,7 +284,7 @@ std::int32_t xqStyleList::getNumberOf(const xqStyleListItem& item) const
     return item.countedNumber_;
 }
 
-bool xqStyleList::getNumberingKind() const
+bool xqStyleList::hasFormat() const
 {
     return GetEffectiveFormat(this) != ListFormat::byKind;
 }

@@ -100,7 +100,7 @@ public:
     // The number of one of its items; those before it are counted once, until they change.
     std::int32_t getNumberOf(const xqStyleListItem& item) const;
 
-    bool getNumberingKind() const override;
+    bool hasFormat() const override;
     // Makes a list of the paragraphs, or takes them out of one of this format.
     bool applyToRange(xqTextStream& stream, std::size_t from, std::size_t to) const override;
     xqTextAttrRef getListAttr(std::size_t index, bool rightToLeft) const override;

@@ -83,7 +83,7 @@ public:
     }
     // Something was deleted at that place behind it, in its parent.
     virtual void normalizeAt(const xqTextPosnBase&) { }
-    virtual bool getNumberingKind() const { return false; }
+    virtual bool hasFormat() const { return false; }
     // True when it has put the span into such a style in its own way.
     virtual bool applyToRange(xqTextStream&, std::size_t /* from */, std::size_t /* to */) const
     {

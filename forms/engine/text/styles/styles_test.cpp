@@ -152,7 +152,7 @@ TEST(TextLists, FollowTyping)
     EXPECT_TRUE(stream.isAtListItemStart(xqTextPosnBase(&stream, 3)));
 
     // What a reader inserts behind a list stays behind it, and closes it.
-    caret.setUserFlag(true);
+    caret.setInsertsInPlace(true);
     caret.insertText(marked("d¶e"));
     EXPECT_EQ(describe(stream), "{ol {li ab¶}{li ¶}{li c¶}}d¶e");
     xqTextPosnBase(&stream, 5).deleteForward();

@@ -126,7 +126,7 @@ void setFormEditMode(ScriptCall& call)
     constexpr int madeByFormwright = 3;
     call.reportHostErrorsAs(ScriptError::hostError);
     const ViewDoc view = call.view();
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
     require(state);
     require(state->refreshState() != madeByFormwright, ScriptError::notPossibleNow);
     if (call.toBool() != GetFormEditMode(view).active)

@@ -121,7 +121,7 @@ void takeXMLBody(ScriptObject xml, SubmitRequest& request)
 bool isInWorkflow(PDDoc document)
 {
     constexpr std::uint32_t beingFilledIn = 3;
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     return state && state->getWorkflowState() == beingFilledIn;
 }
 

@@ -81,7 +81,7 @@ void RenameFieldCommand(void*)
     const PageView pageView = PeluView.getPageView(view);
     const PDAnnot widget = activeSelection().front();
     PeluView.scrollAnnotIntoView(pageView, widget);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view))
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
         FieldNamePopup::of(*state).show(pageView, widget);
 }
 

@@ -137,7 +137,7 @@ CWidget* createWidget(
                 type == "ZqSigBlock"_atom ? type : WithoutServiceTypes(type), rect.left, rect.top);
         annotation = PDModel.createPageAnnot(page.get(), last, "Widget"_atom, rect);
         CPDField* field = tree.addWidgetToField(name, type, annotation);
-        widget = field ? field->findWidgetIndex(annotation) : nullptr;
+        widget = field ? field->findWidget(annotation) : nullptr;
         if (widget)
             widget->setRotation(PDModel.getPageRotate(page.get()));
     });
@@ -161,7 +161,7 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
     if (!GetFieldTypeDisplayName(type, baseName.handle()) || HasXFAForm(document))
         return 0;
     CPDFieldTree* tree = GetAllFields(document, true);
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
     if (!tree || !state)
         return 0;
     const bool isBarcode = type == "Barcode"_atom;

@@ -389,7 +389,7 @@ void FieldNamePopup::addAnother()
 {
     schedule<&FieldNamePopup::close>();
     DocFormState* state
-        = GetFormWorkFlowMgr()->getDocStateForAVDoc(PeluView.getPageViewDoc(pageView_));
+        = GetFormWorkFlowMgr()->getDocStateForView(PeluView.getPageViewDoc(pageView_));
     if (const CPDField* field = findField(); field && state)
         state->radioGroupName = FormStringToText(field->getFullName());
     PeluView.setActiveTool(PeluView.getToolByType("RadioButton"_atom), true);
@@ -415,7 +415,7 @@ void FieldNamePopup::refresh()
     views.nameEdit.fill(name);
     views.groupCombo.fill(name);
     views.roleCombo.fill(GetSivornRoleLabel(name));
-    if (auto* button = dynamic_cast<CChkBxBasedWidget*>(field->findWidgetIndex(widget_)))
+    if (auto* button = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(widget_)))
         views.valueEdit.fill(FormStringToText(button->getExportValue()));
     updateRadioWarning();
 }
@@ -424,7 +424,7 @@ void FieldNamePopup::updateRadioWarning()
 {
     if (auto* group = dynamic_cast<CRadioField*>(findField())) {
         const FormString value
-            = static_cast<CChkBxBasedWidget*>(group->findWidgetIndex(widget_))->getExportValue();
+            = static_cast<CChkBxBasedWidget*>(group->findWidget(widget_))->getExportValue();
         const bool isAlone = group->getWidgetCount() == 1;
         CAS::Text warning
             = MakeUIStringText(isAlone ? IDS_FIELD_RENAME_RADIO_WARNING_ONEBUTTON

@@ -171,7 +171,7 @@ bool CWidgetAuthoringHandler::deleteAnnot(PDAnnot annotation, PageView pageView)
 
 void CWidgetAuthoringHandler::formHasChanged(ViewDoc view)
 {
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(view)) {
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view)) {
         state->attachView(view, true);
         PeluViewUserInterface.updateDocumentUI(view, false);
     }

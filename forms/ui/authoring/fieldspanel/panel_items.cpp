@@ -34,7 +34,7 @@ const FormString& openStateKey()
 CWidget* widgetOf(CPDField* field, PDAnnot annotation)
 {
     return field && OwnsWidget(*field, PDModel.getAnnotCosObj(annotation))
-        ? field->findWidgetIndex(annotation)
+        ? field->findWidget(annotation)
         : nullptr;
 }
 

@@ -18,16 +18,16 @@ constexpr std::int32_t userScope = 0, documentsFolder = 4;
 
 }
 
-ItemId CEVE2AddFormToDataSet::runModal()
+ItemId CAddToDataSetDialog::runModal()
 {
     return CPeluKWTDialog::runModal(8500);
 }
 
-void CEVE2AddFormToDataSet::initItems()
+void CAddToDataSetDialog::initItems()
 {
     UITCORE.setItemBooleanValue(item("opt1"_id), true);
     select(Mode::existing);
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(parentWindow);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(parentWindow);
     if (!state)
         return;
     const CAS::Cab record = state->copyWorkflowRecord();
@@ -49,7 +49,7 @@ void CEVE2AddFormToDataSet::initItems()
     setHelpRecord("PI_Forms_Adhoc_DataCollection");
 }
 
-void CEVE2AddFormToDataSet::notify(Notifier notifier)
+void CAddToDataSetDialog::notify(Notifier notifier)
 {
     if (UITCORE.isNotifierType(notifier, userChangedNotifier))
         switch (UITCORE.getItemId(UITCORE.getNotifierItem(notifier))) {
@@ -64,7 +64,7 @@ void CEVE2AddFormToDataSet::notify(Notifier notifier)
     CPeluKWTDialog::notify(notifier);
 }
 
-void CEVE2AddFormToDataSet::select(Mode chosen)
+void CAddToDataSetDialog::select(Mode chosen)
 {
     mode = chosen;
     const bool existing = mode == Mode::existing;
@@ -74,7 +74,7 @@ void CEVE2AddFormToDataSet::select(Mode chosen)
     dataSetPath = existing ? existingPath_ : newPath_;
 }
 
-void CEVE2AddFormToDataSet::browse()
+void CAddToDataSetDialog::browse()
 {
     const CAS::Path& start = dataSetPath.hasPath() ? dataSetPath : existingPath_;
     CAS::Path folder;
@@ -95,7 +95,7 @@ void CEVE2AddFormToDataSet::browse()
     SetItemTextFromText(pathItem(), dataSetPath.getNameAsText(CAS::PathName::text).handle());
 }
 
-bool CEVE2AddFormToDataSet::onOK()
+bool CAddToDataSetDialog::onOK()
 {
     if (!dataSetPath.hasPath()) {
         ShowAlertByCode(parentWindow, IDS_ADDTODATASET_PATH_EMPTY);
@@ -118,12 +118,12 @@ bool CEVE2AddFormToDataSet::onOK()
     return true;
 }
 
-DialogItem CEVE2AddFormToDataSet::pathItem() const
+DialogItem CAddToDataSetDialog::pathItem() const
 {
     return item(mode == Mode::existing ? "exst"_id : "cnew"_id);
 }
 
-std::string CEVE2AddFormToDataSet::preferenceKey() const
+std::string CAddToDataSetDialog::preferenceKey() const
 {
     return dataSetLocId_.getBytesCopy(CAS::TextFormat::userInterface);
 }

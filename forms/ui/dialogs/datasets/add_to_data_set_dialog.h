@@ -5,7 +5,7 @@
 
 // Asks into which data set the returned form of the parent window goes. The answer is proposed
 // again for the next form of that workflow.
-class CEVE2AddFormToDataSet : public CPeluKWTDialog {
+class CAddToDataSetDialog : public CPeluKWTDialog {
 public:
     using CPeluKWTDialog::CPeluKWTDialog;
     ItemId runModal();

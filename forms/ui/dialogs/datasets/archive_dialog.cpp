@@ -4,9 +4,11 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/ui/dialogs/datasets/data_set_files.h"
 #include "forms/ui/kit/item_helpers.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/workflow/data_sets.h"
+#include "forms/workflow/unique_file_path.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core_tool.h"
 
@@ -23,24 +25,24 @@ CAS::Text nameOf(const CAS::Path& path)
 
 }
 
-CEVE2ArchiveDataDlg::CEVE2ArchiveDataDlg(ViewDoc view)
+CArchiveDialog::CArchiveDialog(ViewDoc view)
     : CPeluKWTDialog(view)
     , viewDoc_(view)
 {
 }
 
-ItemId CEVE2ArchiveDataDlg::runModal()
+ItemId CArchiveDialog::runModal()
 {
     return CPeluKWTDialog::runModal(8640);
 }
 
-void CEVE2ArchiveDataDlg::getResultPath(CAS::Path& path) const
+void CArchiveDialog::getResultPath(CAS::Path& path) const
 {
     if (const CAS::Path& result = newArchive ? newPath_ : oldPath_; result.hasPath())
         path = result;
 }
 
-void CEVE2ArchiveDataDlg::initItems()
+void CArchiveDialog::initItems()
 {
     UITCORE.setItemBooleanValue(item("anew"_id), true);
     UITCORE.setItemBooleanValue(item("aold"_id), false);
@@ -53,7 +55,7 @@ void CEVE2ArchiveDataDlg::initItems()
     UITCORE.setItemPictureByName(item("bulb"_id), "A_Lightbulb_Lg_N.png");
 }
 
-void CEVE2ArchiveDataDlg::setNewArchive(bool isNew)
+void CArchiveDialog::setNewArchive(bool isNew)
 {
     newArchive = isNew;
     for (const ItemId id : {"newf"_id, "newb"_id})
@@ -62,7 +64,7 @@ void CEVE2ArchiveDataDlg::setNewArchive(bool isNew)
         UITCORE.setItemEnabled(item(id), !isNew);
 }
 
-void CEVE2ArchiveDataDlg::proposeNewPath()
+void CArchiveDialog::proposeNewPath()
 {
     const ViewDoc active = PeluView.getActiveViewDoc();
     if (!active)
@@ -74,9 +76,9 @@ void CEVE2ArchiveDataDlg::proposeNewPath()
     SetItemTextFromText(item("newf"_id), newPath_.getNameAsText(CAS::PathName::text).handle());
 }
 
-void CEVE2ArchiveDataDlg::fillList()
+void CArchiveDialog::fillList()
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(viewDoc_);
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(viewDoc_);
     if (!state)
         return;
     const CAS::Cab history = GetArchiveHistory(*state);
@@ -91,13 +93,13 @@ void CEVE2ArchiveDataDlg::fillList()
     earlierCount_ = archives_.size();
 }
 
-void CEVE2ArchiveDataDlg::takeSelectedArchive()
+void CArchiveDialog::takeSelectedArchive()
 {
     if (const std::int32_t index = GetSelectedListEntryIndex(list()); index >= 0)
         oldPath_ = archives_[static_cast<std::size_t>(index)];
 }
 
-void CEVE2ArchiveDataDlg::notify(Notifier notifier)
+void CArchiveDialog::notify(Notifier notifier)
 {
     if (UITCORE.isNotifierType(notifier, userChangedNotifier)) {
         const ItemId id = UITCORE.getItemId(UITCORE.getNotifierItem(notifier));
@@ -113,13 +115,13 @@ void CEVE2ArchiveDataDlg::notify(Notifier notifier)
     CPeluKWTDialog::notify(notifier);
 }
 
-void CEVE2ArchiveDataDlg::browseForNew()
+void CArchiveDialog::browseForNew()
 {
     if (ChoosePDFFileToSave(newPath_, MakeUIStringText(IDS_SHAREDWF_BROWSE_ARCHIVE_PATH), {}))
         SetItemTextFromText(item("newf"_id), nameOf(newPath_).handle());
 }
 
-void CEVE2ArchiveDataDlg::browseForOld()
+void CArchiveDialog::browseForOld()
 {
     const std::vector<CAS::Path> chosen = ChoosePDFFilesToOpen(
         browsedOldPath_, false, MakeUIStringText(IDS_SHAREDWF_BROWSE_ARCHIVE_PATH), {});
@@ -143,7 +145,7 @@ void CEVE2ArchiveDataDlg::browseForOld()
     SelectListEntryByIndex(list(), last);
 }
 
-bool CEVE2ArchiveDataDlg::onOK()
+bool CArchiveDialog::onOK()
 {
     if (newArchive)
         return true;

@@ -6,9 +6,9 @@
 #include <vector>
 
 // Asks into which archive the responses of a workflow go: a new file, or an earlier one.
-class CEVE2ArchiveDataDlg : public CPeluKWTDialog {
+class CArchiveDialog : public CPeluKWTDialog {
 public:
-    explicit CEVE2ArchiveDataDlg(ViewDoc view);
+    explicit CArchiveDialog(ViewDoc view);
     ItemId runModal();
     void getResultPath(CAS::Path& path) const; // which stays as it is when there is none
 

@@ -3,6 +3,7 @@
 #include "forms/ui/dialogs/datasets/data_set_files.h"
 #include "forms/ui/dialogs/datasets/returned_forms_dialogs.h"
 #include "forms/ui/dialogs/dialogs.h"
+#include "forms/util/files/file_names.h"
 #include "forms/workflow/data_sets.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/ui/preferences.h"
@@ -106,7 +107,7 @@ private:
 TEST_F(DataSetDialogs, AFormGoesIntoAFileThatCanBeThereAndTheNextRunProposesIt)
 {
     const ViewDoc view = open(at("form.pdf"));
-    CEVE2AddFormToDataSet first{view};
+    CAddToDataSetDialog first{view};
     inNextDialog([&] {
         EXPECT_EQ(valueOf("exst"), "answers.pdf");
         EXPECT_THAT(complaint(), HasSubstr("Choose a response file."));
@@ -124,26 +125,26 @@ TEST_F(DataSetDialogs, AFormGoesIntoAFileThatCanBeThereAndTheNextRunProposesIt)
         clickItem("OK");
     });
     ASSERT_EQ(first.runModal(), okItemId);
-    EXPECT_EQ(first.mode, CEVE2AddFormToDataSet::Mode::create);
+    EXPECT_EQ(first.mode, CAddToDataSetDialog::Mode::create);
     EXPECT_EQ(textOf(first.dataSetPath), at("ответы.pdf"));
 
     savePreferences();
     reloadPreferences();
     fs::copy_file(at("set.pdf"), at("ответы.pdf"));
-    CEVE2AddFormToDataSet second{view};
+    CAddToDataSetDialog second{view};
     inNextDialog([] {
         setItem("opt2", "on");
         setItem("opt1", "on");
         clickItem("OK");
     });
     ASSERT_EQ(second.runModal(), okItemId);
-    EXPECT_EQ(second.mode, CEVE2AddFormToDataSet::Mode::existing);
+    EXPECT_EQ(second.mode, CAddToDataSetDialog::Mode::existing);
     EXPECT_EQ(textOf(second.dataSetPath), at("ответы.pdf"));
 }
 
 TEST_F(DataSetDialogs, RemoveTakesAllSelectedFormsAndAnEmptyListCannotBeConfirmed)
 {
-    CEVE2AddReturnedFormsDlg dialog;
+    CAddReturnedFormsDialog dialog;
     const auto enabled = [&](ItemId id) { return UITCORE.isItemEnabled(dialog.item(id)); };
     inNextDialog([&] {
         EXPECT_FALSE(enabled(okItemId));
@@ -220,7 +221,7 @@ TEST_F(DataSetDialogs, TheArchiveIsTheOneThatIsShown)
 {
     const ViewDoc view = open(at("set.pdf"));
     const auto resultOf = [&](const std::function<void()>& steps) {
-        CEVE2ArchiveDataDlg dialog{view};
+        CArchiveDialog dialog{view};
         inNextDialog([&] {
             steps();
             clickItem("OK");

@@ -24,13 +24,6 @@ PDDoc OpenDataSet(const CAS::Path& path)
     return nullptr;
 }
 
-CAS::Path GetPathOfDocument(PDDoc document)
-{
-    CAS::Path path;
-    path.fromFile(PDModel.getDocFile(document));
-    return path;
-}
-
 void ShowAlertAboutFile(
     ViewDoc owner, std::int32_t stringId, const char* placeholder, const CAS::Text& file)
 {

@@ -5,9 +5,6 @@
 // For the caller to close. Null, after an alert, when the file can't be opened.
 PDDoc OpenDataSet(const CAS::Path& path);
 
-// Of the document's open file; no path for one that was never saved.
-CAS::Path GetPathOfDocument(PDDoc document);
-
 // A user-interface string, with the text in the place of a placeholder such as "%s".
 void ShowAlertAboutFile(
     ViewDoc owner, std::int32_t stringId, const char* placeholder, const CAS::Text& file);

@@ -5,21 +5,21 @@
 
 std::vector<CAS::Path> RunAddReturnedFormsDialog()
 {
-    CEVE2AddReturnedFormsDlg dialog;
+    CAddReturnedFormsDialog dialog;
     return dialog.runModal() == okItemId ? dialog.getPaths() : std::vector<CAS::Path>{};
 }
 
 DataSetChoice RunAddToDataSetDialog(ViewDoc returnedForm)
 {
-    CEVE2AddFormToDataSet dialog{returnedForm};
+    CAddToDataSetDialog dialog{returnedForm};
     if (dialog.runModal() != okItemId)
         return {};
-    return {dialog.dataSetPath, dialog.mode == CEVE2AddFormToDataSet::Mode::create};
+    return {dialog.dataSetPath, dialog.mode == CAddToDataSetDialog::Mode::create};
 }
 
 DataSetChoice RunArchiveDialog(ViewDoc dataSet)
 {
-    CEVE2ArchiveDataDlg dialog{dataSet};
+    CArchiveDialog dialog{dataSet};
     if (dialog.runModal() != okItemId)
         return {};
     DataSetChoice choice{.isNew = dialog.newArchive, .document = dialog.archiveInfo};

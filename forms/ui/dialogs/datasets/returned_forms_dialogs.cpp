@@ -7,6 +7,7 @@
 #include "forms/ui/dialogs/datasets/data_set_files.h"
 #include "forms/ui/dialogs/dialogs.h"
 #include "forms/ui/kit/item_helpers.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/workflow/data_sets.h"
@@ -27,18 +28,18 @@ ItemId itemUsed(Notifier notifier)
 
 bool isDataSet(PDDoc document)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     return state && state->getWorkflowState() == WorkflowState::dataSet;
 }
 
 }
 
-ItemId CEVE2AddReturnedFormsDlg::runModal()
+ItemId CAddReturnedFormsDialog::runModal()
 {
     return CPeluKWTDialog::runModal(8520);
 }
 
-void CEVE2AddReturnedFormsDlg::initItems()
+void CAddReturnedFormsDialog::initItems()
 {
     constexpr int scrollBar = 20;
     const KWTRect bounds = UITCORE.getItemBounds(list());
@@ -52,14 +53,14 @@ void CEVE2AddReturnedFormsDlg::initItems()
     UITCORE.addItemHandler(list(), ItemEventKind::listClick, hostCallback<onListClick>(), this);
 }
 
-void CEVE2AddReturnedFormsDlg::onListClick(ItemEvent event)
+void CAddReturnedFormsDialog::onListClick(ItemEvent event)
 {
-    const auto& self = *static_cast<CEVE2AddReturnedFormsDlg*>(UITCORE.getEventClientData(event));
+    const auto& self = *static_cast<CAddReturnedFormsDialog*>(UITCORE.getEventClientData(event));
     if (UITCORE.getSelectedEntryCount(self.list()) != 0)
         UITCORE.setItemEnabled(self.item("remv"_id), true);
 }
 
-void CEVE2AddReturnedFormsDlg::notify(Notifier notifier)
+void CAddReturnedFormsDialog::notify(Notifier notifier)
 {
     const ItemId id = itemUsed(notifier);
     if (id == "remv"_id)
@@ -70,7 +71,7 @@ void CEVE2AddReturnedFormsDlg::notify(Notifier notifier)
         CPeluKWTDialog::notify(notifier);
 }
 
-void CEVE2AddReturnedFormsDlg::addFiles()
+void CAddReturnedFormsDialog::addFiles()
 {
     for (const CAS::Path& file :
         ChoosePDFFilesToOpen({}, true, MakeUIStringText(IDS_COMPILEDATA_ADDFILEDLG_TITLE),
@@ -83,7 +84,7 @@ void CEVE2AddReturnedFormsDlg::addFiles()
     UITCORE.setItemEnabled(item(okItemId), !files_.empty());
 }
 
-void CEVE2AddReturnedFormsDlg::removeSelected()
+void CAddReturnedFormsDialog::removeSelected()
 {
     // A row that is gone has no successor.
     std::vector<ListEntry> rows(static_cast<std::size_t>(UITCORE.getSelectedEntryCount(list())));
@@ -98,20 +99,20 @@ void CEVE2AddReturnedFormsDlg::removeSelected()
     UITCORE.setItemEnabled(item(okItemId), !files_.empty());
 }
 
-bool CEVE2AddReturnedFormsDlg::onOK()
+bool CAddReturnedFormsDialog::onOK()
 {
     if (files_.empty())
         ShowAlertByCode(parentWindow, IDS_ERROR_DATA_LIST_EMPTY);
     return !files_.empty();
 }
 
-ItemId CEVE2CompileDataDlg::runModal(ViewDoc view)
+ItemId CCompileDataDialog::runModal(ViewDoc view)
 {
     viewDoc_ = view;
     return CPeluKWTDialog::runModal(8510);
 }
 
-void CEVE2CompileDataDlg::initItems()
+void CCompileDataDialog::initItems()
 {
     if (viewDoc_ && !PeluView.isViewDocUnusable(viewDoc_)) {
         const PDDoc document = PeluViewUserInterface.hasDisplayedPDDoc(viewDoc_)
@@ -120,24 +121,24 @@ void CEVE2CompileDataDlg::initItems()
         if (isDataSet(document))
             setDataSet(GetPathOfDocument(document));
     }
-    CEVE2AddReturnedFormsDlg::initItems();
+    CAddReturnedFormsDialog::initItems();
 }
 
-void CEVE2CompileDataDlg::setDataSet(CAS::Path path)
+void CCompileDataDialog::setDataSet(CAS::Path path)
 {
     dataSetPath = std::move(path);
     SetItemTextFromText(item("dpth"_id), dataSetPath.getNameAsText(CAS::PathName::text).handle());
 }
 
-void CEVE2CompileDataDlg::notify(Notifier notifier)
+void CCompileDataDialog::notify(Notifier notifier)
 {
     if (itemUsed(notifier) == "brws"_id)
         browse();
     else
-        CEVE2AddReturnedFormsDlg::notify(notifier);
+        CAddReturnedFormsDialog::notify(notifier);
 }
 
-void CEVE2CompileDataDlg::browse()
+void CCompileDataDialog::browse()
 {
     const std::vector<CAS::Path> chosen = ChoosePDFFilesToOpen(dataSetPath, false,
         MakeUIStringText(IDS_ADDTODATASET_SELECT_DATA_FILE),
@@ -146,7 +147,7 @@ void CEVE2CompileDataDlg::browse()
         setDataSet(chosen.front());
 }
 
-bool CEVE2CompileDataDlg::onOK()
+bool CCompileDataDialog::onOK()
 {
     const CAS::Text shown = GetItemText(item("dpth"_id));
     if (shown.isEmpty()) {
@@ -172,12 +173,12 @@ bool CEVE2CompileDataDlg::onOK()
             dataSetPath.getNameAsText(CAS::PathName::deviceIndependentText));
         return false;
     }
-    return CEVE2AddReturnedFormsDlg::onOK();
+    return CAddReturnedFormsDialog::onOK();
 }
 
 bool RunCompileDataDialog(ViewDoc view, CompileDataChoice& choice)
 {
-    CEVE2CompileDataDlg dialog;
+    CCompileDataDialog dialog;
     if (dialog.runModal(view) != okItemId)
         return false;
     choice.dataSet = dialog.dataSetPath;

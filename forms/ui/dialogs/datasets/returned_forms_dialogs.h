@@ -6,7 +6,7 @@
 #include <vector>
 
 // Lets the person list the files of returned forms.
-class CEVE2AddReturnedFormsDlg : public CPeluKWTDialog {
+class CAddReturnedFormsDialog : public CPeluKWTDialog {
 public:
     ItemId runModal();
     const std::vector<CAS::Path>& getPaths() const { return files_; } // in the order of the list
@@ -28,7 +28,7 @@ private:
 };
 
 // The same, and asks for the data set that they go into.
-class CEVE2CompileDataDlg : public CEVE2AddReturnedFormsDlg {
+class CCompileDataDialog : public CAddReturnedFormsDialog {
 public:
     ItemId runModal(ViewDoc view); // which is proposed when it shows a data set; may be null
 

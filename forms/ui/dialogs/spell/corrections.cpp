@@ -113,7 +113,7 @@ bool replaceWidgetRange(const SpellDomainRecord& record)
 {
     const CPDAnnotSpell& place = StateOf(record).getCurrentAnnot();
     auto* field = dynamic_cast<CTextField*>(place.getField(record.document));
-    CWidget* widget = field ? field->findWidgetIndex(place.annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(place.annotation) : nullptr;
     if (!widget)
         return true;
     const CAS::Text current = FormStringToText(field->getValueKey(FormString::utf16));

@@ -64,7 +64,7 @@ void showXFAField(const SpellDomainRecord& record, const MISpellXFANode& field)
 {
     showPage(record);
     piDocumentContext* context = FindDocumentContext(PeluView.getPDFDocument(record.document));
-    XFAClientManager* client = context ? context->rendering().getZazoFormLayoutDriver() : nullptr;
+    XFAClientManager* client = context ? context->rendering().getClientManager() : nullptr;
     // The scripts of the page may have changed the form.
     if (const XFANode node = field.resolve(record.document); client && node)
         client->scrollIntoView(FindLayoutNode(context->getLayout(), node));

@@ -123,7 +123,7 @@ void SpellCheckData::setCurrentAnnot(PDAnnot annotation)
     currentAnnot_ = {annotation};
     visitedAnnots_.insert(PDModel.getAnnotCosObj(annotation));
     CPDField* field = currentAnnot_.getField(record_.document);
-    CWidget* widget = field && hasRichText(*field) ? field->findWidgetIndex(annotation) : nullptr;
+    CWidget* widget = field && hasRichText(*field) ? field->findWidget(annotation) : nullptr;
     if (!widget)
         return dropRichTextBuffer();
 
@@ -191,7 +191,7 @@ bool IsTextBeingEdited(ViewDoc view)
 void CommitOpenEdit(ViewDoc view)
 {
     if (IsMirroredXFAForm(view))
-        FindDocumentContextForAVDoc(view)->rendering().endFieldEditing();
+        FindDocumentContextForView(view)->rendering().endFieldEditing();
     if (IsTextBeingEdited(view))
         PeluView.clearSelection(view, true);
 }

@@ -14,6 +14,7 @@
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/rich_values.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
@@ -30,9 +31,7 @@ XFANodeImpl* widgetOf(XFANodeImpl& field)
 
 bool isEditableDropDown(XFANodeImpl& widget)
 {
-    const auto open = widget.getEnum<XFAOpen>(XFATag::open);
-    return (open == XFAOpen::userControl || open == XFAOpen::onEntry)
-        && widget.getFlag(XFATag::textEntry);
+    return IsXFADropDownList(&widget) && widget.getFlag(XFATag::textEntry);
 }
 
 bool hasTextContent(XFANodeImpl& field)

@@ -15,7 +15,7 @@ struct SaveWarnings : DialogTest {
     {
         DialogTest::SetUp();
         PeluView.setAlertChoice("warnFormSaveBlankCopy", 0);
-        state = GetFormWorkFlowMgr()->getDocStateForAVDoc(open("resources/sample.pdf"));
+        state = GetFormWorkFlowMgr()->getDocStateForView(open("resources/sample.pdf"));
     }
     void tickAndPress(const char* button)
     {

@@ -20,12 +20,12 @@ namespace {
 
 enum class Mode { desktopApp = 1, currentDocument, chosenFile, scan, webPage };
 
-class CEVE2CreateFormWizard;
+class CCreateFormWizard;
 
 // Asks how the form is to be made.
-class CEVE2CFWPanel_Start : public CWizardHandler {
+class CWizardStartPanel : public CWizardHandler {
 public:
-    explicit CEVE2CFWPanel_Start(CEVE2CreateFormWizard& owner)
+    explicit CWizardStartPanel(CCreateFormWizard& owner)
         : CWizardHandler(IDS_CREATE_FORM_START, 8020, true)
         , owner_(owner)
     {
@@ -42,14 +42,14 @@ private:
         ItemId label, ItemId description, ItemId icon, CUITIconItem& iconItem, const char* image);
     void selectOption(ItemId radio);
 
-    CEVE2CreateFormWizard& owner_;
+    CCreateFormWizard& owner_;
     CUITIconItem desktopIcon_, existingIcon_, webIcon_;
 };
 
 // Asks which document to start from.
-class CEVE2CFWPanel_ExistingForm : public CWizardHandler {
+class CExistingFormPanel : public CWizardHandler {
 public:
-    explicit CEVE2CFWPanel_ExistingForm(CEVE2CreateFormWizard& owner)
+    explicit CExistingFormPanel(CCreateFormWizard& owner)
         : CWizardHandler(IDS_CREATE_FORM_LOCATE_DOC, 8010, true)
         , owner_(owner)
     {
@@ -64,13 +64,13 @@ private:
     void browse();
     void showPath(const CAS::Path& path);
 
-    CEVE2CreateFormWizard& owner_;
+    CCreateFormWizard& owner_;
     CAS::Path browsedPath_;
 };
 
-class CEVE2CreateFormWizard : public CWizardDialog {
+class CCreateFormWizard : public CWizardDialog {
 public:
-    CEVE2CreateFormWizard()
+    CCreateFormWizard()
         : CWizardDialog("A_CreateNewForm_Lg_N.png", IDS_CREATE_FORM)
     {
     }
@@ -100,24 +100,24 @@ private:
     void leaveLocatePage();
 
     Mode mode_ = Mode::desktopApp;
-    CEVE2CFWPanel_Start start_{*this};
-    CEVE2CFWPanel_ExistingForm locate_{*this};
+    CWizardStartPanel start_{*this};
+    CExistingFormPanel locate_{*this};
     const std::array<CWizardHandler*, 2> pages_{&start_, &locate_};
 };
 
 template <ItemId radio>
-void CEVE2CFWPanel_Start::initOption(
+void CWizardStartPanel::initOption(
     ItemId label, ItemId description, ItemId icon, CUITIconItem& iconItem, const char* image)
 {
     constexpr auto clicked = [](ItemEvent event) {
-        static_cast<CEVE2CFWPanel_Start*>(UITCORE.getEventClientData(event))->selectOption(radio);
+        static_cast<CWizardStartPanel*>(UITCORE.getEventClientData(event))->selectOption(radio);
     };
     for (const ItemId id : {label, description, icon})
         UITCORE.addItemHandler(findItem(id), ItemEventKind::click, hostCallback<clicked>(), this);
     iconItem.init(findItem(icon), GetResourceImage(image), true);
 }
 
-void CEVE2CFWPanel_Start::initPanel()
+void CWizardStartPanel::initPanel()
 {
     const char* fromScratch = "QV_CreateFormScratchAndTemplate_Xl_N.png";
     initOption<"pfst"_id>("pslb"_id, "psds"_id, "pfic"_id, desktopIcon_, fromScratch);
@@ -135,7 +135,7 @@ void CEVE2CFWPanel_Start::initPanel()
     owner_.updateNextLabel();
 }
 
-void CEVE2CFWPanel_Start::selectOption(ItemId radio)
+void CWizardStartPanel::selectOption(ItemId radio)
 {
     UITCORE.setItemBooleanValue(findItem(radio), true);
     owner_.setMode(radio == "pfst"_id ? Mode::desktopApp
@@ -143,14 +143,14 @@ void CEVE2CFWPanel_Start::selectOption(ItemId radio)
                                       : owner_.usualDocumentMode());
 }
 
-void CEVE2CFWPanel_Start::onNotify(Notifier notifier)
+void CWizardStartPanel::onNotify(Notifier notifier)
 {
     const ItemId id = UITCORE.getItemId(UITCORE.getNotifierItem(notifier));
     if (id == "pfst"_id || id == "exdc"_id || id == "sfst"_id)
         selectOption(id);
 }
 
-void CEVE2CFWPanel_Start::onActivate()
+void CWizardStartPanel::onActivate()
 {
     const ItemId radio = owner_.startsFromDocument() ? "exdc"_id
         : owner_.mode() == Mode::desktopApp          ? "pfst"_id
@@ -162,7 +162,7 @@ void CEVE2CFWPanel_Start::onActivate()
 constexpr std::pair<ItemId, Mode> documentRadios[]
     = {{"crnt"_id, Mode::currentDocument}, {"selt"_id, Mode::chosenFile}, {"scan"_id, Mode::scan}};
 
-void CEVE2CFWPanel_ExistingForm::onActivate()
+void CExistingFormPanel::onActivate()
 {
     if (owner_.chosenPath.hasPath())
         showPath(owner_.chosenPath);
@@ -175,7 +175,7 @@ void CEVE2CFWPanel_ExistingForm::onActivate()
     owner_.relayout();
 }
 
-void CEVE2CFWPanel_ExistingForm::updateItems()
+void CExistingFormPanel::updateItems()
 {
     const bool choosesFile = owner_.mode() == Mode::chosenFile;
     UITCORE.setItemEnabled(findItem("brws"_id), choosesFile);
@@ -184,7 +184,7 @@ void CEVE2CFWPanel_ExistingForm::updateItems()
     UITCORE.setDefaultItem(owner_.dialog(), choosesFile ? "brws"_id : "next"_id);
 }
 
-void CEVE2CFWPanel_ExistingForm::onNotify(Notifier notifier)
+void CExistingFormPanel::onNotify(Notifier notifier)
 {
     const ItemId id = UITCORE.getItemId(UITCORE.getNotifierItem(notifier));
     if (id == "brws"_id)
@@ -196,7 +196,7 @@ void CEVE2CFWPanel_ExistingForm::onNotify(Notifier notifier)
         }
 }
 
-void CEVE2CFWPanel_ExistingForm::browse()
+void CExistingFormPanel::browse()
 {
     constexpr std::int32_t openFilterPreference = 143;
     const FileType types[2] = {{.extension = "pdf", .typeCode = "PDF "_id}};
@@ -222,12 +222,12 @@ void CEVE2CFWPanel_ExistingForm::browse()
     showPath(browsedPath_);
 }
 
-void CEVE2CFWPanel_ExistingForm::showPath(const CAS::Path& path)
+void CExistingFormPanel::showPath(const CAS::Path& path)
 {
     SetItemTextFromText(findItem("docn"_id), path.getNameAsText(CAS::PathName::text).handle());
 }
 
-bool CEVE2CFWPanel_ExistingForm::canLeave()
+bool CExistingFormPanel::canLeave()
 {
     if (owner_.mode() == Mode::currentDocument) {
         const ViewDoc view = PeluView.getActiveViewDoc();
@@ -251,13 +251,13 @@ bool CEVE2CFWPanel_ExistingForm::canLeave()
     return true;
 }
 
-void CEVE2CreateFormWizard::loadDescription(WizardDescription& description)
+void CCreateFormWizard::loadDescription(WizardDescription& description)
 {
     CWizardDialog::loadDescription(description);
     description.resourceId = 8000;
 }
 
-void CEVE2CreateFormWizard::initItems()
+void CCreateFormWizard::initItems()
 {
     CWizardDialog::initItems();
     SetDialogTextFromResource(dialog(), IDS_CREATE_FORM);
@@ -270,7 +270,7 @@ void CEVE2CreateFormWizard::initItems()
     relayout();
 }
 
-void CEVE2CreateFormWizard::updateButtons()
+void CCreateFormWizard::updateButtons()
 {
     UITCORE.setItemVisible(item("prev"_id), current != startIndex);
     SetDialogTextFromResource(
@@ -279,7 +279,7 @@ void CEVE2CreateFormWizard::updateButtons()
     UITCORE.setDefaultItem(dialog(), "next"_id);
 }
 
-void CEVE2CreateFormWizard::updateNextLabel()
+void CCreateFormWizard::updateNextLabel()
 {
     SetItemTextFromResource(item("next"_id),
         current != startIndex      ? IDS_CREATE_FORM_CONTINUE
@@ -287,13 +287,13 @@ void CEVE2CreateFormWizard::updateNextLabel()
                                    : IDS_CREATE_FORM_LAUNCH);
 }
 
-void CEVE2CreateFormWizard::setMode(Mode mode)
+void CCreateFormWizard::setMode(Mode mode)
 {
     mode_ = mode;
     updateNextLabel();
 }
 
-void CEVE2CreateFormWizard::notify(Notifier notifier)
+void CCreateFormWizard::notify(Notifier notifier)
 {
     const ItemId id = changedItem(notifier);
     if (id == "prev"_id && current == locateIndex)
@@ -306,7 +306,7 @@ void CEVE2CreateFormWizard::notify(Notifier notifier)
         CWizardDialog::notify(notifier);
 }
 
-void CEVE2CreateFormWizard::leaveStartPage()
+void CCreateFormWizard::leaveStartPage()
 {
     if (startsFromDocument())
         return selectPanel(locateIndex);
@@ -318,7 +318,7 @@ void CEVE2CreateFormWizard::leaveStartPage()
             nullptr, MakeUIStringText(IDS_CREATE_FORM_VELLHUB_GOURL).utf8().c_str(), 0, nullptr);
 }
 
-void CEVE2CreateFormWizard::leaveLocatePage()
+void CCreateFormWizard::leaveLocatePage()
 {
     constexpr int cirrovaneForm = 3;
     if (mode_ != Mode::scan && !locate_.canLeave())
@@ -329,7 +329,7 @@ void CEVE2CreateFormWizard::leaveLocatePage()
     if (mode_ == Mode::chosenFile)
         return ScheduleFormEditing(&chosenPath);
     CFormWorkFlowMgr* manager = GetFormWorkFlowMgr();
-    DocFormState* state = manager ? manager->getDocStateForAVDoc(rememberedDoc) : nullptr;
+    DocFormState* state = manager ? manager->getDocStateForView(rememberedDoc) : nullptr;
     if (state && state->refreshState() != cirrovaneForm)
         ScheduleFormEditing(nullptr);
     else
@@ -340,6 +340,6 @@ void CEVE2CreateFormWizard::leaveLocatePage()
 
 void RunCreateFormWizard()
 {
-    CEVE2CreateFormWizard wizard;
+    CCreateFormWizard wizard;
     wizard.run(wizard.pages(), true, true);
 }

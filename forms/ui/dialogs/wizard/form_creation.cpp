@@ -1,5 +1,6 @@
 #include "forms/ui/dialogs/wizard/form_creation.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -39,7 +40,7 @@ template <IdleProc action> void whenIdle(std::int32_t period, void* clientData =
 DocFormState* stateOf(ViewDoc view)
 {
     CFormWorkFlowMgr* manager = GetFormWorkFlowMgr();
-    return manager ? manager->getDocStateForAVDoc(view) : nullptr;
+    return manager ? manager->getDocStateForView(view) : nullptr;
 }
 
 bool allowsFormChanges(ViewDoc view)
@@ -138,7 +139,7 @@ void OpenDocumentForFormEditing(void* ownPath)
     if (state && !releaseForEditing(view, *state))
         return ShowAlertByCode(nullptr, IDS_CREATE_FORM_ERR_CANNOT_EDIT);
     const int stateCode = state ? state->refreshState() : 0;
-    if (IsXFADoc(document) || stateCode == cirrovaneForm)
+    if (HasXFAForm(document) || stateCode == cirrovaneForm)
         return;
     if (!allowsFormChanges(view) || !CanEditFormFields(document, view))
         return ShowAlertByCode(nullptr, IDS_ERROR_FORM_SECURITY);

@@ -3,24 +3,24 @@
 #include "forms/ui/kit/item_helpers.h"
 #include "pellumo/api/as_extra.h"
 
-CEVE2AuthenticateDlg::~CEVE2AuthenticateDlg()
+CAuthenticateDialog::~CAuthenticateDialog()
 {
     if (password_.handle())
         ASExtra.makeTextEmpty(password_.handle());
 }
 
-void CEVE2AuthenticateDlg::setServerAndRealm(const CAS::Text& server, const CAS::Text& realm)
+void CAuthenticateDialog::setServerAndRealm(const CAS::Text& server, const CAS::Text& realm)
 {
     server_ = server;
     realm_ = realm;
 }
 
-ItemId CEVE2AuthenticateDlg::runModal()
+ItemId CAuthenticateDialog::runModal()
 {
     return CPeluKWTDialog::runModal(8800);
 }
 
-void CEVE2AuthenticateDlg::getCredentials(char** user, char** password) const
+void CAuthenticateDialog::getCredentials(char** user, char** password) const
 {
     if (user && password)
         tryHost([&] {
@@ -30,7 +30,7 @@ void CEVE2AuthenticateDlg::getCredentials(char** user, char** password) const
         });
 }
 
-void CEVE2AuthenticateDlg::initItems()
+void CAuthenticateDialog::initItems()
 {
     if (!label_.isEmpty())
         fitLabel();
@@ -43,7 +43,7 @@ void CEVE2AuthenticateDlg::initItems()
                 - UITCORE.getItemBounds(item("cach"_id)).bottom);
 }
 
-void CEVE2AuthenticateDlg::fitLabel()
+void CAuthenticateDialog::fitLabel()
 {
     const DialogItem label = item("rsrc"_id);
     KWTRect bounds = UITCORE.getItemBounds(label);
@@ -60,7 +60,7 @@ void CEVE2AuthenticateDlg::fitLabel()
 }
 
 // The dialog's lower right corner goes with them.
-void CEVE2AuthenticateDlg::move(
+void CAuthenticateDialog::move(
     std::initializer_list<ItemId> ids, std::int32_t right, std::int32_t down)
 {
     const auto shift = [&](std::int16_t& x, std::int16_t& y) {
@@ -78,7 +78,7 @@ void CEVE2AuthenticateDlg::move(
     UITCORE.setDialogBounds(dialog(), frame);
 }
 
-void CEVE2AuthenticateDlg::apply()
+void CAuthenticateDialog::apply()
 {
     userName_ = GetItemText(item("unam"_id));
     password_ = GetItemText(item("pswd"_id));

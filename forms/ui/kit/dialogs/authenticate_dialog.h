@@ -4,10 +4,10 @@
 #include "forms/ui/kit/dialog.h"
 
 // Asks for the user name and the password that a server wants.
-class CEVE2AuthenticateDlg : public CPeluKWTDialog {
+class CAuthenticateDialog : public CPeluKWTDialog {
 public:
     using CPeluKWTDialog::CPeluKWTDialog;
-    ~CEVE2AuthenticateDlg() override;
+    ~CAuthenticateDialog() override;
 
     void setLabel(const CAS::Text& label) { label_ = label; } // in place of "Server"
     void setServerAndRealm(const CAS::Text& server, const CAS::Text& realm);

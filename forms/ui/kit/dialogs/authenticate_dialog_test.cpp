@@ -7,7 +7,7 @@ using AuthenticateDialog = DialogTest;
 
 TEST_F(AuthenticateDialog, MakesRoomForALongLabelAndHandsOverWhatWasTyped)
 {
-    CEVE2AuthenticateDlg dialog;
+    CAuthenticateDialog dialog;
     dialog.setLabel(CAS::Text::fromBytes("The service that this form is connected to:"));
     dialog.offerRemember = true;
     inNextDialog([&] {

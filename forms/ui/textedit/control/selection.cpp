@@ -113,8 +113,8 @@ xqTextHighlight PeluTextEditCtrl::getColouredSelection() const
     xqTextHighlight selection;
     selection.setRange(editor_->getSelection());
     if (!selection.getRange().isEmpty()) {
-        selection.setFirstColour(interfaceColour(highlightedText));
-        selection.setSecondColour(interfaceColour(highlight));
+        selection.setTextColour(interfaceColour(highlightedText));
+        selection.setBackgroundColour(interfaceColour(highlight));
     }
     return selection;
 }

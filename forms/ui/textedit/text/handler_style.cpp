@@ -88,8 +88,8 @@ void PeluTextHandler::applyLegacySettings(const TextEditAttrs& style)
     if (style.hasTemplateInfo) {
         legacy = xqTextLegacy::forVersion(
             static_cast<int>(std::min<std::uint32_t>(style.templateVersion, INT16_MAX)));
-        for (const auto& [bit, flag] :
-            {std::pair{12, style.compatFlag1}, {8, style.compatFlag2}, {10, style.compatFlag3}})
+        for (const auto& [bit, flag] : {std::pair{12, style.legacyPositioning},
+                 {8, style.v27Layout}, {10, style.v27XHTMLVersionProcessing}})
             legacy.set(bit, flag & 1);
     } else if (style.hasLineMetrics) {
         legacy.setAll(-1);

@@ -46,20 +46,20 @@ CAS::Text knownName()
 
 }
 
-ItemId CEVE2AskUserIdentityDlg::run()
+ItemId CAskIdentityDialog::run()
 {
     constexpr std::uint32_t dialogId = 8610;
     return runModal(dialogId);
 }
 
-void CEVE2AskUserIdentityDlg::initItems()
+void CAskIdentityDialog::initItems()
 {
     constexpr std::int32_t remembers = 1;
     SetItemTextFromText(item("name"_id), knownName().handle());
     SetItemTextFromText(item("emal"_id), identity(emailAddress).handle());
     UITCORE.setItemBooleanValue(item("remb"_id), PeluView.getAlertChoice(rememberKey) == remembers);
     UITCORE.setItemPictureByName(item("bulb"_id), "A_Lightbulb_Lg_N.png");
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForAVDoc(parentWindow);
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(parentWindow);
     if (!state)
         return;
     SetItemTextFromText(item("sdto"_id), state->getWorkflowText("initiator").handle());
@@ -69,7 +69,7 @@ void CEVE2AskUserIdentityDlg::initItems()
     thumbnail_.show(item("thmb"_id), parentWindow);
 }
 
-bool CEVE2AskUserIdentityDlg::onOK()
+bool CAskIdentityDialog::onOK()
 {
     name = GetItemText(item("name"_id));
     email = GetItemText(item("emal"_id));
@@ -83,7 +83,7 @@ bool CEVE2AskUserIdentityDlg::onOK()
     return true;
 }
 
-void CEVE2AskUserIdentityDlg::remember() const
+void CAskIdentityDialog::remember() const
 {
     const std::u16string whole{name.units()};
     const std::size_t space = whole.rfind(u' ');
@@ -100,14 +100,14 @@ void CEVE2AskUserIdentityDlg::remember() const
     PeluView.setAlertChoice(rememberKey, 1);
 }
 
-void CEVE2AskUserIdentityDlg::Thumbnail::show(DialogItem item, ViewDoc form)
+void CAskIdentityDialog::Thumbnail::show(DialogItem item, ViewDoc form)
 {
     form_ = form;
     init(item, nullptr, true);
 }
 
 // As large as fits, in the middle of the item.
-void CEVE2AskUserIdentityDlg::Thumbnail::draw(DrawContext context)
+void CAskIdentityDialog::Thumbnail::draw(DrawContext context)
 {
     if (!picture || PeluView.isViewDocDead(form_))
         return;

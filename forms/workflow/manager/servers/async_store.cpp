@@ -152,7 +152,7 @@ bool CAsyncWFStore::writeDestination(const std::string& url)
 {
     const std::int32_t error = tryHost([&] {
         const FormFile form{ParseRecordPath(server_->getSetting("localPath"))};
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForPDDoc(form.get());
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(form.get());
         if (!state)
             raiseHostError(errGeneral);
         state->setWorkflowText("destUrl", textOf(url));

@@ -351,7 +351,7 @@ bool CollectLastResponses(const CAS::Text& workflowId)
     bool isComplete = false;
     const std::int32_t error = tryHost([&] {
         const FormFile file{ParseRecordPath(record.getText("dataSetPath"))};
-        DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForPDDoc(file.get());
+        DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
             return;

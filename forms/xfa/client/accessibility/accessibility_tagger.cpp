@@ -4,7 +4,7 @@
 #include "forms/xfa/client/accessibility/accessible_tree.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/loading/form_loading.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -47,7 +47,7 @@ struct piXFAAccessibilityTagger::State {
 };
 
 piXFAAccessibilityTagger::piXFAAccessibilityTagger(
-    XFAZazoFormLayout& layout, piDocumentContext& form)
+    XFALiveFormLayout& layout, piDocumentContext& form)
     : layout_(layout)
     , form_(form)
     , state_(std::make_unique<State>())

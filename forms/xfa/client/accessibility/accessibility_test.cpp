@@ -6,7 +6,7 @@
 #include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/testing.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/view/accessibility.h"
@@ -299,8 +299,7 @@ TEST_F(XFAAccessibility, ObjectsStayTheSameWhileTheFormChanges)
     openForm(fieldWith("a", "<textEdit/>", "<value><text>1</text></value>")
         + fieldWith("b", "<textEdit/>") + fieldWith("c", "<textEdit/>"));
     const AccessibleObject a = objectOf("a"), b = objectOf("b"), c = objectOf("c");
-    EXPECT_EQ(
-        tagger().getNodeIdOfObject(a), XFAZazoFormLayoutNodeImpl::of(*pieceOf("a")).getNodeId());
+    EXPECT_EQ(tagger().getNodeIdOfObject(a), XFALiveLayoutNodeImpl::of(*pieceOf("a")).getNodeId());
     EXPECT_FALSE(tagger().getNodeIdOfObject(nullptr));
 
     AsXFAField(nodeOf("a"))->setRawValue({});
@@ -465,7 +464,7 @@ TEST_F(XFAAccessibility, ActionsReachTheFieldsOfLivePages)
     EXPECT_NE(read(t).location, DeviceRect());
     EXPECT_TRUE(pellumo::view::performAccessibleAction(t, "ScrollTo"));
     EXPECT_TRUE(pellumo::view::performAccessibleAction(t, "TakeFocus"));
-    EXPECT_EQ(context->rendering().getZazoFormLayoutDriver()->getFocusLayoutNode(), pieceOf("t"));
+    EXPECT_EQ(context->rendering().getClientManager()->getFocusLayoutNode(), pieceOf("t"));
     EXPECT_TRUE(pellumo::view::performAccessibleAction(objectOf("b"), "DefaultAction"));
     EXPECT_EQ(AsXFAField(nodeOf("t"))->getRawValueText().view(), "pressed");
     EXPECT_FALSE(pellumo::view::performAccessibleAction(

@@ -10,6 +10,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -28,11 +29,8 @@ std::uint32_t roleOf(XFAFieldImpl& field, XFANodeImpl* widget)
         return Desc::editableText;
     case XFATag::dateTimeEdit:
         return Desc::dateEditor;
-    case XFATag::choiceList: {
-        const auto opens = widget->getEnum<XFAOpen>(XFATag::open);
-        return opens == XFAOpen::userControl || opens == XFAOpen::onEntry ? Desc::comboBox
-                                                                          : Desc::list;
-    }
+    case XFATag::choiceList:
+        return IsXFADropDownList(widget) ? Desc::comboBox : Desc::list;
     case XFATag::checkButton:
         return GetXFATag(field.getParent()) == XFATag::exclGroup ? Desc::radioButton
                                                                  : Desc::checkButton;

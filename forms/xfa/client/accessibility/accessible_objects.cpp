@@ -1,6 +1,6 @@
 #include "forms/xfa/client/accessibility/accessible_objects.h"
 
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 
 #include <utility>
 
@@ -55,7 +55,7 @@ AccessibleObject XFAAccessibleObjects::put(XFALayoutNodeImpl& node,
     const bool isNew = !entry.object;
     if (isNew)
         entry.object = createObject(description.role);
-    nodeIds_[entry.object] = XFAZazoFormLayoutNodeImpl::of(node).getNodeId();
+    nodeIds_[entry.object] = XFALiveLayoutNodeImpl::of(node).getNodeId();
     entry.build = build_;
 
     // Texts that are empty now take the place of those from before.

@@ -3,7 +3,7 @@
 #include "forms/xfa/client/accessibility/accessibility_tagger.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/render/pdf/tags/struct_elements.h"
 #include "forms/xfa/template/containers/container.h"
@@ -64,7 +64,7 @@ bool AccessibleSwitch::namesTexts()
     return isOn;
 }
 
-XFAAccessibleTree::XFAAccessibleTree(XFAZazoFormLayout& layout, piDocumentContext& form,
+XFAAccessibleTree::XFAAccessibleTree(XFALiveFormLayout& layout, piDocumentContext& form,
     XFAAccessibleView* view, XFAAccessibleObjects& objects)
     : layout_(layout)
     , form_(form)

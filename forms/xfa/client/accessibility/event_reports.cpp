@@ -5,9 +5,10 @@
 #include "forms/xfa/client/accessibility/accessible_tree.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/zrvk_automation.h"
 
@@ -162,8 +163,7 @@ void FieldReport::choiceChanged(bool hasLeft) const
     if (!listWidget || listWidget->getType() != xqWidget::Type::list)
         return raiseValue(AccessibilityEvent::selection, object_, event_.change);
 
-    const auto opens = widget_->getEnum<XFAOpen>(XFATag::open);
-    const bool hasParts = opens == XFAOpen::onEntry || opens == XFAOpen::userControl;
+    const bool hasParts = IsXFADropDownList(widget_);
     const AccessibleObject list = hasParts ? part(piXFAAccessibilityTagger::Part::list) : object_;
     const AccessibleObject entry
         = hasParts ? part(piXFAAccessibilityTagger::Part::textEntry) : nullptr;
@@ -181,7 +181,7 @@ void FieldReport::choiceChanged(bool hasLeft) const
 
 void FieldReport::select(AccessibleObject list, const xqListWidget& entries) const
 {
-    const std::uint32_t id = XFAZazoFormLayoutNodeImpl::of(node_).getNodeId();
+    const std::uint32_t id = XFALiveLayoutNodeImpl::of(node_).getNodeId();
     std::vector<AccessibleObject> selected;
     for (const std::int32_t index : entries.getSelection())
         if (const AccessibleObject item

@@ -4,7 +4,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 
 AccessibleObject FindAccessibleFormObject(CPDField& field)
 {

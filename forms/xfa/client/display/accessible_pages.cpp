@@ -4,7 +4,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/api/as_extra.h"
 
 // What assistive technology can do with a field. The host may ask for it when the document has long
@@ -21,9 +21,8 @@ ActionTarget findTarget(AccessibleObject object, void* document)
 {
     const piDocumentContext* form = FindDocumentContext(static_cast<PDDoc>(document), true);
     const XFAFormRendering* rendering = form ? &form->rendering() : nullptr;
-    auto* manager = rendering
-        ? static_cast<piXFAClientManager*>(rendering->getZazoFormLayoutDriver())
-        : nullptr;
+    auto* manager
+        = rendering ? static_cast<piXFAClientManager*>(rendering->getClientManager()) : nullptr;
     const piXFAAccessibilityTagger* tagger = manager ? rendering->getAccessibility() : nullptr;
     const auto id = tagger ? tagger->getNodeIdOfObject(object) : std::nullopt;
     if (!id)

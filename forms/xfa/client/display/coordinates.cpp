@@ -4,7 +4,7 @@
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 

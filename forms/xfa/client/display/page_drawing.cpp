@@ -14,7 +14,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/rendering/layout_fonts.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 #include "pellumo/api/pd_model.h"
@@ -38,7 +38,7 @@ void piXFADisplay::drawPageContent(
         if (!isForPaper)
             display->takeViewerColours();
         // The selection belongs to the editor's text alone.
-        VADArozudirEdeduzOvo& env = display->layout_->getInteractiveEnv();
+        XFAInteractiveLayoutEnv& env = display->layout_->getInteractiveEnv();
         const AtEnd end([&] { env.isDeviceDrawing = false; });
         env.isDeviceDrawing = true;
         display->renderPage(static_cast<std::size_t>(PDModel.getPageNumber(page)),

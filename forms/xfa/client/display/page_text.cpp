@@ -9,12 +9,13 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/base/content/automatic_fonts.h"
 #include "forms/xfa/render/toq/fields/shown_list.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -192,7 +193,7 @@ private:
             && formNode.isPropertySpecified(XFATag::presence)
             && formNode.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
             return;
-        if (auto* const own = castObject<XFAZazoFormLayoutNodeImpl>(&node))
+        if (auto* const own = castObject<XFALiveLayoutNodeImpl>(&node))
             own->resolveLayoutProxy();
         if (const XFABoxModel& box = node.getBoxModel()) {
             const xqMeasurePoint origin = node.getAbsolutePosition();
@@ -202,8 +203,9 @@ private:
                 handler.enterBox(box, corner, box->getCaptionOrigin());
                 box->drawCaption({.handler = handler, .origin = corner});
             }
-            const XFALayoutNode items
-                = IsXFAListBox(formNode) ? LayOutShownList(node, layout_).items : nullptr;
+            const XFALayoutNode items = IsXFAListBox(PeekXFAWidget(formNode))
+                ? LayOutShownList(node, layout_).items
+                : nullptr;
             if ((items || box->hasTextContent()) && shouldReportContent(formNode)) {
                 FitXFAValueFont(node);
                 const xqMeasurePoint corner = origin + node.getContentExtent().getTopLeft();
@@ -239,7 +241,7 @@ private:
 bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callback)
 {
     const xqRef form{FindDocumentContext(PDModel.getPageDoc(page))};
-    XFAZazoFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
+    XFALiveFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
     if (!layout || !form->rendering().isDisplayEnabled())
         return false;
     if (callback)

@@ -1,5 +1,5 @@
 #include "forms/xfa/client/testing.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/view/accessibility.h"
 
 #include <array>

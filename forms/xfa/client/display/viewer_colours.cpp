@@ -37,7 +37,7 @@ void piXFADisplay::takeViewerColours()
 {
     piTOQDriver& driver = *screenDriver_;
     if (const DocFormState* const state
-        = GetFormWorkFlowMgr()->getDocStateForPDDoc(form_.getDocument())) {
+        = GetFormWorkFlowMgr()->getDocStateForDocument(form_.getDocument())) {
         driver.setFieldHighlight(state->isHighlightFieldsOn());
         driver.setRequiredHighlight(state->isHighlightRequiredOn());
     }

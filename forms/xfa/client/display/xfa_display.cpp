@@ -8,7 +8,7 @@
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -20,7 +20,7 @@ constexpr std::int32_t viewDrawn = 13, viewChanged = 14, viewWillDraw = 95, view
 }
 
 std::shared_ptr<piXFADisplay> piXFADisplay::create(piDocumentContext& form,
-    const RenderOptions& options, std::shared_ptr<XFAZazoFormLayout> layout,
+    const RenderOptions& options, std::shared_ptr<XFALiveFormLayout> layout,
     XFATemplateResolver resolver, std::vector<std::shared_ptr<void>> services)
 {
     const std::shared_ptr<piXFADisplay> display(
@@ -29,7 +29,7 @@ std::shared_ptr<piXFADisplay> piXFADisplay::create(piDocumentContext& form,
     return display;
 }
 
-piXFADisplay::piXFADisplay(piDocumentContext& form, std::shared_ptr<XFAZazoFormLayout> layout,
+piXFADisplay::piXFADisplay(piDocumentContext& form, std::shared_ptr<XFALiveFormLayout> layout,
     std::vector<std::shared_ptr<void>> services)
     : form_(form)
     , services_(std::move(services))

@@ -26,7 +26,7 @@ class piXFADisplay final : public std::enable_shared_from_this<piXFADisplay>,
 public:
     // The services of the layout live as long as the display.
     static std::shared_ptr<piXFADisplay> create(piDocumentContext& form,
-        const RenderOptions& options, std::shared_ptr<XFAZazoFormLayout> layout,
+        const RenderOptions& options, std::shared_ptr<XFALiveFormLayout> layout,
         XFATemplateResolver resolver, std::vector<std::shared_ptr<void>> services);
     ~piXFADisplay();
     void detach(); // from the host and the form, before either goes
@@ -37,7 +37,7 @@ public:
     bool keepsFocusOnPageChange = false; // an editor scrolls the page view itself
 
     piDocumentContext& getForm() const { return form_; }
-    XFAZazoFormLayout& getLayout() const { return *layout_; }
+    XFALiveFormLayout& getLayout() const { return *layout_; }
     piXFAClientManager* getClientManager() const { return manager_.get(); } // or null
     piTOQDriver& getScreenDriver() const { return *screenDriver_; } // takes the display's options
     piXFAAccessibilityTagger* getAccessibilityTagger() const { return tagger_.get(); } // or null
@@ -80,7 +80,7 @@ public:
     void registerFieldActions();
 
 private:
-    piXFADisplay(piDocumentContext& form, std::shared_ptr<XFAZazoFormLayout> layout,
+    piXFADisplay(piDocumentContext& form, std::shared_ptr<XFALiveFormLayout> layout,
         std::vector<std::shared_ptr<void>> services);
     void attachToPageViews(const RenderOptions& options, XFATemplateResolver resolver);
     void addEditors();
@@ -124,7 +124,7 @@ private:
 
     piDocumentContext& form_;
     std::vector<std::shared_ptr<void>> services_;
-    std::shared_ptr<XFAZazoFormLayout> layout_;
+    std::shared_ptr<XFALiveFormLayout> layout_;
     std::unique_ptr<piTOQDriver> screenDriver_, printDriver_;
     std::unique_ptr<ReconDriver> reconDriver_;
     std::unique_ptr<piXFAClientManager> manager_;

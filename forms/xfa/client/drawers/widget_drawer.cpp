@@ -14,7 +14,7 @@
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pelu_support.h"

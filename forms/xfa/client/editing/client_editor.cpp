@@ -277,7 +277,7 @@ void XFAClientEditor::commitPending()
         manager_.commitPendingValue();
 }
 
-bool XFAClientEditor::getCalculateOverride()
+bool XFAClientEditor::mayOverrideCalculation()
 {
     const XFANode field = getField();
     XFANodeImpl* const calculate

@@ -136,7 +136,7 @@ protected:
     virtual bool hitTest(const XFAPagePoint& at) const; // the field with the focus
     virtual bool hitTestNode(const xqMeasurePoint& point, const XFALayoutNode& node) const;
     // Whether the person may change a value that the form calculates.
-    virtual bool getCalculateOverride();
+    virtual bool mayOverrideCalculation();
     // Whose links it follows; null for none.
     virtual xqTextRegion* getLinkTextSource(const XFALayoutNode&) const { return nullptr; }
     virtual xqString formatToolTip(const xqString& link) const { return link; }

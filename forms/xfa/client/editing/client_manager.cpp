@@ -8,7 +8,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/queries/display_state.h"
 
 namespace {
@@ -62,7 +62,7 @@ XFANode GetRadioGroup(const XFANode& node)
     return IsXFAKindOf(parent, classExclGroup) ? parent : nullptr;
 }
 
-XFAClientManager::XFAClientManager(XFAZazoFormLayout& layout)
+XFAClientManager::XFAClientManager(XFALiveFormLayout& layout)
     : layout_(layout)
 {
 }

@@ -11,7 +11,7 @@
 class XFABarcodeResolver;
 class XFAClientEditor;
 class XFAFormModelImpl;
-class XFAZazoFormLayout;
+class XFALiveFormLayout;
 class xqGfxColour;
 
 // A place on a page of a form, in the page's own coordinates.
@@ -33,11 +33,11 @@ inline const xqWidgetActivation activationByRequest{
 // Fields are then found again: by their nodes, or by their expressions in a form merged anew.
 class XFAClientManager {
 public:
-    explicit XFAClientManager(XFAZazoFormLayout& layout);
+    explicit XFAClientManager(XFALiveFormLayout& layout);
     virtual ~XFAClientManager(); // after endForGood, if anybody may still edit
     XFAClientManager(const XFAClientManager&) = delete;
 
-    XFAZazoFormLayout& getLayout() const { return layout_; }
+    XFALiveFormLayout& getLayout() const { return layout_; }
     const XFABarcodeResolver* barcodeResolver = nullptr;
 
     // Of several that accept a field, the last one added edits it. The default one tells at which
@@ -173,7 +173,7 @@ private:
     XFAClientEditor* findOtherArea(const XFALayoutNode& node, const XFAClientEditor* current,
         const xqWidgetActivation& activation) const;
 
-    XFAZazoFormLayout& layout_;
+    XFALiveFormLayout& layout_;
     std::vector<std::unique_ptr<XFAClientEditor>> editors_;
     XFAClientEditor* activeEditor_ = nullptr;
     XFAClientEditor* preferredEditor_ = nullptr; // of one call of setFocus

@@ -3,7 +3,7 @@
 #include "forms/engine/graphics/colour.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/xfa/client/editing/client_editor.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -22,10 +22,10 @@ XFAClientLayoutDriver::~XFAClientLayoutDriver()
     detachFromEnv();
 }
 
-VADArozudirEdeduzOvo& XFAClientLayoutDriver::attachToEnv(xqWidget& widget)
+XFAInteractiveLayoutEnv& XFAClientLayoutDriver::attachToEnv(xqWidget& widget)
 {
     detachFromEnv();
-    VADArozudirEdeduzOvo& env = editor_.getManager().getLayout().getInteractiveEnv();
+    XFAInteractiveLayoutEnv& env = editor_.getManager().getLayout().getInteractiveEnv();
     xqGfxColour text, background;
     editor_.getManager().getHighlightColours(text, background);
     env.setup(true, &widget, &text, &background);

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-class VADArozudirEdeduzOvo;
+class XFAInteractiveLayoutEnv;
 class XFAClientEditor;
 class xqWidget;
 
@@ -17,7 +17,7 @@ public:
 
     // The widget is set up, and its text is going to be drawn in that environment: that of the
     // editor's form, which must outlive the attachment.
-    VADArozudirEdeduzOvo& attachToEnv(xqWidget& widget);
+    XFAInteractiveLayoutEnv& attachToEnv(xqWidget& widget);
     void detachFromEnv(); // once the widget has let go of its text
 
     void allowCaret(bool isAllowed); // none while another window is in front
@@ -46,7 +46,7 @@ private:
     void redrawCaret() const;
 
     XFAClientEditor& editor_;
-    VADArozudirEdeduzOvo* env_ = nullptr; // null while detached
+    XFAInteractiveLayoutEnv* env_ = nullptr; // null while detached
     XFALayoutDriver* before_ = nullptr; // whose place it has taken
     const xqWidget* widget_ = nullptr;
     xqMeasurePoint caretPos_; // in the widget's content

@@ -7,7 +7,7 @@
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
 #include "forms/xfa/layout/environment/text_display.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/fields/field.h"
 
@@ -28,7 +28,7 @@ bool piXFABarcodeEditor::isInteractive(
 std::unique_ptr<xqTextRegion> piXFABarcodeEditor::createEditedText(const XFALayoutNode& node) const
 {
     XFANodeImpl& field = *node->getFormNode();
-    VADArozudirEdeduzOvo& env = getManager().getLayout().getInteractiveEnv();
+    XFAInteractiveLayoutEnv& env = getManager().getLayout().getInteractiveEnv();
     XFAOMRADisplayImpl model(env, {});
     auto text = std::make_unique<xqTextRegion>();
     text->setContext(model.getRegion().getContext());

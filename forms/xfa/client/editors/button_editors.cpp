@@ -32,7 +32,7 @@ void piXFACheckEditor::setCursor()
     SetXFAEditCursor();
 }
 
-bool piXFACheckEditor::getCalculateOverride()
+bool piXFACheckEditor::mayOverrideCalculation()
 {
     return ConfirmXFACalculateOverride(*this);
 }
@@ -42,7 +42,7 @@ void piXFARadioEditor::setCursor()
     SetXFAEditCursor();
 }
 
-bool piXFARadioEditor::getCalculateOverride()
+bool piXFARadioEditor::mayOverrideCalculation()
 {
     const XFANode node = GetRadioGroup(getField());
     auto* const group = castObject<XFAExclGroupImpl>(node.get());

@@ -20,7 +20,7 @@ public:
 
 protected:
     void setCursor() override;
-    bool getCalculateOverride() override; // of the whole group
+    bool mayOverrideCalculation() override; // of the whole group
 };
 
 class piXFACheckEditor final : public XFACheckEditor {
@@ -29,5 +29,5 @@ public:
 
 protected:
     void setCursor() override;
-    bool getCalculateOverride() override;
+    bool mayOverrideCalculation() override;
 };

@@ -19,7 +19,8 @@
 #include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/choice_font_size.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/base/content/automatic_fonts.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
 #include "forms/xfa/template/containers/container.h"
@@ -74,7 +75,7 @@ piListWidget& piXFAComboEditor::getList() const
 
 bool piXFAComboEditor::handlesNode(const XFALayoutNode& node) const
 {
-    return IsXFADropDownList(node) == true;
+    return IsXFADropDownList(GetUIWidget(node));
 }
 
 bool piXFAComboEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
@@ -248,7 +249,7 @@ bool piXFAComboEditor::deactivate(const xqWidgetActivation& activation, bool com
 {
     const std::shared_ptr<xqTextRegion> held = text_;
     selection_.end();
-    if (commits && isChanged() && getCalculateOverride())
+    if (commits && isChanged() && mayOverrideCalculation())
         commitPending();
     getManager().clearToolTip();
     XFAClientEditor::deactivate(activation, commits);
@@ -294,7 +295,7 @@ void piXFAComboEditor::commitPending()
     XFAClientEditor::commitPending();
 }
 
-bool piXFAComboEditor::getCalculateOverride()
+bool piXFAComboEditor::mayOverrideCalculation()
 {
     return ConfirmXFACalculateOverride(*this);
 }

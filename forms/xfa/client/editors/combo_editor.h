@@ -47,7 +47,7 @@ public:
 protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
-    bool getCalculateOverride() override;
+    bool mayOverrideCalculation() override;
     void commitPending() override;
 
 private:

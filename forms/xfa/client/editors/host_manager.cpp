@@ -20,7 +20,7 @@
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"

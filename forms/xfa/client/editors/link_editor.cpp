@@ -10,7 +10,7 @@
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/captioned_box.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ public:
         const piXFAAccessibilityTagger* const tagger
             = manager_.getDisplay().getAccessibilityTagger();
         const XFALayoutNode node = manager_.getFocusLayoutNode();
-        const auto* const laidOut = dynamic_cast<const XFAZazoFormLayoutNodeImpl*>(node.get());
+        const auto* const laidOut = dynamic_cast<const XFALiveLayoutNodeImpl*>(node.get());
         if (!link || !tagger || !laidOut)
             return;
         constexpr std::int32_t focusChanged = 32773;

@@ -10,7 +10,8 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/choice_font_size.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
@@ -40,7 +41,7 @@ bool piXFAListEditor::isOpen() const
 
 bool piXFAListEditor::handlesNode(const XFALayoutNode& node) const
 {
-    return IsXFADropDownList(node) == false;
+    return IsXFAListBox(GetUIWidget(node));
 }
 
 bool piXFAListEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
@@ -100,7 +101,7 @@ void piXFAListEditor::release()
 
 bool piXFAListEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
-    if (commits && getList().getSelection() != selectionBefore_ && getCalculateOverride())
+    if (commits && getList().getSelection() != selectionBefore_ && mayOverrideCalculation())
         commitPending();
     getManager().clearToolTip();
     XFAClientEditor::deactivate(activation, commits);
@@ -226,7 +227,7 @@ void piXFAListEditor::setCursor()
     PeluView.setCursor(GetCursorByIndex(arrow));
 }
 
-bool piXFAListEditor::getCalculateOverride()
+bool piXFAListEditor::mayOverrideCalculation()
 {
     return ConfirmXFACalculateOverride(*this);
 }

@@ -29,7 +29,7 @@ protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
     void setCursor() override;
-    bool getCalculateOverride() override;
+    bool mayOverrideCalculation() override;
     void commitPending() override;
 
 private:

@@ -2,7 +2,7 @@
 
 #include "forms/xfa/client/editing/client_editor.h"
 #include "forms/xfa/client/testing.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/view/input.h"
 
 // Somebody fills in a form that is drawn live, with pointer and keys. What stands in the root
@@ -20,7 +20,7 @@ protected:
 
     piXFAClientManager* manager()
     {
-        return static_cast<piXFAClientManager*>(context->rendering().getZazoFormLayoutDriver());
+        return static_cast<piXFAClientManager*>(context->rendering().getClientManager());
     }
     PageView pageView() { return PeluView.getPageView(view); }
     XFALayoutNode place(const std::string& name)

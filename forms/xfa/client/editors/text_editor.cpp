@@ -95,7 +95,7 @@ bool piXFATextEditor::deactivate(const xqWidgetActivation& activation, bool comm
     return XFATextEditor::deactivate(activation, commits);
 }
 
-bool piXFATextEditor::getCalculateOverride()
+bool piXFATextEditor::mayOverrideCalculation()
 {
     return ConfirmXFACalculateOverride(*this);
 }

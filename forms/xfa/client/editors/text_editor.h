@@ -36,7 +36,7 @@ public:
 protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
-    bool getCalculateOverride() override;
+    bool mayOverrideCalculation() override;
     xqString formatToolTip(const xqString& link) const override;
     bool linksNeedModifier() const override { return allowsReadOnlyPress(); }
 

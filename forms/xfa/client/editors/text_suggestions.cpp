@@ -11,7 +11,7 @@
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/widgets/host_text_widget.h"
 #include "forms/xfa/layout/choice_font_size.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 
 namespace {
 

@@ -85,7 +85,7 @@ void XFAEventDispatch::reportModelErrors()
         ShowEngineAlert(joinTexts(errors), isNote ? EngineAlert::note : EngineAlert::error);
     const ViewDoc view = form_.getDocument() ? PeluView.findViewDoc(form_.getDocument()) : nullptr;
     if (DocFormState* state
-        = view && isRefused ? GetFormWorkFlowMgr()->getDocStateForAVDoc(view) : nullptr) {
+        = view && isRefused ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr) {
         state->setRequiredHighlight(lacksValues);
         if (lacksValues)
             ShowAlertByCode(view, IDS_ERROR_REQD_FLD_ALERT);

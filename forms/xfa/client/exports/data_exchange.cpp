@@ -98,7 +98,7 @@ template <class Load> void replaceData(piDocumentContext& form, const CAS::Path&
     form.loading().postLoad(false);
     if (!form.getDocument())
         return;
-    form.fields().syncZazoFormFields();
+    form.fields().syncUnwrittenFields();
     form.applyDataChanges(false);
 }
 

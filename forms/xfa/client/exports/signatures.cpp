@@ -66,7 +66,7 @@ CAS::Cab CollectXMLSignatureInfo(
     const StScriptContext context(ESHFT.getWorkContext());
     const ScriptObject learned = ESHFT.newObjectOfClass(context.get(), true, "SigInfo", nullptr);
     const SignatureStatus status
-        = service.verify(element, {.flags = isInteractive, .pkiWord2 = learned});
+        = service.verify(element, {.flags = isInteractive, .signatureInfo = learned});
     const auto signedInfos = element->getElementsByTagNameNS(GetDSigNamespace(), "SignedInfo"_xa);
     if (status <= SignatureStatus::blank || signedInfos.empty())
         return {};
@@ -125,8 +125,8 @@ std::int32_t XFAVerifySignature(ScriptObject signatures, std::int32_t index, boo
     auto status = SignatureStatus::unknown;
     if (piSignaturePseudoModelImpl* model = findSignatureModel(signature->getAppModel()))
         ReportingEngineErrors([&] {
-            status = model->verify(
-                signature.get(), {.flags = isInteractive, .pkiWord1 = argument, .pkiWord2 = info});
+            status = model->verify(signature.get(),
+                {.flags = isInteractive, .handlerArgument = argument, .signatureInfo = info});
         });
     return static_cast<std::int32_t>(status);
 }

@@ -25,7 +25,7 @@ struct EditedField {
 
 piDocumentContext* interactiveForm(ViewDoc view)
 {
-    piDocumentContext* form = FindDocumentContextForAVDoc(view);
+    piDocumentContext* form = FindDocumentContextForView(view);
     return form && form->isLoaded && form->isInteractiveForm() ? form : nullptr;
 }
 

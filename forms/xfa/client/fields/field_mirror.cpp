@@ -173,9 +173,9 @@ void XFAFieldMirror::listenTo(const XFANode& node)
     listeners_.push_back(listener);
 }
 
-bool XFAFieldMirror::syncZazoFormFields()
+bool XFAFieldMirror::syncUnwrittenFields()
 {
-    if (!std::exchange(form_.syncMark, false))
+    if (!std::exchange(form_.hasUnwrittenFields, false))
         return false;
     isSyncPending = true;
     syncFields(XFAFieldSync::showAll);
@@ -199,7 +199,7 @@ XFANode XFAFieldMirror::findFormFieldForWidget(PDAnnot annotation, bool byName) 
         return IsXFAKindOf(node, classFormField) ? node : nullptr;
 
     // A button names the form field that it shows, unless another program has made it.
-    const CWidget* widget = field->findWidgetIndex(annotation);
+    const CWidget* widget = field->findWidget(annotation);
     const CosObj name = Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "NM"_atom);
     if (Cos.getObjectType(name) == CosKind::string) {
         const XFANode named

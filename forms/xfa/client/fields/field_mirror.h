@@ -36,7 +36,7 @@ public:
     void resetFieldSync(); // it is pending again
     bool isSyncPending = true; // also: fieldSyncPending
     // Once more, where fields were left as they were since the form had no values. True then.
-    bool syncZazoFormFields();
+    bool syncUnwrittenFields();
     void clearWidgetMarks(); // of a form whose pages were written
 
     // Empty when there is none.

@@ -149,7 +149,7 @@ void piFieldValueBridge::setZazoFormValue(const xqString& value)
     const XFAFieldMirror::ItemsChanging changing(form_.fields());
     const FieldGuard guard(field_);
     if (!field_.setValueText(text)) {
-        form_.syncMark
+        form_.hasUnwrittenFields
             |= field_.getType() == "ListBox"_atom && value.isEmpty() && form_.formHasNoValues();
         return;
     }

@@ -66,7 +66,7 @@ std::int16_t lookUp(std::int32_t object, std::int32_t operation, bool isDynamic)
 // Response files and archives are changed by the plug-in itself.
 bool isFileOfResponses(PDDoc document)
 {
-    const DocFormState* const state = GetFormWorkFlowMgr()->getDocStateForPDDoc(document);
+    const DocFormState* const state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
     return state
         && (state->getWorkflowState() == WorkflowState::dataSet
             || state->getWorkflowState() == WorkflowState::archive);

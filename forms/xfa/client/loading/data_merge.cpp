@@ -11,7 +11,7 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "system/memory_limit.h"
 
@@ -90,7 +90,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
 {
     form_.fields().resetFieldSync();
     isMergePending = false;
-    if (XFAZazoFormLayout* layout = form_.rendering().getLayout())
+    if (XFALiveFormLayout* layout = form_.rendering().getLayout())
         layout->clearPages();
     if (!model.getSubmitService())
         form_.installWebServices();
@@ -173,7 +173,7 @@ void XFAFormLoading::followMerge()
     if (!form_.getDocument())
         return;
     if (form_.isInteractiveForm())
-        if (XFAZazoFormLayout* layout = form_.rendering().getLayout())
+        if (XFALiveFormLayout* layout = form_.rendering().getLayout())
             layout->requestFullRelayout();
     form_.events().reportModelErrors();
     form_.applyDataChanges(false);

@@ -55,7 +55,7 @@ bool XFAFormLoading::load()
         DocFlagsGuard flags(form_.getDocument());
         if (loads && !form_.needsDynamicRender(true)) // its pages may have been written just now
             form_.fields().syncFields(XFAFieldSync::showAll);
-        hasSynced = form_.fields().syncZazoFormFields();
+        hasSynced = form_.fields().syncUnwrittenFields();
         if (!form_.getDocument())
             flags.dismiss();
     }

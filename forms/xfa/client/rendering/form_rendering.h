@@ -11,7 +11,7 @@ class XFABarcodeResolver;
 class XFAClientManager;
 class XFAImageService;
 class XFANodeImpl;
-class XFAZazoFormLayout;
+class XFALiveFormLayout;
 class piDocumentContext;
 class piXFAAccessibilityTagger;
 class xqExFull;
@@ -26,7 +26,7 @@ public:
     // Makes what is missing of the layout, its services and the drivers.
     void setupRendering();
     void close(); // before the document goes
-    XFAZazoFormLayout* getLayout() const; // null until it is set up
+    XFALiveFormLayout* getLayout() const; // null until it is set up
     XFAImageService* getImageService() const; // may be null
     const XFABarcodeResolver* getBarcodeResolver() const; // may be null
 
@@ -62,7 +62,7 @@ public:
     bool refreshRenderingHelper();
     bool rerenderWithHelper();
     void setRenderingHelperEnabled(bool enabled); // also: setRenderingEnabled
-    XFAClientManager* getZazoFormLayoutDriver() const;
+    XFAClientManager* getClientManager() const;
     bool isDisplayEnabled() const; // also: isZazoFormLayoutDriverReady
     void endFieldEditing(); // also: commitPendingEdit, dropFormFocus
     void detachDisplayView(); // also: flushZazoFormLayout

@@ -5,7 +5,7 @@
 
 #include <memory>
 
-class XFAZazoFormLayout;
+class XFALiveFormLayout;
 class piDocumentContext;
 
 // Writes the pages of a form into its document, and leaves the person where he was: on the same
@@ -16,7 +16,7 @@ public:
     ~XFAPageWriter();
 
     // What the layout has changed since the last time. Nothing inside another such pass.
-    void write(XFAZazoFormLayout& layout); // also: renderPageContent
+    void write(XFALiveFormLayout& layout); // also: renderPageContent
 
 private:
     class View;

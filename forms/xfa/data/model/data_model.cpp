@@ -263,7 +263,7 @@ bool XFADataModelImpl::isCompatibleNS(xqAtom namespaceURI)
 }
 
 // Data has one version, whatever the form's is.
-XFAVersionVerdict XFADataModelImpl::isVersionAllowed(const XFASince& since, XFAReport)
+XFAVersionVerdict XFADataModelImpl::judgeVersion(const XFASince& since, XFAReport)
 {
     const XFAAppModelImpl* appModel = getAppModel();
     if (!appModel || appModel->settings.targetVersion == 0

@@ -113,7 +113,7 @@ public:
     xqAtom getCurrentNS() override;
     bool isCompatibleNS(xqAtom namespaceURI) override;
     XFAVersion getHighestVersion() override { return 10; }
-    XFAVersionVerdict isVersionAllowed(const XFASince& since, XFAReport report) override;
+    XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report) override;
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
 

@@ -105,10 +105,9 @@ bool XFAEventPseudoModelImpl::checkActionCancelled(xqAtom action)
     return isCancelled(action);
 }
 
-XFAVersionVerdict XFAEventPseudoModelImpl::isVersionAllowed(const XFASince& since, XFAReport report)
+XFAVersionVerdict XFAEventPseudoModelImpl::judgeVersion(const XFASince& since, XFAReport report)
 {
-    return owner_->model ? owner_->model->isVersionAllowed(since, report)
-                         : XFAVersionVerdict::allowed;
+    return owner_->model ? owner_->model->judgeVersion(since, report) : XFAVersionVerdict::allowed;
 }
 
 void XFAEventPseudoModelImpl::logError(const xqExFull& error)

@@ -40,7 +40,7 @@ public:
         XFAEventInfo info_;
     };
 
-    XFAVersionVerdict isVersionAllowed(const XFASince& since, XFAReport report) override;
+    XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report) override;
     void logError(const xqExFull& error) override;
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }

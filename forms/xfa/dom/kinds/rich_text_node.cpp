@@ -203,7 +203,7 @@ XFANodeImpl* XFARichTextNodeImpl::instantiate(XFANodeImpl& parent, XFAProtoMode 
     // Another document learns which version it needs from now on.
     if (const XFAAppModelImpl* receiver = parent.getAppModel();
         receiver && receiver != getAppModel() && receiver->settings.checksRichTextVersion)
-        parent.isVersionAllowed({getRequiredVersion(), 0}, XFAReport::yes);
+        parent.judgeVersion({getRequiredVersion(), 0}, XFAReport::yes);
     return XFAOpaqueNodeImpl::instantiate(parent, mode);
 }
 

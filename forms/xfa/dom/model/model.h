@@ -193,7 +193,7 @@ public:
     xqAtom getNS() override;
     void setXMLNode(xqNodeImpl* xml) override;
     void prepareSave(bool forScript) override;
-    XFAVersionVerdict isVersionAllowed(const XFASince& since, XFAReport report) override;
+    XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report) override;
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
 

@@ -126,9 +126,9 @@ TEST_F(XFAModels, TheSettingsDecideAboutWhatIsTooNew)
     for (const auto& [settings, asked, verdict, versionThen] : cases) {
         const Document document(templateOf("3.0", ""));
         document.xfa->settings = settings;
-        EXPECT_EQ(document.model().isVersionAllowed({asked}, XFAReport::no), verdict);
+        EXPECT_EQ(document.model().judgeVersion({asked}, XFAReport::no), verdict);
         EXPECT_EQ(document.model().getVersion(), 30u);
-        document.model().isVersionAllowed({asked}, XFAReport::yes);
+        document.model().judgeVersion({asked}, XFAReport::yes);
         EXPECT_EQ(document.model().getVersion(), versionThen);
     }
 }

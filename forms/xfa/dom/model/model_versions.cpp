@@ -77,7 +77,7 @@ XFASourceBelow XFAModelImpl::getSourceBelow()
     return appModel_ ? appModel_->settings.sourceBelow : XFASourceBelow::update;
 }
 
-XFAVersionVerdict XFAModelImpl::isVersionAllowed(const XFASince& since, XFAReport report)
+XFAVersionVerdict XFAModelImpl::judgeVersion(const XFASince& since, XFAReport report)
 {
     const auto refusal = [](bool isFatal) {
         return isFatal ? XFAVersionVerdict::fatal : XFAVersionVerdict::refused;

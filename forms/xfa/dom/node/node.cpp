@@ -235,9 +235,9 @@ void XFANodeImpl::peerNotify(
     XFATreeImpl::peerNotify(source, event, argument, object);
 }
 
-XFAVersionVerdict XFANodeImpl::isVersionAllowed(const XFASince& since, XFAReport report)
+XFAVersionVerdict XFANodeImpl::judgeVersion(const XFASince& since, XFAReport report)
 {
-    return getModel() ? getModel()->isVersionAllowed(since, report) : XFAVersionVerdict::refused;
+    return getModel() ? getModel()->judgeVersion(since, report) : XFAVersionVerdict::refused;
 }
 
 void XFANodeImpl::logError(const xqExFull& error)

@@ -333,7 +333,7 @@ public:
         xqAtom name, XFABy by, bool specifiedOnly) override;
     void listDynamicProperties(std::vector<xqString>& names, DynamicNames which) override;
     void willSetScriptProperty() override; // tells its model
-    XFAVersionVerdict isVersionAllowed(const XFASince& since, XFAReport report) override;
+    XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report) override;
     void logError(const xqExFull& error) override;
     XFADispatcherMap* getDispatcherMap(bool create) override;
     void releaseDispatchers();

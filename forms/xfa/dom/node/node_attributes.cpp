@@ -133,7 +133,7 @@ bool XFANodeImpl::isValidAttribute(XFATag tag, XFAReport report, const XFAAttrib
     const XFASince since = isKeyword
         ? requireType<XFAEnumImpl>(info->defaultValue->newValue(value->toString()))->getSince()
         : info->since;
-    const XFAVersionVerdict verdict = model->isVersionAllowed(since, report);
+    const XFAVersionVerdict verdict = model->judgeVersion(since, report);
     if (verdict == XFAVersionVerdict::allowed)
         return true;
     if (report == XFAReport::yes) {

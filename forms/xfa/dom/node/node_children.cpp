@@ -77,7 +77,7 @@ bool XFANodeImpl::checkChildVersion(XFATag tag, std::uint16_t messageId)
     if (!child)
         return refuseChild(tag, messageId, nullptr);
     XFAModelImpl& model = requireModel();
-    const XFAVersionVerdict verdict = model.isVersionAllowed(child->since, XFAReport::yes);
+    const XFAVersionVerdict verdict = model.judgeVersion(child->since, XFAReport::yes);
     if (verdict == XFAVersionVerdict::allowed)
         return true;
     const xqExFull tooNew

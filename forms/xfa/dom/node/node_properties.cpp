@@ -201,7 +201,7 @@ bool XFANodeImpl::isValidElement(XFATag tag, XFAReport report)
         return getTag() == XFATag::xfa
             && (tag == XFATag::dSigData || tag == XFATag::EncryptedData || tag == XFATag::packet);
     if (report == XFAReport::no)
-        return model->isVersionAllowed(child->since, report) != XFAVersionVerdict::fatal;
+        return model->judgeVersion(child->since, report) != XFAVersionVerdict::fatal;
     CheckChildRelationVersion(*model, *this, *child);
     return true;
 }

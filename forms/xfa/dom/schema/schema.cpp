@@ -268,7 +268,7 @@ XFANode XFASchema::createNode(
 void CheckChildRelationVersion(
     XFAModelImpl& model, const XFANodeImpl& parent, const XFAChildRelnInfo& child)
 {
-    const XFAVersionVerdict verdict = model.isVersionAllowed(child.since, XFAReport::yes);
+    const XFAVersionVerdict verdict = model.judgeVersion(child.since, XFAReport::yes);
     if (verdict == XFAVersionVerdict::allowed)
         return;
     const xqExFull error = MakeXFAError(

@@ -24,7 +24,7 @@ const XFAScriptMethodRecord* findMethod(XFAObjectImpl& object, const xqString& n
 // False when the member is too new for the document, and that is to be kept quiet.
 bool checkVersion(XFAObjectImpl& object, const XFASince& since, const xqString& name, bool isQuiet)
 {
-    const XFAVersionVerdict verdict = object.isVersionAllowed(since, XFAReport::yes);
+    const XFAVersionVerdict verdict = object.judgeVersion(since, XFAReport::yes);
     if (verdict == XFAVersionVerdict::allowed)
         return true;
     if (verdict == XFAVersionVerdict::fatal && isQuiet)
@@ -247,7 +247,7 @@ bool XFAObjectImpl::checkAncestorPerms()
     ThrowXFAError(29191, {className_.view(), "checkAncestorPerms"});
 }
 
-XFAVersionVerdict XFAObjectImpl::isVersionAllowed(const XFASince&, XFAReport)
+XFAVersionVerdict XFAObjectImpl::judgeVersion(const XFASince&, XFAReport)
 {
     return XFAVersionVerdict::allowed;
 }

@@ -93,7 +93,7 @@ public:
 
     virtual bool checkAncestorPerms(); // 29191 for what is no tree
     // also: checkAvailability
-    virtual XFAVersionVerdict isVersionAllowed(const XFASince& since, XFAReport report);
+    virtual XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report);
     virtual void logError(const xqExFull& error);
     // Null for an object that hears no events, and for one that has none yet unless it is created.
     virtual XFADispatcherMap* getDispatcherMap(bool create); // also: getEventList

@@ -76,7 +76,7 @@ DSigOptions SignDispatcher::buildParameters(XFASignatureFilter& settings, bool i
 {
     XFASignaturePseudoModelImpl::readSignatureFilter(
         element_->peekElement(XFATag::filter), settings);
-    return {.signatureId = getTargetText(), .flags = isInteractive, .pkiWord3 = &settings};
+    return {.signatureId = getTargetText(), .flags = isInteractive, .seedValue = &settings};
 }
 
 XFADSigData SignDispatcher::signManifest(bool isInteractive)

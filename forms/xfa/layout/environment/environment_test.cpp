@@ -72,7 +72,7 @@ struct LayoutEnvironment : pellumo::PluginTest {
     const Form form{"<field name='f'/>"};
     LayoutFonts fonts;
     XFALayoutDriver driver;
-    VADArozudirEdeduzOvo env{{.fonts = &fonts}, &driver};
+    XFAInteractiveLayoutEnv env{{.fonts = &fonts}, &driver};
     Recorder recorder{&form.model()};
 };
 

@@ -3,8 +3,8 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/text_widget_base.h"
 
-void VADArozudirEdeduzOvo::setup(bool isInteractive, xqWidget* view, const xqGfxColour* foreground,
-    const xqGfxColour* background)
+void XFAInteractiveLayoutEnv::setup(bool isInteractive, xqWidget* view,
+    const xqGfxColour* foreground, const xqGfxColour* background)
 {
     setCaretCapable(isInteractive);
     view_ = view;
@@ -14,13 +14,13 @@ void VADArozudirEdeduzOvo::setup(bool isInteractive, xqWidget* view, const xqGfx
         background_ = *background;
 }
 
-void VADArozudirEdeduzOvo::invalidateRect(const xqMeasureRect&, bool)
+void XFAInteractiveLayoutEnv::invalidateRect(const xqMeasureRect&, bool)
 {
     if (view_ && isCaretCapable())
         view_->invalidateRect(view_->getRect());
 }
 
-bool VADArozudirEdeduzOvo::renderTextDisplay(
+bool XFAInteractiveLayoutEnv::renderTextDisplay(
     const XFATextDrawing& drawing, xqTextDisplay* display, std::int32_t degrees)
 {
     XFALayoutDriver* const driver = display ? getDriver() : nullptr;
@@ -30,8 +30,8 @@ bool VADArozudirEdeduzOvo::renderTextDisplay(
 
     const AtEnd end([&] { driver->endOffsetOrigin(); });
     xqTextHighlight selection;
-    selection.setFirstColour(foreground_);
-    selection.setSecondColour(background_);
+    selection.setTextColour(foreground_);
+    selection.setBackgroundColour(background_);
     if (const auto* const text = dynamic_cast<const xqTextWidgetBase*>(view_))
         selection.setRange(text->getSelection());
     XFATextDrawing whole = drawing; // also what an editor has scrolled out of the field

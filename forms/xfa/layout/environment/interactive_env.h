@@ -5,7 +5,7 @@
 class xqWidget;
 
 // The environment of a form that people edit: while somebody does, the selection is shown.
-class VADArozudirEdeduzOvo final : public XFALayoutEnv {
+class XFAInteractiveLayoutEnv final : public XFALayoutEnv {
 public:
     static constexpr xqClassId classId = 31512;
     bool isKindOf(xqClassId id) const override

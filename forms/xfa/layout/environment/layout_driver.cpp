@@ -158,22 +158,22 @@ void XFALayoutDriver::setRunClusters(const xqGfxClusterList& clusters, bool flag
         handler->drawGlyphRuns(clusters, flag);
 }
 
-void XFALayoutDriver::setRunAuxPointer(const xqGfxStyle& style)
+void XFALayoutDriver::beginStyle(const xqGfxStyle& style)
 {
     if (XFALayoutHandler* const handler = getHandler())
         handler->beginNestedStream(style);
 }
 
-void XFALayoutDriver::setRunAuxValue(const xqGfxStyle& style)
+void XFALayoutDriver::endStyle(const xqGfxStyle& style)
 {
     if (XFALayoutHandler* const handler = getHandler())
         handler->endNestedStream(style);
 }
 
-void XFALayoutDriver::hookB()
+void XFALayoutDriver::beginParagraph()
 {
     if (XFALayoutHandler* const handler = getHandler())
-        handler->passThrough();
+        handler->beginParagraph();
 }
 
 xqGfxDevInfo XFALayoutDriver::getDevInfo() const

@@ -27,9 +27,9 @@ public:
     void setRunClusters(const xqGfxClusterList& clusters, bool flag) override;
     std::int32_t getTextMode() const override;
     bool hasContentHandler() const override { return true; }
-    void setRunAuxPointer(const xqGfxStyle& style) override;
-    void setRunAuxValue(const xqGfxStyle& style) override;
-    void hookB() override;
+    void beginStyle(const xqGfxStyle& style) override;
+    void endStyle(const xqGfxStyle& style) override;
+    void beginParagraph() override;
     xqGfxDevInfo getDevInfo() const override;
     std::int64_t getDeviceHeight() const override;
     std::int64_t getDeviceWidth() const override;

@@ -34,7 +34,7 @@ public:
         const xqMeasurePoint& from, const xqMeasurePoint& extent, XFANodeImpl& line)
         = 0;
     virtual void setClipRect(const xqMeasureRect& rect) = 0; // all 0 for none
-    virtual void passThrough() { } // before the first line of a paragraph
+    virtual void beginParagraph() { } // before the first line of a paragraph
     virtual void setSourceText(std::u32string_view) { }
     virtual void drawGlyphRuns(const xqGfxClusterList&, bool) { }
     virtual void beginNestedStream(const xqGfxStyle&) { }

@@ -3,7 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/layout/layout.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 
 #include <utility>
 
@@ -27,8 +27,8 @@ void XFALayoutSubformSetObjPeerImpl::peerNotify(
                 self(self, *child);
             else if (child->getTag() == XFATag::subform)
                 for (const XFALayoutNode& piece : layout_.findLayoutNodes(*child))
-                    XFAZazoFormLayoutNodeImpl::of(*piece).setRenderDamage(
-                        XFAZazoFormLayoutNodeImpl::ValueRenderDamage);
+                    XFALiveLayoutNodeImpl::of(*piece).setRenderDamage(
+                        XFALiveLayoutNodeImpl::ValueRenderDamage);
         }
     };
     mark(mark, *changed);

@@ -4,7 +4,7 @@
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/content/position_layout.h"
 #include "forms/xfa/layout/content/row_layout.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/container.h"
 
@@ -17,7 +17,7 @@
 
 namespace {
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
 Node& asNode(XFALayoutNodeImpl& node)
 {

@@ -2,7 +2,7 @@
 #include "forms/xfa/layout/nodes/form_layout_node.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/layout/nodes/hits.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 
 #include "forms/xfa/template/testing.h"
 #include "pellumo/testing/host_test.h"
@@ -12,7 +12,7 @@ using namespace XFATesting;
 namespace {
 
 using LayoutNodes = pellumo::HostTest;
-using Damaged = XFAZazoFormLayoutNodeImpl;
+using Damaged = XFALiveLayoutNodeImpl;
 
 xqMeasurement points(std::int64_t count)
 {

@@ -1,6 +1,6 @@
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 // What a change of the form means for its pages: nothing, something that can be repaired in place,
 // something that is only to be drawn again, or a full pass.
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
 namespace {
 
@@ -76,7 +76,7 @@ bool isValueChange(std::uint32_t event, XFATag attribute, const XFANodeImpl& cha
 
 }
 
-void XFAZazoFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
+void XFALiveFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
     const xqString& argument, xqObjImpl* object)
 {
     auto* const container = castObject<XFANodeImpl>(&source);
@@ -95,7 +95,7 @@ void XFAZazoFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std
     }
 }
 
-auto XFAZazoFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t event,
+auto XFALiveFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t event,
     const xqString& argument, xqObjImpl* object) -> Change
 {
     constexpr Change nothing;

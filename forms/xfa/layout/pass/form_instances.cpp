@@ -1,23 +1,23 @@
 #include "forms/xfa/layout/incremental/relayout.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 
 #include <algorithm>
 
 // Rows that come and go between two passes. Their managers tell before and after each change, and
 // what the form says meanwhile isn't listened to.
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
-Node* XFAZazoFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
+Node* XFALiveFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
 {
     for (const XFANodeImpl* parent = node.getParent(); parent; parent = parent->getParent())
-        if (Node* const laidOut = FindZazoFormLayoutNode(*parent, *this))
+        if (Node* const laidOut = FindLiveLayoutNode(*parent, *this))
             return laidOut;
     return nullptr;
 }
 
 // Where there is nothing to mark, everything is laid out anew.
-void XFAZazoFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damage)
+void XFALiveFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damage)
 {
     Node* const container = findLaidOutAncestor(instance);
     if (container)
@@ -27,12 +27,12 @@ void XFAZazoFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damag
     needsFullRelayout_ |= !container || instance.getTag() == XFATag::subformSet;
 }
 
-void XFAZazoFormLayout::willAddInstance()
+void XFALiveFormLayout::willAddInstance()
 {
     ++instanceChanges_;
 }
 
-void XFAZazoFormLayout::didAddInstance(XFANodeImpl* instance)
+void XFALiveFormLayout::didAddInstance(XFANodeImpl* instance)
 {
     --instanceChanges_;
     if (!instance)
@@ -44,12 +44,12 @@ void XFAZazoFormLayout::didAddInstance(XFANodeImpl* instance)
         pendingInstances_.emplace_back(instance);
 }
 
-void XFAZazoFormLayout::willRemoveInstance(XFANodeImpl& instance)
+void XFALiveFormLayout::willRemoveInstance(XFANodeImpl& instance)
 {
     ++instanceChanges_;
     noteInstanceChange(instance, Node::ChildRemoveDamage);
     std::erase(pendingInstances_, XFANode(&instance));
-    const XFALayoutNode first = FindZazoFormLayoutNode(instance, *this);
+    const XFALayoutNode first = FindLiveLayoutNode(instance, *this);
     if (!first)
         return;
     hasRemovedNodes_ = true;
@@ -65,24 +65,24 @@ void XFAZazoFormLayout::willRemoveInstance(XFANodeImpl& instance)
     instance.removePeer(first.get());
 }
 
-void XFAZazoFormLayout::didRemoveInstance(XFANodeImpl&)
+void XFALiveFormLayout::didRemoveInstance(XFANodeImpl&)
 {
     --instanceChanges_;
 }
 
-void XFAZazoFormLayout::willMoveInstance(XFANodeImpl& instance)
+void XFALiveFormLayout::willMoveInstance(XFANodeImpl& instance)
 {
     ++instanceChanges_;
     noteInstanceChange(instance, Node::ChildAddedDamage);
 }
 
-void XFAZazoFormLayout::didMoveInstance(XFANodeImpl&)
+void XFALiveFormLayout::didMoveInstance(XFANodeImpl&)
 {
     --instanceChanges_;
     needsFullRelayout_ = true;
 }
 
-bool XFAZazoFormLayout::insertPendingInstances()
+bool XFALiveFormLayout::insertPendingInstances()
 {
     for (const XFANode& instance : std::vector<XFANode>(pendingInstances_)) {
         if (ContainsXFABreak(*instance) || HasXFAKeep(*instance))
@@ -129,7 +129,7 @@ XFANodeImpl* previousLaidOut(XFANodeImpl& node, const XFANodeImpl& container)
 }
 
 // Behind what stands before it, and so in front of the leaders and trailers that follow.
-auto XFAZazoFormLayout::findInsertionPoint(XFANodeImpl& instance) const -> Place
+auto XFALiveFormLayout::findInsertionPoint(XFANodeImpl& instance) const -> Place
 {
     Node* const container = findLaidOutAncestor(instance);
     if (!container)
@@ -137,7 +137,7 @@ auto XFAZazoFormLayout::findInsertionPoint(XFANodeImpl& instance) const -> Place
     const XFANodeImpl& formNode = *container->getFormNode();
     for (XFANodeImpl* previous = previousLaidOut(instance, formNode); previous;
          previous = previousLaidOut(*previous, formNode)) {
-        Node* const neighbour = FindZazoFormLayoutNode(*previous, *this);
+        Node* const neighbour = FindLiveLayoutNode(*previous, *this);
         if (!neighbour || neighbour->isLayoutInstantiated())
             continue;
         XFALayoutNodeImpl* const last = neighbour->getLastPiece();

@@ -6,7 +6,7 @@
 namespace {
 
 using namespace XFATesting;
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
 Node& nodeOf(const LaidOutForm& form, const std::string& expression)
 {

@@ -4,7 +4,7 @@
 #include "forms/engine/locale/char_converter.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/properties/rotate.h"
@@ -213,7 +213,7 @@ void DeviceDriver::drawLeafNode(
     const CurrentNodeScope scope(*this, node);
     if (!isNodeRendered(formNode))
         return;
-    if (auto* const own = castObject<XFAZazoFormLayoutNodeImpl>(&node))
+    if (auto* const own = castObject<XFALiveLayoutNodeImpl>(&node))
         own->resolveLayoutProxy();
 
     widget_ = findWidget(formNode);

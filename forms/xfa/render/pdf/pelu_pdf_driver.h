@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/util/strings/form_string.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 
 #include <functional>
@@ -29,7 +29,7 @@ public:
     bool render(XFALayout& layout) override;
 
 protected:
-    using Node = XFAZazoFormLayoutNodeImpl; // with which the layout of such a form is made
+    using Node = XFALiveLayoutNodeImpl; // with which the layout of such a form is made
 
     // The document's own fields. Null once it is closing. also: ensureFieldCollection,
     // fieldCollection

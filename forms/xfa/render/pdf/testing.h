@@ -30,7 +30,7 @@ protected:
     // Until somebody needs it, a field of fixed size has no text.
     void renderLeafNode(XFALayoutNodeImpl& node) override
     {
-        if (auto* const own = dynamic_cast<XFAZazoFormLayoutNodeImpl*>(&node))
+        if (auto* const own = dynamic_cast<XFALiveLayoutNodeImpl*>(&node))
             own->resolveLayoutProxy();
         PDFRDriverBase::renderLeafNode(node);
     }

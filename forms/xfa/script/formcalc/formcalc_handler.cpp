@@ -301,14 +301,14 @@ void XFAFormCalcScriptHandler::checkSyntax(const xqString& script)
 void XFAFormCalcScriptHandler::setOption(const xqString& name, const xqString& value)
 {
     if (name == "DupsMode")
-        parser().engine.setDupsMode(value.view().starts_with('1'));
+        parser().engine.setAllowsRedeclaring(value.view().starts_with('1'));
 }
 
 xqString XFAFormCalcScriptHandler::getOption(const xqString& name) const
 {
     if (name != "DupsMode" || !parser_)
         return xqString::getEmpty();
-    return parser_->engine.getDupsMode() ? xqString::getOne() : xqString::getZero();
+    return parser_->engine.allowsRedeclaring() ? xqString::getOne() : xqString::getZero();
 }
 
 void XFAFormCalcScriptHandler::nodeRemoved(XFANodeImpl& node)

@@ -311,7 +311,7 @@ template <piPseudoModel::Turn turn> void piPseudoModel::turnPage(void* data)
     bridge.isPending_[turn] = false;
     if (!form->getDocument())
         return;
-    XFAClientManager* client = form->rendering().getZazoFormLayoutDriver();
+    XFAClientManager* client = form->rendering().getClientManager();
     if (client && client->isActiveEditorBusy())
         return bridge.scheduleTurn<turn>();
 

@@ -10,6 +10,7 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/script/host/host_bridge.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -34,18 +35,14 @@ bool canTakeFocus(PDAnnot annotation, PDDoc document)
 
 bool isDropDownList(XFANodeImpl& node)
 {
-    XFANodeImpl* widget = PeekXFAChoice(&node, XFATag::ui);
-    if (!node.isKindOf(classFormField) || GetXFATag(widget) != XFATag::choiceList)
-        return false;
-    const XFAOpen opens = widget->getEnum<XFAOpen>(XFATag::open);
-    return opens == XFAOpen::userControl || opens == XFAOpen::onEntry;
+    return node.isKindOf(classFormField) && IsXFADropDownList(PeekXFAChoice(&node, XFATag::ui));
 }
 
 }
 
 XFANode piPseudoModel::getFocus()
 {
-    if (const XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver())
+    if (const XFAClientManager* client = form_.rendering().getClientManager())
         return client->getFocusFormNode();
     const ViewDoc view = viewOf(form_);
     const PageView pageView = view ? PeluView.getPageView(view) : nullptr;
@@ -59,7 +56,7 @@ XFANode piPseudoModel::getFocus()
 void piPseudoModel::setFocus(XFANodeImpl* node)
 {
     const ViewDoc view = viewOf(form_);
-    XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver();
+    XFAClientManager* client = form_.rendering().getClientManager();
     if (!view)
         return;
     if (!node && client) {
@@ -91,7 +88,7 @@ void piPseudoModel::openList(XFANodeImpl& node)
 {
     if (!isDropDownList(node))
         return;
-    if (XFAClientManager* client = form_.rendering().getZazoFormLayoutDriver()) {
+    if (XFAClientManager* client = form_.rendering().getClientManager()) {
         client->requestFocus(&node, true);
         return;
     }

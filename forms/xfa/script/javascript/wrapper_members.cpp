@@ -95,7 +95,7 @@ std::optional<ScriptMemberInfo> findPermittedProperty(XFAObjectImpl& object, con
 {
     const auto property = object.getScriptThis().lookupScriptProperty(xqString(name));
     const bool isPermitted = property
-        && object.isVersionAllowed(property->since, XFAReport::no) == XFAVersionVerdict::allowed;
+        && object.judgeVersion(property->since, XFAReport::no) == XFAVersionVerdict::allowed;
     return isPermitted ? property : std::nullopt;
 }
 

@@ -55,7 +55,7 @@ XFADSigData piSignaturePseudoModelImpl::sign(
     const XFADSigData signature = XFASignaturePseudoModelImpl::sign(nodes, place, options);
     if (options.flags)
         tellOutcome(signature != nullptr, IDS_SIGNATURE_SIGN_SUCCESS, IDS_SIGNATURE_SIGN_FAILURE);
-    notifySignatureHandlers(Operation::sign, signature.get(), options.pkiWord2);
+    notifySignatureHandlers(Operation::sign, signature.get(), options.signatureInfo);
     return signature;
 }
 
@@ -64,11 +64,11 @@ SignatureStatus piSignaturePseudoModelImpl::verify(
 {
     DSigOptions options = given;
     std::optional<StScriptContext> context;
-    if (const PDDoc document = getDocument(); document && !options.pkiWord2)
-        options.pkiWord2
+    if (const PDDoc document = getDocument(); document && !options.signatureInfo)
+        options.signatureInfo
             = ESHFT.newObjectOfClass(context.emplace(document).get(), true, "SigInfo", nullptr);
     const SignatureStatus status = XFASignaturePseudoModelImpl::verify(signature, options);
-    notifySignatureHandlers(Operation::verify, signature, options.pkiWord2);
+    notifySignatureHandlers(Operation::verify, signature, options.signatureInfo);
     return status;
 }
 

@@ -69,7 +69,7 @@ bool piSOAPAuthenticationHandler::getCredentials(const xqString& endpoint,
 
     xqString prompt(MakeUIStringText(IDS_WSAUTH_CONTEXT).utf8());
     prompt.replaceAll("%sOPERATION%", operation).replaceAll("%sCONNECTION%", connection);
-    CEVE2AuthenticateDlg dialog{nullptr};
+    CAuthenticateDialog dialog{nullptr};
     dialog.setLabel(MakeUIStringText(IDS_WSAUTH_SERVICE));
     dialog.setServerAndRealm(
         NewASTextFromXQString(nameServer(endpoint)), NewASTextFromXQString(prompt));

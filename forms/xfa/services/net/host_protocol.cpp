@@ -22,7 +22,7 @@ constexpr std::uint16_t cannotSend = 16648, cannotFetch = 16649;
 
 void askForLogin(const char* server, const char* realm, char** user, char** password, void*)
 {
-    CEVE2AuthenticateDlg dialog{nullptr};
+    CAuthenticateDialog dialog{nullptr};
     dialog.setServerAndRealm(
         NewASTextFromXQString(xqString(server)), NewASTextFromXQString(xqString(realm)));
     if (dialog.runModal() == okItemId)

@@ -64,7 +64,7 @@ xqString getScriptValue(XFAExDataImpl& exData)
 void CheckRichTextVersion(XFANodeImpl& exData, XFANodeImpl& richText)
 {
     const XFAVersion required = static_cast<XFARichTextNodeImpl&>(richText).getRequiredVersion();
-    if (exData.isVersionAllowed({required, 0}, XFAReport::yes) != XFAVersionVerdict::allowed)
+    if (exData.judgeVersion({required, 0}, XFAReport::yes) != XFAVersionVerdict::allowed)
         exData.logError(MakeXFAError(29483, {"", richText.getClassName().view()}, xfaWarning));
 }
 

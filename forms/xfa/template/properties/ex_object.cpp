@@ -37,7 +37,7 @@ bool XFAExObjectImpl::isValidAttribute(XFATag tag, XFAReport report, const XFAAt
         return false;
     if (tag != XFATag::classId || !value || value->toString() != xfaSWFPlayerClassId)
         return true;
-    const XFAVersionVerdict verdict = isVersionAllowed(sinceSWF, report);
+    const XFAVersionVerdict verdict = judgeVersion(sinceSWF, report);
     if (verdict == XFAVersionVerdict::allowed)
         return true;
     if (report == XFAReport::yes) {

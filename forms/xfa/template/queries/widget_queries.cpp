@@ -28,6 +28,19 @@ bool IsButtonField(const XFANode& node)
     return isFieldWith(node, XFATag::button);
 }
 
+bool IsXFADropDownList(XFANodeImpl* widget)
+{
+    return GetXFATag(widget) == XFATag::choiceList && !IsXFAListBox(widget);
+}
+
+bool IsXFAListBox(XFANodeImpl* widget)
+{
+    if (GetXFATag(widget) != XFATag::choiceList)
+        return false;
+    const auto open = widget->getEnum<XFAOpen>(XFATag::open);
+    return open == XFAOpen::always || open == XFAOpen::multiSelect;
+}
+
 bool IsInRepeatableContainer(const XFANode& start)
 {
     for (XFANodeImpl* node = start.get(); node; node = node->getParent()) {

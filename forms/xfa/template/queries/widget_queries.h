@@ -8,6 +8,10 @@
 
 bool IsSignatureField(const XFANode& node);
 bool IsButtonField(const XFANode& node);
+// A choice list either drops down or always shows its items. Null, and any other widget, is
+// neither.
+bool IsXFADropDownList(XFANodeImpl* widget);
+bool IsXFAListBox(XFANodeImpl* widget);
 // It, or a subform or subform set above it, may occur more than once.
 bool IsInRepeatableContainer(const XFANode& node);
 

@@ -54,7 +54,7 @@ bool FenlixFont::readMetrics(FontID id)
 {
     IWRFontAccess& access = getFontAccess();
     fontID_ = id;
-    fontInfoFlag_ = context_.getFontInfo()->getExtensionFlag2(id);
+    mapsWordSpaces_ = context_.getFontInfo()->mapsWordSpaces(id);
     missingGlyph_ = access.getFontMissingGlyph(id);
     const FontMetrics metrics = access.getFontMetrics(id);
     fontMetrics_ = {inRange(metrics.top), inRange(metrics.bottom), inRange(metrics.gap)};

@@ -54,7 +54,7 @@ public:
     IWRFontAccess& getFontAccess() const { return *context_.getFontAccess(); }
     const FontMetrics& getFontMetrics() const { return fontMetrics_; }
     bool isIconFont() const { return isIconFont_; }
-    bool getFontInfoFlag() const { return fontInfoFlag_; }
+    bool mapsWordSpaces() const { return mapsWordSpaces_; }
     ExtensionAttributeList& getExtensionAttributes() { return extensionAttributes_; }
     GlyphID getMissingGlyph() const { return missingGlyph_; }
     // These three are noGlyph when the font has none.
@@ -167,7 +167,7 @@ private:
     PointSize scaledSize_;
     FontMetrics fontMetrics_;
     bool isIconFont_ = false;
-    bool fontInfoFlag_ = false;
+    bool mapsWordSpaces_ = false;
     GlyphID missingGlyph_ = 0;
     GlyphID spaceGlyph_ = noGlyph;
     GlyphID zwjGlyph_ = noGlyph;

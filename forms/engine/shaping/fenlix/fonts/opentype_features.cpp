@@ -216,7 +216,7 @@ void FenlixFontOT::applyKerning(FenlixImpl& engine, const FenlixGlyphRun& run, i
     StrikeBuffer& strikes = engine.strikes;
     const bool fontKerns
         = hasKernFeature(engine.currentScript->getOpenTypeTag(), languageTag(run.runInfo.language))
-        && engine.client().getKerningSwitch(strikes.at(run.first).runInfo.style, getFontID());
+        && engine.client().allowsKerning(strikes.at(run.first).runInfo.style, getFontID());
 
     // The glyph behind the next run's marks stands in the place of the first of them meanwhile.
     FenlixGlyphRun own = run;

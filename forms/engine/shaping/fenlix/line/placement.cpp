@@ -279,7 +279,7 @@ bool FenlixLine::kernsInto(const FenlixGlyphRun& run, const FenlixStrike& next) 
     const Style firstStyle = strikes_.at(run.first).runInfo.style;
     const SizedFont own = engine_.getFontForChoice(0, firstStyle);
     const SizedFont nextOwn = engine_.getFontForChoice(0, next.runInfo.style);
-    if (!engine_.client().getKerningSwitch(firstStyle, font))
+    if (!engine_.client().allowsKerning(firstStyle, font))
         return font == nextFont || (own.font == font && nextOwn.font == nextFont);
     return engine_.client().isSameStyleForFont(style, next.runInfo.style) && font == nextFont
         && own.size == nextOwn.size;

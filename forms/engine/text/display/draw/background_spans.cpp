@@ -78,8 +78,9 @@ void CollectCharSpans(const xqTextDispLine& line, std::size_t glyph, const xqTex
                 : nullptr;
             const auto [front, back] = line.getCaretXPair(index, part);
             AddBackgroundSpan(spans, front, back,
-                highlight ? xqTextColours{highlight->getFirstColour(), highlight->getSecondColour()}
-                          : colours);
+                highlight
+                    ? xqTextColours{highlight->getTextColour(), highlight->getBackgroundColour()}
+                    : colours);
         }
     }
 }

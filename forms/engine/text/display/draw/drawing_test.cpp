@@ -75,8 +75,8 @@ private:
     }
     bool canSetCharSpacing() const override { return spacesLetters; }
     bool hasContentHandler() const override { return true; }
-    void setRunAuxPointer(const xqGfxStyle&) override { log += "< "; }
-    void setRunAuxValue(const xqGfxStyle&) override { log += "> "; }
+    void beginStyle(const xqGfxStyle&) override { log += "< "; }
+    void endStyle(const xqGfxStyle&) override { log += "> "; }
     void applyClip(const xqMeasureRect& clip) override
     {
         if (clip != xqGfxDriver::getDeviceRect())

@@ -206,7 +206,8 @@ private:
         if (const xqTextHighlight* highlight
             = FindHighlight(request_.context.firstHighlight, request_.context.secondHighlight,
                 {item.getStream(), line_.getStreamIndex(item, index_)}))
-            highlight_.emplace(highlight->getFirstColour(), highlight->getSecondColour(), region);
+            highlight_.emplace(
+                highlight->getTextColour(), highlight->getBackgroundColour(), region);
 
         for (const xqTextDispPosnItem& before : line_.getMapItems()) {
             if (&before == &item)

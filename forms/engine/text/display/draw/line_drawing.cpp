@@ -145,7 +145,7 @@ bool DrawLine(const xqTextDispLine& line, xqTextDrawRequest& request)
         return true;
     if (!request.leaderTextIndex) {
         if (line.flags.startsParagraph && !line.flags.startsText)
-            request.driver->hookB();
+            request.driver->beginParagraph();
         request.driver->setRunText(line.getSourceText());
     }
     request.setLineMetrics(line);

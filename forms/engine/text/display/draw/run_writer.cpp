@@ -250,10 +250,10 @@ void xqTextDispRunWriter::trackStyles(const xqTextStream* leaf)
         flush();
     for (auto style = before.end(); style != ended;) {
         if (!(*--style)->isNeutral())
-            driver_.setRunAuxValue(**style);
+            driver_.endStyle(**style);
     }
     for (auto style = begun; style != after.end(); ++style) {
         if (!(*style)->isNeutral())
-            driver_.setRunAuxPointer(**style);
+            driver_.beginStyle(**style);
     }
 }

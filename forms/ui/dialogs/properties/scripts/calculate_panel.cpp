@@ -93,7 +93,7 @@ private:
             setMode(Mode{id});
             apply();
         } else if (id == "pop1"_id || (id == "edit"_id && editScript())
-            || (id == "edi1"_id && editSecondScript())
+            || (id == "edi1"_id && editSimplifiedNotation())
             || (id == "pick"_id
                 && pickFields(
                     CPropsSelFieldsDialog::calculate, IDS_FIELD_SELECT, IDS_SELECT_CALC, false))) {
@@ -122,7 +122,7 @@ private:
             return custom;
         }
         const std::u16string rest = script.substr(notationStart.size());
-        secondScriptText.setFromUnicode(rest.substr(0, rest.find(notationEnd)));
+        simplifiedNotation.setFromUnicode(rest.substr(0, rest.find(notationEnd)));
         return notation;
     }
 
@@ -138,17 +138,17 @@ private:
         if (mode != custom)
             scriptText = {};
         if (mode != notation)
-            secondScriptText = {};
+            simplifiedNotation = {};
         showFieldNames();
         setItemText("java"_id, scriptText);
-        setItemText("jav2"_id, secondScriptText);
+        setItemText("jav2"_id, simplifiedNotation);
     }
 
     CAS::Text buildCalculateScript()
     {
         CAS::Text script = scriptText;
         if (mode_ == notation) {
-            script.setFromUnicode(translateSimplifiedNotation(secondScriptText.units()));
+            script.setFromUnicode(translateSimplifiedNotation(simplifiedNotation.units()));
         } else if (mode_ == simple) {
             script.setFromUTF8(std::string{"AFSimple_Calculate(\""}
                 + operations[getSelectedListIndex("pop1"_id)].name + "\", new Array (");

@@ -29,7 +29,7 @@ void CPropsScriptData::initItems()
 void CPropsScriptData::loadFromWidgets()
 {
     fieldNames.clear();
-    scriptText = secondScriptText = {};
+    scriptText = simplifiedNotation = {};
     loadScripts();
 }
 

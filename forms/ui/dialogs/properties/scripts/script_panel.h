@@ -37,11 +37,11 @@ protected:
 
     // These let the person edit a text and show it afterwards. False when he cancelled.
     bool editScript() { return editScript(scriptText, "java"_id, true); }
-    bool editSecondScript() { return editScript(secondScriptText, "jav2"_id, false); }
+    bool editSimplifiedNotation() { return editScript(simplifiedNotation, "jav2"_id, false); }
     bool editScript(CAS::Text& script, ItemId shownIn, bool modal);
 
     FieldScripts scripts;
     std::vector<FormString> fieldNames;
     CAS::Text scriptText;
-    CAS::Text secondScriptText;
+    CAS::Text simplifiedNotation;
 };

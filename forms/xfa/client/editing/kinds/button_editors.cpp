@@ -4,7 +4,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/box_model.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -139,7 +139,7 @@ void XFACheckEditor::onAction(xqWidget& widget)
 {
     const XFANode field = getField();
     auto* const formField = castObject<XFAFormFieldImpl>(field.get());
-    if (!formField || !getCalculateOverride())
+    if (!formField || !mayOverrideCalculation())
         return;
     if (GetXFAEffectiveAccess(*formField) == XFAAccess::open) {
         XFANodeImpl* const element = PeekXFAChoice(field, XFATag::ui);

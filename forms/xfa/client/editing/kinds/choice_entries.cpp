@@ -79,15 +79,6 @@ XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field)
     return entries;
 }
 
-std::optional<bool> IsXFADropDownList(const XFALayoutNode& node)
-{
-    XFANodeImpl* const widget = GetUIWidget(node);
-    if (GetXFATag(widget) != XFATag::choiceList)
-        return std::nullopt;
-    const auto open = widget->getEnum<XFAOpen>(XFATag::open);
-    return open == XFAOpen::userControl || open == XFAOpen::onEntry;
-}
-
 std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFAChoiceEntries& all)
 {
     const std::vector<xqString> values = valuesOf(field);

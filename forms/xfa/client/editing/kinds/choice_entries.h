@@ -20,9 +20,6 @@ struct XFAChoiceEntries {
 };
 XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field); // also: ReadChoiceListItems
 
-// Of a choice list; nothing for another field.
-std::optional<bool> IsXFADropDownList(const XFALayoutNode& node);
-
 // Those that the field's value stands for, in the order of its values, whatever the case of their
 // letters. also: SelectChoiceListValue
 std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFAChoiceEntries& all);

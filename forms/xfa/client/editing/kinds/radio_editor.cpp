@@ -36,7 +36,7 @@ bool XFARadioEditor::select(XFANodeImpl& button)
     auto* const group = castObject<XFAExclGroupImpl>(node.get());
     auto* const field = castObject<XFAFieldImpl>(&button);
     const xqString on = field->getOnValue().value_or(xqString::getEmpty());
-    if (!group || group->getRawValueText().compareNoCase(on) == 0 || !getCalculateOverride())
+    if (!group || group->getRawValueText().compareNoCase(on) == 0 || !mayOverrideCalculation())
         return false;
     for (const XFAField& member : group->getMembers())
         member->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);

@@ -7,7 +7,7 @@
 #include "forms/xfa/client/fields/value_bridge.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 
@@ -123,7 +123,7 @@ void XFATextEditor::replayActivationEvent(xqWidget& widget, const xqWidgetActiva
 bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
     const std::shared_ptr<xqTextRegion> held = text_;
-    if (held && commits && getTextWidget()->getEditorState() && getCalculateOverride())
+    if (held && commits && getTextWidget()->getEditorState() && mayOverrideCalculation())
         ReportingEngineErrors([&] { commit(); });
     endEdit(activation);
     return true;

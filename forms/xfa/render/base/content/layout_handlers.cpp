@@ -50,7 +50,7 @@ void PAStaticTextHandler::setClipRect(const xqMeasureRect& rect)
     driver_.rectangleHook(rect);
 }
 
-void PAStaticTextHandler::passThrough()
+void PAStaticTextHandler::beginParagraph()
 {
     driver_.lineBreak();
 }

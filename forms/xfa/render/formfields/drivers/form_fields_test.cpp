@@ -342,7 +342,7 @@ TEST_F(XFAFormFields, MediaPlayInAnnotationsOfTheirOwn)
     form.driver = std::make_unique<ReconDriver>(
         form.options, form.xfa.get(), form.messenger, XFATemplateResolver());
     const auto annotations = [&] {
-        using Node = XFAZazoFormLayoutNodeImpl;
+        using Node = XFALiveLayoutNodeImpl;
         Node::of(*form.layout->getFirstLayoutNode(form.at("film")))
             .setRenderDamage(Node::LocalRenderDamage);
         form.driver->runPass(*form.layout, ReconDriver::Pass::reconcile);

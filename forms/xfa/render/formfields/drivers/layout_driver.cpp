@@ -9,7 +9,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/driver_factory.h"
 #include "forms/xfa/render/formfields/drivers/page_grant.h"
 #include "forms/xfa/render/formfields/dumps/dumps.h"
@@ -19,7 +19,7 @@
 #include <filesystem>
 #include <unordered_set>
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
 namespace {
 
@@ -96,9 +96,9 @@ bool AFLayoutDriver::render(XFALayout& layout)
     return AFDriver::render(layout);
 }
 
-XFAZazoFormLayout* AFLayoutDriver::getFormLayout()
+XFALiveFormLayout* AFLayoutDriver::getFormLayout()
 {
-    return dynamic_cast<XFAZazoFormLayout*>(getLayout());
+    return dynamic_cast<XFALiveFormLayout*>(getLayout());
 }
 
 void AFLayoutDriver::beginRenderPass()
@@ -106,7 +106,7 @@ void AFLayoutDriver::beginRenderPass()
     AFDriver::beginRenderPass();
     for (AFLayoutInfo* record : std::exchange(made_, {}))
         record->isBeingMade = false; // an error has ended the pass before
-    XFAZazoFormLayout* layout = getFormLayout();
+    XFALiveFormLayout* layout = getFormLayout();
     if (!layout)
         raise(xqMessage(12610));
     // Their names are free for those that take their places. A widget that had the focus tells of
@@ -122,7 +122,7 @@ void AFLayoutDriver::beginRenderPass()
 
 bool AFLayoutDriver::endRenderPass()
 {
-    XFAZazoFormLayout& layout = *getFormLayout();
+    XFALiveFormLayout& layout = *getFormLayout();
     store_.trimPages(layout.getPageCount());
     store_.deleteFormerPages(getPdfDocument());
     removeEndedNodes(layout.getRemovedNodeIds());
@@ -481,7 +481,7 @@ PDAnnot AFLayoutDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMe
         field->getFullName() != name)
         renames_.add(record->widget, name, node);
     if (field->getType() == "RadioButton"_atom)
-        if (CWidget* widget = field->findWidgetIndex(kept))
+        if (CWidget* widget = field->findWidget(kept))
             widget->setAnnotName(NewFormStringFromXQString(buildElementId(formNode)));
     if (!node.hasRenderDamage(redrawnDamage))
         return nullptr;

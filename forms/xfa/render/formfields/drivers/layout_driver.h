@@ -6,7 +6,7 @@
 
 #include <map>
 
-class XFAZazoFormLayout;
+class XFALiveFormLayout;
 
 // Writes a form that is laid out anew while people fill it in. It knows what it has written for
 // each object of the layout, and so changes, moves and removes only what is no longer right. What
@@ -46,7 +46,7 @@ protected:
     bool mustRegenerateLeaf(XFALayoutNodeImpl& node) override;
 
 private:
-    XFAZazoFormLayout* getFormLayout();
+    XFALiveFormLayout* getFormLayout();
     void writeDumps(const XFALayout& layout);
 
     // Records

@@ -154,7 +154,7 @@ TEST_F(LayoutDriverTest, ChangesLeaveWhatWritingTheFormAfreshGives)
         RenderOptions options = form.options;
         options.document = other;
         for (std::size_t i = 0; const XFALayoutNode page = form.layout->getPage(i); ++i)
-            XFAZazoFormLayoutNodeImpl::of(*page).markNewSubtree();
+            XFALiveLayoutNodeImpl::of(*page).markNewSubtree();
         AFLayoutDriver afresh(options, form.xfa.get(), form.messenger, {});
         afresh.openDocument();
         afresh.setPageRange(0, form.layout->getPageCount());

@@ -19,7 +19,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/page_grant.h"
 #include "forms/xfa/render/formfields/dumps/dumps.h"
 #include "forms/xfa/render/formfields/records/page_reset.h"
@@ -401,7 +401,7 @@ void ReconDriver::removeMedia(const Placed& placed)
 
 void ReconDriver::forgetEndedNodes()
 {
-    const auto* const layout = dynamic_cast<const XFAZazoFormLayout*>(getLayout());
+    const auto* const layout = dynamic_cast<const XFALiveFormLayout*>(getLayout());
     std::erase_if(placed_, [&](const auto& entry) {
         if (layout && layout->findNodeById(entry.first))
             return false;

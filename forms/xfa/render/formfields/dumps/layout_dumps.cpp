@@ -1,5 +1,5 @@
 #include "forms/xfa/layout/layout.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/render/formfields/dumps/dump_file.h"
 #include "forms/xfa/render/formfields/dumps/dumps.h"
 #include "forms/xfa/render/formfields/records/layout_info_store.h"
@@ -11,7 +11,7 @@ void dumpLayoutNode(DumpFile& file, XFALayoutNodeImpl& node, std::size_t depth)
 {
     file.indent(depth).text() << node.getFormNode()->getClassName().view() << '['
                               << node.getName().view()
-                              << "]id=" << XFAZazoFormLayoutNodeImpl::of(node).getNodeId() << '\n';
+                              << "]id=" << XFALiveLayoutNodeImpl::of(node).getNodeId() << '\n';
     for (XFALayoutNodeImpl* child : node.children())
         dumpLayoutNode(file, *child, depth + 1);
 }
@@ -34,7 +34,7 @@ bool matches(XFALayoutNodeImpl& node, const AFLayoutInfo& record, LayoutInfoChec
 {
     auto expected = record.getChildren().begin();
     for (XFALayoutNodeImpl* child : node.children()) {
-        const std::uint32_t id = XFAZazoFormLayoutNodeImpl::of(*child).getNodeId();
+        const std::uint32_t id = XFALiveLayoutNodeImpl::of(*child).getNodeId();
         if (expected != record.getChildren().end() && (*expected)->layoutId == id) {
             if (!matches(*child, **expected++, check))
                 return false;
@@ -77,7 +77,7 @@ LayoutInfoCheck CheckLayoutInfo(const XFALayout& layout, const AFLayoutInfoStore
     for (std::size_t i = 0; check.succeeds && i < store.getPages().size(); ++i) {
         const XFALayoutNode page = layout.getPage(i);
         const AFLayoutInfo& record = *store.getPages()[i];
-        check.succeeds = XFAZazoFormLayoutNodeImpl::of(*page).getNodeId() == record.layoutId
+        check.succeeds = XFALiveLayoutNodeImpl::of(*page).getNodeId() == record.layoutId
             && matches(*page, record, check);
     }
     return check;

@@ -72,7 +72,7 @@ bool PeluPDFRDriver::writeCheckField(FieldWidget& widget)
     auto& formField = static_cast<XFAFieldImpl&>(widget.formNode);
     xqString on = formField.getOnValue().value_or(xqString());
     if (auto* const button
-        = dynamic_cast<CChkBxBasedWidget*>(field->findWidgetIndex(widget.annotation))) {
+        = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(widget.annotation))) {
         button->setStyleChar(mark);
         if (!on.isEmpty())
             button->setExportValue(NewFormStringFromXQString(on));

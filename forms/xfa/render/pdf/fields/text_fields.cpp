@@ -52,9 +52,9 @@ std::string makeDefaultStyle(
     char digits[8];
     std::snprintf(digits, sizeof digits, "#%02X%02X%02X", rgb.red, rgb.green, rgb.blue);
     std::string style = "font: ";
-    if (font.getWeight())
+    if (font.isBold())
         style += "bold ";
-    if (font.getPosture())
+    if (font.isItalic())
         style += "italic ";
     return style + '"' + font.getTypeface().c_str() + "\" "
         + FormatEngineNumber(2, false, size).c_str() + "pt; text-align:" + alignments[quadding]
@@ -99,7 +99,7 @@ bool PeluPDFRDriver::writeTextField(FieldWidget& widget)
     if (!field)
         return false;
     const std::uint16_t quadding = quaddingOf(widget.formNode);
-    if (CWidget* const object = field->findWidgetIndex(widget.annotation))
+    if (CWidget* const object = field->findWidget(widget.annotation))
         object->setAlignment(quadding);
     if (maxLength > 0)
         Cos.putDictEntry(

@@ -13,7 +13,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/text_look.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "pellumo/api/core.h"
@@ -257,9 +257,9 @@ CPDField* PeluPDFRDriver::joinField(FieldWidget& widget, Atom type, const FormSt
         return nullptr;
     const auto display = static_cast<std::int32_t>(GetDisplayState(&widget.formNode));
     field->setDriverTag(display);
-    if (CWidget* const object = field->findWidgetIndex(widget.annotation)) {
+    if (CWidget* const object = field->findWidget(widget.annotation)) {
         object->setDriverTag(display);
-        if (const auto* node = castObject<XFAZazoFormLayoutNodeImpl>(&widget.node))
+        if (const auto* node = castObject<XFALiveLayoutNodeImpl>(&widget.node))
             object->setLayoutId(node->getNodeId());
     }
     field->setFlags(CPDField::replaceFlags, FlagsForNewField(type) | widget.flags);
@@ -305,7 +305,7 @@ bool PeluPDFRDriver::updateFieldAppearances(CPDField& field)
 bool PeluPDFRDriver::drawWidget(CPDField& field, const FieldWidget& widget)
 {
     return draws(field, [&] {
-        if (CWidget* const object = field.findWidgetIndex(widget.annotation))
+        if (CWidget* const object = field.findWidget(widget.annotation))
             object->regenerateAppearance();
     });
 }

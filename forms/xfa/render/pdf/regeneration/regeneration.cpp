@@ -7,7 +7,7 @@
 // What a pass writes again. The walk goes over all of a damaged page, since the tree of tags is
 // made anew for it, but there is output only where the layout has left damage.
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
 namespace {
 

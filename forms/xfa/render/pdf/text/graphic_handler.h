@@ -26,7 +26,7 @@ public:
     void drawRectangle(const xqMeasureRect&, XFANodeImpl&) override { }
     void drawLine(const xqMeasurePoint&, const xqMeasurePoint&, XFANodeImpl&) override { }
     void setClipRect(const xqMeasureRect&) override { }
-    void passThrough() override { ++pendingBreaks_; }
+    void beginParagraph() override { ++pendingBreaks_; }
 
 private:
     void addFont(const xqFontInstance& font);

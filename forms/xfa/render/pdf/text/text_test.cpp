@@ -184,7 +184,7 @@ TEST_F(WrittenText, TheFontsOfATextAreKnownWithoutDrawingIt)
     PDFRGraphicHandler handler(nullptr);
     for (const char* text : {"ab", "cd", "\n", "\n", "ef"})
         if (*text == '\n')
-            handler.passThrough();
+            handler.beginParagraph();
         else
             handler.drawText({}, text, font, {});
     std::string lines;

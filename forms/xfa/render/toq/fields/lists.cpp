@@ -10,6 +10,7 @@
 #include "forms/xfa/render/toq/fields/live_text_handler.h"
 #include "forms/xfa/render/toq/fields/shown_list.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
@@ -32,7 +33,7 @@ bool piTOQDriver::drawChoiceList(
     XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurement&)
 {
     const xqMeasureRect content = OffsetRect(node.getContentExtent(), origin);
-    const bool isListBox = IsXFAListBox(*node.getFormNode());
+    const bool isListBox = IsXFAListBox(PeekXFAWidget(*node.getFormNode()));
     if (isLive(node) && isListBox) {
         const ClipScope clip(*this, content);
         drawLiveList(node, origin);

@@ -27,15 +27,6 @@ std::vector<std::size_t> findSelectedItems(XFAFieldImpl& field)
 
 }
 
-bool IsXFAListBox(XFANodeImpl& formNode)
-{
-    const XFANode widget = PeekXFAWidget(formNode);
-    if (GetXFATag(widget) != XFATag::choiceList)
-        return false;
-    const auto open = widget->getEnum<XFAOpen>(XFATag::open);
-    return open == XFAOpen::always || open == XFAOpen::multiSelect;
-}
-
 XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout)
 {
     auto* const field = castObject<XFAFieldImpl>(list.getFormNode().get());

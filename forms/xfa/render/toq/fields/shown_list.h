@@ -4,8 +4,6 @@
 
 class XFALayoutPass;
 
-bool IsXFAListBox(XFANodeImpl& formNode); // and no list that drops down
-
 // What a list box shows: its items from the first one in sight, a line each.
 struct XFAShownList {
     XFALayoutNode items; // null when it has none

@@ -1,4 +1,4 @@
-#include "forms/xfa/layout/pass/zazo_form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/plain_boxes.h"
@@ -12,26 +12,26 @@
 #include <algorithm>
 #include <utility>
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
-XFAZazoFormLayout::XFAZazoFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel)
+XFALiveFormLayout::XFALiveFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel)
     : XFAFormLayout(appModel)
     , hiddenObjects_(new XFALayoutHiddenObjPeerImpl)
     , subformSets_(new XFALayoutSubformSetObjPeerImpl(*this))
     , embeddedObjects_(new XFALayoutEmbeddedObjPeerImpl)
 {
-    env_ = std::make_unique<VADArozudirEdeduzOvo>(services, &driver_);
+    env_ = std::make_unique<XFAInteractiveLayoutEnv>(services, &driver_);
     textResolver_.setLayoutEnv(env_.get());
     textResolver_.setLayout(this);
 }
 
-std::shared_ptr<XFAZazoFormLayout> XFAZazoFormLayout::create(
+std::shared_ptr<XFALiveFormLayout> XFALiveFormLayout::create(
     const XFALayoutServices& services, XFAAppModelImpl* appModel)
 {
-    return std::shared_ptr<XFAZazoFormLayout>(new XFAZazoFormLayout(services, appModel));
+    return std::shared_ptr<XFALiveFormLayout>(new XFALiveFormLayout(services, appModel));
 }
 
-XFAZazoFormLayout::~XFAZazoFormLayout()
+XFALiveFormLayout::~XFALiveFormLayout()
 {
     for (const XFAFormInstanceManager& manager : managers_)
         if (manager->getInstanceListener() == this)
@@ -40,38 +40,38 @@ XFAZazoFormLayout::~XFAZazoFormLayout()
         node->forgetOwner();
 }
 
-VADArozudirEdeduzOvo& XFAZazoFormLayout::getInteractiveEnv()
+XFAInteractiveLayoutEnv& XFALiveFormLayout::getInteractiveEnv()
 {
-    return static_cast<VADArozudirEdeduzOvo&>(*env_);
+    return static_cast<XFAInteractiveLayoutEnv&>(*env_);
 }
 
 // Nodes
 
-std::uint32_t XFAZazoFormLayout::addNode(Node& node)
+std::uint32_t XFALiveFormLayout::addNode(Node& node)
 {
     nodes_.emplace(++lastNodeId_, &node);
     return lastNodeId_;
 }
 
-void XFAZazoFormLayout::removeNode(Node& node)
+void XFALiveFormLayout::removeNode(Node& node)
 {
     nodes_.erase(node.getNodeId());
     alwaysMeasured_.erase(&node);
     removedNodeIds_.push_back(node.getNodeId());
 }
 
-XFAZazoFormLayoutNode XFAZazoFormLayout::findNodeById(std::uint32_t id) const
+XFALiveLayoutNode XFALiveFormLayout::findNodeById(std::uint32_t id) const
 {
     const auto found = nodes_.find(id);
     return found != nodes_.end() && getPageIndex(*found->second) ? found->second : nullptr;
 }
 
-XFABoxModel XFAZazoFormLayout::createBox(XFANodeImpl& formNode)
+XFABoxModel XFALiveFormLayout::createBox(XFANodeImpl& formNode)
 {
     return CreateXFABoxModel(formNode, getLayoutEnv(), false);
 }
 
-void XFAZazoFormLayout::noteBox(Node& node)
+void XFALiveFormLayout::noteBox(Node& node)
 {
     if (node.getBoxModel() && node.getBoxModel()->hasResolvedReferences())
         alwaysMeasured_.insert(&node);
@@ -79,13 +79,13 @@ void XFAZazoFormLayout::noteBox(Node& node)
         alwaysMeasured_.erase(&node);
 }
 
-void XFAZazoFormLayout::damageAlwaysMeasured()
+void XFALiveFormLayout::damageAlwaysMeasured()
 {
     for (Node* node : alwaysMeasured_)
         node->addLayoutDamage(Node::ValueDamage);
 }
 
-bool XFAZazoFormLayout::usesLayoutProxy(XFANodeImpl& node)
+bool XFALiveFormLayout::usesLayoutProxy(XFANodeImpl& node)
 {
     auto* const container = castObject<XFAContainerImpl>(&node);
     XFANodeImpl* const parent = node.getParent();
@@ -99,7 +99,7 @@ bool XFAZazoFormLayout::usesLayoutProxy(XFANodeImpl& node)
         || (!canSplit(*parent) && isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout));
 }
 
-XFALayoutNode XFAZazoFormLayout::createLayoutNode(XFANodeImpl& formNode)
+XFALayoutNode XFALiveFormLayout::createLayoutNode(XFANodeImpl& formNode)
 {
     if (auto* const design = castObject<XFAPageAreaImpl>(&formNode)) {
         const xqRef<XFAPageAreaImpl> pageArea = getFormModel()->createPageArea(*design);
@@ -116,7 +116,7 @@ XFALayoutNode XFAZazoFormLayout::createLayoutNode(XFANodeImpl& formNode)
     return createLayoutNodeWithBoxModel(formNode, std::move(box));
 }
 
-XFALayoutNode XFAZazoFormLayout::createLayoutNodeWithBoxModel(
+XFALayoutNode XFALiveFormLayout::createLayoutNodeWithBoxModel(
     XFANodeImpl& formNode, XFABoxModel box)
 {
     return new Node(formNode, std::move(box), this);
@@ -124,13 +124,13 @@ XFALayoutNode XFAZazoFormLayout::createLayoutNodeWithBoxModel(
 
 // Damage to draw or write
 
-bool XFAZazoFormLayout::isPageDirty(std::size_t pageIndex) const
+bool XFALiveFormLayout::isPageDirty(std::size_t pageIndex) const
 {
     const XFALayoutNode page = getPage(pageIndex);
     return page && Node::of(*page).isRenderDamaged();
 }
 
-bool XFAZazoFormLayout::isDirty() const
+bool XFALiveFormLayout::isDirty() const
 {
     if (subformSets_->hasChanged)
         return true;
@@ -140,13 +140,13 @@ bool XFAZazoFormLayout::isDirty() const
     return getPageCount() == 0 && isTruncated;
 }
 
-void XFAZazoFormLayout::clearPageDirty(std::size_t pageIndex)
+void XFALiveFormLayout::clearPageDirty(std::size_t pageIndex)
 {
     if (const XFALayoutNode page = getPage(pageIndex))
         Node::of(*page).clearRenderDamage(true);
 }
 
-void XFAZazoFormLayout::clearDirty()
+void XFALiveFormLayout::clearDirty()
 {
     for (std::size_t i = 0; i < getPageCount(); ++i)
         clearPageDirty(i);
@@ -157,19 +157,19 @@ void XFAZazoFormLayout::clearDirty()
 
 // What the pass comes by
 
-void XFAZazoFormLayout::enterPageSet(XFANodeImpl& set)
+void XFALiveFormLayout::enterPageSet(XFANodeImpl& set)
 {
     if (set.getTag() == XFATag::subformSet)
         subformSets_->watch(set);
     XFAFormLayout::enterPageSet(set);
 }
 
-void XFAZazoFormLayout::noteHiddenNode(XFANodeImpl& node)
+void XFALiveFormLayout::noteHiddenNode(XFANodeImpl& node)
 {
     hiddenObjects_->watch(node);
 }
 
-void XFAZazoFormLayout::noteSkippedNode(XFANodeImpl& node)
+void XFALiveFormLayout::noteSkippedNode(XFANodeImpl& node)
 {
     auto* const manager = castObject<XFAFormInstanceManagerImpl>(&node);
     if (!manager || manager->getInstanceListener() == this)
@@ -178,7 +178,7 @@ void XFAZazoFormLayout::noteSkippedNode(XFANodeImpl& node)
     managers_.emplace_back(manager);
 }
 
-void XFAZazoFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
+void XFALiveFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
 {
     if (&host != &embedded && !isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout))
         embeddedObjects_->addPair(host, embedded);
@@ -186,13 +186,13 @@ void XFAZazoFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
 
 // The steps of a pass
 
-bool XFAZazoFormLayout::hasDirtyNodes() const
+bool XFALiveFormLayout::hasDirtyNodes() const
 {
     return hiddenObjects_->hasNodes() || needsFullRelayout_ || !pendingInstances_.empty()
         || hasRemovedNodes_ || XFAFormLayout::hasDirtyNodes();
 }
 
-bool XFAZazoFormLayout::canUpdateIncrementally()
+bool XFALiveFormLayout::canUpdateIncrementally()
 {
     damageAlwaysMeasured();
     hasLayoutChanged |= hasRemovedNodes_ || !pendingInstances_.empty();
@@ -204,7 +204,7 @@ bool XFAZazoFormLayout::canUpdateIncrementally()
         && !needsFullRelayout_;
 }
 
-bool XFAZazoFormLayout::updateIncrementally()
+bool XFALiveFormLayout::updateIncrementally()
 {
     const auto repair = [this](XFAPagePart part) {
         for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
@@ -216,7 +216,7 @@ bool XFAZazoFormLayout::updateIncrementally()
     return repair(XFAPagePart::pageArea) && isBodyDone;
 }
 
-void XFAZazoFormLayout::endIncrementalUpdate(bool isDone)
+void XFALiveFormLayout::endIncrementalUpdate(bool isDone)
 {
     reusableNodes_.clear();
     hasReusedNodes_ = false;
@@ -226,7 +226,7 @@ void XFAZazoFormLayout::endIncrementalUpdate(bool isDone)
         keepReusableNodes(*page);
 }
 
-void XFAZazoFormLayout::resetLayout(bool isFull)
+void XFALiveFormLayout::resetLayout(bool isFull)
 {
     // Objects that were hidden before may stand in nodes that are used again, where no pass comes
     // by: they stay watched, and so do the managers of rows.
@@ -245,7 +245,7 @@ void XFAZazoFormLayout::resetLayout(bool isFull)
     XFAFormLayout::resetLayout(isFull);
 }
 
-void XFAZazoFormLayout::endLayoutPass()
+void XFALiveFormLayout::endLayoutPass()
 {
     for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
         Node::of(*page).setRenderDamage(
@@ -254,26 +254,26 @@ void XFAZazoFormLayout::endLayoutPass()
     subformSets_->hasChanged = false;
 }
 
-void XFAZazoFormLayout::layoutFinished()
+void XFALiveFormLayout::layoutFinished()
 {
     reusableNodes_.clear();
     hasReusedNodes_ = hasRemovedNodes_ = false;
     isReuseEnabled_ = true;
     // A script may have added one behind the back of the pass: that is for the next.
     std::erase_if(pendingInstances_, [this](const XFANode& instance) {
-        return !IsNodeInModel(instance) || FindZazoFormLayoutNode(*instance, *this);
+        return !IsNodeInModel(instance) || FindLiveLayoutNode(*instance, *this);
     });
     XFAFormLayout::layoutFinished();
 }
 
-void XFAZazoFormLayout::refreshDirtyPages()
+void XFALiveFormLayout::refreshDirtyPages()
 {
     damageAlwaysMeasured();
     for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
         refreshDirtyNode(Node::of(*page));
 }
 
-void XFAZazoFormLayout::refreshDirtyNode(Node& node)
+void XFALiveFormLayout::refreshDirtyNode(Node& node)
 {
     if (!node.isDirty(true) || !node.getBoxModel())
         return;
@@ -301,7 +301,7 @@ static bool hasGivenColumns(XFALayoutNodeImpl& table)
             [&](XFALayoutNodeImpl* row) { return row->getChildCount() <= columns.widths.size(); });
 }
 
-void XFAZazoFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
+void XFALiveFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
 {
     XFANodeImpl& formNode = *node.getFormNode();
     if (formNode.getModel() && !canSplit(formNode) && isLayoutUnchanged(Node::of(node))) {
@@ -325,7 +325,7 @@ void XFAZazoFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
     }
 }
 
-bool XFAZazoFormLayout::isLayoutUnchanged(Node& node)
+bool XFALiveFormLayout::isLayoutUnchanged(Node& node)
 {
     const XFANodeImpl& formNode = *node.getFormNode();
     if (formNode.isKindOf(classField) || formNode.isKindOf(classDraw))
@@ -339,7 +339,7 @@ bool XFAZazoFormLayout::isLayoutUnchanged(Node& node)
             [this](XFALayoutNodeImpl* child) { return isLayoutUnchanged(Node::of(*child)); });
 }
 
-XFALayoutNode XFAZazoFormLayout::findExistingLayoutNode(XFANodeImpl& formNode)
+XFALayoutNode XFALiveFormLayout::findExistingLayoutNode(XFANodeImpl& formNode)
 {
     const auto found = reusableNodes_.find(&formNode);
     if (found == reusableNodes_.end())

@@ -2,19 +2,19 @@
 
 #include "forms/xfa/layout/nodes/layout_node.h"
 
-class XFAZazoFormLayoutNodeImpl;
+class XFALiveLayoutNodeImpl;
 
 // What such nodes need of the layout that made them.
 class XFALayoutNodeOwner {
 public:
-    virtual std::uint32_t addNode(XFAZazoFormLayoutNodeImpl& node) = 0; // gives its id
-    virtual void removeNode(XFAZazoFormLayoutNodeImpl& node) = 0; // which is ending
+    virtual std::uint32_t addNode(XFALiveLayoutNodeImpl& node) = 0; // gives its id
+    virtual void removeNode(XFALiveLayoutNodeImpl& node) = 0; // which is ending
     virtual XFABoxModel createBox(XFANodeImpl& formNode) = 0; // a full one, in place of a proxy
     // It has got a box that wants to be measured anew whenever the form may have changed, or it has
     // one no more.
-    virtual void noteBox(XFAZazoFormLayoutNodeImpl& node) = 0;
+    virtual void noteBox(XFALiveLayoutNodeImpl& node) = 0;
     // What the form node says, once for all its pieces. also: XFAZazoFormLayoutNodeImpl::peerNotify
-    virtual void noteFormChange(XFAZazoFormLayoutNodeImpl& firstPiece, xqPeerImpl& source,
+    virtual void noteFormChange(XFALiveLayoutNodeImpl& firstPiece, xqPeerImpl& source,
         std::uint32_t event, const xqString& argument, xqObjImpl* object)
         = 0;
 
@@ -28,7 +28,7 @@ protected:
 // Either kind marks the way up to the page, and clearing the last of it clears the way. So whoever
 // looks for damage passes over subtrees that answer false to `isDirty(true)`, or to
 // `isRenderDamaged(true)`.
-class XFAZazoFormLayoutNodeImpl final : public XFALayoutNodeImpl {
+class XFALiveLayoutNodeImpl final : public XFALayoutNodeImpl {
 public:
     XFA_CLASS_ID(31505, XFALayoutNodeImpl)
 
@@ -61,11 +61,11 @@ public:
     };
 
     // The owner may be null. It is to call forgetOwner before it ends.
-    XFAZazoFormLayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box, XFALayoutNodeOwner* owner);
-    ~XFAZazoFormLayoutNodeImpl() override;
-    static XFAZazoFormLayoutNodeImpl& of(XFALayoutNodeImpl& node) // which must be one
+    XFALiveLayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box, XFALayoutNodeOwner* owner);
+    ~XFALiveLayoutNodeImpl() override;
+    static XFALiveLayoutNodeImpl& of(XFALayoutNodeImpl& node) // which must be one
     {
-        return static_cast<XFAZazoFormLayoutNodeImpl&>(node);
+        return static_cast<XFALiveLayoutNodeImpl&>(node);
     }
     XFALayoutNodeOwner* getOwner() const { return owner_; }
     void forgetOwner() { owner_ = nullptr; }
@@ -135,8 +135,8 @@ private:
     } children_;
 };
 
-using XFAZazoFormLayoutNode = xqRef<XFAZazoFormLayoutNodeImpl>;
+using XFALiveLayoutNode = xqRef<XFALiveLayoutNodeImpl>;
 
 // The first piece of a form node in a layout: of those that have this owner. Null when it has none.
-XFAZazoFormLayoutNodeImpl* FindZazoFormLayoutNode(
+XFALiveLayoutNodeImpl* FindLiveLayoutNode(
     const XFANodeImpl& formNode, const XFALayoutNodeOwner& owner);

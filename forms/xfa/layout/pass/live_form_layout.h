@@ -3,7 +3,7 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 
 #include <unordered_set>
@@ -13,18 +13,18 @@ class XFALayoutSubformSetObjPeerImpl;
 
 // The layout of a form that fields of the document mirror. What hasn't changed keeps its nodes, and
 // with them its fields; the drivers learn from the damage which others to write.
-class XFAZazoFormLayout final : public XFAFormLayout,
+class XFALiveFormLayout final : public XFAFormLayout,
                                 private XFALayoutNodeOwner,
                                 private XFAFormInstanceManagerImpl::InstanceListener {
 public:
     // What the services are must outlive it. Nodes may outlive it themselves.
-    static std::shared_ptr<XFAZazoFormLayout> create(
+    static std::shared_ptr<XFALiveFormLayout> create(
         const XFALayoutServices& services, XFAAppModelImpl* appModel);
-    ~XFAZazoFormLayout() override;
+    ~XFALiveFormLayout() override;
 
-    VADArozudirEdeduzOvo& getInteractiveEnv();
+    XFAInteractiveLayoutEnv& getInteractiveEnv();
     // The node with this id on any of its pages; else null.
-    XFAZazoFormLayoutNode findNodeById(std::uint32_t id) const;
+    XFALiveLayoutNode findNodeById(std::uint32_t id) const;
 
     // What is to be written or drawn again.
     bool isDirty() const;
@@ -56,14 +56,14 @@ protected:
     void refreshDirtyPages() override;
 
 private:
-    XFAZazoFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel);
+    XFALiveFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel);
 
-    std::uint32_t addNode(XFAZazoFormLayoutNodeImpl& node) override;
-    void removeNode(XFAZazoFormLayoutNodeImpl& node) override;
+    std::uint32_t addNode(XFALiveLayoutNodeImpl& node) override;
+    void removeNode(XFALiveLayoutNodeImpl& node) override;
     XFABoxModel createBox(XFANodeImpl& formNode) override;
-    void noteBox(XFAZazoFormLayoutNodeImpl& node) override;
-    void noteFormChange(XFAZazoFormLayoutNodeImpl& firstPiece, xqPeerImpl& source,
-        std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
+    void noteBox(XFALiveLayoutNodeImpl& node) override;
+    void noteFormChange(XFALiveLayoutNodeImpl& firstPiece, xqPeerImpl& source, std::uint32_t event,
+        const xqString& argument, xqObjImpl* object) override;
 
     void willAddInstance() override;
     void willRemoveInstance(XFANodeImpl& instance) override;
@@ -78,7 +78,7 @@ private:
         XFALayoutNodeImpl* before = nullptr; // null for the end
     };
     Place findInsertionPoint(XFANodeImpl& instance) const;
-    XFAZazoFormLayoutNodeImpl* findLaidOutAncestor(XFANodeImpl& node) const; // or null
+    XFALiveLayoutNodeImpl* findLaidOutAncestor(XFANodeImpl& node) const; // or null
 
     struct Change {
         unsigned layoutDamage = 0;
@@ -90,12 +90,12 @@ private:
 
     bool usesLayoutProxy(XFANodeImpl& node);
     void damageAlwaysMeasured();
-    void refreshDirtyNode(XFAZazoFormLayoutNodeImpl& node);
+    void refreshDirtyNode(XFALiveLayoutNodeImpl& node);
     void keepReusableNodes(XFALayoutNodeImpl& node); // also: recordReusableNodes
-    bool isLayoutUnchanged(XFAZazoFormLayoutNodeImpl& node);
+    bool isLayoutUnchanged(XFALiveLayoutNodeImpl& node);
 
-    std::unordered_map<std::uint32_t, XFAZazoFormLayoutNodeImpl*> nodes_; // all that live
-    std::unordered_set<XFAZazoFormLayoutNodeImpl*> alwaysMeasured_; // their boxes want it
+    std::unordered_map<std::uint32_t, XFALiveLayoutNodeImpl*> nodes_; // all that live
+    std::unordered_set<XFALiveLayoutNodeImpl*> alwaysMeasured_; // their boxes want it
     std::vector<std::uint32_t> removedNodeIds_;
     std::uint32_t lastNodeId_ = 0;
 

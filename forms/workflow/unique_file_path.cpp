@@ -1,4 +1,4 @@
-#include "forms/workflow/data_sets.h"
+#include "forms/workflow/unique_file_path.h"
 
 #include "forms/util/files/file_names.h"
 

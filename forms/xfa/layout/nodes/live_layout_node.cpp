@@ -1,13 +1,13 @@
-#include "forms/xfa/layout/nodes/zazo_form_layout_node.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/layout/box/plain_boxes.h"
 
 #include <utility>
 
-using Node = XFAZazoFormLayoutNodeImpl;
+using Node = XFALiveLayoutNodeImpl;
 
-Node::XFAZazoFormLayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box, XFALayoutNodeOwner* owner)
+Node::XFALiveLayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box, XFALayoutNodeOwner* owner)
     : XFALayoutNodeImpl(formNode, std::move(box))
     , owner_(owner)
     , id_(owner ? owner->addNode(*this) : 0)
@@ -16,7 +16,7 @@ Node::XFAZazoFormLayoutNodeImpl(XFANodeImpl& formNode, XFABoxModel box, XFALayou
         owner->noteBox(*this);
 }
 
-Node::~XFAZazoFormLayoutNodeImpl()
+Node::~XFALiveLayoutNodeImpl()
 {
     if (owner_)
         owner_->removeNode(*this);
@@ -176,7 +176,7 @@ void Node::peerNotify(
         owner_->noteFormChange(*this, source, event, argument, object);
 }
 
-Node* FindZazoFormLayoutNode(const XFANodeImpl& formNode, const XFALayoutNodeOwner& owner)
+Node* FindLiveLayoutNode(const XFANodeImpl& formNode, const XFALayoutNodeOwner& owner)
 {
     for (std::size_t i = 0; xqPeerImpl* const listener = formNode.getPeer(i); ++i)
         if (auto* const node = castObject<Node>(listener); node && node->getOwner() == &owner)
