@@ -1,4 +1,4 @@
-// Answers that lie in a shared folder come into the response file: 1,000 of them take at most 15
+// Answers that lie in a shared folder come into the data set: 1,000 of them take at most 15
 // times as long as 100.
 
 #include "bench/text_forms.h"

@@ -1,4 +1,4 @@
-// Returned forms go into a response file: 2,000 of them take at most 15 times as long as 200. So do
+// Returned forms go into a data set: 2,000 of them take at most 15 times as long as 200. So do
 // the columns of a form of 10,000 fields against those of one of 1,000.
 
 #include "forms/workflow/data_sets.h"

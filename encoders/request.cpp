@@ -40,7 +40,7 @@ public:
         return nullptr;
     }
 
-    // Of the first name that there is.
+    // The number under the first of the names that there is.
     double number(std::initializer_list<const char*> names, double absent) const
     {
         for (const char* name : names) {

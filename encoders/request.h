@@ -21,7 +21,7 @@ struct Request {
     int level = 0; // of error correction, from 0
     int columns = 0; // of PDF417; 0 is any number
     int rows = 0;
-    // Of the field; nothing where the symbol decides.
+    // The width of the field; nothing where the symbol decides.
     std::optional<std::int64_t> width;
     std::optional<std::int64_t> height;
     // The bitmap has the field's size, since viewers stretch it over the field. Otherwise it is the

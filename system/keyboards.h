@@ -14,7 +14,7 @@ struct KeyboardSource {
     bool operator==(const KeyboardSource&) const = default;
 };
 
-// Those that the user has enabled. Until others are set there is one, for his locale.
+// The keyboards that the user has enabled. Until others are set there is one, for his locale.
 const std::vector<KeyboardSource>& keyboardSources();
 // The first becomes the current one.
 void setKeyboardSources(std::vector<KeyboardSource> sources);

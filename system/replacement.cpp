@@ -206,7 +206,8 @@ std::string pathOfDescriptor(int file)
     return "/proc/self/fd/" + std::to_string(file);
 }
 
-// Those that exist, by what they are called meanwhile: a new file may be replaced itself.
+// The replacements that exist, by what their files are called meanwhile: a new file may be replaced
+// itself.
 std::mutex liveMutex;
 std::map<fs::path, Replacement*>& live = *new std::map<fs::path, Replacement*>;
 

@@ -20,8 +20,8 @@ public:
     Replacement(const Replacement&) = delete;
 
     const std::filesystem::path& target() const { return target_; }
-    // Of the new file, which is empty at first. It may be written in any way, or be the target of
-    // another replacement, but not be renamed. For this process alone.
+    // The path of the new file, which is empty at first. It may be written in any way, or be the
+    // target of another replacement, but not be renamed. For this process alone.
     const std::filesystem::path& path() const { return path_; }
 
     // False, with errno set, when these fail.

@@ -15,8 +15,8 @@ struct Mount {
     std::string folder;
 };
 
-// Those of the system, behind what the person says himself: each line of the file "shares" in the
-// program's settings has a share and the local folder that it is, as in
+// The mounts of the system, behind what the person says himself: each line of the file "shares" in
+// the program's settings has a share and the local folder that it is, as in
 // "//server/forms /home/jane/forms".
 std::vector<Mount> listMounts();
 

@@ -32,7 +32,7 @@ protected:
         const CosObj form = Forms.finishAppearanceStream(cosDocument, builder);
         return IsNull(form) ? "" : ReadStreamData(form);
     }
-    // Of a new builder, after the drawing.
+    // The content of a new builder after the drawing.
     template <class Draw> std::string drawn(Draw draw, int rotation = 0)
     {
         Forms.destroyAppearanceBuilder(builder);

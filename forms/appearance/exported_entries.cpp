@@ -38,7 +38,7 @@ TextAttributes copyAttributes(const TextAttributes* known, std::size_t size = cl
     return attributes;
 }
 
-// Of the field's first widget, or of the form for a field without any.
+// The default appearance of the field's first widget, or of the form for a field without any.
 void getDefaultAppearance(CPDField* field, TextAttributes* out, std::size_t size)
 {
     TextAttributes attributes;

@@ -87,7 +87,7 @@ public:
     bool holdsNumber() const noexcept { return tag_ <= Tag::numberText; }
     double number() const noexcept { return payload_.number; }
 
-    // Of texts, errors and thrown values; no text for others.
+    // What texts, errors and thrown values say; no text for others.
     xqString text() const;
     // The number of the variable's name when this is a variable or a copy of one; else 0.
     std::uint32_t variable() const noexcept { return variable_; }
@@ -103,7 +103,7 @@ public:
     xqObjRef object() const noexcept { return tag_ == Tag::object ? payload_.shared : nullptr; }
     CalcAccessor& accessor() const noexcept;
 
-    // Of errors. The message's id is 0 when the host made the text.
+    // Where and what errors are. The message's id is 0 when the host made the text.
     std::int32_t line() const noexcept;
     std::uint16_t code() const noexcept;
     std::uint16_t messageId() const noexcept;
@@ -156,7 +156,7 @@ struct CalcAccessor final : xqObjImpl {
     const xqString name;
     // What "#0", "#1" and so on stand for in the name; the first may be null.
     std::vector<xqObjRef> objects;
-    // Of a name that calls methods, once they ran.
+    // What the methods have answered that a name calls, once they ran.
     std::optional<std::vector<CalcValue>> callValues;
 };
 

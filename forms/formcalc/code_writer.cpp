@@ -315,7 +315,7 @@ void CodeWriter::writeUnused(const CalcSyntax& piece)
     nextSlot_ = firstFree;
 }
 
-// They stand one behind the other.
+// The arguments' places stand one behind the other.
 CalcValue* CodeWriter::writeArguments(Pieces arguments)
 {
     CalcValue* first = &code_->slots[nextSlot_];

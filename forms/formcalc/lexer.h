@@ -70,7 +70,7 @@ public:
 
     CalcToken yylex();
 
-    // Of the token that was read last; at the end of the script still of the one before.
+    // The text of the token that was read last; at the end of the script still of the one before.
     std::string_view text() const { return text_; }
     double number() const;
 

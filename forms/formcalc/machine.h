@@ -43,7 +43,7 @@ private:
     const Instruction* leaveLoop(CalcOp op);
     void beginLine(const Instruction& instruction);
     void endRun();
-    // Of the call with that number, the first parameter.
+    // The first parameter of the call with that number.
     const CalcValue* argumentsOf(std::size_t frame) const;
 
     ParserImpl& engine_;

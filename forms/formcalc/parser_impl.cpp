@@ -13,7 +13,7 @@ namespace {
 constexpr int maxNestedRuns = 200;
 int nestedRuns = 0;
 
-// Of references that lead to references.
+// How many references may lead from one to the next.
 constexpr int maxReferences = 100;
 
 // Working on longer texts takes so much time that the host is asked each time whether to go on.

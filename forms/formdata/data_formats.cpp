@@ -22,7 +22,7 @@ bool has(std::string_view text, std::string_view piece)
     return text.find(piece) != text.npos;
 }
 
-// Of UTF-16, as far as it matters here: what is not ASCII becomes a question mark.
+// The text of UTF-16, as far as it matters here: what is not ASCII becomes a question mark.
 std::string narrow(std::string_view bytes)
 {
     const std::size_t low = bytes.starts_with("\xFF\xFE") ? 0 : 1;

@@ -4,7 +4,7 @@
 #include <functional>
 #include <string_view>
 
-// Of all rows together.
+// The most cells that all rows may have together.
 inline constexpr std::size_t maxTabTextCells = 8'000'000;
 
 // Calls the routine for each cell, without its quotes. Inside quotes tabs are kept, and each line

@@ -69,7 +69,7 @@ public:
     std::uint32_t getOption(PackageOption key) const { return pkg::getOption(options_, key); }
     IXMLParser* getXMLParser() const { return xmlParser_; }
 
-    // Of new files; anyMethod leaves it to the library.
+    // The compression method of new files; anyMethod leaves it to the library.
     static constexpr std::uint32_t anyMethod = 0xFFFFFFFF;
     void setDefaultCompressionMethod(std::uint32_t method);
     std::uint32_t getDefaultCompressionMethod() const;
@@ -85,7 +85,7 @@ public:
     std::shared_ptr<ZipPkgDirectory> getDirectory(
         std::string_view path, const ZipPkgDirectory& base, bool mustExist = false);
     std::shared_ptr<ZipPkgDirectory> getRootDirectory() { return getDirectory("/"); }
-    // Of all entries, or of what stands directly in the directory.
+    // Goes over all entries, or over what stands directly in the directory.
     ZipPkgEntryIterator getEntryIterator(const ZipPkgDirectory* directory = nullptr);
 
     void setMimeType(std::string_view type);

@@ -36,7 +36,7 @@ public:
     virtual std::shared_ptr<ZipPkgFile> asFile();
     virtual std::shared_ptr<ZipPkgDirectory> asDirectory();
 
-    // Of what is written from now on.
+    // Compresses what is written from now on.
     void setCompressionMethod(std::uint32_t method);
     std::uint32_t getCompressionMethod() const { return method_; }
 

@@ -112,7 +112,7 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
     return hidden;
 }
 
-// Of a check box that can also be neither on nor off.
+// Whether it is a check box that can also be neither on nor off.
 bool isNeutralCheckBox(CPDField* field)
 {
     const XFANode button = PeekXFAChoice(field->getXFANode(true), XFATag::ui);

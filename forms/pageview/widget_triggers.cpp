@@ -80,7 +80,7 @@ CWidget* FindLiveWidget(ViewDoc view, PDAnnot annotation)
     if (!tree)
         return nullptr;
     CWidget* widget = nullptr;
-    // That a field no longer has the widget would pass for damage of the form.
+    // When a field no longer has the widget, that would pass for damage of the form.
     if (tryHost([&] { widget = GetWidgetFromAnnot(annotation, document); }))
         tree->rearmErrorReport();
     return widget;

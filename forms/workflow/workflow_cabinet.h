@@ -2,5 +2,5 @@
 
 #include "forms/host/values/text.h"
 
-// Of the workflow settings that a document keeps; empty when there is no such key.
+// A text among the workflow settings that a document keeps; empty when there is no such key.
 CAS::Text GetWorkflowCabinetText(PDDoc document, const char* key);

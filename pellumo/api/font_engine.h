@@ -105,7 +105,7 @@ struct TpxFontDictInterface {
     const char* (*GetFamilyName)(TpxFont font, std::int32_t platform);
     const char* (*GetFullName)(TpxFont font, std::int32_t platform);
     const char* (*GetStyleName)(TpxFont font); // such as "Bold Italic"
-    // Of the family of at most four styles that the font belongs to.
+    // The name of the family of at most four styles that the font belongs to.
     const char* (*GetPlatformMenuName)(TpxFont font, std::int32_t platform, std::int32_t script);
     const char* (*GetCopyrightString)(TpxFont font);
     const char* (*GetTrademarkString)(TpxFont font);
@@ -127,7 +127,7 @@ struct TpxFontDictInterface {
     const char* (*GetUnicodeCMapNameAsATCComponent)(TpxFont font); // empty but for CJK fonts
     std::size_t (*GetNumAvailablecmaps)(TpxFont font);
     TpxcmapInfo (*GetNthAvailablecmap)(TpxFont font, std::size_t index);
-    // Those that the font knows behind the character, in ascending order.
+    // Visits the selectors that the font knows behind the character, in ascending order.
     void (*EnumerateVariationSelectors)(TpxFont font, char32_t character,
         void (*visit)(char32_t selector, void* clientData), void* clientData);
 
@@ -160,7 +160,7 @@ struct TpxFontInstanceInterface {
         TpxFont font, const TpxMatrix* matrix, TpxDirection direction, TpxEncoding encoding);
     TpxFont (*GetFont)(TpxInstance instance);
     TpxEncoding (*GetEncoding)(TpxInstance instance);
-    // Of the first character. The missing glyph when the font lacks it, and for no bytes.
+    // The glyph of the first character. The missing glyph when the font lacks it, and for no bytes.
     TpxGlyphID (*GetGlyphID)(TpxInstance instance, const char* bytes, std::size_t size,
         std::size_t* consumed, std::uint32_t flags);
     std::size_t (*GetNumGlyphIDs)(TpxInstance instance, const char* bytes, std::size_t size);
@@ -185,8 +185,8 @@ struct TpxTranslatorInterface {
     // room becomes the number of bytes written.
     bool (*TranslateEncoding)(TpxTranslator translator, TpxEncoding target, const char* bytes,
         std::size_t size, char* output, std::size_t* room, std::uint32_t flags);
-    // Likewise, but what comes before the trouble is kept. The size becomes the number of bytes
-    // read.
+    // Converts bytes, of which what comes before any trouble is kept. The size becomes the number
+    // of bytes read.
     TpxConversion (*ConvertText)(TpxEncoding source, const char* bytes, std::size_t* size,
         TpxEncoding target, char* output, std::size_t* room);
 };
@@ -201,7 +201,7 @@ struct TpxFontSetInterface {
     // By menu name, in any letter case. The weight is 400, 700, or 0 for either.
     TpxFont (*FindFamilyFont)(TpxFontSet set, const char* family, std::int32_t weight, bool italic);
     TpxFont (*FindScriptFont)(TpxFontSet set, std::int32_t script); // also for tpxNone
-    // The one that the system prefers of those with an outline for it.
+    // The font that the system prefers of those with an outline for it.
     TpxFont (*FindCharacterFont)(TpxFontSet set, char32_t character);
     std::size_t (*GetNumFonts)(TpxFontSet set);
     TpxFont (*GetNthFont)(TpxFontSet set, std::size_t index); // null beyond the last

@@ -10,9 +10,9 @@
 // Pages and annotations have sides of at most 14,400 points.
 inline constexpr Fixed maxSide = fixedFromInt(14'400);
 inline constexpr Fixed maxCoordinate = fixedFromInt(15'000);
-// Of fonts, spacings and borders, in points.
+// The largest size of fonts, spacings and borders, in points.
 inline constexpr std::int32_t maxSize = 1000;
-// Of a glyph or a font, in thousandths of the font's size.
+// The largest measure of a glyph or a font, in thousandths of the font's size.
 inline constexpr Fixed maxGlyphMeasure = fixedFromInt(4000);
 
 constexpr std::int32_t limited(std::int32_t value, std::int32_t limit)

@@ -31,7 +31,7 @@ constexpr ItemId operator""_id(const char* code, std::size_t length)
     return id;
 }
 
-// Of a dialog on the screen, of an item in its dialog.
+// The place of a dialog on the screen, of an item in its dialog.
 struct KWTRect {
     std::int16_t top = 0;
     std::int16_t left = 0;

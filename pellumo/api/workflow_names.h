@@ -2,7 +2,7 @@
 
 // Names by which the viewer and its plug-ins speak of distributed forms.
 
-// Of the service to which forms are sent from the desktop.
+// The name of the service to which forms are sent from the desktop.
 inline constexpr char OnlineServiceName[] = "Vellhub";
 
 #define PELU_URN_ROOT "urn:pellumo:"

@@ -15,7 +15,7 @@
 namespace pellumo {
 namespace {
 
-// Those for one question alone: "Allow https://example.org".
+// Answers for one question alone: "Allow https://example.org".
 std::vector<std::string>& answersAboutOne()
 {
     static std::vector<std::string> waiting;

@@ -15,7 +15,8 @@ struct FieldEventEnd;
 class ScriptWatch {
 public:
     explicit ScriptWatch(std::string field);
-    // Of all fields. What they make of a calculated value is no answer to the person.
+    // Watches the scripts of all fields. What they make of a calculated value is no answer to the
+    // person.
     ScriptWatch();
     ~ScriptWatch();
     ScriptWatch(const ScriptWatch&) = delete;

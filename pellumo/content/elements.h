@@ -25,9 +25,9 @@ struct Element : ContentElementRecord {
     virtual std::optional<const StateOperator*> startingState() const { return nullptr; }
     virtual Box box() const = 0;
     virtual ElementKind kind() const { return ElementKind::other; }
-    // Of an image, a form, a pattern or a shading; else null.
+    // The PDF object of an image, a form, a pattern or a shading; else null.
     virtual CosObj object() const { return nullptr; }
-    // Those of the content that it was read from, which serve a form that has none.
+    // The resources of the content that it was read from, which serve a form that has none.
     virtual CosObj outerResources() const;
     // The codes that it shows as text.
     virtual std::string textCodes() const { return {}; }
@@ -57,7 +57,7 @@ public:
     // A new stream, and the resources it needs.
     CosObj write(CosDoc document, Atom filter, CosObj* resources) const;
 
-    // That it, or what it is part of, is no longer as it was read.
+    // Notes that the element, or what it is part of, is no longer as it was read.
     void noteChange();
 
     CosObj resources = nullptr; // that the operators which were read refer to

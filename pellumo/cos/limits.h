@@ -7,11 +7,11 @@
 
 namespace pellumo::cos {
 
-// Of one stream, all its filters together.
+// The most bytes that one stream may decode to, in all its filters together.
 inline constexpr std::size_t maxDecodedBytes = std::size_t{256} << 20;
 
-// Of all cross-reference streams of a file together, and of all its object streams. What they hold
-// takes many times their size when it is read.
+// The most bytes of all cross-reference streams of a file together, and of all its object streams.
+// What they hold takes many times their size when it is read.
 constexpr std::size_t maxStructureBytes(std::size_t fileSize)
 {
     return (std::size_t{32} << 20) + 100 * fileSize;
@@ -20,11 +20,11 @@ constexpr std::size_t maxStructureBytes(std::size_t fileSize)
 // Raised when one of the two is passed.
 inline constexpr std::int32_t errDecodesTooLarge = 0x4003000D;
 
-// Of a row under a predictor; data with longer ones can't be decoded.
+// The most bytes of a row under a predictor; data with longer ones can't be decoded.
 inline constexpr std::int64_t maxRowBytes = 1 << 22;
 
-// Of objects that are needed to read another, as a stream needs its Length; what lies deeper reads
-// null meanwhile.
+// How deep objects may lie that are needed to read another, as a stream needs its Length; what lies
+// deeper reads null meanwhile.
 inline constexpr int maxReadingDepth = 32;
 
 }

@@ -15,7 +15,7 @@ public:
     static const CodeSpace& named(std::string_view cmap);
 
     bool exists() const { return !ranges_.empty(); }
-    // Of the first code; at most what is left of the text.
+    // The length of the first code; at most what is left of the text.
     std::size_t lengthOfCode(std::string_view text) const;
 
 private:

@@ -24,7 +24,8 @@ struct PdfFont final : ContentFontRecord {
     // What finishFont has to do for a font that is installed.
     Counted<InstalledFont> toFinish;
     bool isEmbedded = false;
-    // Of a subset; empty for the whole font. Where codes are UTF-16, those that were shown.
+    // The characters of a subset; empty for the whole font. Where codes are UTF-16, those that were
+    // shown.
     std::set<char32_t> characters;
     bool hasUnicodeCodes = false;
     bool hasGlyphCodes = false;

@@ -14,10 +14,10 @@ namespace pellumo::fonts {
 
 bool isFontDictionary(CosObj object);
 
-// Of a composite font, the CIDFont under it; else the null object.
+// The CIDFont under a composite font; else the null object.
 CosObj descendantFont(CosObj font);
 
-// Of the font or of its descendant; the null object when it has none.
+// The descriptor of the font or of its descendant; the null object when it has none.
 CosObj fontDescriptor(CosObj font);
 
 bool isFontProgramEmbedded(CosObj font);
@@ -35,7 +35,7 @@ std::string_view cjkOrdering(CosObj font);
 // The writing script of such a collection, as text encodings are numbered; 0, Roman, for any other.
 std::int32_t scriptOfOrdering(std::string_view ordering);
 
-// Of a simple font, by code.
+// The glyph names of a simple font, by code.
 std::vector<std::string_view> glyphNamesOf(CosObj font);
 
 // The widths of a font by its codes, at size 1.
@@ -45,7 +45,7 @@ public:
     explicit WidthReader(CosObj font);
 
     Fixed widthOf(std::string_view bytes) const;
-    // Of a simple font, in thousandths.
+    // The width of a code of a simple font, in thousandths.
     Fixed widthOfCode(std::uint8_t code) const;
 
 private:

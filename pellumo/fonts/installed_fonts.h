@@ -40,10 +40,11 @@ struct InstalledFont final : SysFontRecord {
     bool italic = false;
     bool monospaced = false;
     bool symbolic = false; // with characters of its own in the place of letters
-    // Of a symbolic font whose cmap claims to be Unicode, but has the codes of this encoding.
+    // The encoding of a symbolic font whose cmap claims to be Unicode, but has the codes of this
+    // encoding.
     std::optional<BaseEncoding> ownEncoding;
     int stretch = 5; // 1 to 9, 5 is normal
-    // Of the CJK collection for which the font is made, such as Japan1; else empty.
+    // The ordering of the CJK collection for which the font is made, such as Japan1; else empty.
     std::string ordering;
 
     // Null when FreeType can't read it. The font must outlive the face.
@@ -74,7 +75,7 @@ std::string_view familyOfFontName(std::string_view name);
 
 // By PostScript name; null when there is none.
 InstalledFont* findInstalledFont(std::string_view name);
-// The one that fontconfig prefers of those with an outline for the character, or null.
+// The font that fontconfig prefers of those with an outline for the character, or null.
 InstalledFont* findInstalledFontWith(char32_t character);
 
 }

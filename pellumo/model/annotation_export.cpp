@@ -9,7 +9,7 @@
 namespace pellumo::model {
 namespace {
 
-// Those that FDF has no place for.
+// Whether it is an annotation that FDF has no place for.
 bool belongsToPage(PDAnnot annotation)
 {
     for (const Atom subtype : {"Link"_atom, "Movie"_atom, "Widget"_atom, "PrinterMark"_atom,

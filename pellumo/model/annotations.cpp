@@ -119,7 +119,7 @@ void removePageAnnot(PDPage page, std::int32_t index)
 {
     const PDAnnot annotation = getPageAnnot(page, index);
     hostNotifications().send(willRemoveAnnot, page, index);
-    // Those who were told may have changed the page.
+    // Listeners may have changed the page.
     const std::int32_t present = getPageAnnotIndex(page, annotation);
     if (present < 0)
         return;

@@ -79,7 +79,7 @@ CosObj layersOf(PDDoc document)
     return entryOf(cos::getDocRoot(document->cosDocument), "OCProperties"_atom);
 }
 
-// The one that the dictionary has under the key, or a new one.
+// The entry that the dictionary has under the key, or a new one.
 template <class Make> CosObj entryOrNew(CosObj dictionary, Atom key, CosKind kind, Make make)
 {
     CosObj entry = entryOf(dictionary, key);

@@ -29,7 +29,7 @@ private:
     std::unordered_map<CosObj, std::int32_t> indexes_;
 };
 
-// Of a page's own entry or its ancestors'; the null object when none has it.
+// The entry of the page or its nearest ancestor that has one; the null object when none has it.
 CosObj inheritedEntry(CosObj page, Atom key);
 
 }

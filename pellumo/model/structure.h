@@ -10,7 +10,7 @@ namespace pellumo::model {
 // is none.
 CosObj parentTreeOf(CosDoc document);
 
-// Of an element or the root.
+// How many kids an element or the root has.
 std::int32_t countElementKids(CosObj parent);
 // Its kind, as PDSRead tells it. Raises when there is no such kid.
 Atom readElementKid(CosObj element, std::int32_t index, StructKid* kid);

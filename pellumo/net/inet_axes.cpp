@@ -33,7 +33,7 @@ struct Session {
 int users = 0;
 std::map<InetSession, Session> sessions;
 
-// Of a string that a plug-in hands over.
+// The text of a string that a plug-in hands over, which is wiped and freed.
 std::optional<std::string> takeSecret(char* string)
 {
     if (!string)

@@ -23,7 +23,7 @@ inline constexpr std::size_t longestListing = std::size_t{64} << 20;
 std::optional<std::vector<WebItem>> readListing(
     const std::string& answer, const std::string& address);
 
-// Of the item of that name in the folder.
+// The address of the item of that name in the folder.
 std::string makeItemAddress(std::string folder, const std::string& name);
 std::string unescapeAddress(std::string_view address); // what is no escape stays
 

@@ -10,7 +10,7 @@
 
 namespace pellumo::security {
 
-// Those of one type, in their order.
+// The cabinet's values of one type, in their order.
 template <class Value> std::vector<const Value*> valuesIn(HostCab cabinet)
 {
     std::vector<const Value*> values;

@@ -82,7 +82,7 @@ bool mayDecryptWith(const Identity& identity)
     return ui::person().answerAlert(question).button == 1;
 }
 
-// Those that the form names first.
+// The ciphers that the form names are offered first.
 std::optional<CipherIndex> chooseCipher(HostCab methods)
 {
     const auto indexOf = [](const std::string& name) {

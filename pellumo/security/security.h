@@ -24,7 +24,7 @@ namespace security {
 void announceToPlugins(); // after their init
 void addScriptObjects(); // `security`, and what fields have for signing
 
-// To those who have registered for the event.
+// Tells whoever has registered for the event.
 void tellOfSignature(std::int32_t event, PDDoc document, PDAnnot annotation);
 }
 

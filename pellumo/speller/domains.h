@@ -10,8 +10,8 @@ bool addDomain(SpellDomainRecord* domain);
 void removeDomain(SpellDomainRecord* domain);
 
 bool canCheckSpelling(ViewDoc document); // which may be null
-// Of what is selected, when a domain has text there, and else of every page. Errors of the plug-ins
-// pass through.
+// Checks what is selected, when a domain has text there, and else of every page. Errors of the
+// plug-ins pass through.
 void checkSpelling(ViewDoc document);
 
 }

@@ -15,8 +15,8 @@ public:
     // No word is longer, and the ways to break one take room by the square of its length.
     static constexpr std::size_t maxWordLength = 256;
 
-    // That of the very locale, or else one of its language; null when none is installed. It is
-    // read once, and lives as long as the process.
+    // The dictionary of the very locale, or else one of its language; null when none is installed.
+    // It is read once, and lives as long as the process.
     static HyphenationDictionary* find(std::string_view locale);
 
     // The numbers of units before each break, rising.

@@ -48,7 +48,8 @@ public:
     const ServerNode* find(const std::string& address) const;
     const std::set<TrackerNode>& childrenOf(TrackerNode id) const;
     const std::set<TrackerNode>& withTask() const { return withTask_; }
-    // Those of which a transfer has ended, here or in another program, since this was asked last.
+    // The nodes of which a transfer has ended, here or in another program, since this was asked
+    // last.
     std::vector<TrackerNode> takeAnswered() { return std::exchange(answered_, {}); }
     bool hasAnswered() const { return !answered_.empty(); }
 

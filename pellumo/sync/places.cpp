@@ -21,7 +21,7 @@ struct Share {
     std::string rest; // from its slash on
 };
 
-// Of "//user@server/share/folder"
+// The parts of "//user@server/share/folder"
 Share splitShare(const std::string& path)
 {
     const std::size_t start = path.find_first_not_of('/');

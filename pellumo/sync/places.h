@@ -13,7 +13,7 @@ namespace pellumo::sync {
 // another address, or a share that nobody has mounted.
 std::optional<std::filesystem::path> findOnShare(const std::string& address);
 
-// The other way round; empty for what is on no share.
+// The address of a place on a share; empty for what is on no share.
 std::string addressOnShare(const std::filesystem::path& place);
 
 // The status that a web server would answer with, for an error of the system.

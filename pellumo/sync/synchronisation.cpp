@@ -537,7 +537,7 @@ void finishSynchronisation()
         }
         view::runIdle(aSecond);
     }
-    // Those who have heard of it do the rest when they are next idle.
+    // Whoever has heard of it does the rest when next idle.
     for (int second = 0; second < 5; ++second)
         view::runIdle(aSecond);
 }

@@ -19,7 +19,8 @@ struct EncodedText {
 };
 EncodedText encodeText(std::u16string_view text, std::int32_t encoding);
 
-// Of the strings that the platform itself gives and takes: Roman, for this host speaks English.
+// The encoding of the strings that the platform itself gives and takes: Roman, for this host speaks
+// English.
 inline constexpr std::int32_t platformEncoding = 0;
 
 // The encoding that has every character of the text: the wanted one if it does, then that of the

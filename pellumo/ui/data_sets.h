@@ -25,8 +25,8 @@ void exportResponses();
 void archiveResponses();
 void showInTracker();
 
-// Of what gathers responses, people may have expected to print something else. Anything else may be
-// printed.
+// Asks before a data set is printed: people may have expected to print something else. Anything
+// else may be printed.
 bool wantsToPrint(PDDoc document);
 
 }

@@ -35,7 +35,7 @@ void hoverOverItem(const std::string& item, bool inside);
 void pressKeyIn(const std::string& item, char16_t key, std::int32_t modifiers = 0);
 void typeInto(const std::string& item, std::u16string_view text); // and stays
 
-// Of the topmost window.
+// Moves the topmost window.
 void moveWindow(std::int32_t left, std::int32_t top);
 void resizeWindow(std::int32_t width, std::int32_t height);
 void closeWindow();

@@ -5,7 +5,7 @@
 namespace pellumo::ui {
 namespace {
 
-// Of the control character that the text begins with, in bytes; else 0.
+// The length of the control character that the text begins with, in bytes; else 0.
 std::size_t controlLength(std::string_view text)
 {
     const auto first = static_cast<unsigned char>(text[0]);

@@ -29,7 +29,7 @@ ToolbarRecord formsToolbar{"HiddenForms",
     {{"Tx"}, {"CheckBox"}, {"RadioButton"}, {"ListBox"}, {"ComboBox"}, {"Button"}, {"Sig"},
         {"Barcode"}, {"PeluForm:EditLayout"}, {"PeluForm:PreviewLayout"}, {"PeluForm:Distribute"}}};
 
-// Those of plug-ins, and the buttons that are on no toolbar yet.
+// The toolbars of plug-ins, and the buttons that are on no toolbar yet.
 std::list<ToolbarRecord> addedToolbars;
 std::list<ToolbarButtonRecord> newButtons;
 

@@ -37,7 +37,7 @@ AccessibleItem readAccessibleDocument(PDDoc document);
 
 // False when it has no such action, or the plug-in did nothing.
 bool performAccessibleAction(AccessibleObject object, const std::string& action);
-// Of the text field that has the focus; may be null.
+// The procedures of the text field that has the focus; may be null.
 HostCab accessibleTextProcedures();
 
 // Hears of every event that is raised. One at a time, null at first.

@@ -313,7 +313,7 @@ TOQPort graphicsPortOf(DrawContext context)
     if (!context || (!context->surface && !find(context->pageView)))
         return nullptr;
     if (!context->port) {
-        // Those on a page view cover what it shows.
+        // Contexts on a page view cover what it shows.
         const DeviceRect area
             = context->surface ? context->surface->bounds() : context->pageView->aperture;
         const auto record = [context, area](graphics::Kept<graphics::Ink> ink) {

@@ -10,7 +10,7 @@ namespace pellumo::view {
 // What the page view shows: everything drawn, in order, except what was drawn over.
 const graphics::DrawList& drawnOn(PageView pageView);
 
-// That part of it as a PNG file, a pixel for each device unit.
+// A part of the page view as a PNG file, a pixel for each device unit.
 std::string pictureOf(PageView pageView, const DeviceRect& rect);
 
 // Adds to what the page view shows.

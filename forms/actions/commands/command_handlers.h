@@ -9,6 +9,6 @@ const CommandHandler& GetSubmitCommandHandler();
 const CommandHandler& GetDocInfoCommandHandler();
 void ReleaseFormCommandState();
 
-// Of both.
+// The key under which both commands get their parameters.
 inline constexpr const char* commandParamsKey = "Params";
 void CopyCommandParams(HostCommand command, HostCab into);

@@ -23,7 +23,7 @@
 
 namespace {
 
-// It has the record of an import that waits, since it may have to.
+// A delivery has the record of an import that waits, since it may have to.
 using Delivery = PendingImport;
 
 // The address of the form that the data names; empty when that is this document, or none.

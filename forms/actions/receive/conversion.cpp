@@ -45,8 +45,8 @@ bool mayAnswer(const ConversionRecord& record)
         record.requestingDoc.get(), record.addresses.first, record.addresses.last, false);
 }
 
-// Those below answer whether the data was handled, which includes that it was refused. They leave
-// in `form` the name of another form that it belongs to.
+// The functions below answer whether the data was handled, which includes that it was refused. They
+// leave in `form` the name of another form that it belongs to.
 
 bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
 {

@@ -10,7 +10,7 @@
 void AddPortfolioRoute(PDDoc document, const CAS::Text& address);
 // A route is taken once. Null when there is none.
 PDDoc TakePortfolioRoute(PDDoc portfolio, const CAS::Text& address);
-// Of a portfolio, or to a document in one.
+// Forgets the routes of a portfolio, or to a document in one.
 void RemovePortfolioRoutes(PDDoc document);
 void ForgetAllPortfolioRoutes();
 

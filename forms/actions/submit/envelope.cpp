@@ -13,7 +13,7 @@
 
 namespace {
 
-// That of the standard security handler (ISO 32000-1, algorithm 2).
+// The password padding of the standard security handler (ISO 32000-1, algorithm 2).
 constexpr std::string_view padding{
     "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08"
     "\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A",

@@ -19,5 +19,6 @@ bool EnsureEnvelopePassword(PDDoc document);
 using EnvelopeKey = std::array<std::uint8_t, 5>;
 EnvelopeKey DeriveEnvelopeKey(); // from the password that is remembered
 
-// It decrypts, too. The file is open to be read and written. What fails raises a host error.
+// Encrypts a file, or decrypts it. The file is open to be read and written. What fails raises a
+// host error.
 void EncryptFileInPlace(CAS::File& file, const EnvelopeKey& key);

@@ -21,7 +21,7 @@ FormString GetDocumentBaseURI(PDDoc document);
 bool SubmitThroughInetAxes(PDDoc document, const std::string& address, CAS::File& body,
     const std::string& contentType, bool byGet, bool silent);
 
-// Of a page that was captured from the web.
+// What a page captured from the web has to say of itself.
 struct CapturedPage {
     std::string address;
     std::int32_t modifierKeys;

@@ -11,8 +11,9 @@ struct MailFields {
     bool showUI = true;
 };
 
-// Of an address that begins with "mailto:". Its "ui=false" counts unless `requireUI`. In an address
-// that takes UTF-16 to be written, names count in small letters only, and the first of each.
+// The mail fields in an address that begins with "mailto:". Its "ui=false" counts unless
+// `requireUI`. In an address that takes UTF-16 to be written, names count in small letters only,
+// and the first of each.
 MailFields ParseMailtoURL(const CAS::Text& url, bool requireUI);
 
 // "%41" is a byte of UTF-8, or a character of Latin-1 where its run of bytes is no UTF-8. "%u00e9"

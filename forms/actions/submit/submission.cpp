@@ -46,7 +46,7 @@ Format formatOf(std::uint32_t flags)
     return Format::fdf;
 }
 
-// Those that the XFA exporter writes.
+// The formats that the XFA exporter writes.
 struct XFAFormat {
     Format format;
     std::int32_t code;
@@ -73,7 +73,8 @@ bool startsWithNoCase(const char* text, std::string_view start)
     return CompareStringsNoCaseN(text, start.data(), start.size()) == 0;
 }
 
-// Neither a path of the person's nor a secure address is told to those who shouldn't learn it.
+// Whether a submission leaves out where the document lies: neither a path of the person's nor a
+// secure address is told to those who shouldn't learn it.
 bool ShouldOmitDocumentLocation(PDDoc document, const std::string& target)
 {
     const HostFile file = PDModel.getDocFile(document);

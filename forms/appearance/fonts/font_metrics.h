@@ -2,7 +2,7 @@
 
 #include "pellumo/api/types.h"
 
-// Of a font at some size.
+// The metrics of a font at some size.
 struct LineMetrics {
     Fixed height = 0; // of the font's box
     Fixed descent = 0; // negative below the baseline

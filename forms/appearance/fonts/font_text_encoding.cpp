@@ -199,7 +199,8 @@ bool readEncodingDictionary(PDFont font, FontTextEncoding& encoding)
     return isSettled && !error;
 }
 
-// Of a font that names no base encoding. Nothing for one with signs in the place of letters.
+// The codes of a font that names no base encoding. Nothing for one with signs in the place of
+// letters.
 std::optional<CodeMap> readOverStandardEncoding(PDFont font)
 {
     CodeMap map = standardCharacters;

@@ -12,7 +12,7 @@
 // embedded or no better one is installed; `force` also takes one that may not be embedded.
 bool RenameEmbeddedDRFont(CosDoc document, Atom name, Atom* newName = nullptr, bool force = false);
 
-// Of font dictionaries; composite fonts stay as they are.
+// These take font dictionaries; composite fonts stay as they are.
 bool IsFontProgramEmbedded(CosObj font);
 void RemoveEmbeddedFontProgram(CosObj font);
 // Whether the installed font that the dictionary names may be embedded without limits.

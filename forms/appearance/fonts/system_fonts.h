@@ -53,7 +53,8 @@ void GetSysFontDisplayName(SysFont font, HostText text, bool plain);
 // Until the visitor answers false, which is then the result. The text is lent.
 bool EnumerateSysFontNames(const std::function<bool(Atom name, HostText displayName)>& visit);
 
-// Of the font or, for a composite one, of its descendant; the null object for anything else.
+// The descriptor of the font or, for a composite one, of its descendant; the null object for
+// anything else.
 CosObj GetFontDescriptor(CosObj font);
 
 // Family, stretch and weight in the descriptors of font dictionaries. What is there stays.

@@ -138,7 +138,7 @@ std::string WriteAutoFillData(const AFModel& model)
         return text;
     AFOutputSegment main{text, mainSegment, autoFillFormatVersion, 2, 0};
 
-    // Of a value in the table, of an entry in its field.
+    // The number of each value in the table, and of each entry in its field.
     std::unordered_map<const AFRefCounted*, std::size_t> numbers{{nullptr, 0}};
     AFOutputSegment values = main.openAnonymousSegment(3 * model.values().size());
     std::size_t number = 0;

@@ -15,7 +15,7 @@ public:
     virtual void setDefaults() = 0;
 
 protected:
-    // For those whose parameters are a row of numbers.
+    // For heuristics whose parameters are a row of numbers.
     void readNumbers(AFInputSegment& segment, std::initializer_list<float*> numbers) const;
     void writeNumbers(AFOutputSegment& parent, std::initializer_list<float> numbers) const;
     float readDamping(AFInputSegment& segment) const; // above 0

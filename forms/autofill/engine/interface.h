@@ -2,8 +2,8 @@
 
 #include "forms/autofill/engine/engine.h"
 
-// The one engine of the process, for those who want no exception from it. Texts are UTF-8. A name
-// or value may have 512 bytes and no line feed.
+// These use the one engine of the process, for callers who want no exception from it. Texts are
+// UTF-8. A name or value may have 512 bytes and no line feed.
 
 enum AFStatus : std::int32_t {
     AF_OK,

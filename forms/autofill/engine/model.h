@@ -108,7 +108,7 @@ public:
 
     void setValue(AFValue* value) { change(predecessor_, value); }
     void setPredecessor(AFEntry* predecessor) { change(predecessor, value_); }
-    // Likewise, but merges into an entry that has both already.
+    // Changes both, and merges into an entry that has both already.
     void rekey(AFEntry* predecessor, AFValue* value);
 
 private:

@@ -50,7 +50,7 @@ public:
     // a gray box in its place, and is empty when there is none.
     CosObj renderWidgetAppearance(
         PDAnnot annotation, HostText value, int rotation, CAS::Text* error = nullptr);
-    // That error alone; nothing is added to the document.
+    // The error of renderWidgetAppearance alone; nothing is added to the document.
     static CAS::Text getEncodingError(PDAnnot annotation, HostText value, int rotation);
 
     // What the widget's PMD dictionary says, for the encoder. Raises noPMD when there is none.

@@ -81,7 +81,7 @@ public:
 
     // Its content is the data, and may be edited.
     xqBcField& getDataField() const { return *dataField_; }
-    // Of the human-readable text; what the set lacks stays as it is.
+    // The attributes of the human-readable text; what the set lacks stays as it is.
     void setTextAttr(const xqTextAttr& attr);
 
     const std::u32string& getDisplayText() const;
@@ -149,7 +149,7 @@ public:
     {
         spaces_.set(widthClass, width);
     }
-    // Of bars and spaces alike, from class 0 on.
+    // The widths of bars and spaces alike, from class 0 on.
     void setWidths(std::initializer_list<xqMeasurement> widths);
 
     // The narrow element with which so many characters of data fill the width.

@@ -30,7 +30,7 @@ UConverter* xqVklCache::getConverter(const char* icuName, CodePage codePage)
     std::unique_ptr<UConverter, Close> converter(ucnv_open(icuName, &error));
     if (U_FAILURE(error))
         return nullptr;
-    // Those of two and four bytes keep their own; they can show everything.
+    // Encodings of two and four bytes keep their own substitute: they can show everything.
     ucnv_setSubstChars(converter.get(), "?", 1, &error);
     if (entries_.size() == capacity)
         entries_.pop_back();

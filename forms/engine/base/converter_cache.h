@@ -28,5 +28,5 @@ private:
     std::vector<Entry> entries_; // the last used first
 };
 
-// That of this thread.
+// The cache of this thread.
 xqVklCache& GetVklCache();

@@ -34,7 +34,7 @@ public:
         held.handle_ = handle;
         return held;
     }
-    // Of a handle that is lent.
+    // A reference of its own to a handle that is lent.
     static TpxRef share(Handle handle)
     {
         if (handle)

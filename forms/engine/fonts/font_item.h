@@ -106,7 +106,7 @@ public:
 
     // Nothing, or null, for an item without a font.
     std::optional<std::vector<TpxGlyphID>> getGlyphIDs(const xqString& text) const;
-    // Of the text, or of the glyphs when it is empty.
+    // A text object of the text, or of the glyphs when it is empty.
     TpxRef<TpxText> makeTextObject(const xqString& text, TextObjectMode mode,
         std::span<const TpxGlyphID> glyphs, double size, double horizontalScale = 1,
         double verticalScale = 1) const;

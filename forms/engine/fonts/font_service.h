@@ -105,7 +105,7 @@ public:
     // For script none: of all scripts; an empty typeface then brings the defaults back.
     void setScriptTypeface(std::int32_t scriptCode, const xqString& typeface);
     void resetScriptTypefaces();
-    // Those that are available, the best first.
+    // The typefaces for a locale that are available, the best first.
     const std::vector<xqString>& getLocaleTypefaces(const xqString& locale);
     // May raise the warning 20509.
     TpxRef<TpxFont> hostFontForScript(const xqFontEncoding* encoding);

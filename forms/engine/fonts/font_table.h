@@ -21,7 +21,8 @@ public:
         const xqFontInfo& request, const xqFontEncoding* encoding = nullptr) const;
     xqFontItem* findAnyStyleCoveringText(const xqFontInfo& request, const xqString& text) const;
     xqFontItem* getFirstFont() const { return firstFont_; }
-    // Those of the request's typeface and style, also the ones that are added later.
+    // The encodings of fonts with the request's typeface and style, also the ones that are added
+    // later.
     const Encodings& getEncodings(const xqFontInfo& request);
 
     void forEachFont(const std::function<void(xqFontItem&)>& visit) const;

@@ -26,7 +26,7 @@ constexpr std::pair<std::int32_t, std::string_view> defaultScriptTypefaces[] = {
     {ScriptCode::thai, "Noto Sans Thai"},
 };
 
-// Its text is written without embedding the font.
+// Whether text of the script is written without embedding the font.
 bool needsNoLicence(std::int32_t script)
 {
     return (script >= ScriptCode::roman && script <= ScriptCode::korean)

@@ -118,7 +118,7 @@ public:
     virtual std::unique_ptr<xqGfxLineAttr> createLineAttr(const xqGfxLineAttr& model) const;
     virtual std::unique_ptr<xqGfxTextAttr> createTextAttr(const xqGfxTextAttr& model) const;
 
-    // Of devices that show a caret.
+    // For devices that show a caret.
     virtual void showCaret() { }
     virtual void hideCaret() { }
     virtual bool isCaretShown() const { return false; }

@@ -30,7 +30,7 @@ public:
     std::string getCharsetName() const;
     void setNameStyle(bool withHyphens) { hasHyphens_ = withHyphens; }
 
-    // Of names in any spelling; 0 for an unknown one.
+    // The code page of a name in any spelling; 0 for an unknown one.
     static CodePage codePageFromName(std::string_view name);
     std::string_view canonicalName(std::string_view name) const;
 

@@ -52,7 +52,7 @@ public:
     xqLocaleFallbackList forValues() const;
 
     const xqString& getName() const { return chain_->name; } // normalised; null when it was
-    // Of the name as a whole; 0 when it is empty or unknown.
+    // The id of the name as a whole; 0 when it is empty or unknown.
     xqLocaleId getId() const { return chain_->id; }
 
     // Empty for an index out of range.

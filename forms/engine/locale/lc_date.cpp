@@ -42,7 +42,7 @@ std::int32_t toDayNumber(std::int64_t day)
         : 0;
 }
 
-// By it, a week belongs to a year.
+// The Thursday of the day's week, whose year is that of the week.
 LcDate thursdayOf(std::int32_t dayNumber, const xqLocaleFallbackList& locale)
 {
     return LcDate(toDayNumber(std::int64_t{dayNumber} + 4 - isoWeekday(dayNumber)), locale);

@@ -111,7 +111,7 @@ private:
     void writeExponent(bool isFullWidth);
 
     char takeDigit() { return position_ < digits_.size() ? digits_[position_++] : '\0'; }
-    // Of a 0 that "z" stands for.
+    // Whether a 0 that "z" stands for is left out.
     bool isDropped() const
     {
         if (!isPastRadix_ || isHidden_)

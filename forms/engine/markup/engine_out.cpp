@@ -13,7 +13,7 @@ std::size_t splitIntoBytes(xqString& fallback)
     return count;
 }
 
-// The one at the value's place; none beyond them.
+// The token at the value's place; none beyond the list.
 template <class Value> MarkupToken tokenOf(Value value, std::initializer_list<MarkupToken> tokens)
 {
     const auto index = static_cast<std::size_t>(value);

@@ -5,7 +5,7 @@
 
 // For the reader's own files.
 
-// Those of an element, by their local names.
+// The attributes of an element, by their local names.
 class xqMarkupXHTMLIn::Attributes {
 public:
     Attributes(const char** namesAndValues, const xqMarkupAttr& table)

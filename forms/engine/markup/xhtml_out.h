@@ -34,7 +34,7 @@ public:
 private:
     using Element = xqMarkupXHTMLElement;
 
-    // Of the body, a list, an item, a link or a field.
+    // What is known of the body, a list, an item, a link or a field.
     struct Context {
         Element* container = nullptr;
         // What takes text: a paragraph, or an object's own element up to its first mark. Null

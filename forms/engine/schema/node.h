@@ -42,7 +42,7 @@ public:
     xqASModelImpl* getOwner() const { return owner_; } // not counted
     Kind getKind() const { return kind_; }
 
-    // Of the schema's element that it was read from, not of what it declares.
+    // The name of the schema's element that it was read from, not of what it declares.
     xqAtom nodeName;
     xqAtom prefix;
     xqAtom localName;

@@ -27,7 +27,7 @@ public:
     // In the order in which they were selected.
     const std::vector<std::int32_t>& getSelection() const { return selection_; }
     std::int32_t getFocus() const { return focus_; }
-    // Those that are entries; without multiple selection, the first of them.
+    // Selects the indexes that are entries; without multiple selection, the first of them.
     void addToSelection(std::span<const std::int32_t> indexes);
     void deselect(std::int32_t index) { std::erase(selection_, index); }
     void clearSelection();

@@ -85,7 +85,7 @@ public:
     bool onRightMouseUp(const xqMeasurePoint&, WidgetModifiers) override { return false; }
     bool onDoubleClick(const xqMeasurePoint&, WidgetModifiers) override;
     bool onTripleClick(const xqMeasurePoint&, WidgetModifiers) override;
-    // Of its parts alone.
+    // These are for its parts alone.
     bool activate(const xqWidgetActivation&) override;
     bool deactivate(const xqWidgetActivation&) override;
 

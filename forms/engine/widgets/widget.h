@@ -55,7 +55,7 @@ struct xqWidgetActivation {
     std::uint64_t context = 0; // the owner's
 };
 
-// It must leave its widgets before it goes, and may come or leave during a broadcast.
+// A listener must leave its widgets before it goes, and may come or leave during a broadcast.
 class xqWidgetListener {
 public:
     virtual void onInvalidate(xqWidget&, const xqMeasureRect&, bool /* erase */, bool /* update */)
@@ -140,7 +140,7 @@ protected:
     {
     }
 
-    // To those that listen when it starts, and still do when it is their turn.
+    // Tells the listeners that are there when it starts, and still are when it is their turn.
     template <class Tell> void forEachListener(Tell tell)
     {
         for (xqWidgetListener* listener : std::vector(listeners_)) {

@@ -2,7 +2,7 @@
 
 namespace {
 
-// From that node on.
+// The first element of that name, from the node on.
 xqElementImpl* findNamed(xqNodeImpl* node, xqAtom localName, xqAtom namespaceURI)
 {
     for (; node; node = node->getNextSibling()) {

@@ -99,7 +99,7 @@ public:
         xqAtom defaultValue, bool isRequired);
     const std::vector<xqRef<xqDTDElementImpl>>& getElements() const { return elements_; }
 
-    // Of the external subset; null until one is read.
+    // The ids of the external subset; null until one is read.
     void setExternalIds(const xqString& systemId, const xqString& publicId);
     const xqString& getSystemId() const { return systemId_; }
     const xqString& getPublicId() const { return publicId_; }

@@ -47,8 +47,8 @@ public:
     xqAtom getLocalName() const { return name_->localName; }
     xqAtom getNamespaceURI() const { return name_->namespaceURI; }
     xqAtom getPrefix() const { return name_->prefix; }
-    // Of elements and attributes. 30222 for what is no name; 30411, with the new name in place, for
-    // a prefix without a namespace.
+    // Renames elements and attributes. 30222 for what is no name; 30411, with the new name in
+    // place, for a prefix without a namespace.
     void setNodeName(xqAtom qualifiedName);
     void setName(const XMLName* name); // without any checks
     // What the prefix stands for at this node: the empty atom when nothing declares it. "xmlns"
@@ -123,7 +123,7 @@ public:
     void markDirty();
     void clearDirty(); // with all descendants
 
-    // Of white space alone, or empty; false for other kinds than text.
+    // Whether it is a text of white space alone, or empty; false for other kinds than text.
     bool isWhitespaceText() const;
     void removeWhitespaceChildren(bool tracksChanges);
     // Makes one text of all text children, wherever they stand; null without any.

@@ -4,6 +4,6 @@
 
 class CPDField;
 
-// Of a form that describes its own pages to assistive technology: the object that stands there for
-// the field. Null for all other forms, whose fields have objects of their own.
+// When a form describes its own pages to assistive technology, the object that stands there for the
+// field. Null for all other forms, whose fields have objects of their own.
 AccessibleObject FindAccessibleFormObject(CPDField& field);

@@ -53,7 +53,7 @@ protected:
 
 // Whether the document carries an XFA form at all.
 bool HasXFAForm(PDDoc document);
-// That form while it is open, else null.
+// The document's XFA form while it is open, else null.
 XFAFormOfFields* FindXFAFormOfFields(PDDoc document, bool requireLoaded = false);
 // Opens it when the document has one; else null.
 XFAFormOfFields* OpenXFAFormOfFields(PDDoc document);

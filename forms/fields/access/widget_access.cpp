@@ -46,7 +46,7 @@ bool isUncovered(PDDoc document, CPDField* field, PDAnnot annotation)
     return !covered;
 }
 
-// Of a read-only field.
+// Whether people may select the text of a read-only field.
 bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
 {
     const Atom type = field->getType();
@@ -58,7 +58,7 @@ bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
     return type == "Tx"_atom && isUncovered(document, field, annotation);
 }
 
-// Of a field whose form node says who may use it.
+// Asks the form node of a field, which says who may use it.
 bool canNodeTakeFocus(const XFANode& node, PDDoc document)
 {
     if (node->isPropertySpecified(XFATag::presence)

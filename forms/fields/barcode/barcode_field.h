@@ -60,7 +60,7 @@ public:
     CAS::Text getEncodingError(const FormString& value);
 };
 
-// Those that PMD has for every symbology.
+// Whether it is one of the keys that PMD has for every symbology.
 bool IsReservedBarcodeKey(Atom key);
 // Gives a new widget the entries that say how its symbol looks.
 void InitBarcodeWidgetPMD(CosObj annotation);

@@ -24,7 +24,7 @@ bool hasName(CosObj dictionary)
     return Cos.getObjectType(Cos.getDictEntry(dictionary, "T"_atom)) == CosKind::string;
 }
 
-// Neither a field nor a widget.
+// Whether the kid is neither a field nor a widget.
 bool isNamelessNode(CosObj kid)
 {
     return !IsDict(kid) || !(hasName(kid) || Cos.dictHasKey(kid, "Subtype"_atom));

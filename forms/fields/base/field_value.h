@@ -8,7 +8,8 @@ class CPDField;
 // compressed stream.
 CosObj NewTextObject(CosDoc document, const FormString& text);
 
-// That a value will change, or did. Nobody hears of those that the plug-in writes itself.
+// Tells listeners that a value will change, or did. Nobody hears of values that the plug-in writes
+// itself.
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record);
 
 // What a property holds must outlast the entry that it was read from.

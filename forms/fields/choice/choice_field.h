@@ -51,7 +51,7 @@ public:
     void setOptArray(CosObj options);
 
     std::vector<FormString> getValueStrings(FormString::Kind kind); // one empty string without `V`
-    // Those of `I` that are items; none when the field doesn't say.
+    // The indices in `I` that are items; none when the field doesn't say.
     std::optional<std::vector<std::uint32_t>> getSelectedIndices();
     ChoiceOptionList buildOptionList(FormString::Kind kind);
     ChoiceListContent getListContent();

@@ -21,7 +21,7 @@ void MoveAnnotNextTo(PageView pageView, PDAnnot annotation, PDAnnot other, bool 
 // Has the annotations of the shown pages drawn anew, from that index on.
 void InvalidatePageViewAnnots(PageView pageView, std::int32_t firstIndex = 0);
 
-// Of the current page. One that isn't wholly in view comes to the middle.
+// Scrolls to an annotation of the current page. One that isn't wholly in view comes to the middle.
 void ScrollPageViewToAnnot(PageView pageView, PDAnnot annotation);
 
 // Where a widget lies on a page of one size and rotation.

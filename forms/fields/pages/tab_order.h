@@ -14,7 +14,7 @@ struct TabOrderEntry {
     PDAnnot annotation = nullptr;
     int page = 0;
 };
-// Of the pages that the page view shows, one after the other.
+// The annotations of the pages that the page view shows, one after the other.
 std::vector<TabOrderEntry> CollectTabOrderAnnots(PageView pageView);
 
 // Where the buttons of a radio group stand that lie on one page.

@@ -32,7 +32,8 @@ public:
     void setCaptionPosition(std::uint32_t position);
     void setIconFit(const IconFit& fit);
 
-    // Of the icon, as far as the field doesn't say how it fits: as that XFA field has its picture.
+    // Places the icon as the XFA field has its picture, as far as the field doesn't say how it
+    // fits.
     void adoptIconPlacement(const XFANode& node);
     // Makes the image of the XFA button that shows this field its icon.
     void syncIconFromXFA();

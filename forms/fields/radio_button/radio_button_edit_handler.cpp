@@ -14,7 +14,7 @@
 
 namespace {
 
-// Those of the pages that are shown, page by page.
+// The annotations of the pages that are shown, page by page.
 std::vector<PDAnnot> collectPageViewAnnots(PageView pageView)
 {
     std::vector<PDAnnot> annotations;

@@ -12,7 +12,7 @@ public:
     void removeWidget(std::uint32_t index) override;
     void createWidget(PDAnnot annotation, std::uint32_t index) override;
 
-    // Of the widgets whose objects exist; a null value counts those that export nothing.
+    // Counts among the widgets whose objects exist; a null value counts those that export nothing.
     std::uint32_t countWidgetsWithExportValue(const FormString& value);
     // "Choice1", "Choice2" and so on, in the user's language: the first that no widget exports.
     FormString nameNewButton();

@@ -54,7 +54,8 @@ public:
         std::shared_ptr<bool> accepts_; // the field may be deleted meanwhile
     };
 
-    // That path, as long as it is the value; null when there is none or a script has changed it.
+    // The path of the chosen file, as long as it is the value; null when there is none or a script
+    // has changed it.
     FormString getChosenFile();
 
     // The formatted text as an array of spans, each a dictionary with its "text" and its style.

@@ -169,7 +169,7 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
     if (const auto known = byName_.find(fullName); known != byName_.end())
         return known->second.get();
     if (CPDField* known = lookUpDict(dictionary)) {
-        // It was met before the form was loaded, and doesn't say who its parent is.
+        // This field was met before the form was loaded, and doesn't say who its parent is.
         changeName(known, fullName);
         return known;
     }

@@ -15,5 +15,5 @@ void SetDocFieldLockProp(PDDoc document, std::uint16_t value);
 void MergePageWidgets(PDDoc document, std::int32_t firstPage, std::int32_t lastPage,
     bool needAppearances, bool keepCalculations, bool* collision);
 
-// Those of the source whose names the document doesn't have yet.
+// Copies the scripts of the source whose names the document doesn't have yet.
 void CopyDocumentScripts(PDDoc source, PDDoc document);

@@ -332,8 +332,8 @@ private:
         return checkOnly || swapWith(*widget);
     }
 
-    // It comes back with what scripts and a reset have made of it, and at its place in the tab
-    // order.
+    // A removed widget comes back with what scripts and a reset have made of it, and at its place
+    // in the tab order.
     bool remove(CWidget& widget)
     {
         std::optional<Snapshot> present = Snapshot::take(widget);

@@ -17,7 +17,7 @@ inline xqString textArgument(ParserImpl& engine, CalcArguments arguments, std::s
     return index < arguments.size() ? engine.toText(arguments[index]) : absent;
 }
 
-// That of the script when it is left out.
+// The locale that an argument names; the script's when it is left out.
 inline xqLocaleFallbackList localeArgument(
     ParserImpl& engine, CalcArguments arguments, std::size_t index)
 {

@@ -10,7 +10,7 @@
 
 inline constexpr std::size_t maxEmbeddedFDFs = 1000;
 
-// Their file specifications; nothing when the data is no envelope.
+// The file specifications of the FDF files in an envelope; nothing when the data is no envelope.
 std::optional<std::vector<CosObj>> ListEmbeddedFDFs(CosDoc data);
 
 // For an encrypted one the person is asked for the password, until it is right or he gives none.

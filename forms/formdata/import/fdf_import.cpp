@@ -21,7 +21,7 @@
 
 namespace {
 
-// Of imports that the scripts of one another start.
+// How deep imports may start one another by their scripts.
 constexpr std::int32_t maxNestedImports = 8;
 
 enum class Outcome { valuesAndFlags, more, declined };

@@ -29,7 +29,7 @@ public:
     FieldMerge(
         PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget, FormString prefix = {});
 
-    // Those without kids, in their order. Raises FormDataError::badFDF for one that is no
+    // The fields without kids, in their order. Raises FormDataError::badFDF for one that is no
     // dictionary with a name, errBadForm for a loop, and what the budget raises.
     std::vector<FDFFieldEntry> listEntries(CosObj fields);
     // Entries for fields that the document doesn't have are skipped.

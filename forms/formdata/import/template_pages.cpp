@@ -18,7 +18,7 @@
 
 namespace {
 
-// Of one FDF, whose pages may all share one long list of them.
+// The most that one FDF may spawn, whose pages may all share one long list of them.
 constexpr int maxSpawnedTemplates = 10'000;
 
 CosObj requireEntry(CosObj dictionary, Atom key, CosKind kind)

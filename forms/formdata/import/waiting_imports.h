@@ -13,7 +13,7 @@ struct PendingImport {
     CAS::Text destination;
     SharedFDF data;
     DataFile file;
-    // Of an answer that the browser has delivered
+    // For an answer that the browser has delivered
     DataFormat kind = formatUnknown;
     bool isFromBrowser = false;
     CAS::Text requestURL;

@@ -21,7 +21,7 @@ InputKind GetInputKind(const CAS::Path& path); // a file of no known type is tak
 class InputDocument {
 public:
     explicit InputDocument(const CAS::Path& path);
-    // Of a secure envelope, the form inside.
+    // The document; of a secure envelope, the form inside.
     PDDoc form() const { return inner_ ? inner_.get() : outer_.get(); }
 
 private:

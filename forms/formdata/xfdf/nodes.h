@@ -29,7 +29,7 @@ xqElementImpl* FindPDFChild(const xqNodeImpl* node, xqAtom kind, xqAtom key);
 xqString SerializeXFDFNode(const xqNodeImpl* node);
 // The root element of the XML, for the document. Nothing that it refers to is read.
 xqElement ParseXFDFElement(xqDocumentImpl& document, std::string_view xml);
-// Of a text that is UTF-8 whatever it claims.
+// What follows the declaration, for a text that is UTF-8 whatever it claims.
 std::string_view SkipXMLDeclaration(std::string_view text);
 
 // An attribute whose name goes on with "_" and a number marks the object of an appearance that

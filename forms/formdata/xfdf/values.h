@@ -19,7 +19,7 @@ xqAtom JoinPDFNumbers(const xqElementImpl& array, char first = ',', char second 
 // "#RRGGBB" of a gray, RGB or CMYK array; "#" of one without numbers.
 xqString FormatXFDFColor(const xqElementImpl& array);
 
-// Of an annotation, from the lowest bit on.
+// The flags of an annotation, from the lowest bit on.
 inline constexpr std::string_view xfdfFlagNames[] = {"invisible", "hidden", "print", "nozoom",
     "norotate", "noview", "readonly", "locked", "togglenoview"};
 xqString FormatXFDFFlags(const xqString& number);

@@ -100,7 +100,7 @@ CAS::Text fill(std::string_view pattern, std::string_view field, std::string_vie
     return text;
 }
 
-// As it stands between the double quotes of a script.
+// The text as it stands between the double quotes of a script.
 std::string escaped(const CAS::Text& text)
 {
     std::string result;

@@ -24,5 +24,6 @@ CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text& script);
 
 // These set hour, minute and second alone. "07", "0730" or "073000"; false for all else.
 bool ParseCompactTimeText(const CAS::Text& text, HostTimeRec& time);
-// That, or the first three numbers of any text, such as "7:05 pm". Always true.
+// Reads a compact time text, or the first three numbers of any text, such as "7:05 pm". Always
+// true.
 bool ParseTimeText(const CAS::Text& text, HostTimeRec& time);

@@ -111,7 +111,7 @@ CalculationCause ReadCalcEventCab(HostCab cabinet)
     return cause;
 }
 
-// It lives until the context is left.
+// The object lives until the context is left.
 ScriptObject MakeCalcEventSource(HostCab cabinet, ScriptContext context, ScriptObject source)
 {
     CAgg entries{CAgg::StringDict{}};

@@ -7,7 +7,7 @@
 void AddDocFormMembers(ScriptContext context, ScriptObject doc);
 void RegisterAppFormsMembers(ScriptContext context, ScriptObject app);
 void RegisterUtilMethods(ScriptContext context, ScriptObject util);
-// Those of page templates come by themselves as soon as the engine is ready.
+// Script objects of page templates come by themselves as soon as the engine is ready.
 void InitTemplateObjects();
 
 // Whether forms calculate at all: `app.calculate`.

@@ -11,5 +11,5 @@ enum class PathBase { localFile, anyFile }; // where that file may lie for it
 // No path for a null name, or one that can't be read.
 CAS::Path ResolveScriptPath(
     PDDoc document, const FormString& name, PathBase base = PathBase::localFile);
-// On that file system, from no file.
+// The path that the name has on the file system, where it is relative to no file.
 CAS::Path ResolveScriptPath(FileSystem fileSystem, const FormString& name);

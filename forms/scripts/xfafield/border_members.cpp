@@ -21,7 +21,7 @@ XFANodeImpl& borderOf(const XFAFieldParts& parts)
     return *border;
 }
 
-// Those that it has; none is made.
+// The edges that it has; none is made.
 std::vector<XFANode> edgesOf(const XFAFieldParts& parts)
 {
     std::vector<XFANode> edges;

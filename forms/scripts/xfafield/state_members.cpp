@@ -136,7 +136,7 @@ void setRequired(ScriptCall& call)
         parts.field->getElement(XFATag::validate)->setEnum(level, XFATag::nullTest);
 }
 
-// Of one kind of widget each
+// Properties of one kind of widget each
 
 XFANode requireComboBox(const ScriptCall& call)
 {

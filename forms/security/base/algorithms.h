@@ -32,7 +32,7 @@ CipherIndex GetCipherIndex(xqAtom uri);
 xqAtom GetKeyTransportURI(KeyTransportIndex index);
 KeyTransportIndex GetKeyTransportIndex(xqAtom uri);
 
-// Of the transforms that aren't canonicalisations.
+// The identifiers of the transforms that aren't canonicalisations.
 inline xqAtom GetBase64TransformURI()
 {
     return "http://www.w3.org/2000/09/xmldsig#base64"_xa;

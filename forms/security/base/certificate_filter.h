@@ -14,7 +14,7 @@
 // crlSign, encipherOnly, decipherOnly.
 using KeyUsageDemands = std::array<std::int32_t, 9>;
 
-// Of signers and recipients alike.
+// Which certificates signers or recipients may use.
 struct CertificateFilter {
     xqString handler;
     bool handlerRequired = false;

@@ -14,7 +14,7 @@ const xqElementImpl* child(const xqElementImpl& parent, xqAtom name)
     return FirstChildElementNamed(&parent, name, GetDSigNamespace());
 }
 
-// Of each kind the last one.
+// The parts of a signature; of each kind the last one.
 struct SignatureParts {
     explicit SignatureParts(const xqNodeImpl& signature)
     {

@@ -110,7 +110,7 @@ bool matchesKeyValue(
         readPublicKey(keyValue, algorithm.key).handle());
 }
 
-// Of a child of X509Data that isn't a certificate; no cabinet for one that isn't known.
+// What a child of X509Data tells that isn't a certificate; no cabinet for one that isn't known.
 CAS::Cab readCertificateHint(const xqElementImpl& element)
 {
     const xqAtom name = element.getLocalName();

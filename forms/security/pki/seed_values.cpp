@@ -11,7 +11,7 @@
 
 namespace {
 
-// Of signatures with RSA, SHA-1 and X.509 certificates in ISO 32000.
+// The subfilter of signatures with RSA, SHA-1 and X.509 certificates in ISO 32000.
 constexpr char subFilter[] = "adbe.x509.rsa_sha1";
 
 CAS::Cab textList(const std::vector<xqString>& texts)

@@ -173,7 +173,7 @@ bool XFAEncryptionPseudoModelImpl::replace(const std::vector<Replacement>& repla
     return !replacements.empty();
 }
 
-// The one that it has, or a new one that stands nowhere.
+// The node that the element has, or a new one that stands nowhere.
 XFAEncryptedData XFAEncryptionPseudoModelImpl::nodeOf(xqNodeImpl& element) const
 {
     if (auto* attached = castObject<XFAEncryptedDataImpl>(element.getAttachedObject()))

@@ -121,7 +121,7 @@ private:
     NamespaceScope xmlAttributes_; // the values of "xml:lang" and its like
     std::size_t firstUnwritten_ = 0; // of inScope_: bound inside the innermost written element
     std::size_t firstInside_ = 0; // of inScope_: bound inside the subtree
-    // Of the tag that is being written.
+    // The attributes of the tag that is being written.
     std::vector<Attribute> attributes_;
     std::vector<xqAtom> prefixes_;
 };

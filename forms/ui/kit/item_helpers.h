@@ -43,7 +43,8 @@ void SelectListEntryByIndex(DialogItem item, std::int32_t index);
 void SelectListEntryByText(DialogItem item, HostText text);
 ListEntry GetSelectedListEntry(DialogItem item); // the first
 std::int32_t GetSelectedListEntryIndex(DialogItem item); // -1 for none
-// Of the selected entry, or what was typed into a combo; without either the text stays as it is.
+// The text of the selected entry, or what was typed into a combo; without either the text stays as
+// it is.
 void GetListItemValueText(DialogItem item, HostText text);
 
 void FitItemHeightToText(DialogItem item, HostText text);

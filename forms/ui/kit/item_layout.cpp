@@ -32,7 +32,7 @@ void collectMovable(DialogItem view, DialogItem changed, std::span<const ItemId>
         collectMovable(UITCORE.getChildView(view, i), changed, excluded, movable);
 }
 
-// Of the nearest item below the edge; the edge itself when there is none.
+// The top of the nearest item below the edge; the edge itself when there is none.
 std::int16_t nextTop(std::span<const DialogItem> items, std::int16_t edge)
 {
     std::optional<std::int16_t> nearest;

@@ -11,7 +11,7 @@ struct FileInfo;
 
 // As users see the path, from `base` on when that is in the same file system.
 CAS::Text GetPathDisplayText(const CAS::Path& path, const CAS::Path& base = {});
-// That of the document's file, in UTF-8: in a browser, its address. Empty without a file.
+// The path of the document's file, in UTF-8: in a browser, its address. Empty without a file.
 std::string GetDocFileDisplayString(PDDoc document);
 std::string GetPathSpecString(const CAS::Path& path, const CAS::Path& base = {});
 

@@ -12,7 +12,8 @@ bool LacksPDFViewerVersion();
 // Whether the user has asked to cancel what is going on; long loops ask now and then.
 bool CheckUserCancel();
 
-// Of the file itself, where the bundle has a link to it. No path when it can't be had.
+// The path of the executable itself, where the bundle has a link to it. No path when it can't be
+// had.
 CAS::Path GetPluginExecutablePath();
 // A file of that name among the user's preferences or else beside the program. No path when there
 // is none.

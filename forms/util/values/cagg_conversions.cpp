@@ -123,7 +123,7 @@ struct CAgg::Conversion {
         return wants(Type::CosObj) ? CAgg(made) : CAgg(CosObjShadow(made));
     }
 
-    // Of numbers that are written directly.
+    // An array of numbers that are written directly.
     template <std::size_t size> CAgg objectOf(const std::array<Fixed, size>& numbers) const
     {
         if (!document)

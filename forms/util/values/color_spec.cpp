@@ -29,7 +29,7 @@ Fixed clampToOne(std::int64_t value)
     return static_cast<Fixed>(std::clamp<std::int64_t>(value, 0, fixedOne));
 }
 
-// Of red, green and blue, or of the inks.
+// The gray of red, green and blue, or of the inks.
 Fixed weigh(const Fixed (&c)[4])
 {
     const auto weighted = [](Fixed value, double weight) {

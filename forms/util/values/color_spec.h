@@ -13,7 +13,7 @@ struct ColorSpec {
     Space space = gray;
     Fixed components[4] = {}; // as many as the space needs: gray; red, green, blue; C, M, Y, K
 
-    // Those that the space uses; none for no colour.
+    // The components that the space uses; none for no colour.
     std::span<const Fixed> usedComponents() const;
 
     void set(Space newSpace, Fixed c1 = 0, Fixed c2 = 0, Fixed c3 = 0, Fixed c4 = 0);

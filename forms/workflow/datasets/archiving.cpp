@@ -79,7 +79,7 @@ void recordArchiveFile(DocFormState& dataSet, const CAS::Path& archive)
     GetFormWorkFlowMgr()->commitStore();
 }
 
-// It belongs to its data set, and ends with that.
+// An archive job belongs to its data set, and ends with that.
 class ResponseArchiving final : public ArchiveJob {
 public:
     ResponseArchiving(DocFormState& dataSet, PDDoc archive, std::vector<CAS::Text> responses)

@@ -72,7 +72,7 @@ void makeDataSet(PDDoc dataSet, DocFormState& form, CAS::Cab& distribution, cons
 
 }
 
-// It is made elsewhere, so that what stands at its place stays until it is whole.
+// The file is made elsewhere, so that what stands at its place stays until it is whole.
 PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution)
 {
     constexpr std::uint16_t wholeFile = 0x25;

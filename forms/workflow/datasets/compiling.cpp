@@ -44,8 +44,7 @@ CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
     return text.isEmpty() ? other : text;
 }
 
-// As it lies in the data set: a copy that begins with the bytes of its file, so that a signature
-// stays good.
+// Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
 {
     TempFilePath copy;

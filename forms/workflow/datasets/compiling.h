@@ -26,7 +26,7 @@ struct AddedResponse {
 // in its file: responses that nobody has saved are not counted, and their forms are offered again.
 class ResponseCompiler {
 public:
-    // Of an open data set.
+    // Compiles into an open data set.
     explicit ResponseCompiler(DocFormState& dataSet);
 
     // Puts a copy of the form into the data set, and fills its row.

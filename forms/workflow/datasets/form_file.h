@@ -7,7 +7,7 @@
 // or all is written anew without what nobody refers to.
 inline constexpr std::uint16_t appendChanges = 0, writeAnew = 0x21;
 
-// Of a document, for ScopedPermissionGrant.
+// Changing a document, for ScopedPermissionGrant.
 inline constexpr std::int32_t modifyOperation = 4;
 
 // The document of a file: the one that a window shows, or else one that is open as long as this

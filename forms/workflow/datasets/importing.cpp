@@ -67,7 +67,7 @@ void keepValuesAlone(CosObj fields, int depth)
 }
 
 // "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
-CAS::Text nameResponseFile(const CAS::Text& dataName, const CAS::Text& respondent)
+CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent)
 {
     std::string name = dataName.utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
@@ -175,7 +175,7 @@ private:
         }
         TempFilePath named;
         if (const std::int32_t error
-            = named.createEmpty(nameResponseFile(response.name, respondent)))
+            = named.createEmpty(nameArrivedFile(response.name, respondent)))
             raiseHostError(error);
         CAS::File source, copy;
         source.open(response.path, fileOpenRead);
@@ -199,7 +199,7 @@ private:
         stateOf(blank_->get())->storeWorkflowRecord(record, false);
         TempFilePath filled;
         if (const std::int32_t error = filled.saveDoc(blank_->get(),
-                nameResponseFile(response.name, properties.getText("respondentName"))))
+                nameArrivedFile(response.name, properties.getText("respondentName"))))
             raiseHostError(error);
         return compile(filled, response);
     }

@@ -10,7 +10,7 @@
 bool CanDistributeForm(ViewDoc view);
 void StartDistribution(ViewDoc view, bool showsTracker); // asks for all it needs
 
-// Of the pending documents, makes the copy that people get and the data set for their responses,
+// From the pending documents, makes the copy that people get and the data set for their responses,
 // and sends the copy. After false, of which the person was told, there is no new file and nothing
 // has left.
 bool DistributeForm(const CAS::Cab& settings, bool showsTracker);

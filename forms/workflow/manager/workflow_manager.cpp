@@ -203,7 +203,7 @@ void CFormWorkFlowMgr::notifyListeners(WorkflowEvent event, const CAS::Text* wor
         notificationIsPending_ = true;
         return;
     }
-    // They come and go while they hear of it; one that is gone hears nothing any more.
+    // Listeners come and go while they hear of the change; one that is gone hears nothing any more.
     for (const auto& listener : std::vector{listeners_})
         if (std::ranges::find(listeners_, listener) != listeners_.end())
             listener.first(event, workflowId, listener.second);

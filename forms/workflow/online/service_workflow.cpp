@@ -15,8 +15,8 @@ namespace {
 
 constexpr std::uint32_t participantRights = ParticipantAccess::contribute;
 
-// Of the node that the service describes. Addresses are made of it, some to be deleted, so it must
-// not lead elsewhere.
+// The id of the node that the service describes. Addresses are made of it, some to be deleted, so
+// it must not lead elsewhere.
 std::string idIn(const std::optional<std::string>& answer)
 {
     const std::optional<DCNode> node = answer ? ReadNodeAnswer(*answer) : std::nullopt;
@@ -25,7 +25,7 @@ std::string idIn(const std::optional<std::string>& answer)
     return isSafe ? node->id : std::string{};
 }
 
-// That of the address of a node.
+// The id in the address of a node.
 std::string idOfNodeURL(const std::string& url)
 {
     constexpr std::string_view mark = "/.docid/";

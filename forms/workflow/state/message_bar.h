@@ -25,6 +25,6 @@ struct UIHandler {
 };
 std::vector<UIHandler> GetUIHandlerList(std::int32_t kind);
 
-// Of the active document: 1 while its fields stand out, 2 when it has none to fill in.
+// The state of the active document: 1 while its fields stand out, 2 when it has none to fill in.
 std::int32_t GetHighlightFieldsState();
 bool ToggleHighlightFields(); // what it is then

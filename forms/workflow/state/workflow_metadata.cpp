@@ -24,7 +24,7 @@ HeldPage firstPage(PDDoc document)
                                               : HeldPage{};
 }
 
-// Its index among the page's annotations; -1 when there is none.
+// The index of the note among the page's annotations; -1 when there is none.
 int findNote(PDPage page)
 {
     for (int i = 0; i < PDModel.getPageAnnotCount(page); ++i) {

@@ -23,5 +23,5 @@ struct URIReference {
 std::string URIEscape(std::string_view bytes);
 // Nothing for a "%" without two hexadecimal digits.
 std::optional<std::string> URIUnescape(std::string_view text);
-// Of something in the folder of that address; a query stays at the end.
+// The address of something in the folder of that address; a query stays at the end.
 std::string URIAppendPath(std::string url, std::string_view segment);

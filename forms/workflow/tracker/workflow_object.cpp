@@ -150,7 +150,7 @@ Folder parseFolder(const ScriptCall& call)
     return {roleOf(category), textOf(folder)};
 }
 
-// Those who set up the tracker before any document is there may add folders, too.
+// Scripts that set up the tracker before any document is there may add folders, too.
 void addFormWorkflowFolder(ScriptCall& call)
 {
     const ScriptObject target = ESHFT.getCurrentTargetObject();

@@ -193,7 +193,7 @@ bool piDocumentContext::formHasNoValues() const
 
 void RegisterDocumentContext(PDDoc document, const xqRef<piDocumentContext>& context)
 {
-    // That there is none is no news once there is one.
+    // A record that there is none gives way to a context.
     if (const auto first = registry().find(document);
         context && first != registry().end() && !first->second)
         registry().erase(first);

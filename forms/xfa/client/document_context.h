@@ -110,7 +110,8 @@ public:
     bool isApplyingDeferredFocus = false;
     const FocusRecord* deferredFocusRecord = nullptr;
     bool isCommittingEdit = false; // an in-place edit is storing its value
-    // Of the field that a script wanted to have the focus while nothing showed it.
+    // The SOM expression of the field that a script wanted to have the focus while nothing showed
+    // it.
     xqString pendingFocus; // also: pendingFocusSOM
 
     // What saving writes, from the analysis of the document.

@@ -9,7 +9,7 @@ class xqTextRegion;
 xqTextRegion* GetLayoutNodeTextRegion(const XFALayoutNode& node); // of its content
 void SetLayoutNodeFontSize(const XFALayoutNode& node, const xqMeasurement& size);
 
-// Of the items that a choice list shows. An automatic font is left at 12 points.
+// The widest of the items that a choice list shows. An automatic font is left at 12 points.
 xqString FindWidestItemText(const XFALayoutNode& node);
 // The size at which the widest fits the box; the region gets it when it is to be applied.
 xqMeasurement ComputeChoiceFontSize(

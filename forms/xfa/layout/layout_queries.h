@@ -10,7 +10,7 @@ XFALayoutNode FindLayoutNode(const XFALayout& layout, const XFANode& formNode);
 XFALayoutNode FindLayoutNodeBySOM(
     const XFALayout& layout, const XFANode& context, const xqString& expression);
 
-// It stands on a page, and what it shows is still part of the form.
+// Whether the node stands on a page, and what it shows is still part of the form.
 bool IsLayoutNodeLive(const XFALayoutNode& node);
 std::optional<std::size_t> GetLayoutNodePageIndex(
     const XFALayout& layout, const XFALayoutNode& node);
@@ -24,7 +24,8 @@ bool IsFormFieldLayoutNode(const XFALayoutNode& node);
 XFANodeImpl* GetUIWidget(const XFALayoutNode& node);
 bool IsRichTextEdit(const XFALayoutNode& node);
 bool IsMultiLineTextEdit(const XFALayoutNode& node);
-// Of which the document has exactly one, so that it can be a signature field of the PDF.
+// Whether it is a signature field that the document has exactly once, so that it can be a signature
+// field of the PDF.
 bool IsExportableSignatureField(const XFALayoutNode& node);
 
 enum class XFACaptionSource : bool { box, node }; // the box has only what this piece shows

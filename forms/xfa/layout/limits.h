@@ -6,13 +6,13 @@
 
 // A pass that needs more ends with those that it has, as one whose page sets are used up.
 inline constexpr std::size_t maxXFALayoutPages = 400'000;
-// So does one that needs so many content areas in a row that are lower than this, in thousandths of
-// a point: they show nobody anything.
+// A pass ends, too, that needs so many content areas in a row that are lower than this, in
+// thousandths of a point: they show nobody anything.
 inline constexpr long long lowestXFAContentArea = 2'000;
 inline constexpr std::size_t maxLowXFAContentAreas = 1'000;
-// Of a table. A cell that reaches further ends there.
+// The most columns of a table. A cell that reaches further ends there.
 inline constexpr std::size_t maxXFATableColumns = 4096;
-// Of texts that show other objects: how deep, and how many for one text. What lies beyond stays
+// How deep texts may show other objects, and how many one text may show. What lies beyond stays
 // empty.
 inline constexpr std::size_t maxXFAEmbeddingDepth = 32;
 inline constexpr std::size_t maxXFAEmbeddedObjects = 10'000;

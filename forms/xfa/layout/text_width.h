@@ -4,7 +4,7 @@
 
 class xqTextContext;
 
-// Of the text unwrapped, however the attributes align it. The last three are those of the
+// The width of the text unwrapped, however the attributes align it. The last three are those of the
 // environment in which the form is laid out.
 xqMeasurement MeasureTextWidth(const xqString& text, xqTextAttr attr, xqTextContext& context,
     const xqTextServicePair& services, xqTextLegacy legacy);

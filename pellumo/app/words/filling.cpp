@@ -61,8 +61,8 @@ bool isMiddleWithin(const DeviceRect& rect, const DeviceRect& other)
     return x >= other.left && x <= other.right && y >= other.top && y <= other.bottom;
 }
 
-// The one that lies over the others, there or anywhere. Scroll bars throw theirs away once they are
-// drawn.
+// The appearance that lies over the others, there or anywhere. Scroll bars throw theirs away once
+// they are drawn.
 const graphics::DrawCall* lastAppearance(PageView pageView, const DeviceRect* place = nullptr)
 {
     view::invalidateRect(pageView, nullptr);

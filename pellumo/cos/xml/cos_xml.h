@@ -17,7 +17,7 @@
 
 namespace pellumo::cos {
 
-// Of elements, in both directions: more than the deepest tree of fields needs.
+// How deep elements may nest, in both directions: more than the deepest tree of fields needs.
 inline constexpr std::size_t maxXMLDepth = 1000;
 
 // The catalog's DICT is the root. Those who read it follow no reference outside of appearances, so

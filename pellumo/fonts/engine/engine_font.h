@@ -23,7 +23,7 @@ public:
     explicit EngineFont(Counted<InstalledFont> source, const StandardFont* standard = nullptr);
     ~EngineFont() override;
 
-    // Of the programs from documents that all fonts hold together.
+    // The bytes of the programs from documents that all fonts hold together.
     static inline std::size_t embeddedBytes = 0;
 
     static EngineFont& of(TpxFont font) { return *static_cast<EngineFont*>(font); }

@@ -158,7 +158,7 @@ void paste(ViewDoc document)
     selectAnnots(document, std::move(pasted));
 }
 
-// Those of the current page.
+// Selects the widgets of the current page.
 void* selectAll(ViewDoc document, void*)
 {
     announceViewEvent(ViewEvent::pressOutside);

@@ -19,7 +19,7 @@ void hideFieldsPanel(ViewDoc document);
 // The order of the annotations on some page has changed. Nothing happens without a panel.
 void updateFieldsPanel(ViewDoc document);
 
-// Those that can be opened now; none without a panel. They are lent.
+// The panel's menus that can be opened now; none without a panel. They are lent.
 std::vector<Menu> fieldsPanelMenus(ViewDoc document);
 
 // Drags a node behind another, or to the front of its siblings. A node is named by its label, a

@@ -26,7 +26,8 @@ constexpr std::pair<std::int32_t, std::int32_t> scriptsOfCodePages[]
         {1253, greek}, {1254, centralEuropean}, {1255, hebrew}, {1256, arabic}, {1258, vietnamese},
         {54936, simplifiedChinese}, {100000, traditionalChinese}};
 
-// Those that the host's encodings don't tell. Combining marks go with any script.
+// The scripts of characters that the host's encodings don't tell. Combining marks go with any
+// script.
 constexpr struct {
     char32_t first, last;
     std::int32_t script;

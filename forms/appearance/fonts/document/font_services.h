@@ -7,7 +7,7 @@ class PeluFontService;
 // Each open document has at most one font service, which ends when the document closes. Whether it
 // serves an XFA form is settled by whoever asks first. What fails raises a host error.
 
-// It knows all fonts of the form.
+// The font service knows all fonts of the form.
 PeluFontService& GetFontServiceForDocument(PDDoc document, bool isXFA);
 PeluFontService& GetFontServiceForCosDoc(CosDoc document, bool isXFA);
 

@@ -25,7 +25,7 @@ TpxRef<TpxFont> FindVariationFont(std::u16string_view name);
 bool FontHasVariationSequences(TpxFont font);
 std::vector<std::u16string> ListVariationSequences(TpxFont font, char32_t base);
 
-// Its one glyph at a size; nothing when the font can't be had.
+// The one glyph of a variation sequence at a size; nothing when the font can't be had.
 struct CVariationGlyph {
     TpxRef<TpxText> text;
     std::int32_t advance = 0; // whole points

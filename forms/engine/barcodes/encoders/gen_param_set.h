@@ -23,7 +23,7 @@ public:
     const std::vector<std::pair<std::string, Value>>& parameters() const { return parameters_; }
     const Value* find(std::string_view name) const; // null when there is none
 
-    // Of any of the three types. Integers have a sign, as they had in their PDF.
+    // A number of any of the three types. Integers have a sign, as they had in their PDF.
     double getNumber(std::string_view name, double fallback) const;
     // These throw a PMPGenParamException.
     double requireNumber(std::string_view name) const;

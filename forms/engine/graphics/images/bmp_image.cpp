@@ -145,7 +145,7 @@ void BmpReader::recogniseBilevel()
     data_.zeroIsBlack = zeroIsBlack;
 }
 
-// They stand where the file says, or else behind what came before them.
+// The pixels stand where the file says, or else behind what came before them.
 void BmpReader::seekPixels()
 {
     if (pixelOffset_ >= fileHeaderSize + headerSize_)

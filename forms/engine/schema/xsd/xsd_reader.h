@@ -81,7 +81,7 @@ private:
     xqASAttributeDeclaration readAttributeDeclaration(
         const xqElementImpl& source, xqASAttributeDeclaration given = nullptr);
     void readAttributeGroup(const xqElementImpl& source, Element& element, bool restricts);
-    // Of an "attribute" or an "attributeGroup"; nothing for other elements.
+    // Reads an "attribute" or an "attributeGroup", and passes over other elements.
     void readAttributeUse(const xqElementImpl& source, Element& element, bool restricts);
     xqASAttributeDeclaration findInheritedAttribute(Element& element, const xqElementImpl& source);
 
@@ -89,7 +89,7 @@ private:
     // What is given is restricted.
     xqASChildren readModelGroup(const xqElementImpl& source, xqASChildren inherited = nullptr);
     xqASChildren readGroup(const xqElementImpl& source);
-    // Of a "group" or a model group; nothing for other elements.
+    // Reads a "group" or a model group, and passes over other elements.
     void readParticle(const xqElementImpl& source, Element& element, bool restricts);
     Element* findElementInContent(xqAtom name, const xqASChildrenImpl& content);
     void pruneRestrictedContent(xqASChildrenImpl& content);

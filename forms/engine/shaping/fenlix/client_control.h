@@ -57,7 +57,7 @@ public:
     virtual SpecialKind classifyChar(Style, char32_t, GlyphID& glyph, float& width) = 0;
     // Gives the length, also when the buffer is too short for it.
     virtual int getReplacementText(Style, int index, std::span<char32_t> buffer) = 0;
-    // Of an object, in points. It is named by its place in the client's text.
+    // The width of an object, in points. It is named by its place in the client's text.
     virtual float getGlyphWidth(Style, int position) = 0;
     virtual float getStartSideBearing(Style, GlyphID, const FenlixStrike&) = 0;
     virtual float getEndSideBearing(Style, GlyphID, const FenlixStrike&) = 0;

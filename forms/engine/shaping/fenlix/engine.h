@@ -77,7 +77,7 @@ public:
     // Also adds the style's features. A range that leaves the text is ignored.
     void setCharStyle(Style style, int start, int count);
     void addFeatureRange(Tag tag, int value, int first, int last);
-    // Of less than 255 characters.
+    // The prefix has less than 255 characters.
     Result setLinePrefix(std::u32string_view text);
     Result setLineSuffix(std::u32string_view text);
     void addTabStop(TabKind kind, char32_t alignChar, std::u32string_view leader, float position)
@@ -208,7 +208,7 @@ public:
     int syncedVersion = 0; // what `chars` has been through
     int lineVersion = 0; // when the text was complete, with its markers in their places
     std::vector<HeldMarker> heldMarkers; // their glyphs are the first of the line meanwhile
-    // As they were before the first pass.
+    // The characters and their like as they were before the first pass.
     CharBuffer savedChars;
     FeatureRangeList savedFeatureRanges;
     EditLog savedEditLog;

@@ -153,7 +153,7 @@ void FenlixImpl::buildSpans(bool reorder)
         double pen = logical.xAt(0);
         for (std::size_t k = 0; k < order.size(); ++k) {
             const FenlixGlyphRun& glyphRun = waiting[order[k]];
-            // Those that are still waiting keep their order, behind the ones that are placed.
+            // Runs that are still waiting keep their order, behind the ones that are placed.
             const int now = position + glyphRun.first - placed.sumBefore(order[k]);
             if (now != position)
                 editLog.RecordMove(now, position, glyphRun.count);

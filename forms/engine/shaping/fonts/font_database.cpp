@@ -57,7 +57,7 @@ constexpr EncodingType encodingTypes[] = {
     {"simparabic", windowsPlatform, 4, 10102, simplifiedArabic, false},
 };
 
-// Of the last version line in any source. Later versions than 1 aren't understood.
+// The number in the last version line in any source. Later versions than 1 aren't understood.
 unsigned databaseVersion = 0;
 
 std::unique_ptr<WRFontDatabaseImpl> theDatabase;

@@ -42,7 +42,7 @@ class WRFontList {
 public:
     void clearFonts() { records_.removeAll(); }
     void addFont(WRFontRec record) { records_.insert(std::move(record)); }
-    // The one that was added last, or null.
+    // The record that was added last, or null.
     const WRFontRec* findFontRec(std::string_view name, std::uint16_t platform) const
     {
         return records_.find(name, platform);
@@ -54,8 +54,8 @@ private:
 
 enum class MatchQuality { exact, regularStyle, anyStyle, otherFamily, none };
 
-// Its searches give null for none. Those by family and by live name pass over records without a
-// font.
+// Searches of the list give null for none. Those by family and by live name pass over records
+// without a font.
 class WRRuntimeFontList {
 public:
     // `findById` finds nothing from then on until the index is rebuilt.

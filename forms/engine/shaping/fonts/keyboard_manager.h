@@ -23,10 +23,11 @@ public:
     LanguageCode getLanguageForCurrentSource();
     // Nothing without a codec for the current keyboard.
     std::optional<char32_t> charFromKey(char byte, FontID font);
-    // That of the current keyboard, when the given one is of another script.
+    // The language of the current keyboard, when the given one is of another script.
     LanguageCode resolveLanguage(LanguageCode language, bool remember);
 
-    // The one that was used last. For a script without a keyboard, a Roman one or the first.
+    // The keyboard of the script that was used last. For a script without a keyboard, a Roman one
+    // or the first.
     Source getSourceForScript(ScriptCode script);
     Source sourceForDirection(bool rightToLeft);
     Source getSourceForFont(FontID font);
@@ -34,7 +35,7 @@ public:
     void selectKeyboardForScript(ScriptCode script);
     void selectKeyboardForFont(FontID font);
 
-    // Of no effect unless the font supports the current script.
+    // Has no effect unless the font supports the current script.
     void rememberFont(FontID font, LanguageCode language);
     void forgetFonts();
     FontID getFontForCurrentSource(); // the remembered one, or else the script's default

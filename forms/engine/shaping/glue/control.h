@@ -34,7 +34,7 @@ private:
     std::unique_ptr<shaping::IWRFontContext> fontContext_;
 };
 
-// The one of the process, made and started at the first call.
+// The control of the process, made and started at the first call.
 OMRAWRSControl& EnsureShapingControl();
 // When the plug-in is unloaded, after the last text context has gone.
 void DestroyShapingControl();

@@ -43,7 +43,7 @@ public:
     void measureLine(xqTextDispLineBase& line);
     // In visual order. The line gets an edit log, which it gives back through `releaseEditLog`.
     void placeLine(xqTextDispLine& line);
-    // Of a paragraph that needs no widths.
+    // Resolves the levels of a paragraph that needs no widths.
     void resolveLevels(xqTextDispLineBase& line) const;
     void fillLevels(std::size_t count, bool rightToLeft, std::span<std::uint8_t> levels) const;
 

@@ -10,12 +10,12 @@ namespace shaping {
 // Two brackets that are further apart don't count as a pair.
 inline constexpr std::size_t longestBracketPair = 500;
 
-// Of a line that stands alone. Runs against its direction are resolved by themselves, two levels
-// deeper.
+// The levels of a line that stands alone. Runs against its direction are resolved by themselves,
+// two levels deeper.
 void ResolveLineLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> levels);
 
-// Of a line cut from a resolved paragraph: tabs, and white space before them and at the end, get
-// the paragraph's level.
+// The levels of a line cut from a resolved paragraph: tabs, and white space before them and at the
+// end, get the paragraph's level.
 void MarkParagraphLevels(const xqTextDispLineBase& line, std::span<std::uint8_t> levels);
 
 }

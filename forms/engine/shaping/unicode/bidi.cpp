@@ -24,7 +24,8 @@ bool isNumber(BidiClass type)
     return type == EN || type == AN;
 }
 
-// These keep the run's level and their class, and end no sequence of neutrals.
+// Characters of these classes keep the run's level and their class, and end no sequence of
+// neutrals.
 bool isPassedOver(BidiClass type)
 {
     return type == B || type == S || type == noClass;

@@ -55,7 +55,7 @@ bool isPunctuation(char32_t code)
     return code >= ' ' && code < 0x7F && (lower < 'a' || lower > 'z') && (code < '0' || code > '9');
 }
 
-// Of a byte from 0x20 on.
+// The character of a byte from 0x20 on.
 char32_t characterOf(unsigned flags, int codePage, unsigned char byte)
 {
     const char32_t code = byte < 0x80 ? byte : GetHighTable(codePage)[byte - 0x80];

@@ -110,7 +110,7 @@ public:
         unsigned flags, int codePage, FontID font, Bytes bytes, std::size_t capacity) const;
 };
 
-// They keep nothing from call to call, and so are always there.
+// The translators keep nothing from call to call, and so are always there.
 const WRFromUnicodeTranslator& WRGetFromUnicodeTranslator();
 const WRToUnicodeTranslator& WRGetToUnicodeTranslator();
 

@@ -68,7 +68,7 @@ bool xqTextAttr::hasSameValue(const xqTextAttr& other, int bit) const
     }
 }
 
-// Those among the attributes that both have, with the same value.
+// The attributes among the given ones that both have, with the same value.
 xqTextAttr::Bits xqTextAttr::getEqual(const xqTextAttr& other, Bits among) const
 {
     among &= getPresent() & other.getPresent();

@@ -92,7 +92,7 @@ protected:
     const xqGfxTextAttr& getValues() const { return values_; }
     void adoptValues(const xqGfxTextAttr& values); // all present; tells nobody
     std::uint32_t getItems() const { return present_; }
-    // Those of the items that have the same value in both.
+    // The items among the given ones that have the same value in both.
     std::uint32_t getEqualItems(const xqTextGfxAttr& other, std::uint32_t items) const;
     void copyItems(const xqTextGfxAttr& other, std::uint32_t items);
     void clearItems(std::uint32_t items);

@@ -35,7 +35,7 @@ struct xqTabSpecToken {
     std::size_t parent = 0;
     std::vector<std::size_t> children;
 };
-// They name each other by their indexes, so that any depth is safe. The first is the root.
+// Tokens name each other by their indexes, so that any depth is safe. The first is the root.
 using Tokens = std::vector<xqTabSpecToken>;
 
 std::optional<Tokens> TokenizeTabSpec(std::string_view specification)

@@ -20,7 +20,7 @@ struct xqTextMeasure {
         , followsScale(followsScale)
     {
     }
-    // Of the invalid kind when the text doesn't read.
+    // Is of the invalid kind when the text doesn't read.
     explicit xqTextMeasure(const xqString& text, Kind allowedKind = anyKind,
         MeasureUnit defaultUnit = MeasureUnit::none, bool allowsNegative = true);
     static constexpr xqTextMeasure unset() { return xqMeasurement(MeasureUnit::point, -1); }

@@ -44,7 +44,7 @@ void xqTextDisplay::bind(xqTextSparseStream& stream, bool noLayout, const xqText
 void xqTextDisplay::unbind()
 {
     if (stream_) {
-        // They point at this display.
+        // The frames point at this display.
         for (std::size_t i = 0; i < stream_->getFrameCount(); ++i) {
             if (xqTextFrame* frame = stream_->getFrame(i, true))
                 frame->deleteLines();

@@ -106,7 +106,7 @@ public:
     bool collectPageBreaks(std::vector<xqMeasurement>* offsets) const;
     bool getSelectionRects(const xqTextRange& range, std::vector<xqMeasureRect>& rects) const;
 
-    // Of the attribute, or without one of the first paragraph.
+    // The direction of the attribute, or without one of the first paragraph.
     bool isRightToLeft(const xqTextAttr* attr = nullptr) const;
     bool isCJK(const xqTextAttr* attr = nullptr) const;
     bool isThai(const xqTextAttr* attr = nullptr) const;

@@ -50,7 +50,8 @@ private:
     xqRef<xqTextFrameDisp> frame_;
 };
 
-// It grows with its text, between a smallest and a largest size: at first both are a square inch.
+// A text that grows with its content, between a smallest and a largest size: at first both are a
+// square inch.
 class xqTextRegion : public xqTextDispStr {
 public:
     static constexpr xqClassId classId = 18546;
@@ -76,7 +77,7 @@ public:
     void setOverflowCheck(bool refusesOverflow); // at first it does
 };
 
-// Of one size, at first a square inch. Text that is too high hangs out of it.
+// A text of one size, at first a square inch. Text that is too high hangs out of it.
 class xqTextBlock : public xqTextDispStr {
 public:
     static constexpr xqClassId classId = 18545;

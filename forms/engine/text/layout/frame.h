@@ -163,7 +163,7 @@ private:
     Fill fill_ = Fill::open;
     bool isLayoutNeeded_ = false;
 
-    // Of all pieces together.
+    // The extent of all pieces together.
     struct Extent {
         xqMeasurement left;
         xqMeasurement right;

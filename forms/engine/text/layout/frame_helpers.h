@@ -102,7 +102,7 @@ class xqTextFrameLineHelper : public xqTextFrameHelper {
 protected:
     using xqTextFrameHelper::xqTextFrameHelper;
     bool visitFrame(xqTextFrame& frame) override;
-    // Those that can matter.
+    // The lines of the frame that can matter.
     virtual xqTextFrame::LineSpan chooseLines(const xqTextFrame& frame) const
     {
         return {0, frame.getLineCount()};

@@ -162,7 +162,7 @@ private:
         inkBottom_ = std::max(inkBottom_, ToMillipoints(all_.back().line->getHeight()));
     }
 
-    // Their order is that of the text, and a right-to-left one begins on the right.
+    // The order of the pieces is that of the text, and a right-to-left one begins on the right.
     void joinPieces(const xqMeasurement& extent)
     {
         const xqTextDispLine& first = *all_.front().line;

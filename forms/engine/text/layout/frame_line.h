@@ -15,7 +15,7 @@ struct xqTextWrapPoint {
     xqTextAttrRef characterAttr;
     xqTextBreakKind breakBefore{};
     bool startsBlock = false;
-    // Of the block's text before it.
+    // What is known of the block's text before the line.
     struct Context {
         bool isComplex = false;
         bool hasOtherDirection = false; // letters against that of the paragraph

@@ -453,7 +453,7 @@ xqTextAttrRef TextEdit::getInsertionAttr(const xqTextPosnBase& position)
     if (!attr || getTypingAttr(position)
         || position.peekPrev(TextStep::reportFrames) != TextItemKind::paragraph)
         return attr;
-    // Those are the last paragraph's, whose format mustn't come along.
+    // These attributes are the last paragraph's, whose format mustn't come along.
     const xqTextAttr* paragraph = getParagraphAttr(position);
     if (!paragraph || paragraph == attr)
         return attr;

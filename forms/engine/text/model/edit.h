@@ -48,7 +48,7 @@ public:
     static xqTextAttrRef merge(
         const xqTextAttr* base, const xqTextAttr* attr, const xqTextServicePair& services);
     static xqTextAttr levelOf(const xqTextAttr& attr, bool paragraph, const xqTextStream& stream);
-    // Those of the paragraph around the position; null for a last one that is empty.
+    // The attributes of the paragraph around the position; null for a last one that is empty.
     static const xqTextAttr* getParagraphAttr(const xqTextPosnBase& position);
     static xqTextAttrRef getInsertionAttr(const xqTextPosnBase& position);
     static const xqTextAttr* getTypingAttr(const xqTextPosnBase& position); // if it is there

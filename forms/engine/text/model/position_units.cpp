@@ -19,7 +19,7 @@ bool isBlank(char32_t c)
     return std::u32string_view(U"\t\n\f\r \u2029").find(c) != std::u32string_view::npos;
 }
 
-// Of the cluster that it passes; here `other` is an object.
+// The class of the cluster that it passes; here `other` is an object.
 WordClass passAndClassify(xqTextPosnBase& position, bool forward, bool byDisplay)
 {
     char32_t c = 0;
@@ -54,7 +54,7 @@ bool moveByWord(xqTextPosnBase& position, bool forward, bool byDisplay)
     return position.getIndex() != start;
 }
 
-// Of the item beside it. A word may be as long as the text.
+// Passes the letters of the item beside it. A word may be as long as the text.
 bool passLetters(xqTextPosnBase& position, bool forward)
 {
     const std::size_t index = position.getIndex();

@@ -56,7 +56,7 @@ SpanTree::Span*& SpanTree::linkTo(const Span& span)
     return span.parent_ ? span.parent_->children_[span.parent_->children_[1] == &span] : root_;
 }
 
-// It takes its parent's place, and the order stays.
+// The span takes its parent's place, and the order stays.
 void SpanTree::rotateUp(Span& span)
 {
     Span& parent = *span.parent_;

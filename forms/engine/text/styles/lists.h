@@ -222,7 +222,8 @@ struct ListState {
 };
 ListState GetListState(const xqTextRange& range);
 
-// That of what is no list is `none` for a marker, and else `numbers`.
+// The format by which a list's items are marked. For what is no list it is `none` for a marker, and
+// else `numbers`.
 ListFormat GetEffectiveFormat(const xqTextStream* list, bool forMarker = false);
 bool IsOutlineNumbering(const xqStyleListBase& style);
 xqString OutlineNumber(const xqStyleListItem& item, const xqString& separator);

@@ -36,7 +36,7 @@ constexpr bool IsSpaceClass(xqCharProps properties)
 {
     return LineBreakClassOf(properties) == xqLineBreakClass::SP;
 }
-// It belongs to the character before it.
+// Whether the character belongs to the character before it.
 constexpr bool IsCombining(xqCharProps properties)
 {
     return IsMark(properties) || LineBreakClassOf(properties) == xqLineBreakClass::CM;
@@ -47,7 +47,7 @@ constexpr xqCharProps WidthWithLineBreakClass(xqCharProps properties, xqLineBrea
     return (properties & 0xE0) | static_cast<xqCharProps>(breakClass);
 }
 
-// Of a space that layout puts in the place of something else.
+// The properties of a space that layout puts in the place of something else.
 constexpr xqCharProps layoutSpaceProperties = 0x48121A;
 
 // A code point that Unicode 5.0 says nothing of gets the class AL and 0 in every other field.

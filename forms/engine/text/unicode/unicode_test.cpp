@@ -27,7 +27,7 @@ struct Sample {
     std::vector<std::size_t> boundaries; // but for the start
 };
 
-// Those whose characters had the same classes, of these, in 5.0.
+// The samples whose characters had the same classes, of these, in 5.0.
 template <class ClassOf>
 std::vector<Sample> samplesOf(const std::string& file, const char* classNames, ClassOf classOf)
 {

@@ -17,7 +17,8 @@ xqMeasureRect MeasureTextExtent(const xqTextDisplay& display, bool ink);
 
 // Makes a new region lay out the same text in the same way, but refuse nothing.
 void CopyTextRegion(xqTextRegion& scratch, const xqTextRegion& source);
-// Likewise, but without limits, in lines that aren't wrapped and begin at the top left.
+// Makes a region lay out the same text without limits, in lines that aren't wrapped and begin at
+// the top left.
 void PrepareMeasureRegion(xqTextRegion& scratch, const xqTextRegion& source);
 xqMeasurement MeasureTextWidth(xqTextRegion& scratch, const xqString& text);
 

@@ -13,7 +13,7 @@ namespace {
 constexpr std::uint16_t noRoom = 18439;
 constexpr std::uint16_t tooManyChars = 18435;
 
-// Those that lie wholly in the span; their text stays.
+// Takes away the links that lie wholly in the span; their text stays.
 void dissolveLinks(xqTextStream& stream, std::size_t from, std::size_t to)
 {
     std::vector<std::size_t> starts;
@@ -50,7 +50,7 @@ void restyle(const xqTextRange& range, xqTextStream& model)
     });
 }
 
-// Of any editor, and past what it overrides. What has come in stays selected.
+// Replaces the selection of any editor, past what it overrides. What has come in stays selected.
 void replaceSelection(xqTextEditor& editor, xqWidgetTextChange& change)
 {
     const xqTextRange& range = editor.getSelection();
@@ -89,7 +89,7 @@ void applyText(xqTextEditor& editor, xqWidgetTextChange& change, bool isParagrap
         editor.xqTextEditor::insertParagraph();
     else
         replaceSelection(editor, change);
-    // That is the field's, wherever the text has come from.
+    // The vertical alignment is the field's, wherever the text has come from.
     if (own.hasVerticalAlign()) {
         alignment.setVerticalAlign(own.getVerticalAlign());
         xqTextRange(editor.getSelection()).setTextAttr(alignment);

@@ -95,7 +95,7 @@ struct xqDOMParser::Handlers {
     {
         guard(data, [&](xqDOMParser& parser) { parser.addComment(text); });
     }
-    // Of a declaration that nobody reads.
+    // Called for an entity whose declaration nobody reads.
     static void skippedEntity(void* data, const char* name, int isParameterEntity)
     {
         guard(data, [&](xqDOMParser& parser) {
@@ -355,7 +355,7 @@ void xqDOMParser::addText(std::string_view text)
     text_ += text;
 }
 
-// It isn't kept after all, or not as a whole.
+// For text that isn't kept after all, or not as a whole.
 void xqDOMParser::loadKeptText()
 {
     kept_ = nullptr;

@@ -21,7 +21,7 @@ public:
     ~xqDOMParser();
 
     void parseAll();
-    // Of the "xml-stylesheet" instruction; empty when there is none to apply.
+    // The address in the "xml-stylesheet" instruction; empty when there is none to apply.
     const xqString& getStylesheet() const { return stylesheet_; }
     // Relative names belong beside the file that holds them: the document, or where an entity was
     // declared. Nothing for what may not be read.

@@ -9,7 +9,7 @@ bool isEntry(const xqElementImpl& element, xqAtom kind, xqAtom key)
     return element.getLocalName() == kind && GetPDFKey(element) == key;
 }
 
-// Of several, the last one counts.
+// The entry under the key. Of several, the last one counts.
 xqElementImpl* findEntry(const xqElementImpl& dict, xqAtom kind, xqAtom key)
 {
     for (xqNodeImpl* child = dict.getLastChild(); child; child = child->getPreviousSibling()) {

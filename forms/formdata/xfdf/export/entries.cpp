@@ -28,7 +28,7 @@ bool isCloudy(xqNodeImpl& target)
         && GetXFDFAttributeAtom(*asElement(&target), "style"_xa) == "cloudy"_xa;
 }
 
-// Of the document that the data belong to.
+// The file of the document that the data belong to.
 void convertSourceFile(xqAtom key, const xqString& name, xqNodeImpl& target)
 {
     xqElementImpl* file = FirstChildElementNamed(&target, "f"_xa);

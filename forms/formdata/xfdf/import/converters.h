@@ -25,7 +25,7 @@ void ConvertXFDFAnnotation(XFDFImportState& state, const xqElementImpl& element,
 // A "data" or "resource" of a file attachment or a sound; nothing of others.
 void ConvertXFDFEmbeddedStream(
     XFDFImportState& state, const xqElementImpl& element, xqNodeImpl& target);
-// Its first element as XML, or else its text.
+// The rich text's first element as XML, or else its text.
 xqString SerializeXFDFRichText(const xqElementImpl& element);
 
 // Numbers the objects that the array defines, lists pop-ups behind their holders and lets the
@@ -48,6 +48,6 @@ void AddXFDFColorComponent(std::uint8_t component, xqNodeImpl& parent);
 
 // Nothing of a null attribute, or of one that stands for no entry.
 void ConvertXFDFAttribute(const xqAttrImpl* attribute, xqNodeImpl& target);
-// Those of them that the element has, in this order.
+// Converts the attributes of these names that the element has, in this order.
 void ConvertXFDFAttributes(
     const xqElementImpl& element, std::initializer_list<xqAtom> names, xqNodeImpl& target);

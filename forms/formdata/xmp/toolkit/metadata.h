@@ -48,7 +48,7 @@ public:
         std::string_view ns, std::string_view array, std::int32_t index) const;
     const XMPNode* getQualifier(std::string_view ns, std::string_view path,
         std::string_view qualifierNS, std::string_view qualifier) const;
-    // Their names: a list of its own, which changes don't touch.
+    // The names of the properties: a list of its own, which changes don't touch.
     std::vector<xqAtom> listProperties(std::string_view ns) const;
 
     // Structures and arrays are made empty; qualifiers stay. The item one past an array's end is

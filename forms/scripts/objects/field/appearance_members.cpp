@@ -157,7 +157,7 @@ void getRotation(ScriptCall& call)
         call.answer(degrees);
 }
 
-// Of one widget alone, also where the object stands for a whole field.
+// Turns one widget alone, also where the object stands for a whole field.
 void setRotation(ScriptCall& call)
 {
     RequireChangeAllowed(call);

@@ -24,7 +24,7 @@ constexpr const char* highlights[] = {"invert", "none", "outline", "push"};
 constexpr const char* highlightModes[] = {"I", "N", "O", "P"};
 constexpr const char* scaleHowModes[] = {"P", "A"};
 constexpr const char* scaleWhenModes[] = {"A", "N", "B", "S"};
-// Of the faces: normal, down and rollover.
+// The keys for the faces: normal, down and rollover.
 constexpr const char* iconKeys[] = {"I", "IX", "RI"};
 constexpr const char* captionKeys[] = {"CA", "AC", "RC"};
 

@@ -246,7 +246,7 @@ void FieldsPanelController::insertInTabOrder(const CPDField& field, PDAnnot anno
             field, annotation);
 }
 
-// Its first button is another one now. The annotation that joins it in front may be null.
+// The group's first button is another one now. The annotation that joins it in front may be null.
 void FieldsPanelController::placeGroupAnew(TreeNode group, PDAnnot joining)
 {
     CPDField* field = getItem(group)->getField();

@@ -114,7 +114,7 @@ bool CanDropNode(const FieldPanelItem& dragged, TreePosition position, TreeNode 
         == (dropsInto(position) ? target : panel.getParent(target));
 }
 
-// Those that its node shows, in their order.
+// The widgets that the item's node shows, in their order.
 void collectListedWidgets(const FieldPanelItem& item, std::vector<PDAnnot>& widgets)
 {
     if (const PDAnnot annotation = item.getAnnot())

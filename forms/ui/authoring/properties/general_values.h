@@ -49,5 +49,5 @@ public:
 int OrientationIndexFromRotation(const CWidget& widget, int degrees); // -1 for other angles
 int RotationFromOrientationIndex(const CWidget& widget, int index);
 
-// Those that are selected on the pages, or else in the fields panel.
+// The widgets that are selected on the pages, or else in the fields panel.
 std::vector<PDAnnot> GetSelectedWidgets(ViewDoc view);

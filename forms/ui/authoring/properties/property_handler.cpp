@@ -162,7 +162,7 @@ void LoadActionsPanel(const Selection& selection, PropertyContainer inspector)
     PeluViewUserInterface.loadActionsPanel(panel, inspector, record);
 }
 
-// The others are loaded when they come to the front.
+// The other panels are loaded when they come to the front.
 void loadFrontPanel(const Selection& selection, PropertyContainer inspector)
 {
     PropertyPageRecord* front = PeluViewUserInterface.getCurrentPanelRecord(inspector);

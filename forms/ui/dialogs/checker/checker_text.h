@@ -28,7 +28,8 @@ bool IsCosKind(CosObj object, CosKind kind);
 CosObj GetEntryOrNull(CosObj dictionaryOrStream, Atom key);
 std::int32_t GetLengthOrZero(CosObj array);
 bool GetDictEntryIfPresent(CosObj dictionary, Atom key, CosObj& value);
-// Of a name or an array of names; Atom::none when there is none.
+// The name at that index of the entry, which is a name or an array of names; Atom::none when there
+// is none.
 Atom GetDictNameAt(CosObj dictionary, Atom key, std::int32_t index);
 // An array's item; anything else is its own item 0.
 CosObj GetItemOrSelf(CosObj object, std::int32_t index);

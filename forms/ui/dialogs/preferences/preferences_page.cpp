@@ -43,7 +43,7 @@ constexpr struct {
     {"col2"_id, FormsColorPreference::RequiredFieldHLColor},
 };
 
-// Of auto-complete, in the order of the pop-up.
+// The modes of auto-complete, in the order of the pop-up.
 enum Mode : std::int32_t { off, basic, advanced };
 constexpr struct {
     const char* name;

@@ -109,7 +109,7 @@ bool IsSpellCheckableField(CPDField* field); // which may be null
 // Markup without characters is no text. The state stays as it is.
 bool HasSpellCheckText(SpellDomainRecord& record, const SpellCheckData& state, PDAnnot annotation);
 
-// Its fields are then checked in the place of the widgets that show them.
+// Whether the form's fields are checked in the place of the widgets that show them.
 bool IsMirroredXFAForm(ViewDoc view);
 bool IsTextBeingEdited(ViewDoc view);
 // The speller reads stored values, and a correction would overwrite what is not stored yet.

@@ -8,5 +8,5 @@
 void ScheduleDesktopAppLaunch();
 void ScheduleRuraravoFormWarning();
 void ScheduleScanForForm();
-// Of the file, or without one of the active document.
+// Edits the form of the file, or without one that of the active document.
 void ScheduleFormEditing(const CAS::Path* file);

@@ -13,7 +13,7 @@ using testing::Not;
 
 class TextCommandsTest : public EditorTest {
 protected:
-    // Of the menu at that character; the item is chosen, if one is named.
+    // The text of the menu at that character; the item is chosen, if one is named.
     std::string menuAt(std::uint32_t index, const std::string& item = {})
     {
         std::string lines;

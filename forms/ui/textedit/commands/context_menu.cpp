@@ -259,7 +259,7 @@ void TextEditContextMenu::addDictionaryItems(bool isMisspelled)
     }
 }
 
-// They reach no further back than the edit.
+// Undo and redo reach no further back than the edit.
 void TextEditContextMenu::addUndoItems()
 {
     UndoRecord undo = nullptr, redo = nullptr;

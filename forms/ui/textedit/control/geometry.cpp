@@ -109,7 +109,7 @@ void PeluTextEditCtrl::editorChanged(bool updateScrollBar, bool replaceBackgroun
         scrollWindow_->updateBarVisibility();
 }
 
-// It never shrinks.
+// The field never shrinks.
 void PeluTextEditCtrl::growToContent(bool replaceBackground)
 {
     xqMeasureRect extent = getTextHandler().getContentExtent(true);

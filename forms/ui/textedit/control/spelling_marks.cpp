@@ -18,7 +18,7 @@ constexpr std::int32_t step = 2; // of the zigzag, in pixels
 
 }
 
-// Of the text that is in view. The word that is being typed isn't marked yet.
+// Marks the text that is in view. The word that is being typed isn't marked yet.
 void PeluTextEditCtrl::drawSpellingMarks(DrawContext context)
 {
     const TextSpelling& spelling = editor_->getSpelling();

@@ -155,7 +155,7 @@ void PeluTextEditor::applyAttributeChange(
 {
     if (!range.isEmpty() || !isOfCharacters(id))
         return restyleRange(static_cast<std::uint8_t>(id), range, restyle);
-    // That is how what is typed next will look, and no change yet.
+    // What is typed next will look like this; nothing changes yet.
     xqTextRange caret = range;
     restyle(caret);
     refresh(true);

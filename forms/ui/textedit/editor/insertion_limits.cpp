@@ -77,7 +77,7 @@ bool PeluTextEditor::fitsOnTrial(const Operation& operation, std::size_t length)
     return fits;
 }
 
-// Neither the control nor the caret hears of it.
+// Neither the control nor the caret hears of a trial.
 void PeluTextEditor::insertOnTrial(const Operation& operation, std::size_t length)
 {
     xqTextRange range = selection_;

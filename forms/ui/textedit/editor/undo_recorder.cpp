@@ -10,7 +10,7 @@
 
 namespace {
 
-// That of redoing is the next.
+// The code of the title for undoing such an edit; the next code is that for redoing it.
 std::uint32_t undoTitleCodeOf(std::uint8_t kind)
 {
     if (kind == EditChangeRecord::textChange)

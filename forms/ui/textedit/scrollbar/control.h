@@ -28,7 +28,7 @@ public:
     OffscreenPort() = default;
     OffscreenPort(
         PageView pageView, const DeviceRect& bounds, const std::function<void(DrawContext)>& draw);
-    // Of a form XObject, which it takes over.
+    // A port that draws a form XObject, which it takes over.
     static OffscreenPort of(CosObj form, PageView pageView, const DeviceRect& bounds);
 
     explicit operator bool() const { return port_ != nullptr; }

@@ -11,7 +11,7 @@ public:
     CPDTEScrollBar(const PageViewHolder& holder, CPDTEMetrics& metrics);
     ~CPDTEScrollBar() override;
 
-    // Of the outlines; black in place of white and of no colour.
+    // The colour of the outlines; black in place of white and of no colour.
     void setDarkColor(const ColorSpec& dark);
     float getThumbFraction() const { return thumbFraction_; }
     void setThumbFraction(float fraction);

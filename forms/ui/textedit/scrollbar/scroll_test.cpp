@@ -54,7 +54,7 @@ struct TextScrollingTest : FormFillingTest {
         return topLine();
     }
 
-    // Of the bar as it was drawn last; it is made of its parts while it is opaque.
+    // The opacity of the bar as it was drawn last; it is made of its parts while it is opaque.
     Fixed opacity() const
     {
         const auto& drawn = pellumo::view::drawnOn(pageView);

@@ -148,7 +148,7 @@ void PLTSPeluInteractiveContext::setUpText()
     }
 }
 
-// Its caret gets the size that the first letter will have.
+// The caret of an empty field gets the size that the first letter will have.
 void PLTSPeluInteractiveContext::measureEmptyField()
 {
     xqTextPosn position{&handler_->getStream()};

@@ -43,7 +43,7 @@ public:
     virtual bool allowsNativeDigits() = 0;
     virtual char32_t getNativeDigitZero() = 0;
 
-    // Of the selection. False when it hasn't the same throughout.
+    // The attribute of the selection. False when it hasn't the same throughout.
     virtual bool getAttribute(TextAttributeId id, TextAttributeValue& value) = 0;
     virtual void setAttribute(TextAttributeId id, const TextAttributeValue& value) = 0;
     virtual void clearFormatting() = 0;
@@ -61,7 +61,7 @@ public:
     virtual CAS::Text getSelectedText() = 0;
     virtual void replaceSelectedText(const CAS::Text& text) = 0; // unasked, and without undo
 
-    // Of the link at the selection. Plain text has none.
+    // The address of the link at the selection. Plain text has none.
     virtual CAS::Text getLinkAddress() = 0;
     virtual void setLinkAddress(const CAS::Text& address) = 0;
     virtual void selectLink() = 0;

@@ -12,7 +12,7 @@ bool ReadTextAttribute(const xqTextAttr& attr, TextAttributeId id, TextAttribute
 // that has now. False, and no change, for what can't be written.
 bool WriteTextAttribute(xqTextAttr& attr, TextAttributeId id, const TextAttributeValue& value,
     const xqTextRange& range);
-// Of the list around the range, when it is of the kind that the attribute names.
+// The attribute of the list around the range, when it is of the kind that the attribute names.
 bool GetListAttribute(const xqTextRange& range, TextAttributeId id, TextAttributeValue::List& list);
 
 // Whatever kind the attribute is of, but for digits. False when the range hasn't the same

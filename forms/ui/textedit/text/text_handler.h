@@ -30,7 +30,7 @@ public:
     xqTextDisplay& createDisplay(xqTextScroller* scroller = nullptr);
     const xqTextAttr& getBaseAttr() const { return baseAttr_; }
     PeluFontService* getFontService() const { return fontService_; }
-    // Of the attributes at the start of the text; may be null.
+    // The font of the attributes at the start of the text; may be null.
     xqFontInstance getFirstFont() const;
 
     // The box
@@ -41,7 +41,7 @@ public:
     void setWidth(const xqMeasurement& width);
     void setHeight(const xqMeasurement& height);
     bool isRegion() const { return region_; }
-    // Of regions; 0 is whatever the text needs.
+    // Sets the size of regions; 0 is whatever the text needs.
     void setRegionSize(const xqMeasurement& width, const xqMeasurement& height);
     xqMeasurePoint getRegionSize() const;
     xqMeasurement getRegionWidth() const { return getRegionSize().x; }

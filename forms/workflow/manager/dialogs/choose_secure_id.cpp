@@ -38,7 +38,7 @@ private:
         }
     }
 
-    // Those that show the same name stand there once.
+    // Identities that show the same name stand there once.
     void addIdentity(std::int32_t index)
     {
         const auto object = static_cast<ScriptObject>(

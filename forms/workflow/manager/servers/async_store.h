@@ -13,9 +13,9 @@
 // or one response that is on its way there.
 class CAsyncWFStore {
 public:
-    // Of a form that the person has distributed, or is about to.
+    // The store of a form that the person has distributed, or is about to.
     explicit CAsyncWFStore(CAS::Cab settings);
-    // Of one that he has returned; the id is that of his own record.
+    // The store of a form that he has returned; the id is that of his own record.
     explicit CAsyncWFStore(CAS::Text recipientId);
     ~CAsyncWFStore();
     CAsyncWFStore(const CAsyncWFStore&) = delete;
@@ -53,7 +53,7 @@ public:
     bool isNewChild(TrackerNode node) const;
     bool countArrival(); // true for the last one
 
-    // Those that have come and aren't in the data set.
+    // The responses that have come and aren't in the data set.
     std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet);
     void forgetCopies(); // of those that the last scan has found
     // Everything that is on the server, now, into a folder of the caller's. Nothing when it can't

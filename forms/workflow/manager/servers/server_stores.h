@@ -15,12 +15,12 @@ struct ServerStores {
     std::multimap<std::string, std::shared_ptr<CAsyncWFStore>> queued; // that he has sent
 };
 ServerStores& GetServerStores();
-// Of one that he has started; null without one.
+// The store of a workflow that the person has started; null without one.
 std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId);
 void ReleaseServerStores(); // nothing ends on the servers
 void ListenToServers();
 
-// Those of a received form, by its record, to which no server has answered yet.
+// The submissions of a received form, by its record, to which no server has answered yet.
 std::vector<TrackerNode> ListQueuedSubmissions(const CAS::Cab& record);
 
 // What the viewer has found out about a response that was sent. True when that is final.

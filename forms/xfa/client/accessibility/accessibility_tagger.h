@@ -56,8 +56,8 @@ public:
     AccessibleObject findObjectForItem(std::uint32_t nodeId, std::size_t index) const;
     // By its place in the draw's text. also: FindAccessibleElement
     AccessibleObject findObjectForLink(std::uint32_t nodeId, std::size_t position) const;
-    // Of the field or draw to which the object belongs, also as a part or an entry; nothing for
-    // objects of others. also: findNodeId
+    // The id of the field or draw to which the object belongs, also as a part or an entry; nothing
+    // for objects of others. also: findNodeId
     std::optional<std::uint32_t> getNodeIdOfObject(AccessibleObject object) const;
 
     // After a click on the signature field that the annotation shows.

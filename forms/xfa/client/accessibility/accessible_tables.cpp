@@ -7,7 +7,7 @@
 namespace {
 
 constexpr std::size_t toEndOfRow = static_cast<std::size_t>(-1);
-// Of one piece of a table; further ones are no headers to the cells below.
+// The most header rows of one piece of a table; further ones are no headers to the cells below.
 constexpr std::size_t maxHeaderRows = 100;
 
 std::size_t getColumnSpan(XFANodeImpl& cell)

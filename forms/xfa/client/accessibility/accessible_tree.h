@@ -60,7 +60,7 @@ private:
 
     XFAAccessibleDescription describe(
         XFALayoutNodeImpl& node, AccessibleObject parent, std::uint32_t role) const;
-    // Of something that belongs to a field or draw: it has no state but these bits.
+    // Describes something that belongs to a field or draw: it has no state but these bits.
     XFAAccessibleDescription describePart(XFALayoutNodeImpl& node, AccessibleObject parent,
         std::uint32_t role, std::uint32_t state = 0) const;
 

@@ -189,7 +189,7 @@ void FieldReport::select(AccessibleObject list, const xqListWidget& entries) con
             selected.push_back(item);
     if (!list)
         return;
-    // Those that were selected before are no more.
+    // Items that were selected before no longer are.
     Desc record;
     record.mask = Desc::selectedItemsField;
     Access.getObjectProperties(list, &record);

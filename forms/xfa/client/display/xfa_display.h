@@ -63,7 +63,7 @@ public:
     DevicePoint xfaPointToDevice(PageView pageView, const xqMeasurePoint& point) const;
     DeviceRect xfaRectToDevice(PageView pageView, const xqMeasureRect& rect) const;
     xqMeasureRect deviceRectToXFA(PageView pageView, const DeviceRect& rect) const;
-    // Of its widget, or all of it. also: layoutNodeDeviceRect
+    // The place of the node's widget, or of all of it. also: layoutNodeDeviceRect
     DeviceRect getNodeDeviceRect(XFALayoutNodeImpl& node, bool isWidget) const;
 
     // What the document has of the form: its pages, signature fields and media.

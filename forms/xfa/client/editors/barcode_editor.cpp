@@ -16,7 +16,7 @@ bool piXFABarcodeEditor::handlesNode(const XFALayoutNode& node) const
     return GetXFATag(GetUIWidget(node)) == XFATag::barcode;
 }
 
-// Those of several rows hold what the form puts into them.
+// Barcodes of several rows hold what the form puts into them.
 bool piXFABarcodeEditor::isInteractive(
     const XFALayoutNode& node, const xqWidgetActivation& activation) const
 {

@@ -15,7 +15,7 @@ public:
     piXFADisplay& getDisplay() const { return display_; }
     xqMeasureRect getVisibleArea() const; // of the page with the focus
     bool isScrolling() const { return isScrolling_; } // to a field; also: isScrollingToField
-    // That gets a frame since the pointer is on it; may be null.
+    // The node that gets a frame since the pointer is on it; may be null.
     const XFALayoutNode& getHighlightedNode() const { return highlighted_; }
 
     XFALayoutNode getFocusLayoutNode() const override;

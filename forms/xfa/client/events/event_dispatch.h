@@ -61,7 +61,7 @@ private:
     bool isRecalculating_ = false;
     bool isRecalculationPending_ = false;
     XFAActivityCode currentActivity_ = XFAActivityCode::none;
-    // Of the pointer.
+    // What the pointer did last.
     XFAActivity lastPointerActivity_ = XFAActivity::mouseExit;
     xqString enteredNode_;
 };

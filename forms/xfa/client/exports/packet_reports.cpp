@@ -7,7 +7,7 @@
 
 namespace {
 
-// Of the open form, or else of what the document stores.
+// The report on the open form, or else of what the document stores.
 template <class Report> auto reportOn(PDDoc document, Report report)
 {
     if (const xqRef form{FindDocumentContext(document, true)})

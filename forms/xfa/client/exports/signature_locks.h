@@ -22,7 +22,7 @@ bool XFAGetFieldMDPReport(PDDoc document, CPDField* field, void** outReport, std
 bool XFAGetFieldMDPAnalysisLog(
     PDDoc document, CPDField* field, void** outReport, std::int32_t* length);
 
-// Of two versions of a document: the locks, and what they lock.
+// These compare two versions of a document: the locks, and what they lock.
 bool XFAFieldMDPManifestsEqual(
     PDDoc first, CPDField* firstField, PDDoc second, CPDField* secondField);
 bool XFAFieldMDPLockedNodesEqual(

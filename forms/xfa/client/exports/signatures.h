@@ -7,7 +7,7 @@
 // The list of them, lent in the context of the document's scripts, which the caller has entered;
 // null without a form.
 ScriptObject XFAGetSignatureScriptObject(PDDoc document);
-// Of such a list, the index tells which; the status, -1 for what is no signature.
+// The status of the signature at that index of such a list, -1 for what is no signature.
 std::int32_t XFAVerifySignature(ScriptObject signatures, std::int32_t index, bool isInteractive,
     ScriptObject argument, ScriptObject info);
 bool XFARegisterSignatureHandler(PDDoc document, XFASignatureHandler handler);

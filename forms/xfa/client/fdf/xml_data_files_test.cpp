@@ -58,8 +58,8 @@ protected:
         return result;
     }
 
-    // Of an FDF with these entries and further objects, from number 2 on: what stands inside the
-    // root, with its attributes in apostrophes.
+    // What is exported of an FDF with these entries and further objects, from number 2 on: what
+    // stands inside the root, with its attributes in apostrophes.
     std::string exported(const std::string& entries, const std::vector<std::string>& objects = {})
     {
         std::string file = "%FDF-1.2\n1 0 obj <</FDF <<" + entries + ">>>> endobj\n";

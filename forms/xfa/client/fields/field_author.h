@@ -42,7 +42,7 @@ public:
     bool hasEditableContainer() const; // true where none is needed
     // The outermost one at the left top corner. `rect` is untouched where none is needed.
     bool getContainerRectAt(std::int32_t page, const FixedRect& at, FixedRect& rect) const;
-    // On that page, a later one, or else an earlier one.
+    // The first container on that page, a later one, or else an earlier one.
     std::optional<Place> findFirstContainer(std::int32_t page) const;
 
     // An empty subform of that size, or as wide as the form's pages let it be. Nothing where no

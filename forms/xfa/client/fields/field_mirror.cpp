@@ -22,8 +22,8 @@
 
 namespace {
 
-// Of a form, by their full expressions, as the fields that show them are named. Each name would
-// have to be looked for among all fields of its subform.
+// The nodes of a form, by their full expressions, as the fields that show them are named. Each name
+// would have to be looked for among all fields of its subform.
 class FormNodes {
 public:
     explicit FormNodes(XFANodeImpl& form) { addChildren(form, ""); }

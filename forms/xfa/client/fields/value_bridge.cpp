@@ -20,7 +20,7 @@
 
 namespace {
 
-// Those that listen for the document's fields hear nothing meanwhile.
+// While it lives, whoever listens for the document's fields hears nothing.
 class ListenersMuted {
 public:
     void add(const XFANode& node)

@@ -20,7 +20,7 @@ namespace {
 constexpr std::int32_t callbackKind = 3;
 bool isCreated = false;
 
-// Its value and its look, for as long as the file is written.
+// Leaves out a password's value and its look, for as long as the file is written.
 void leaveOutPassword(CPDField& field, bool isLeftOut)
 {
     const CosObj dictionary = field.getDict();

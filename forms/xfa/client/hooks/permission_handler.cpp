@@ -63,7 +63,7 @@ std::int16_t lookUp(std::int32_t object, std::int32_t operation, bool isDynamic)
     return answer == '-' ? refused : answer == '+' ? granted : notApplicable;
 }
 
-// Response files and archives are changed by the plug-in itself.
+// Data sets and archives are changed by the plug-in itself.
 bool isFileOfResponses(PDDoc document)
 {
     const DocFormState* const state = GetFormWorkFlowMgr()->getDocStateForDocument(document);

@@ -34,7 +34,7 @@ void OnPDDocOpened(PDDoc document, void*)
     }
 }
 
-// Its form waits for a window.
+// The form of such a document waits for a window.
 void OnDocumentOpenDeferred(PDDoc document, void*)
 {
     if (const xqRef form{GetOrCreateDocumentContext(document)})

@@ -14,7 +14,7 @@
 
 namespace {
 
-// As it is written; empty without one.
+// The setting as it is written; empty without one.
 xqString settingOf(XFANodeImpl& from, const xqString& expression)
 {
     return PeekXFAText(FindXFASetting(from, expression));

@@ -64,7 +64,7 @@ bool XFAFormLoading::load()
     return true;
 }
 
-// Its pages, fields and stored packets stay as they are.
+// The document's pages, fields and stored packets stay as they are.
 void XFAFormLoading::giveUp()
 {
     if (const PDDoc document = form_.getDocument()) {

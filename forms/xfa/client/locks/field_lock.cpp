@@ -129,7 +129,7 @@ XFANode piFieldMDP::findManifest() const
     return manifest ? GetXFATemplateNode(*manifest) : nullptr;
 }
 
-// Those that the manifest names, or those that it locks.
+// The template nodes that the manifest names, or those that it locks.
 std::vector<XFANode> piFieldMDP::findTemplateNodes(bool onlyNamed) const
 {
     const auto action = manifest_->getEnum<XFAManifestAction>(XFATag::action);

@@ -67,7 +67,7 @@ void piCosDocument::takePacket(const XFAPacketImpl& packet)
 {
     xqElementImpl* xml = packet.getXMLElement();
     if (xml->getLocalName() == "stylesheet"_xa) {
-        // Those for the form's data are found by it.
+        // Stylesheets for the form's data are found by their id.
         xqDocumentImpl& document = *xml->getOwnerDocument();
         document.setIdAttributeForNamespace(xml->getNamespaceURI(), "id"_xa);
         document.registerIds(*xml);

@@ -74,7 +74,8 @@ public:
     bool adjustsData = true; // also: adjustData
     xqString configLocale; // may be empty
     std::vector<xqString> submitUrls;
-    // Of those, the one that the data choose. Without any, the data may bring one of their own.
+    // The one of these addresses that the data choose. Without any, the data may bring one of their
+    // own.
     xqString getSubmitURL(bool withoutDataURL) const;
 
     // As the document's metadata name them; empty where they don't.

@@ -15,8 +15,8 @@ namespace {
 constexpr char opening[] = "xdp:xdp";
 constexpr char closing[] = "</xdp:xdp>";
 
-// The others are only put back where they were: what scripts make of them lasts no longer than the
-// form is open.
+// Other packets are only put back where they were: what scripts make of them lasts no longer than
+// the form is open.
 bool isAddedToFile(std::string_view name)
 {
     for (const std::string_view known : {"template", "config", "sourceSet", "connectionSet",

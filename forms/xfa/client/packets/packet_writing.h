@@ -19,7 +19,7 @@ struct XDPPiece {
     bool operator==(const XDPPiece&) const = default;
 };
 
-// As they stand now; all that aren't hidden, unless some are wanted.
+// The packets as they stand now; all that aren't hidden, unless some are wanted.
 std::vector<XDPPiece> WriteXDPPieces(
     XFAAppModelImpl& appModel, const std::function<bool(XFANodeImpl&)>& isWanted = {});
 

@@ -32,7 +32,7 @@ bool moveOldData(xqNodeImpl& datasets)
     return true;
 }
 
-// Of those that a form can have only once.
+// Whether it is a packet that a form can have only once.
 bool isCounted(xqAtom name)
 {
     for (const xqAtom known : {"template"_xa, "config"_xa, "sourceSet"_xa, "connectionSet"_xa,

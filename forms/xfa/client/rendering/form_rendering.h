@@ -75,7 +75,8 @@ private:
 
     piDocumentContext& form_;
     std::unique_ptr<State> state_;
-    // Of draws, by their names; listed when one is first asked for, until the pages are written.
+    // The links of draws, by their names; listed when one is first asked for, until the pages are
+    // written.
     struct Link {
         CosObj annotation;
         std::int32_t page;

@@ -139,7 +139,8 @@ private:
         return IsNull(parent) ? fields_ : Cos.getDictEntry(parent, "Kids"_atom);
     }
 
-    // The rest is the open form's, and refers to what the file doesn't have.
+    // Takes out all other entries: the rest is the open form's, and refers to what the file doesn't
+    // have.
     void keepEssential(CosObj field)
     {
         std::vector<Atom> others;

@@ -26,7 +26,7 @@ public:
     // At the side at which a line ends. also: getButtonWidth
     void setButtonWidth(const xqMeasurement& width, bool isAtLeft);
 
-    // The one that was picked last, also while the pointer has gone on to others.
+    // The entry that was picked last, also while the pointer has gone on to others.
     std::int32_t pickedEntry = xqListWidget::noEntry;
     // Which entry each row of the list shows, while it doesn't show them all.
     std::optional<std::vector<std::int32_t>> shownEntries;

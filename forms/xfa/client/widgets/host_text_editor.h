@@ -14,7 +14,7 @@ public:
     explicit piWidgetTextEditor(piTextWidget& widget);
     ~piWidgetTextEditor() override;
 
-    // Of which not everything was undone.
+    // Whether not everything was undone.
     bool hasChanges() const override { return changeCount_ != 0; }
     // What goes past the listeners, but can be undone.
     void changeRecorded(const std::function<void()>& change);

@@ -21,7 +21,7 @@ constexpr std::pair<XDC, FontEncodingId> deviceEncodings[] = {{XDC::ISO_8859_1, 
     {XDC::UTF_16, ID::utf16}, {XDC::UCS_2, ID::ucs2}, {XDC::fontSpecific, ID::fontSpecific},
     {XDC::JIS2004, ID::jis2004}};
 
-// Its leading digits; codeCount for all that are too large.
+// The code that the text begins with; codeCount for all that are too large.
 std::size_t parseCode(std::string_view text)
 {
     std::size_t code = 0;

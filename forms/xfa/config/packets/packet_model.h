@@ -13,7 +13,8 @@ struct XFAPacketKind {
     // packet that keeps its own.
     XFAVersion (*versionBeside)(XFAVersion);
 
-    // Of new packets. also: GetXDCNamespace, GetXFAConnectionSetNamespace and the like
+    // The namespace of new packets.
+    // also: GetXDCNamespace, GetXFAConnectionSetNamespace and the like
     xqAtom getNamespace() const;
     xqAtom getShortcut() const;
     xqElement newPacketElement(xqElementImpl& parent) const;

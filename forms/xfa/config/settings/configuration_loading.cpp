@@ -33,7 +33,7 @@ bool isPassword(const xqNodeImpl& xml)
     return xml.getLocalName() == "userPassword"_xa || xml.getLocalName() == "masterPassword"_xa;
 }
 
-// They must not be saved with the document that they protect.
+// Passwords must not be saved with the document that they protect.
 void removePasswordsIn(xqNodeImpl& root)
 {
     for (xqNode next = &root; next;) {

@@ -166,7 +166,7 @@ bool XFADataLoader::run()
                 return true;
             continue;
         }
-        // That of an element which is still being read is looked for when it is closed.
+        // The next sibling of an element which is still being read is looked for when it is closed.
         if (!frame.loadsOneChild && !xml->isOpen())
             frame.next = siblingAfter(*xml);
         const std::size_t depth = frames_.size();
@@ -363,7 +363,7 @@ void XFADataLoader::loadAttribute(XFANodeImpl& node, xqAttrImpl& attribute, Data
         loadValue(node, attribute, chain);
 }
 
-// Of an attribute or a text.
+// Loads the value of an attribute or a text.
 void XFADataLoader::loadValue(XFANodeImpl& parent, xqNodeImpl& xml, DataGroupChain& chain)
 {
     const Effect& effect = effectOn(xml);

@@ -30,7 +30,7 @@ public:
 
     XFADataGroupImpl* getDataRoot(); // null when there is none
     XFADataWindowImpl& getDataWindow() const { return *window_; }
-    // That of the name, or else the first that has none; or null.
+    // The data description of the name, or else the first that has none; or null.
     XFANodeImpl* findDataDescription(xqAtom name);
     void clearData();
     bool isExcludedNamespace(xqAtom namespaceURI) const; // its elements are no data
@@ -66,7 +66,7 @@ public:
     SaveFormat getSaveFormat() const { return saveFormat_; }
     // Rebuilds its XML document. 29202 without a data root.
     void setSaveFormat(SaveFormat format);
-    // Of the form that the data says it belongs to; empty when it names none.
+    // The address of the form that the data says it belongs to; empty when it names none.
     xqString getTemplateURI();
 
     // For its nodes, its window and its loader.

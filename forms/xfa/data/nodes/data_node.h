@@ -22,7 +22,7 @@ public:
     // none. also: GetDataDescriptionNode
     XFADataNodeImpl* getDescription() const { return description_.get(); }
     void setDescription(XFADataNodeImpl& description);
-    // Of a node that was just made, of which its parent hasn't been told yet.
+    // Sets the description of a node that was just made, of which its parent hasn't been told yet.
     void describeNewest(XFADataNodeImpl& description) { description_ = &description; }
     // Only the description asked for it so far. also: IsDataPlaceholder, hasDescriptionMark
     bool isPlaceholder() const { return isPlaceholder_; }
@@ -45,7 +45,7 @@ public:
         return findChildren(name, XFABy::name);
     }
 
-    // Those that are bound to it, in the order of their coming; their listeners keep this.
+    // The form nodes that are bound to it, in the order of their coming; their listeners keep this.
     std::list<XFANodeImpl*> formNodes;
 
     std::uint64_t getDocumentOrder() const { return documentOrder_; }

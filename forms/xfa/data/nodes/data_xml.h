@@ -17,7 +17,7 @@ bool IsDescriptionElement(const xqNodeImpl* xml, xqAtom localName);
 
 bool IsXHTML(const xqNodeImpl* xml);
 bool IsEventScriptElement(const xqNodeImpl& xml);
-// It or the first sibling behind it that is an element or a text; null when there is none.
+// The node or the first sibling behind it that is an element or a text; null when there is none.
 xqNodeImpl* SkipToContent(xqNodeImpl* xml);
 bool HasTextChild(const xqNodeImpl& xml);
 // The document's element has the depth 1.

@@ -15,8 +15,8 @@ struct DataGroupChain {
 void ApplyDataTransformations(
     XFADataTransformations& rules, XFADataNodeImpl& node, DataGroupChain& chain);
 
-// Its elements take its place; its texts go with it. The root of a document stays.
+// The elements in it take its place; its texts go with it. The root of a document stays.
 void DissolveDataElement(xqElementImpl& element);
-// Of all the elements inside it, only those without any remain, in their order. Rich text stays
-// whole.
+// Flattens the record: of all the elements inside it, only those without any remain, in their
+// order. Rich text stays whole.
 void FlattenDataElement(xqElementImpl& record);

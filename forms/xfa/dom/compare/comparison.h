@@ -13,8 +13,8 @@ public:
     virtual void valueDiffers(XFANodeImpl* container, const xqString& value, std::uint32_t flags)
         = 0;
     virtual void nodeUnmatched(XFANodeImpl* container, XFANodeImpl& node, std::uint32_t flags) = 0;
-    // Of data. A side is exact when its node is what differs, and not just an ancestor of that. The
-    // text is the XML of the first.
+    // One side of a difference in data. It is exact when its node is what differs, and not just an
+    // ancestor of that. The text is the XML of the first.
     struct DataSide {
         XFANodeImpl* node = nullptr;
         bool isExact = false;

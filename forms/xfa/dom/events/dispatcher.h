@@ -59,7 +59,7 @@ public:
 
     const xqString& getScriptText() const { return script_; }
     const xqString& getContentType() const { return contentType_; }
-    // The one that a calculation is for; empty for the value. also: getThirdString
+    // The property that a calculation is for; empty for the value. also: getThirdString
     const xqString& getProperty() const { return property_; }
 
 private:

@@ -20,7 +20,7 @@ public:
     // For a copy of the other's object: those that it has now listen here too, as long as they
     // listen there.
     void borrowFrom(const XFADispatcherMap& other);
-    // Those for the event, of which the ones that run only once leave the map.
+    // The dispatchers for the event, of which the ones that run only once leave the map.
     std::vector<xqRef<XFADispatcher>> take(XFAEventId event, bool onlyForDescendants);
     // Lets all of them go. also: ReleaseDispatcherMap
     void clear();
@@ -31,7 +31,7 @@ private:
 
     // Every row of a form may listen to the form, so one that leaves is only counted at first.
     std::vector<xqRef<XFADispatcher>> dispatchers_;
-    // Those among them that every event of every descendant has to look at.
+    // The dispatchers that every event of every descendant has to look at.
     std::vector<XFADispatcher*> forDescendants_;
     std::vector<xqRef<XFADispatcher>> borrowed_;
     std::size_t gone_ = 0;

@@ -21,7 +21,7 @@ public:
     // False as long as nobody has ever listened to it.
     bool hasDispatchers(XFAEventId event) const { return activities_.at(event).hasDispatchers; }
     void addDispatcher(const xqRef<Dispatcher>& dispatcher);
-    // Those of its ancestors that listen to descendants run first, from the top. False when nobody
+    // Ancestors of the target that listen to descendants run first, from the top. False when nobody
     // listens, or the event is cancelled. An error ends the run and is passed on. also: fireEvent
     bool dispatchEvent(XFAEventId event, XFAObjectImpl* target);
     // Drops the dispatchers that have found no target, and those of the pseudo models.

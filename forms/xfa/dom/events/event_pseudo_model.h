@@ -20,7 +20,7 @@ public:
     void setCancelAction(bool cancels, xqAtom activity = {});
     bool getCancelAction() const { return static_cast<bool>(cancelledBy_); }
     bool isCancelled(xqAtom activity) const; // also: isEventBlocked
-    // Likewise, and "submit", "print" and the like are noted as suppressed.
+    // Whether the action is cancelled; then "submit", "print" and the like are noted as suppressed.
     virtual bool checkActionCancelled(xqAtom action);
     xqAtom getSuppressedAction() const { return suppressedAction_; }
 

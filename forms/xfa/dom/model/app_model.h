@@ -35,7 +35,8 @@ public:
         std::function<void()> beforeSave; // of any node
     } settings;
 
-    // Of the script that is running: its handler passes it to every read. also: the SOM context
+    // The tracker of the script that is running: its handler passes it to every read.
+    // also: the SOM context
     XFADependencyTracker* dependencyTracker = nullptr;
 
     // Each takes the place of the one for the same packet or language; the handler is copied.

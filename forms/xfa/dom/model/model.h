@@ -29,7 +29,7 @@ public:
     XFAAppModelImpl* getAppModel() const { return appModel_; } // null for a model on its own
     void setAppModel(XFAAppModelImpl* appModel) { appModel_ = appModel; }
     xqAtom getSOMShortcut() const { return somShortcut_; } // "$template"
-    // This one or one below it; null when none has the shortcut. also: findModelByAlias
+    // This model or one below it; null when none has the shortcut. also: findModelByAlias
     XFAModelImpl* findModelBySOMShortcut(xqAtom shortcut);
     std::vector<XFAModelImpl*> getChildModels();
     // In which a child of that XML is made: without any, its own, which is made if need be.

@@ -1,6 +1,6 @@
 #pragma once
 
-// Of a font that names none, in every grammar.
+// The typeface of a font that names none, in every grammar.
 inline constexpr char xfaDefaultTypeface[] = "Courier";
 
 // The "classId" by which an exObject asks for the player of SWF content.

@@ -143,7 +143,7 @@ void XFANodeImpl::placeChild(XFANodeImpl& child, XFANodeImpl* before)
         makeNonDefault();
     if (child.getParent()) {
         child.remove(XFADispatchers::keep);
-        // Those who heard of that may have moved things.
+        // Listeners who heard of the removal may have moved things.
         if (child.getParent() || (before && before->getParent() != this))
             ThrowEngineError(16987);
         checkPlace(child);

@@ -69,7 +69,7 @@ void setEventsAttribute(xqElementImpl& element, xqAtom name, const xqString& val
             InternAtom(xqString("xfe:").append(name.view())), InternAtom(value));
 }
 
-// Of any target for no atom.
+// The processing instructions of the target; all for no atom.
 std::vector<xqNode> findInstructions(const xqNode& xml, xqAtom target)
 {
     std::vector<xqNode> found;

@@ -28,7 +28,7 @@ inline XFATag GetXFATag(const XFANode& node)
 XFANodeImpl* PeekXFAPath(const XFANode& node, std::initializer_list<XFATag> path);
 // The one-of child of that property: the widget of "ui", the content of "value".
 XFANodeImpl* PeekXFAChoice(const XFANode& node, XFATag property);
-// Likewise, with defaults where the node says nothing.
+// The one-of child of that property, with defaults where the node says nothing.
 XFANodeImpl* GetXFAChoice(const XFANode& node, XFATag property);
 // The text inside that property; empty when it is missing.
 xqString PeekXFAText(const XFANode& node, std::initializer_list<XFATag> path = {});

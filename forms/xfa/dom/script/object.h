@@ -55,9 +55,10 @@ class XFAObjectImpl : public xqPeerImpl {
 public:
     XFA_CLASS_ID(29285, xqPeerImpl)
 
-    // Of an element: its name. also: GetXFAClassName, GetXFAClassNameAtom
+    // The name of an element, else of the object's class. also: GetXFAClassName,
+    // GetXFAClassNameAtom
     xqAtom getClassName() const { return className_; }
-    // Of an element; XFATag::none for other objects. also: getClassTag, HasXFATag
+    // The tag of an element; XFATag::none for other objects. also: getClassTag, HasXFATag
     XFATag getTag() const { return tag_; }
 
     // An unknown name gives an error value. Nothing comes only where the access is quiet. The empty

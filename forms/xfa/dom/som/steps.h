@@ -33,6 +33,6 @@ std::optional<std::size_t> FindSOMChar(std::string_view text, char wanted, std::
 std::optional<std::size_t> FindNextSOMStep(std::string_view expression, std::size_t offset);
 
 std::optional<SOMStep> ParseSOMStep(std::string_view text);
-// Of a name whose first bracket stands at `open`.
+// Reads a name whose first bracket stands at `open`.
 std::optional<SOMMethodCall> ParseSOMMethodCall(
     std::string_view name, std::size_t open, std::span<const xqObjRef> contextObjects);

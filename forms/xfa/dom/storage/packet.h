@@ -12,7 +12,7 @@ public:
 
     xqString getContent() const; // its first child, if that is a text
     void setContent(const xqString& text);
-    // Of any name; empty for one that it lacks.
+    // The attribute of any name; empty for one that it lacks.
     xqString getAttributeText(const xqString& name);
     void setAttributeText(const xqString& value, const xqString& name);
     void removeAttribute(const xqString& name);
@@ -28,7 +28,7 @@ using XFAPacket = xqRef<XFAPacketImpl>;
 
 // "xdp" or "xfa": the element whose children are the packets.
 bool IsXFARootElement(const xqNodeImpl& xml);
-// That of a new document, which becomes the model's.
+// The root element of a new document, which becomes the model's.
 xqElement NewXFARootElement(XFAModelImpl& model);
 // The model's new child, for an element that no factory knows: a signature, encrypted data or a
 // packet. An element of another document is copied.

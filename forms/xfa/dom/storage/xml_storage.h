@@ -38,7 +38,7 @@ public:
     // The whole XML document in which the model stands.
     void saveStream(XFAModelImpl& model, xqStreamFile& stream, const xqString& options = {});
     void saveFile(XFAModelImpl& model, const xqString& options = {}); // whole, or not at all
-    // Those packets inside "xdp:xdp", or inside the wrapper where one is named.
+    // Writes the packets inside "xdp:xdp", or inside the wrapper where one is named.
     void saveXDP(const xqString& wrapperName, xqStreamFile& stream,
         std::span<const XFANode> packets, const xqString& options = {});
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Of a tree that has a parent.
+// The scope of a tree that has a parent.
 XFATreeImpl& scopeOf(const XFATreeImpl& tree)
 {
     XFATreeImpl* scope = tree.getParent();
@@ -15,7 +15,7 @@ XFATreeImpl& scopeOf(const XFATreeImpl& tree)
     return *scope;
 }
 
-// Those of a tree's scope that go by its name, itself among them.
+// The trees of a tree's scope that go by its name, itself among them.
 class Namesakes {
 public:
     Namesakes(XFATreeImpl& tree, XFABy by)

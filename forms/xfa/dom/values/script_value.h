@@ -107,7 +107,7 @@ public:
     void* getPointer(bool raiseOnError = true) const;
     xqString getExpression() const;
 
-    // Of every kind: as a condition, and as a person reads it.
+    // These take every kind: as a condition, and as a person reads it.
     bool isTrue(bool raiseOnError = false) const;
     xqString toString(bool raiseOnError = false) const;
 

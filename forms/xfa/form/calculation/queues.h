@@ -22,8 +22,8 @@ public:
     // The run's handler, else the form's service; may be null. also: getValidationRun
     std::shared_ptr<XFAValidateService> getHandler() const;
 
-    // Of the container and all in it, the children first. Those of an exclusion group's members are
-    // due only with the whole form's.
+    // Collects the scripts of the container and all in it, the children first. Those of an
+    // exclusion group's members are due only with the whole form's.
     void collectScripts(XFANodeImpl& node);
     // True while it is inactive. Its scripts become due when what is around it is active again.
     bool mustWait(XFANodeImpl& node);

@@ -61,7 +61,7 @@ public:
     // is sent. 16479 while an answer is applied.
     void runEventOnServer(XFANodeImpl& node, const xqString& activity);
     bool isApplyingAnswer() const { return isApplyingAnswer_; }
-    // The other side of that: the event that an "execEvent" packet names, once.
+    // On the server's side, runs the event that an "execEvent" packet names, once.
     void replayExecEvent();
 
 private:

@@ -4,7 +4,7 @@
 #include "forms/security/pseudo_models/signature_pseudo_model.h"
 #include "forms/xfa/form/events/action_dispatchers.h"
 
-// Of a "signData" or an "encryptData".
+// Runs a "signData" or an "encryptData".
 class SecurityDispatcher : public XFAActionDispatcher {
 public:
     using XFAActionDispatcher::XFAActionDispatcher;
@@ -54,7 +54,7 @@ public:
     // Neither changes the document.
     Replacements encryptNodes(std::span<const XFANode> nodes);
     Replacements decryptNodes(std::span<const XFANode> nodes);
-    // Of the last of those.
+    // The nodes of the last of these calls.
     const std::vector<XFANode>& getPlainNodes() const { return plain_; }
     const std::vector<XFANode>& getEncryptedNodes() const { return encrypted_; }
 

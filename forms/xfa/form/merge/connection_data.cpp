@@ -109,7 +109,7 @@ void XFAConnectionData::buildConnectionData(const xqString& descriptionName)
     const XFADataModel data = form_->getDataModel();
     if (!data)
         ThrowEngineError(16479);
-    // That of a call that has failed.
+    // The group that a failed call has left.
     while (XFANodeImpl* old = findGroup())
         old->remove();
     XFANode all = data->getChildByName("connectionData"_xa);

@@ -192,7 +192,7 @@ private:
     bool isNumbered_ = false;
     xqExFull messages_;
 
-    // Of one piece of building.
+    // What lasts for one piece of building.
     std::unordered_map<const XFANodeImpl*, MatchRecord> records_;
     MatchRecord noRecord_;
     std::vector<XFANode> pending_;
@@ -229,7 +229,7 @@ inline bool IsByName(XFAMatch match)
 bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data);
 // An empty selection from elsewhere doesn't say that it is a group.
 bool CanBecomeSelection(XFANodeImpl& data);
-// Its data is a value, not a group.
+// Whether the data of the container is a value, not a group.
 bool IsGlobalBindable(XFANodeImpl& container);
 // An exclusion group whose members have no data of their own.
 bool IsBoundAsWhole(XFANodeImpl& container);
@@ -241,5 +241,5 @@ struct XFABindReference {
     xqString text;
     bool isOfConnection = false;
 };
-// That of its "connect" where it imports from the connection, else that of its "bind".
+// The reference in its "connect" where it imports from the connection, else in its "bind".
 XFABindReference GetBindRef(XFANodeImpl& container, const xqString& connection);

@@ -108,7 +108,7 @@ void XFAFormMerge::mergeField(XFANodeImpl& design, XFANodeImpl& parent, Context 
         bindNewData(*node, context.data, record.match);
 }
 
-// It stays with the data that it had, whose value holds unless the answer has another.
+// The node stays with the data that it had, whose value holds unless the answer has another.
 void XFAFormMerge::mergeAnswer(XFANodeImpl& node, MatchRecord& record)
 {
     const XFANode answer = nextMatchCandidate(record, For::field);

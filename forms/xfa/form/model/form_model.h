@@ -105,7 +105,7 @@ public:
 
     void resetFields(XFANodeImpl* node = nullptr); // to the template's values; also: resetData
     static XFATreeList getFormNodes(XFANodeImpl* data); // that are bound to it
-    // Of a field, a group or a subform; else empty.
+    // The name that assistive technology gives a field, a group or a subform; else empty.
     static xqString getAccessibleName(XFANodeImpl* node);
     xqString getMetaData();
     // From version 3.0 on, nothing runs in such a container.
@@ -116,8 +116,8 @@ public:
 
     xqRef<XFAPageSetImpl> createPageSet(XFAPageSetImpl& design); // which is the current one then
     xqRef<XFAPageAreaImpl> createPageArea(XFAPageAreaImpl& design); // in the current one
-    // Of the leader or trailer that the reference names; null when it names none. One that is
-    // detached stands nowhere, runs no scripts, and is the caller's.
+    // An instance of the leader or trailer that the reference names; null when it names none. One
+    // that is detached stands nowhere, runs no scripts, and is the caller's.
     XFANode getLayoutInstance(const xqString& reference, XFANodeImpl& parent, bool isDetached);
     XFANode createLayoutInstance(XFANodeImpl& design, XFANodeImpl* parent);
     bool initializeNewInstances();

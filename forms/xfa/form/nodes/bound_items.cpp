@@ -17,7 +17,7 @@ struct Watch {
 };
 using Watches = std::unordered_map<xqPeerImpl*, Watch>;
 
-// Those that the data gives again at the next merge aren't saved.
+// Items that the data gives again at the next merge aren't saved.
 void setItems(XFAFormFieldImpl& field, std::span<const Item> items, bool arePaired, bool areSaved)
 {
     const auto marks = areSaved ? XFAItemsImpl::Default::ends : XFAItemsImpl::Default::stays;

@@ -14,7 +14,7 @@ public:
     ~XFAFormDataListener() override;
 
     XFADataNodeImpl* getDataNode() const { return data_.get(); }
-    // Of a selection: a value tells its group nothing.
+    // For a selection, whose values tell their group nothing.
     void watchValues();
     // Grows whenever any data becomes free again.
     static std::uint64_t getReleaseCount();

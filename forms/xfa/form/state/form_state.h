@@ -24,7 +24,7 @@ public:
 
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
-    // Of the root, or of what the layout has asked for. Nobody is told of the changes.
+    // Restores the root, or what the layout has asked for. Nobody is told of the changes.
     void restoreInstance(XFANodeImpl& node);
     XFAList getDeltas(XFANodeImpl& node);
     XFAObject createDelta(XFANodeImpl& node, const xqString& property);

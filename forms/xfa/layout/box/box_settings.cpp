@@ -21,7 +21,8 @@ xqMeasurement GetXFABoxLength(const xqMeasurement& length)
 // boxes whose settings are equal share them.
 namespace {
 
-// Of `margin` inside that element; with `isWanted`, also where nobody states one.
+// The insets that `margin` states inside that element; with `isWanted`, also where nobody states
+// one.
 XFAInsets insetsOf(XFANodeImpl* owner, bool isWanted)
 {
     if (!owner)
@@ -35,7 +36,7 @@ XFAInsets insetsOf(XFANodeImpl* owner, bool isWanted)
         GetXFABoxLength(bottom)};
 }
 
-// Those whose text keeps a distance from their border.
+// Whether it is a widget whose text keeps a distance from its border.
 bool hasOwnMargin(const XFANodeImpl* widget)
 {
     using enum XFATag;

@@ -15,6 +15,6 @@ XFANodeImpl* FindXFAStyle(XFANodeImpl& owner, XFATag tag);
 // width that they decide on.
 xqTextAttr ReadXFATextLook(
     XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale, bool isGrowable);
-// Of its font alone.
+// The look that its font alone gives.
 xqTextAttr ReadXFAFontLook(XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale);
 void ApplyXFATabs(XFANodeImpl* para, xqTextAttr& attr);

@@ -2,7 +2,7 @@
 
 #include "forms/xfa/layout/flow/base_layout.h"
 
-// Its "layout", or nothing for what has no such attribute: a field, a draw, an area.
+// The node's "layout", or nothing for what has no such attribute: a field, a draw, an area.
 std::optional<XFALayoutStrategy> GetXFALayoutStrategy(XFANodeImpl& node);
 // Which of them counts: without any, and for "rl-tb" in older forms, it is "position".
 XFALayoutStrategy GetEffectiveXFALayoutStrategy(XFANodeImpl& node, const XFALayoutPass& layout);

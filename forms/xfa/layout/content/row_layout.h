@@ -9,7 +9,7 @@ struct XFAColumnWidths {
     std::vector<xqMeasurement> widths;
     std::size_t unknownCount = 0; // of those that "columnWidths" leaves open
 
-    // Of a table; empty for any other node. also: parseColumnWidths
+    // The column widths of a table; empty for any other node. also: parseColumnWidths
     static XFAColumnWidths of(XFANodeImpl& table);
 };
 

@@ -139,7 +139,7 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
         const xqMeasurement lowest = own + y;
         const bool isHigher = lowest < line;
         if (isHigher && (!isJagged || own <= nothing)) {
-            // Those before it must bear the new line, too.
+            // The objects before it must bear the new line, too.
             line = lowest;
             child = node.getFirstChild();
             continue;

@@ -78,7 +78,8 @@ public:
         bool allowsNoContentArea = false);
     void completePage(XFALayoutPageState& state); // each content area has its node then
     void breakToOverflowTarget(XFALayoutPageState& state, const xqString& target);
-    // The one that this would lead to, of the template; null when there is none.
+    // The content area of the template to which breakToOverflowTarget would lead; null when there
+    // is none.
     XFAContentAreaImpl* peekContentArea(XFALayoutPageState& state, const xqString& target);
     // The objects that stand on the page itself, in front of its content areas.
     // also: createChildLayout, layoutPageAreaItem
@@ -92,7 +93,7 @@ public:
     virtual void setActive(bool begins, bool flag); // also: notifyOverflow
     // By how much the object is too high for where it would stand; nothing when it fits.
     virtual std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object);
-    // Of what stands before the child and would move to the next content area with it.
+    // The height of what stands before the child and would move to the next content area with it.
     virtual xqMeasurement getHeightKeptWith(XFANodeImpl& /* child */) { return {}; }
     // One child with its breaks. also: layoutChildWithBreaks
     virtual void layoutChild(XFALayoutPageState& /* state */, XFANodeImpl& /* child */) { }
@@ -121,7 +122,7 @@ protected:
     }
 
     void bind(XFANodeImpl* node) { node_ = node; }
-    // Those that stand there now, without the leaders and trailers that the layout has made.
+    // The children that stand there now, without the leaders and trailers that the layout has made.
     static std::vector<XFANode> getChildrenToLayOut(XFANodeImpl& container);
     // Not laid out: tells the pass why. also: onExcludedObjectSkipped, onObjectSkipped
     void skip(XFANodeImpl& node);

@@ -15,7 +15,8 @@ XFANode& templateNodeOf(XFANodeImpl& node, XFANode& held)
     return held;
 }
 
-// Of "overflow", or where there is none, of the older "break"; nothing when neither names any.
+// The references of "overflow", or where there is none, of the older "break"; nothing when neither
+// names any.
 std::optional<xqString> wordsOf(XFANodeImpl& container, XFATag leaderOrTrailer)
 {
     XFANodeImpl* owner = container.peekElement(XFATag::overflow);

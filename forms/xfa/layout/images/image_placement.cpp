@@ -26,7 +26,7 @@ std::int32_t saturated(double value)
         : static_cast<std::int32_t>(std::clamp(std::floor(value), -largest, largest));
 }
 
-// Of a·x + c·y over the four corners.
+// The least and the largest value of a·x + c·y over the four corners.
 std::pair<std::int32_t, std::int32_t> spanOf(const ImageExtent& corners, float a, float c)
 {
     constexpr float almostOne = 0.99999988f;

@@ -2,7 +2,7 @@
 
 #include "forms/xfa/dom/node/node.h"
 
-// Neither "hidden" nor "inactive".
+// Whether the node is neither "hidden" nor "inactive".
 bool TakesUpXFARoom(XFANodeImpl& node);
 
 // Hears when one of the objects that a pass has left out takes up room again.

@@ -63,7 +63,7 @@ const char* const fieldOnPage
 
 TEST_F(LayoutNodes, AnAnchorIsAPointOfTheTurnedObject)
 {
-    // Of a draw of 20 by 10 points that stands at 100,100.
+    // The place of a draw of 20 by 10 points that stands at 100,100.
     const auto place = [](const std::string& anchor, int degrees) {
         const Design design("<draw name='d' x='100pt' y='100pt' w='20pt' h='10pt' anchorType='"
             + anchor + "' rotate='" + std::to_string(degrees) + "'/>");

@@ -112,7 +112,7 @@ XFALayoutPagePath Iterator::nextPage()
                 enter(path);
             continue;
         }
-        // Those that can't hold content make only the pages that they must.
+        // Page areas that can't hold content make only the pages that they must.
         const bool holdsContent = pageArea->getContentAreaCount() > 0;
         if (holdsContent ? occurrences.isMaxMet() : occurrences.isMinMet()) {
             advance();

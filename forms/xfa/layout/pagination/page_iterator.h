@@ -39,7 +39,8 @@ public:
     virtual XFALayoutPagePath finishPages() = 0; // those that are still owed, at the end
     virtual XFALayoutPagePath peekNextPage() const = 0; // moves nothing
 
-    // Of the current page area, among its children that are content areas.
+    // The index of the content area in the current page area, among its children that are content
+    // areas.
     virtual std::size_t getContentAreaIndex() const = 0;
     virtual void setContentAreaIndex(std::size_t index) = 0;
 
@@ -55,6 +56,6 @@ public:
 // One for the page set's relation, which has entered it; 29336 for an unknown relation.
 // also: CreatePageSetIterator
 std::unique_ptr<XFALayoutPageIterator> CreatePageIterator(XFANodeImpl& pageSet);
-// The one that a pass holds. It has an iterator for each page set that it has entered.
+// The iterator that a pass holds. It has an iterator for each page set that it has entered.
 // also: XFALayoutScopedPageIterator
 std::unique_ptr<XFALayoutPageIterator> CreateScopedPageIterator();

@@ -107,7 +107,7 @@ bool XFALiveFormLayout::insertPendingInstances()
 
 namespace {
 
-// The one that the form has before it in the same container, with or without a subform set around
+// The node that the form has before it in the same container, with or without a subform set around
 // it; null for the first.
 XFANodeImpl* previousLaidOut(XFANodeImpl& node, const XFANodeImpl& container)
 {

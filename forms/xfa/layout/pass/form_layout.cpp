@@ -17,7 +17,7 @@
 
 namespace {
 
-// The one that its template has for its own pages; or null.
+// The page set that the container's template has for its own pages; or null.
 XFANodeImpl* findPageSet(XFANodeImpl& container)
 {
     XFANodeImpl* const design = GetXFATemplateNode(container);

@@ -91,6 +91,7 @@ private:
     XFAPageCounts counts_;
     bool areCountsRead_ = false;
     xqRef<XFALayoutPseudoModelImpl> pseudoModel_; // null until it is registered
-    // Of fields and draws, by their template nodes; for layouts that keep no nodes of their own.
+    // The boxes of fields and draws, by their template nodes; for layouts that keep no nodes of
+    // their own.
     std::unordered_map<const XFANodeImpl*, XFABoxModel> boxes_;
 };

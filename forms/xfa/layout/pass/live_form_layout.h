@@ -31,7 +31,7 @@ public:
     bool isPageDirty(std::size_t pageIndex) const;
     void clearDirty();
     void clearPageDirty(std::size_t pageIndex);
-    // Of nodes that have ended, each told once, in their order. Only clearing empties this.
+    // The ids of nodes that have ended, each told once, in their order. Only clearing empties this.
     const std::vector<std::uint32_t>& getRemovedNodeIds() const { return removedNodeIds_; }
     void clearRemovedNodeIds() { removedNodeIds_.clear(); }
 

@@ -104,7 +104,7 @@ public:
     }
 
     const XFALayoutNode& operator[](std::size_t place) const { return pieces_[place]; }
-    // Of its first piece.
+    // The place of the node's first piece.
     std::optional<std::size_t> find(const XFANode& node) const
     {
         const auto found = places_.find(node.get());

@@ -21,7 +21,7 @@ XDCModelImpl* deviceOf(const RenderOptions& options, XFAAppModelImpl* appModel)
     return appModel ? GetXDCModel(*appModel) : nullptr;
 }
 
-// Of a field that has no widget of its own: the one that suits its value.
+// The widget of a field that has none of its own: it suits its value.
 XFATag widgetTagFor(XFANodeImpl* content)
 {
     const XFATag kind = content ? content->getTag() : XFATag::text; // what it would become

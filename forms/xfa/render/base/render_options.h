@@ -16,7 +16,7 @@ struct RenderOptions {
     xqString drawTextMode = "formattedFragments"_xq;
     xqString fieldTextMode = "formattedFragments"_xq;
 
-    // Of the document; they outlive its drivers. also: formModel, appModel
+    // The services of the document; they outlive its drivers. also: formModel, appModel
     XFAFontService* fontService = nullptr;
     XFAImageService* imageService = nullptr;
     xqRef<XFABarcodeResolver> barcodeResolver; // null: the device draws no barcode itself

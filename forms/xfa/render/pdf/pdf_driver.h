@@ -142,7 +142,7 @@ public:
     void writeDisplayDocTitle(); // viewers show the form's title in place of the file's name
     void writeXMPMetadata();
     void processDocumentLayers(); // takes them out: what they held is shown always
-    // Of the object that is drawn now. A frozen button can't be pressed.
+    // How people may use the object that is drawn now. A frozen button can't be pressed.
     struct FieldState {
         bool isReadOnly = false, isRequired = false;
     };
@@ -171,7 +171,8 @@ protected:
     void applyOutputOptions(); // once for each document
     virtual void selectCompression();
     void writeExtensionLevel();
-    // As before the first pass. Drivers with a beginRenderPass of their own begin with it.
+    // Puts the driver back as it was before the first pass. Drivers with a beginRenderPass of their
+    // own begin with it.
     void forgetOpenObjects();
 
     void beginRenderPass() override;

@@ -91,5 +91,5 @@ private:
     bool isClippedAtContent_ = false; // also: textWidgetActive
 };
 
-// Of a drop-down list, beside its value.
+// The width of a drop-down list's button, beside its value.
 inline constexpr xqMeasurement DropDownButtonWidth(MeasureUnit::point, 8500);

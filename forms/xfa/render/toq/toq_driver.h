@@ -33,7 +33,7 @@ public:
     // What is only for the other one isn't drawn. With none, everything is. also: setRenderTarget
     TOQTarget target = TOQTarget::none;
 
-    // Of one page, what touches that rectangle of it; nothing for an empty one.
+    // Draws of one page what touches that rectangle of it; nothing for an empty one.
     virtual void renderPageRect(
         XFALayout& layout, const xqMeasureRect& updateRect, std::size_t pageIndex);
 

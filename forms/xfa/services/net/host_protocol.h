@@ -52,7 +52,7 @@ private:
     InetSession session_ = InetSession::none;
 };
 
-// The one that serves every scheme without a protocol of its own. Made on first use.
+// The protocol that serves every scheme without a protocol of its own. Made on first use.
 piProtocol& GetHostProtocol();
 
 bool IsWebAddress(const xqString& url); // begins with "http://" or "https://"

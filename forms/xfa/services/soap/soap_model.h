@@ -29,8 +29,8 @@ struct xqSOAPFault {
 class xqSOAPModel {
 public:
     static std::optional<xqSOAPModel> load(xqStreamFile& stream); // nothing for what is no XML
-    // Of each text, which may be null, the first element counts: the section itself, or its
-    // content. One that is no XML ends the message.
+    // A message with these texts. Of each text, which may be null, the first element counts: the
+    // section itself, or its content. One that is no XML ends the message.
     static xqSOAPModel build(xqStreamFile* header, xqStreamFile* body);
     void save(xqStreamFile& stream) const;
 

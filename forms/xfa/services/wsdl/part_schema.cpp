@@ -5,7 +5,7 @@
 
 namespace {
 
-// Of any year.
+// Whether it is the namespace of XML Schema, of any year.
 bool IsXMLSchemaNamespace(const xqString& uri)
 {
     constexpr std::string_view base = "http://www.w3.org/";

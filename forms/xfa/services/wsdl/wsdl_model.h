@@ -116,7 +116,7 @@ private:
     const xqWSDLOperation* operation_ = nullptr;
 };
 
-// Of a node that may be null; else empty.
+// The attribute of a node that may be null; else empty.
 inline xqAtom GetWSDLAttribute(const xqWSDLNode* node, xqAtom name)
 {
     return node ? node->getAttribute(name) : ""_xa;

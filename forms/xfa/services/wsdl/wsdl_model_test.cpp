@@ -19,7 +19,7 @@ struct WSDL : XFAWebTest {
         return xqWSDLDocument::load(stream, xqString(at));
     }
 
-    // Of each part of the message.
+    // The schema of each part of the message.
     static std::vector<std::string> schemasOf(const xqWSDLDocument& document, const char* message)
     {
         std::vector<std::string> schemas;

@@ -15,7 +15,7 @@ public:
     bool isDeviceUnsupportedType(const xqString& type) const;
     bool isNonLinearType(const xqString& type) const; // also for one that nobody knows
 
-    // Of the narrowest bar that the device prints; 0 where it doesn't say.
+    // The bounds of the narrowest bar that the device prints; 0 where it doesn't say.
     enum class Bound : bool { lower, upper };
     virtual xqMeasurement getModuleWidth(const xqString& type, Bound bound) const = 0;
 

@@ -41,7 +41,7 @@ public:
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
 
 protected:
-    // For those whose "locale" is never empty when it is read.
+    // For containers whose "locale" is never empty when it is read.
     XFAAttribute readWithLocale(XFATag tag, XFARead read, XFACheck check);
 
 private:

@@ -29,6 +29,6 @@ public:
 
 using XFAExclGroup = xqRef<XFAExclGroupImpl>;
 
-// Of a field or a group. Any other node has no value, and takes none.
+// The value of a field or a group. Any other node has no value, and takes none.
 xqString GetXFARawValueText(XFANodeImpl& node);
 void SetXFARawValue(XFANodeImpl& node, const xqString& text);

@@ -12,7 +12,7 @@ public:
 
     xqString getHrefOrData();
     void setImageData(std::string_view bytes, const xqString& contentType);
-    // Of Base64. Without a type, the present one stays.
+    // Sets the data from Base64. Without a type, the present one stays.
     void setEmbeddedData(const xqString& text, const xqString& contentType = {});
     void setFromText(const xqString& text) override { setEmbeddedData(text); }
     // Where the fragments stood from which it was copied.

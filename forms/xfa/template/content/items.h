@@ -34,7 +34,7 @@ private:
     enum class State { plain, staysDefault, materializing } state_ = State::plain;
     bool haveItemsChanged_ = false;
 
-    // Of the items before the last one, so that a list that is being filled keeps it.
+    // An index of the items before the last one, so that a list that is being filled keeps it.
     struct Index {
         std::unordered_map<xqString, std::size_t> places;
         std::size_t count = 0;

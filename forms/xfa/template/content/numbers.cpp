@@ -51,7 +51,7 @@ bool isLongNumber(std::string_view text)
         && static_cast<std::size_t>(digits + points) == text.size();
 }
 
-// With that many decimals, a half rounded up.
+// The number with that many decimals, a half rounded up.
 xqString roundLongNumber(std::string_view number, std::size_t decimals)
 {
     std::string text(number);
@@ -80,7 +80,7 @@ template <class Number> bool isSameNumber(Number& number, Number& other)
         && GetXFALongNumber(number) == GetXFALongNumber(other);
 }
 
-// Of a number that has no digits.
+// The name of a number that has no digits.
 xqString nameOf(double value)
 {
     return std::isnan(value) ? "NaN"_xq : "Infinity"_xq;

@@ -8,8 +8,8 @@
 // What getNumber gives for such text.
 enum class XFABadText : bool { zero, notANumber };
 
-// Of a decimal or a float with digits that a double doesn't keep, all that it has, without zeros at
-// the end; else nothing.
+// All digits of a decimal or a float that has more than a double keeps, without zeros at the end;
+// else nothing.
 std::optional<xqString> GetXFALongNumber(XFAContentImpl& number);
 
 class XFADecimalImpl final : public XFAContentImpl {

@@ -11,7 +11,7 @@ public:
 
     using XFAContainerImpl::XFAContainerImpl;
 
-    // Of the content's kind; text where that is invalid, and null for none.
+    // The value, of the content's kind; text where that is invalid, and null for none.
     XFAScriptValue getRawValue();
     xqString getRawValueText(); // the null string for null
     void setRawValue(const xqString& text); // 29202 for a shape

@@ -14,7 +14,7 @@ xqString colorTextOf(XFANodeImpl& side)
     return color ? color->getText(XFATag::value) : "0,0,0"_xq;
 }
 
-// Of two edges or two corners. How corners are joined doesn't count.
+// Compares two edges or two corners. How corners are joined doesn't count.
 bool areSidesEquivalent(XFANodeImpl& a, XFANodeImpl& b)
 {
     const auto sameText = [&](XFATag tag) { return a.getText(tag) == b.getText(tag); };

@@ -6,7 +6,7 @@
 XFAProtoableNodeImpl* ResolveSubformReference(XFANodeImpl& node, const xqString& reference,
     XFANodeImpl& context, const SOMOptions& options = {});
 
-// That of the nearest subform that has one, the node included; else null.
+// The page set of the nearest subform that has one, the node included; else null.
 XFANodeImpl* FindEnclosingPageSet(XFANodeImpl& node);
 // An expression in the attribute becomes "#id". Logs 29499 when it leads nowhere.
 void ConvertSOMReferenceToID(XFANodeImpl& node, XFATag attribute, XFANodeImpl* context);

@@ -10,7 +10,7 @@ struct TemplateScriptRecord final : xqObjImpl {
     XFAActivityCode kind = XFAActivityCode::none;
 };
 
-// Of the containers in the subtree. An empty type takes all.
+// Collects the scripts of the containers in the subtree. An empty type takes all.
 void CollectTemplateScripts(XFANodeImpl& root, XFAListImpl& scripts, const xqString& contentType);
 
 // The child of the node, or of the first of its prototypes, that stands in a template; else null.

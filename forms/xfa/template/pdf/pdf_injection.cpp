@@ -117,7 +117,7 @@ std::vector<CosObj> itemsOf(CosObj array)
     return items;
 }
 
-// Those from the index on.
+// Puts the items in the place of those from the index on.
 void replaceItems(CosObj array, std::ptrdiff_t first, const std::vector<CosObj>& items)
 {
     for (std::ptrdiff_t index = Cos.getArrayLength(array); index-- > first;)

@@ -66,7 +66,7 @@ private:
     XFANode node_;
 };
 
-// Of the texts in the node's "message": the one of that name, else the first without any. Empty
-// for a null node. also: GetXFAMessageText
+// The text of that name in the node's "message", else the first without any. Empty for a null node.
+// also: GetXFAMessageText
 xqString GetMessageText(XFANodeImpl* node, xqAtom name);
 void SetMessageText(XFANodeImpl& node, const xqString& text, xqAtom name);

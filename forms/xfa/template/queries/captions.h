@@ -16,7 +16,7 @@ std::optional<xqString> PeekXFAWrittenText(const XFANode& element);
 // Who draws it may have another caption for it: nothing for none.
 using XFACaptionGetter = std::function<std::optional<xqString>()>;
 xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption = {});
-// Of `speak` or `toolTip`; nothing when that has no text at all.
+// The text of `speak` or `toolTip`; nothing when that has no text at all.
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag);
 xqString GetNodeCaptionText(const XFANode& node); // plain; empty without one
 

@@ -19,7 +19,7 @@ struct SVGTransform {
 SVGTransform GetSVGTransform(XFANodeImpl* node);
 XFARGB GetSVGColor(XFANodeImpl* node, XFATag attribute); // "#rrggbb"
 xqMeasurement GetSVGLength(XFANodeImpl* node, XFATag attribute);
-// Of the picture that holds the node.
+// The width of the picture that holds the node.
 xqMeasurement GetSVGWidth(XFANodeImpl* node);
 xqMeasurement GetSVGHeight(XFANodeImpl* node);
 

@@ -111,7 +111,7 @@ void FenlixFont::setUpKashida()
     std::tie(kashidaMinWidth_, kashidaMaxWidth_) = widths();
 }
 
-// It looks like yeh before a letter, and like alef maksura elsewhere.
+// Farsi yeh looks like yeh before a letter, and like alef maksura elsewhere.
 void FenlixFont::setUpFarsiYeh()
 {
     using enum JoiningForm;

@@ -32,7 +32,7 @@ void FenlixLine::insertKashidas(std::span<const KashidaGap> gaps)
     strikes_.width += static_cast<float>(shift);
 }
 
-// They overlap, so that together they are as wide as the amount. Gives their width.
+// Kashidas overlap, so that together they are as wide as the amount. Gives their width.
 float FenlixLine::fillWithKashidas(KashidaGap gap)
 {
     auto [position, amount, minimum] = gap;

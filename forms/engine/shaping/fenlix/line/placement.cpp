@@ -370,7 +370,8 @@ float FenlixLine::applyExtraAdvances(bool whole, int from)
 
 void FenlixLine::distributeRoom(int lastTab)
 {
-    // Of the room, before the line and behind its last tab: by alignment, direction and tabs.
+    // The shares of the room, before the line and behind its last tab: by alignment, direction and
+    // tabs.
     constexpr struct {
         float start, tail;
     } shares[4][2][2] = {{{{0, 0}, {0, 0}}, {{1, 0}, {1, 0}}}, {{{1, 0}, {0, 1}}, {{0, 0}, {0, 1}}},

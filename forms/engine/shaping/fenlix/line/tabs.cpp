@@ -17,7 +17,7 @@ void FenlixLine::addTabStop(
         {kind, position, alignChar, std::u32string(leader)});
 }
 
-// Its position counts from the first glyph.
+// The tab stop's position counts from the first glyph.
 std::optional<FenlixLine::TabStop> FenlixLine::findTabStop(float from) const
 {
     constexpr float leastAdvance = 0.1f;

@@ -84,7 +84,7 @@ void EditLog::clear(int characters)
 
 void EditLog::cutBackTo(int version)
 {
-    // Those that hold the first record to go, and those behind it.
+    // The summaries of the blocks that hold the first record to go, and those behind it.
     for (int count = leastBlock; count <= std::ssize(records_); count *= 2) {
         for (int first = version / count * count; first + count <= std::ssize(records_);
              first += count) {

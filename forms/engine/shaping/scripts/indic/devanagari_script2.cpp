@@ -223,7 +223,7 @@ void WRDevanagariScript2::setAsideRephAndTrail(Consonants consonants)
         moveToTrail();
 }
 
-// Of the consonant and virama that the lead queue ends with.
+// Whether the virama that the lead queue ends with stays visible behind its consonant.
 bool WRDevanagariScript2::keepsVisibleVirama(const Node& last, bool endsWithRa)
 {
     const Node halant = leadQueue_.back(), letter = leadQueue_.back(1);

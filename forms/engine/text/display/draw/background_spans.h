@@ -26,9 +26,11 @@ using xqTextBackgroundSpans = std::vector<xqTextDispBackgroundSpan>; // from lef
 // The two x come in any order.
 void AddBackgroundSpan(
     xqTextBackgroundSpans& spans, float xa, float xb, const xqTextColours& colours);
-// Of the glyph's characters: in those colours, unless a highlight covers them. Either may be null.
+// Collects the spans of the glyph's characters: in those colours, unless a highlight covers them.
+// Either may be null.
 void CollectCharSpans(const xqTextDispLine& line, std::size_t glyph, const xqTextHighlight* first,
     const xqTextHighlight* second, const xqTextColours& colours, xqTextBackgroundSpans& spans);
-// The one of the two that covers the character there, or the field that it is in. May be null.
+// The one of the two highlights that covers the character there, or the field that it is in. May be
+// null.
 const xqTextHighlight* FindHighlight(
     const xqTextHighlight* first, const xqTextHighlight* second, const StreamPlace& place);

@@ -110,8 +110,8 @@ protected:
     bool isSolid_ = false;
 
 private:
-    // Of the leader's first unit from the edge of the page at which its line starts, so that the
-    // leaders of different lines and frames line up.
+    // The distance of the leader's first unit from the edge of the page at which its line starts,
+    // so that the leaders of different lines and frames line up.
     std::int64_t getOffsetFromEdge() const
     {
         const bool isReversed = line_.flags.isRightToLeft;

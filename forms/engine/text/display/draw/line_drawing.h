@@ -44,7 +44,7 @@ struct xqTextDrawRequest {
     std::optional<xqMeasureRect> selection;
     float selectionX0 = 0;
     float selectionX1 = 0;
-    // Of the line that is being drawn.
+    // The measures of the line that is being drawn.
     xqMeasurement baseline;
     xqMeasurement middle;
     xqMeasurement objectHeight;

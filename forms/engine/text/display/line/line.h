@@ -28,7 +28,7 @@ struct xqTextDispLineExtras {
     std::u32string sourceText;
     std::size_t radixIndex = noLineIndex;
     std::size_t lastDigitIndex = noLineIndex;
-    // As they were before justification or a comb moved them.
+    // The glyphs as they were before justification or a comb moved them.
     std::vector<xqTextDispGlyph> unplacedGlyphs;
     std::vector<xqTextDispGlyphPlacement> unplacedPlacements;
     xqTextLineMetrics pieceMetrics;
@@ -52,7 +52,7 @@ public:
     void place(const xqMeasurement& availableWidth);
     void setOrigin(const xqMeasurePoint& origin); // in the display's space
 
-    // Of a piece, which is placed like a line first: where all pieces together start.
+    // The left edge of a piece, which is placed like a line first: where all pieces together start.
     float findLeftOfPieces(const xqMeasurement& availableWidth, float width) const;
     // Among them, and as high as their ink. False when it stood there already.
     bool standAt(float left, std::int64_t inkTop, std::int64_t inkBottom);
@@ -77,7 +77,7 @@ public:
     xqMeasurement getBaseline(bool relative) const; // to its top, or else to the frame's
     xqMeasurement getInkTop() const { return FromMillipoints(inkTop_); }
     xqMeasurement getInkBottom() const { return FromMillipoints(inkBottom_); }
-    // Of its visible text and its indents.
+    // The width of its visible text and its indents.
     xqMeasurement getNeededWidth() const { return FromMillipoints(neededWidth_); }
     float getIndents() const; // on both sides
     float getVisibleWidth() const { return visibleWidth_; }
@@ -134,7 +134,7 @@ public:
 
     // From the glyph's origin on the baseline.
     TpxBox getGlyphBounds(std::size_t glyph, bool withShift) const;
-    // Of the glyphs from first to last, and at least as high as the line.
+    // The bounds of the glyphs from first to last, and at least as high as the line.
     TpxBox getGlyphRangeBounds(std::size_t first, std::size_t last) const;
     xqMeasureRect getLineBounds() const;
     // Where the object's top is, when the line's baseline is at that y.

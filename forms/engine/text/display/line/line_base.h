@@ -140,7 +140,8 @@ public:
         std::size_t subPositions = 0;
     };
     StreamRange getStreamRange(std::size_t index) const;
-    // Of the stream's character that lies `offset` after the item's first, or of the item's end.
+    // The display index of the stream's character that lies `offset` after the item's first, or of
+    // the item's end.
     static std::size_t getDisplayIndex(const xqTextDispPosnItem& item, std::size_t offset);
     xqTextLinePlace findPosition(const xqTextPosnBase& position) const;
     // Whether the place after the last character is on this line, for a position of that side.
@@ -202,7 +203,7 @@ private:
     std::size_t visibleEnd_ = 0;
 };
 
-// Of a character, or of a glyph; negative for a character that the font lacks. Old documents have
-// theirs in whole thousandths of the em.
+// The advance of a character, or of a glyph; negative for a character that the font lacks. Old
+// documents have theirs in whole thousandths of the em.
 float GetFontAdvance(const xqTextDispLineBase& line, const xqFontInstance& font, std::uint32_t code,
     bool horizontal, bool byGlyph);

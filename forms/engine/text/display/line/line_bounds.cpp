@@ -42,7 +42,7 @@ bool looksSame(
             || !HasTextDecoration(attr));
 }
 
-// Its codes are those of glyphs, and no character tells which.
+// Whether the font's codes are those of glyphs, and no character tells which.
 bool isDrawnByGlyph(const xqFontItem& font)
 {
     const FontEncodingId id = font.getEncodingId();

@@ -112,7 +112,7 @@ private:
             offer({*item, end, 0, true, isRightToLeft});
     }
 
-    // They hold the carets beside fields and behind list markers.
+    // Empty items hold the carets beside fields and behind list markers.
     void offerEmptyItems()
     {
         for (std::size_t item = 0; item < items_.size(); ++item) {

@@ -133,7 +133,7 @@ bool xqTextDispLine::locateTrailingSpace()
     return isFirstTrailing && (!isLastTrailing || flags.isRightToLeft);
 }
 
-// Of a justified line: whether its spaces take the free width.
+// Whether the spaces of a justified line take the free width.
 bool xqTextDispLine::isSpread() const
 {
     if (params_.spaceCount == 0 || flags.isJustifiedByShaping)

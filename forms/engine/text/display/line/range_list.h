@@ -39,7 +39,7 @@ public:
             return next;
         return next > 0 && index <= (*this)[next - 1].end() ? next - 1 : this->size();
     }
-    // The one that the character belongs to.
+    // The index of the range that the character belongs to.
     std::size_t findHolding(std::size_t index) const
     {
         const std::size_t found = countWhile([&](const Item& item) { return item.end() <= index; });

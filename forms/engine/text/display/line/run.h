@@ -30,7 +30,7 @@ public:
     bool hasHorizontalGlyphs() const { return orientation_ != xqTextOrientation::vertical; }
     bool isRightToLeft() const;
 
-    // That of its object, else that of its font. Null in simple text, and without a font.
+    // The wrapper of its object, else of its font. Null in simple text, and without a font.
     xqTextDispWrapper* getWrapper() const { return object_ ? object_.get() : fontWrapper_; }
     void setWrapper(xqTextDispObjWrapper* object) { object_ = object; } // null: the font's again
     bool isObjectRun() const { return bool(object_); }

@@ -21,7 +21,7 @@ template <class Answer, class Question> Answer answerOr(Answer failure, Question
     }
 }
 
-// The other answer is for no font too.
+// What the engine says of a font; the other answer when it fails, and for no font.
 template <class Answer, class Question>
 Answer askFont(TpxFont font, Answer other, Question question)
 {

@@ -12,7 +12,7 @@ class xqTextDispWrapper {
 public:
     enum class Status { done = 0, outputTooSmall = 1, noFont = 2, noGlyph = 4, unsupported = 5 };
 
-    // Of whoever keeps something under a wrapper's address.
+    // Implemented by whoever keeps something under a wrapper's address.
     class Watcher {
     public:
         virtual void wrapperDestroyed(const xqTextDispWrapper& wrapper) = 0;
@@ -42,8 +42,8 @@ public:
     virtual xqTextDispWrapper* createInstance(const TpxMatrix& size);
     virtual void releaseInstance() { }
 
-    // Of instances, at their size. Objects answer in ems of the text around them, whatever the
-    // size.
+    // The metrics of instances, at their size. Objects answer in ems of the text around them,
+    // whatever the size.
     virtual float getGlyphAdvance(TpxGlyphID glyph) const;
     virtual TpxBox getGlyphBounds(TpxGlyphID glyph) const; // growing downwards
     virtual float getObjectWidth(TpxGlyphID) const { return 0; } // in points

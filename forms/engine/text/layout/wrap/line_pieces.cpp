@@ -214,7 +214,7 @@ private:
     std::vector<Style> styles_;
     bool isPlain_ = true;
 
-    // Of the last search.
+    // What the last search has found.
     std::size_t end_ = 0;
     xqTextLineCutting cutting_{};
     bool followsOther_ = false; // a letter against the paragraph's direction

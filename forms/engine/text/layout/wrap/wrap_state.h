@@ -144,7 +144,7 @@ private:
     xqMeasurement y_;
 };
 
-// Of an attribute's value for a direction; nothing for one that names none.
+// Whether an attribute's value for a direction is right to left; nothing for one that names none.
 inline std::optional<bool> IsRightToLeftDirection(std::uint32_t direction)
 {
     if (direction != xqTextAttr::leftToRight && direction != xqTextAttr::rightToLeft)

@@ -205,7 +205,7 @@ bool CPropsFormat::acceptsValuesOf(CPDField& field, const FieldGuard& guard)
     return IsFormStringEmpty(value) || PassesKeystrokeScript(value, scripts);
 }
 
-// Of the special formats, the first one that fits.
+// Looks for the first of the special formats that fits.
 bool CPropsFormat::findAcceptingFormat(CPDField& field, const FieldGuard& guard)
 {
     for (std::int32_t next = 1; !acceptsValuesOf(field, guard); ++next) {

@@ -23,7 +23,7 @@ protected:
     // field has these scripts and there is no edit. False without a field or after a host error.
     bool saveScripts(const Edit& edit = nullptr, bool withUndo = true);
 
-    // Those of `fieldNames` that the document has. An alert names each of the others.
+    // The names among `fieldNames` that the document has. An alert names each of the others.
     std::vector<FormString> getExistingFieldNames();
     // The same as arguments of a call; false when there are none.
     bool appendQuotedFieldNames(CAS::Text& script);

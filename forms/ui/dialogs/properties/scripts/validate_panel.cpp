@@ -12,7 +12,7 @@ namespace {
 
 constexpr ItemId minimumItem = "tex1"_id, maximumItem = "tex2"_id;
 
-// Of a call that may be cut off; those that it lacks are empty.
+// The arguments of a call that may be cut off; those that it lacks are empty.
 std::array<CAS::Text, 4> argumentsOf(std::string_view call)
 {
     std::array<std::string, 4> pieces;

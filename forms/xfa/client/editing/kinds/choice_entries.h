@@ -20,8 +20,8 @@ struct XFAChoiceEntries {
 };
 XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field); // also: ReadChoiceListItems
 
-// Those that the field's value stands for, in the order of its values, whatever the case of their
-// letters. also: SelectChoiceListValue
+// The entries that the field's value stands for, in the order of its values, whatever the case of
+// their letters. also: SelectChoiceListValue
 std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFAChoiceEntries& all);
 
 // Puts the entries into a laid-out text, each in one line, whatever breaks it has. The text begins

@@ -42,7 +42,7 @@ protected:
     virtual std::unique_ptr<xqTextRegion> createEditedText(const XFALayoutNode& node) const;
     void replayActivationEvent(xqWidget& widget, const xqWidgetActivation& activation) override;
     xqTextRegion* getLinkTextSource(const XFALayoutNode& node) const override;
-    // Of a press on a link: whether it follows the link only with the third modifier key.
+    // Whether a press on a link follows the link only with the third modifier key.
     virtual bool linksNeedModifier() const { return false; }
     // Stores the text. Only called for one that has been changed.
     virtual void commit();

@@ -9,7 +9,7 @@ namespace {
 constexpr std::string_view designPackets[] = {"template", "config", "sourceSet", "connectionSet",
     "stylesheet", "localeSet", "dataDescription"};
 
-// Of the annotations that an XFDF packet brings, without the values beside them.
+// The XML of the annotations that an XFDF packet brings, without the values beside them.
 xqString annotationsOf(const XFANodeImpl& packet)
 {
     std::string text;

@@ -7,8 +7,8 @@ void XFABoxModelSymbolImpl::prepare()
     statedHeight_ = height_;
 }
 
-// The other side begins as it was stated: what an earlier symbol or an earlier row of a table has
-// made of it doesn't count.
+// The side that isn't given begins as it was stated: what an earlier symbol or an earlier row of a
+// table has made of it doesn't count.
 void XFABoxModelSymbolImpl::resizeWidth(const xqMeasurement& width)
 {
     resize(width, statedHeight_);

@@ -14,6 +14,7 @@ struct XFAPicturePlace {
     ImagePair offset; // from there, to the right and down as the picture has them
 };
 
-// Of the object that is drawn now. Sizes are in pixels, resolutions in pixels an inch or 0.
+// The place of the picture in the object that is drawn now. Sizes are in pixels, resolutions in
+// pixels an inch or 0.
 XFAPicturePlace PlaceXFAPicture(
     DeviceDriver& driver, ImagePair size, ImagePair resolution, ImagePair box);

@@ -21,7 +21,7 @@ struct XFAEdge {
     // A colour that is missing equals none.
     bool looksLike(const XFAEdge& other) const;
 };
-// Of an `edge` element; of null, the grammar's.
+// The look of an `edge` element; for null, the grammar's.
 XFAEdge ReadXFAEdge(XFANodeImpl* edge);
 
 struct XFALineShape {

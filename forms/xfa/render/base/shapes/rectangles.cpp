@@ -82,7 +82,7 @@ void placeEdges(XFAOutline& outline, const XFADrawingBox& box, XFAHand hand)
     setDown(right, box.x + box.width + shift(right), topRight, bottomRight);
 }
 
-// Those that nobody states are like the ones opposite, or like the first.
+// Sides that nobody states are like the ones opposite, or like the first.
 template <class Record, class Stated>
 void complete(std::array<Record, 4>& records, const std::vector<Stated>& stated)
 {

@@ -66,7 +66,8 @@ TEST_F(Shapes, CornersTakeTheirRadiusFromTheEdges)
     };
     const XFABorderLook round{.edges = {edgeOf(2)}, .corners = {cornerOf(10, XFAJoin::round)}};
     EXPECT_EQ(draw(round).substr(0, 29), "edge 10,0 to 90,0 width 2\nedg");
-    // Of the corner at the bottom left, on both sides of the line and along it.
+    // The last line is that of the corner at the bottom left, on both sides of the line and along
+    // it.
     EXPECT_EQ(lastLine(round), "corner 0,40-0,40 10,50-10,50 around 10,40 by 10\n");
     for (auto [hand, join, isInverted, expected] :
         std::initializer_list<std::tuple<XFAHand, XFAJoin, bool, const char*>>{

@@ -40,12 +40,12 @@ protected:
     void refreshCurrentPage();
     // By which its element finds its place. Whoever has a createPage of his own says so.
     void rememberPageNumber(std::size_t number) { pageNumber_ = number; }
-    // Those that an earlier pass has put there. They come back in their order.
+    // Takes out the kids that an earlier pass has put there. They come back in their order.
     static void takeElementKids(CosObj element);
     // The node with its marks. Raises 12610 for one of another layout. also: the class error
     Node& requireNode(XFALayoutNodeImpl& node);
     void removeStructTree(); // with the role map, and what the catalog says of tags
-    // Of that page, counted from 1, with all below it.
+    // Removes the element of that page, counted from 1, with all below it.
     void removePageElement(CosObj documentElement, std::size_t pageNumber);
 
 private:

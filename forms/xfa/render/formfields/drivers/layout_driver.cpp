@@ -488,7 +488,7 @@ PDAnnot AFLayoutDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMe
     return keptWidget_ = kept;
 }
 
-// That another button of the group has, or another piece of the object.
+// The field that another button of the group has, or another piece of the object.
 CPDField* AFLayoutDriver::findSharedField(XFALayoutNodeImpl& node)
 {
     const auto fieldOf = [&](XFALayoutNodeImpl& other) -> CPDField* {

@@ -69,7 +69,7 @@ private:
     AFLayoutInfo* page_ = nullptr; // that is written now
     std::vector<AFLayoutInfo*> made_; // in this pass, and not complete yet
     FieldRenames renames_;
-    // Of fields that the document had before its pages were written, by their names.
+    // The signatures of fields that the document had before its pages were written, by their names.
     struct Signature {
         CosObj value, looks;
     };

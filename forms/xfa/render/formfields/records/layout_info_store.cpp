@@ -93,7 +93,7 @@ void AFLayoutInfoStore::deleteFormerPages(PDDoc document)
             PDModel.removePageAnnot(page, i);
         indexes.push_back(PDModel.getPageNumber(page));
     }
-    // Those that stand side by side go at once.
+    // Entries that stand side by side go at once.
     std::ranges::sort(indexes, std::greater());
     for (auto last = indexes.begin(); last != indexes.end() && *last >= 0;) {
         auto first = last;

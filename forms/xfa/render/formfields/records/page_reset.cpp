@@ -19,7 +19,7 @@ bool isSignatureWidget(PDAnnot annotation)
         && GetFieldTypeOfDict(PDModel.getAnnotCosObj(annotation)) == "Sig"_atom;
 }
 
-// Its field stays as it is while its widget is on its way.
+// A field stays as it is while its widget is on its way.
 class LockedField {
 public:
     explicit LockedField(PDAnnot widget)

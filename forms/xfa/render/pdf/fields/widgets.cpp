@@ -81,7 +81,7 @@ bool PeluPDFRDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     try {
         return writeWidget(widget, origin);
     } catch (const xqExFull& error) {
-        // The others are there all the same.
+        // The other widgets are there all the same.
         log(xqMessage(12592, XQStringFromFormString(widget.name)), logWarning);
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, logWarning)));

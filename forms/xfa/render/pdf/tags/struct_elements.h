@@ -18,7 +18,8 @@ public:
     {
     }
 
-    // Of that type, and nowhere in the tree. Raises 12602 where the document takes none.
+    // A new element of that type, which stands nowhere in the tree. Raises 12602 where the document
+    // takes none.
     CosObj make(Atom type) const;
     void setType(CosObj element, Atom type) const;
 

@@ -15,7 +15,7 @@ using enum FontEncodingId;
 
 namespace {
 
-// Those that every viewer has, as far as they have codes for the text.
+// Whether it is a font that every viewer has, and has codes for the text.
 bool isBaseFont(const xqString& name, FontEncodingId encoding)
 {
     const Atom font = AtomOfName(name), alias = MapBaseFontToStdAlias(font);

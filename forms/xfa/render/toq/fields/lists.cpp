@@ -117,7 +117,7 @@ void piTOQDriver::drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoi
     fillPolygon(triangle, {.thickness = points(3), .colour = XFARGB()});
 }
 
-// Those that the value selects are highlighted.
+// Items that the value selects are highlighted.
 void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
