@@ -1,6 +1,5 @@
 #include "forms/pageview/documents/documents.h"
 
-#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"

@@ -4,8 +4,6 @@
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/engine/widgets/list_widget.h"
-#include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"

@@ -3,13 +3,11 @@
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/xfa/dom/model/model.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/proto_copy.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
-#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
