@@ -1,7 +1,7 @@
 #include "forms/formdata/accounting_forms.h"
 
-#include "forms/workflow/workflow_cabinet.h"
-#include "forms/workflow/workflow_manager.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/pageview/documents/documents.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/dom/kinds/text_node.h"
@@ -50,7 +50,7 @@ bool IsAccountingFormDocument(PDDoc document)
 
 bool IsAccountingFormView(ViewDoc view)
 {
-    if (!GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (!GetFormInWorkflow(view))
         return false;
     const PDDoc document = PeluView.getPDFDocument(view);
     return DocumentHasFormFields(document) && IsAccountingFormDocument(document);
@@ -59,6 +59,5 @@ bool IsAccountingFormView(ViewDoc view)
 bool HasAccountingCompanyFile(ViewDoc view)
 {
     return IsAccountingFormView(view)
-        && !GetWorkflowCabinetText(PeluView.getPDFDocument(view), "quickBooksCompanyFile")
-                .isEmpty();
+        && !GetFormInWorkflow(view)->getWorkflowText("quickBooksCompanyFile").isEmpty();
 }

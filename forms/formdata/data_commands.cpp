@@ -1,6 +1,7 @@
 #include "forms/formdata/data_commands.h"
 
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/files/data_file_dialogs.h"
@@ -14,8 +15,8 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"
+#include "forms/pageview/documents/documents.h"
 #include "forms/ui/kit/dialogs/dialogs.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -31,7 +32,7 @@ constexpr std::uint32_t plainExports = formatFDF | formatXFDF | formatTabText | 
 bool canExchangeData(std::int32_t operation)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
-    return view && GetFormWorkFlowMgr()->getDocStateForView(view)
+    return view && GetFormInWorkflow(view)
         && PeluViewUserInterface.checkDocPermission(view, permissionForm, operation)
         && DocumentHasFormFields(PeluView.getPDFDocument(view));
 }

@@ -1,10 +1,10 @@
 #include "forms/pageview/form_edit_mode.h"
 
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -12,13 +12,12 @@ namespace {
 
 constexpr std::uint16_t editLayout = 0;
 constexpr std::uint16_t previewLayout = 1;
-constexpr int cirrovaneForm = 3;
 
 // Null for a form that is edited in the Cirrovane Formwright.
-DocFormState* editableState(ViewDoc view)
+FormInWorkflow* editableState(ViewDoc view)
 {
-    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr;
-    return state && state->refreshState() != cirrovaneForm ? state : nullptr;
+    FormInWorkflow* state = view ? GetFormInWorkflow(view) : nullptr;
+    return state && state->refreshState() != FormKind::xfaForm ? state : nullptr;
 }
 
 void nameEditFormItem(bool inEditMode)
@@ -36,18 +35,16 @@ void nameEditFormItem(bool inEditMode)
     PeluView.releaseMenuItem(item);
 }
 
-void enterEditMode(ViewDoc view, DocFormState* state)
+void enterEditMode(ViewDoc view, FormInWorkflow* state)
 {
-    constexpr std::uint32_t returnedForm = 3;
-    constexpr std::uint32_t distributedForm = 1;
     PeluView.clearSelection(view, true);
     const DocFlagsGuard guard{view};
-    const bool wasReturned = state->getWorkflowState() == returnedForm;
-    if (wasReturned)
-        state->setWorkflowState(distributedForm);
+    const bool wasDistributed = state->getWorkflowState() == WorkflowState::distributedForm;
+    if (wasDistributed)
+        state->setWorkflowState(WorkflowState::finished);
     PeluViewUserInterface.setFormEditMode(view, editLayout);
-    if (wasReturned)
-        state->setWorkflowState(returnedForm);
+    if (wasDistributed)
+        state->setWorkflowState(WorkflowState::distributedForm);
 }
 
 void switchLayout(bool preview)
@@ -74,7 +71,7 @@ bool EditFormCommand(ViewDoc view, bool showAlerts)
 {
     if (!view)
         return false;
-    DocFormState* state = editableState(view);
+    FormInWorkflow* state = editableState(view);
     if (!state) {
         if (showAlerts)
             ShowCirrovaneFormwrightWarning();

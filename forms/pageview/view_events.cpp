@@ -2,6 +2,7 @@
 
 #include "forms/appearance/fonts/document/font_services.h"
 #include "forms/autofill/auto_fill.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/host/tables/atoms.h"
@@ -10,7 +11,6 @@
 #include "forms/pageview/tabbing/tab_order_mode.h"
 #include "forms/ui/textedit/services/pelu_interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -45,7 +45,7 @@ void PrepareAutoCompleteForPageView(PageView pageView)
 void PreparePageViewForForms(PageView pageView, void*)
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView);
-    if (DocFormState* form = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (FormInWorkflow* form = GetFormInWorkflow(view))
         form->onPageViewShown(pageView);
     const auto prepare = hostCallback<PrepareAutoCompleteForPageView>();
     PeluViewUserInterface.removePageViewCallback(prepare, pageView);

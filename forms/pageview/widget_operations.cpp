@@ -1,3 +1,4 @@
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/support/edit_keys.h"
@@ -13,7 +14,6 @@
 #include "forms/pageview/xfa_events.h"
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
-#include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/editing/client_manager.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/form_nodes.h"
@@ -111,7 +111,7 @@ bool gainFocus(
         return true;
     InvokeBeginEdit(handler, annotation, PeluView.getPageView(target.view), focus);
     if (target.type != "Sig"_atom)
-        GetFormWorkFlowMgr()->noteFieldFocus(target.view);
+        NoteFieldFocus(target.view);
     if (handler && target.type != "Tx"_atom && form && isThere())
         resumeEdit(target, *form, annotation, pageView);
     if (CWidget* widget = FindLiveWidget(target.view, annotation); widget && !isFromPointer(focus))

@@ -1,5 +1,6 @@
 #include "forms/pageview/widget_press.h"
 
+#include "forms/fields/above/page_view.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
@@ -7,7 +8,6 @@
 #include "forms/fields/base/widget.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/pageview/image_button.h"
 #include "forms/pageview/page_view_watcher.h"
 #include "forms/pageview/pointer_tracking.h"

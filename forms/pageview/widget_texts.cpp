@@ -1,5 +1,6 @@
 #include "forms/pageview/widget_texts.h"
 
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/check_box/check_box_base.h"
 #include "forms/fields/choice/choice_field.h"
@@ -8,7 +9,6 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig.h"
@@ -64,7 +64,7 @@ CAS::Text signatureTip(CPDField* field, CWidget* widget, const CAS::Text& tip)
 
 CAS::Text buttonTip(CPDField* field, CWidget* widget)
 {
-    const DocFormState* form = GetFormWorkFlowMgr()->getDocStateForDocument(field->getDocument());
+    const FormInWorkflow* form = GetFormInWorkflow(field->getDocument());
     if (CAS::Text purpose;
         form && (form->describeSubmitButton(field, purpose) || !purpose.isEmpty())) {
         CAS::Text tip = uiText(IDS_FWF_SUBMIT_BUTTON_TIP);

@@ -1,6 +1,6 @@
 #include "forms/pageview/widget_triggers.h"
 
-#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
@@ -8,15 +8,11 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
-#include "forms/scripts/events/script_event.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
-#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
-
-#include <optional>
 
 namespace {
 
@@ -28,15 +24,6 @@ bool closesDocument(PDAction action)
         return false;
     const CosObj name = Cos.getDictEntry(PDModel.getActionCosObj(action), "N"_atom);
     return Cos.getObjectType(name) == CosKind::name && Cos.getNameAtom(name) == "Close"_atom;
-}
-
-// Events load the engine, which a form without scripts does without.
-bool runsScripts(PDAction action)
-{
-    bool isFound = false;
-    const auto look = [&](PDAction next) { return !(isFound = HasJavaScript(next)); };
-    const bool isDamaged = tryHost([&] { WalkActionChain(action, look); });
-    return (isFound || isDamaged) && ESHFT && ESHFT.isEngineEnabled();
 }
 
 }
@@ -55,18 +42,7 @@ bool RunWidgetTriggerAction(
             ShowHostErrorMessage(view, errCannotClose);
             return true;
         }
-        FormString value;
-        std::optional<ScriptEvent> event;
-        if (runsScripts(action)) {
-            CPDField& field = *widget->getField();
-            event.emplace(PeluView.getPDFDocument(view), "Field"_atom, eventName);
-            event->putInt("flags", PeluView.getModifierKeys());
-            if (withValue)
-                event->lend("esValue", value = field.getValueKey(FormString::utf16));
-            event->setTarget(field, action);
-            event->makeCurrent();
-        }
-        tryHost([&] { PeluView.performAction(view, action); });
+        PerformWidgetAction(view, *widget, action, eventName, withValue);
     }
     return isSameWidget && FindLiveWidget(view, annotation) == widget;
 }

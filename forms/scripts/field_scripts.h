@@ -25,11 +25,7 @@ void ToggleAppCalculation();
 bool RunFieldCommitValidate(
     FormString value, const FieldScripts& scripts, Atom trigger, CPDField* field);
 
-// Run a PDF text in an event "Exec" of the type "Doc", "External" or "Internal". False when the
-// script refuses its event, or for the second when it fails. `out`, which may be null, gets the
-// event's value unless that is empty: in the host's encoding or in UTF-16, for
-// PeluSupport.freeMemory.
-bool ExecuteDocScript(PDDoc document, const char* script, char** out, bool asDocEvent);
+// As ExecuteDocScript, for an event of the type "Internal". False also when the script fails.
 bool ExecuteInternalScript(PDDoc document, const char* script, char** out);
 
 // The form gets the calculation order that is kept for the document, if any is.
@@ -42,7 +38,3 @@ void RunXFAPostSubmit(PDDoc document, bool inWorkflow);
 // Menu item "Set Field Calculation Order"
 void CalcOrderCommand(void* clientData);
 bool CalcOrderEnabled(void* clientData);
-
-// The status of the signature in a field, as scripts get it: 3 valid, 4 valid with changes since,
-// any other not valid or not known.
-int ValidateSignature(PDDoc document, CPDField* field);

@@ -1,7 +1,7 @@
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/base/field.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/scripts/engine/ces.h"
-#include "forms/scripts/field_scripts.h"
 #include "forms/util/strings/form_string.h"
 
 int ValidateSignature(PDDoc document, CPDField* field)

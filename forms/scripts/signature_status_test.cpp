@@ -1,4 +1,4 @@
-#include "forms/scripts/field_scripts.h"
+#include "forms/fields/above/scripts.h"
 #include "forms/scripts/testing.h"
 
 using SignatureStatusTest = FormScriptTest;

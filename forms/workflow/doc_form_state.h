@@ -1,7 +1,7 @@
 #pragma once
 
+#include "forms/fields/above/workflow.h"
 #include "forms/host/values/cab.h"
-#include "forms/host/values/text.h"
 #include "forms/workflow/state/field_survey.h"
 #include "forms/workflow/state/idle_task.h"
 #include "pellumo/api/types.h"
@@ -23,24 +23,6 @@ namespace CAS {
 class File;
 }
 
-// The kinds of forms that refreshState tells apart.
-namespace FormKind {
-enum : int { unknown = 0, unsavable = 1, pdfForm = 2, xfaForm = 3, noForm = 5 };
-}
-
-// Where a document stands in the distribution of a form: "state" in its workflow record.
-namespace WorkflowState {
-enum : std::uint32_t {
-    none = 0,
-    finished = 1, // returned and added to a data set, or edited since
-    dataSet = 2,
-    distributedForm = 3, // to be filled in
-    returnedForm = 4,
-    keptResponse = 5, // inside a data set
-    archive = 6,
-};
-}
-
 // By which way the responses come: "workflowType" in the record.
 namespace WorkflowType {
 enum : std::int32_t { unknown = -1, email = 0, onlineService = 1, server = 2 };
@@ -54,7 +36,7 @@ public:
 };
 
 // What the distribution of forms knows of one document: where it comes from and what may be done.
-class DocFormState {
+class DocFormState final : public FormInWorkflow {
 public:
     // What a window shows is examined once it has opened.
     DocFormState(PDDoc document, bool isInWindow);
@@ -63,11 +45,11 @@ public:
     DocFormState& operator=(const DocFormState&) = delete;
 
     PDDoc getPDDoc() const { return document_; }
-    ViewDoc getViewDoc() const; // null when no window shows the document
+    ViewDoc getViewDoc() const override;
 
     // The kind of form
 
-    int refreshState(); // a FormKind; unknown until the document has opened
+    int refreshState() override;
     void setStateCode(int code); // after 0 the next refresh finds it anew
     void attachView(ViewDoc view, bool force); // with `force` everything is examined anew
     bool isSecurityEnvelope() const; // which holds a form, and is none itself
@@ -77,10 +59,10 @@ public:
     // texts are empty.
 
     bool hasWorkflowRecord() const;
-    std::uint32_t getWorkflowState() const; // a WorkflowState
-    void setWorkflowState(std::uint32_t state);
+    std::uint32_t getWorkflowState() const override;
+    void setWorkflowState(std::uint32_t state) override;
     std::int32_t getWorkflowType() const; // a WorkflowType
-    CAS::Text getWorkflowText(const char* key) const;
+    CAS::Text getWorkflowText(const char* key) const override;
     std::int32_t getWorkflowInt(const char* key, std::int32_t fallback = 0) const;
     bool getWorkflowBool(const char* key) const;
     void setWorkflowText(const char* key, const CAS::Text& text); // an empty one removes the key
@@ -105,7 +87,7 @@ public:
     // The life of the document
 
     void handleDocumentOpen(bool inWindow);
-    void onPageViewShown(PageView pageView);
+    void onPageViewShown(PageView pageView) override;
     void onToolChanged(Tool previous, Tool now);
     void onViewClosing();
     void onTrackedFormReopened(); // also: saved under another name
@@ -123,8 +105,7 @@ public:
     void recordSubmission(const SubmitRequest& request);
     void submitToCollection(
         CAS::File& data, const CAS::Text& identityId, const CAS::Text& submissionId);
-    // Whether the field is the button that sends the form; the text then tells where to.
-    bool describeSubmitButton(CPDField* field, CAS::Text& description) const;
+    bool describeSubmitButton(CPDField* field, CAS::Text& description) const override;
 
     // What the bar above the document shows; texts may be empty.
 
@@ -141,17 +122,16 @@ public:
 
     // The colours in which fields stand out
 
-    void setRuntimeHighlight(bool on);
-    void setRequiredHighlight(bool on);
-    bool isHighlightFieldsOn() const { return highlightsFields_; }
-    bool isHighlightRequiredOn() const { return highlightsRequired_; }
+    void setRuntimeHighlight(bool on) override;
+    void setRequiredHighlight(bool on) override;
+    bool isHighlightFieldsOn() const override { return highlightsFields_; }
+    bool isHighlightRequiredOn() const override { return highlightsRequired_; }
 
     // Editing the form
 
     std::unique_ptr<DocumentPopup> fieldNamePopup; // null until it is first shown
     CAS::Text radioGroupName; // which the next new radio button joins
 
-    bool suppressesRequiredCheck = false; // an empty required field stops nothing
     bool hasShownSaveWarning = false;
 
     std::unique_ptr<TrackedDataSet> dataSet; // null unless data sets have something to remember

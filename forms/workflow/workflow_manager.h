@@ -43,7 +43,6 @@ public:
     // The document of that workflow that is in that state and on screen; null when there is none.
     DocFormState* findOpenDocState(const CAS::Text& workflowId, std::uint32_t state);
     bool hasDocumentInState(std::uint32_t state) const;
-    void noteFieldFocus(ViewDoc view);
     void setFieldHighlightForAll(bool on);
     void setMessageBarStateForAll(bool shown);
 
@@ -164,13 +163,6 @@ public:
     WorkflowStoreLock(const WorkflowStoreLock&) = delete;
     WorkflowStoreLock& operator=(const WorkflowStoreLock&) = delete;
 };
-
-// Whether its form has a field, or is an XFA form that makes its own pages.
-bool DocumentHasFormFields(PDDoc document);
-
-// Whether its security and its part in a workflow let the person change its fields.
-bool CanEnterFormEditing(ViewDoc view);
-void ShowCirrovaneFormwrightWarning();
 
 // Handlers of the tracker panel's notifications
 void OnTrackerPanelShowing(void* data, void* clientData);

@@ -1,6 +1,6 @@
 #include "forms/actions/receive/document_ids.h"
-#include "forms/actions/receive/expected_forms.h"
 #include "forms/actions/testing.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "pellumo/net/stand_ins/portfolios.h"
 #include "pellumo/net/trust.h"

@@ -1,8 +1,8 @@
 #include "forms/actions/receive/browser_data.h"
 
-#include "forms/actions/receive/expected_forms.h"
 #include "forms/actions/receive/portfolio_routes.h"
 #include "forms/actions/receive/received_data.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/fdf_import.h"

@@ -176,7 +176,7 @@ std::uint32_t NextConversionId()
     return next++;
 }
 
-ConversionRecord* FindConversionRecordForDoc(CosDoc data)
+DataConversion* FindConversionForDoc(CosDoc data)
 {
     const auto found = std::ranges::find_if(
         conversions, [&](const ConversionRecord* record) { return record->data.get() == data; });

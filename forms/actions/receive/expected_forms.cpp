@@ -3,6 +3,7 @@
 #include "forms/actions/form_actions.h"
 #include "forms/actions/receive/document_ids.h"
 #include "forms/actions/receive/portfolio_routes.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/fdf_import.h"

@@ -1,5 +1,7 @@
 #include "forms/actions/submit/front_ends.h"
 
+#include "forms/formdata/above/actions.h"
+
 #include "forms/actions/http/efs_request.h"
 #include "forms/actions/http/internet_session.h"
 #include "forms/actions/submit/request_clients.h"

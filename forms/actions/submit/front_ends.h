@@ -8,8 +8,8 @@
 
 class AFEWHRequestClient;
 
-// The four ways in which a body, an open file, reaches a server. Each has read it when it returns.
-// What fails raises a host error.
+// Ways in which a body, an open file, reaches a server. Each has read it when it returns. What
+// fails raises a host error.
 
 // Where relative addresses in the document start; null when it doesn't say.
 FormString GetDocumentBaseURI(PDDoc document);
@@ -29,12 +29,9 @@ struct CapturedPage {
 bool SubmitThroughPeluSpider(ViewDoc view, const std::string& address, CAS::File& body,
     const std::string& contentType, const std::optional<CapturedPage>& page, bool byGet);
 
-// For documents that a browser shows; it makes the request. For others the first does nothing, and
-// the second posts through InetAxes when the address is one of the web.
+// For documents that a browser shows; it makes the request. For others nothing happens.
 void PostThroughEWH(PDDoc document, const std::string& address, CAS::File& body,
     const std::string& contentType, AFEWHRequestClient& client);
-void SubmitToFileAddress(
-    PDDoc document, const std::string& address, CAS::File& body, const std::string& contentType);
 
 // The head of such a request, with its empty line.
 std::string ComposeSubmitHeaderBlock(

@@ -4,6 +4,7 @@
 #include "forms/actions/submit/clicked_button.h"
 #include "forms/actions/submit/front_ends.h"
 #include "forms/autofill/auto_fill.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/export/html_body.h"

@@ -4,6 +4,7 @@
 #include "forms/actions/submit/mailto.h"
 #include "forms/actions/submit/md5.h"
 #include "forms/actions/testing.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/import/fdf_import.h"
 #include "forms/host/values/stream_data.h"

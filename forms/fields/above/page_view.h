@@ -6,6 +6,7 @@
 #include <optional>
 
 class CPDField;
+class CWidget;
 
 // What fields ask of the page view that shows them. forms/pageview/ answers.
 
@@ -14,6 +15,10 @@ class CPDField;
 // nothing to draw.
 bool DrawWidgetAppearance(
     PageView pageView, PDAnnot annotation, Atom key, Atom state, bool highlight);
+
+// Shows the widget pressed, in its own way, or as it was: calls come in pairs. The widget may be
+// null.
+void DrawWidgetHighlight(PageView pageView, CWidget* widget);
 
 // The frame around widgets that take input and don't have the focus. `erase` removes an earlier one
 // where none is due now.

@@ -5,6 +5,7 @@
 #include <string_view>
 
 class CPDField;
+class CWidget;
 class FormString;
 struct FieldScripts;
 
@@ -22,6 +23,20 @@ void RunCalculations(PDDoc document, CPDField* changed);
 // verdict; the text is what it made of it.
 bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, Atom trigger,
     CPDField* field, std::uint32_t selectionStart, std::uint32_t selectionEnd);
+
+// Performs the action of a widget's own trigger. If it runs scripts, they see an event "Field" of
+// that name, with the field's value where that is wanted. What fails in them is left at that.
+void PerformWidgetAction(
+    ViewDoc view, CWidget& widget, PDAction action, Atom eventName, bool withValue);
+
+// Runs a PDF text in an event "Exec" of the type "Doc" or "External". False when the script refuses
+// its event. `out`, which may be null, gets the event's value unless that is empty: in the host's
+// encoding or in UTF-16, for PeluSupport.freeMemory.
+bool ExecuteDocScript(PDDoc document, const char* script, char** out, bool asDocEvent);
+
+// The status of the signature in a field, as scripts get it: 3 valid, 4 valid with changes since,
+// any other not valid or not known.
+int ValidateSignature(PDDoc document, CPDField* field);
 
 // Whether a script has set this property of the document's object to something true.
 bool IsDocPropertyTrue(PDDoc document, const char* name);

@@ -17,6 +17,7 @@
 #include "forms/scripts/builtin/date_formats.h"
 #include "forms/scripts/events/script_event.h"
 #include "forms/util/files/file_names.h"
+#include "forms/xfa/client/above/form_data.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
@@ -285,6 +286,16 @@ OwnedFDF BuildFDF(
     writeIdentifiers(document, fdf);
     EndRequiredFieldHighlight(view);
     return data;
+}
+
+OwnedFDF MakeFDFOfAllFields(PDDoc document, bool withPasswords)
+{
+    return BuildFDF(nullptr, document, Cos.getNullObject(),
+        {.include = false,
+            .includeEmpty = true,
+            .skipPasswords = !withPasswords,
+            .omitFileName = true,
+            .encoding = "PDFDocEncoding"_atom});
 }
 
 CosObj MakeAllFieldsKeyList(CosDoc document)

@@ -1,13 +1,13 @@
 #include "forms/formdata/export/field_selection.h"
 
 #include "forms/actions/action_entries.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/required_fields.h"
 #include "forms/util/files/file_names.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
 
 #include <unordered_set>
@@ -124,7 +124,7 @@ private:
         const bool isRequired = context_.checkRequired && NeedsValue(field);
         const CosObj value = field.getEntry("V"_atom);
         if (isRequired && CountsAsMissing(value)) {
-            ReportMissingRequiredField(GetFormWorkFlowMgr()->getDocStateForView(context_.view));
+            ReportMissingRequiredField(GetFormInWorkflow(context_.view));
             return true;
         }
         if (IsOffState(value))

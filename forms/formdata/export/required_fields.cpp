@@ -1,11 +1,11 @@
 #include "forms/formdata/export/required_fields.h"
 
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/workflow/workflow_manager.h"
 
 bool NeedsValue(CPDField& field)
 {
@@ -27,9 +27,7 @@ bool CountsAsMissing(CosObj value)
 
 void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
-    DocFormState* state
-        = view ? manager.getDocStateForView(view) : manager.getDocStateForDocument(document);
+    FormInWorkflow* state = view ? GetFormInWorkflow(view) : GetFormInWorkflow(document);
     if (!state)
         return;
     if (CPDFieldTree* tree = check ? GetAllFields(document, true) : nullptr)
@@ -39,7 +37,7 @@ void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)
     state->setRequiredHighlight(false);
 }
 
-void ReportMissingRequiredField(DocFormState* state)
+void ReportMissingRequiredField(FormInWorkflow* state)
 {
     if (state && state->suppressesRequiredCheck)
         return;
@@ -52,6 +50,6 @@ void ReportMissingRequiredField(DocFormState* state)
 
 void EndRequiredFieldHighlight(ViewDoc view)
 {
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (FormInWorkflow* state = GetFormInWorkflow(view))
         state->setRequiredHighlight(false);
 }

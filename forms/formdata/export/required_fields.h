@@ -3,7 +3,7 @@
 #include "pellumo/api/types.h"
 
 class CPDField;
-class DocFormState;
+class FormInWorkflow;
 
 bool NeedsValue(CPDField& field); // a check box never does: off is an answer too
 bool IsOffState(CosObj value);
@@ -14,6 +14,6 @@ void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check);
 
 // Shows the required fields, tells the person and raises FormDataError::requiredField, unless the
 // state, which may be null, suppresses the check.
-void ReportMissingRequiredField(DocFormState* state);
+void ReportMissingRequiredField(FormInWorkflow* state);
 // Once data has been written; the view may be null.
 void EndRequiredFieldHighlight(ViewDoc view);

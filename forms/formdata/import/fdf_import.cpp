@@ -1,7 +1,7 @@
 #include "forms/formdata/import/fdf_import.h"
 
-#include "forms/actions/submit/front_ends.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/calculation_pause.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/fdf_export.h"
@@ -15,6 +15,7 @@
 #include "forms/pageview/annot_focus.h"
 #include "forms/util/values/count_guard.h"
 #include "forms/util/web/web_urls.h"
+#include "forms/xfa/client/above/form_data.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -176,6 +177,11 @@ bool ImportFDFIntoDoc(
 {
     ImportBudget budget;
     return importData(view, document, data.get(), data, options, budget) == Outcome::valuesAndFlags;
+}
+
+bool MergeFDFIntoDoc(PDDoc document, const SharedFDF& data)
+{
+    return ImportFDFIntoDoc(nullptr, document, data);
 }
 
 bool ImportReceivedFDF(

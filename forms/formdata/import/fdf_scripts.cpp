@@ -1,10 +1,10 @@
 #include "forms/formdata/import/fdf_scripts.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/host/values/text.h"
-#include "forms/scripts/field_scripts.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 

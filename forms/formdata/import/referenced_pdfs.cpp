@@ -1,8 +1,8 @@
 #include "forms/formdata/import/referenced_pdfs.h"
 
 #include "forms/actions/http/internet_session.h"
-#include "forms/actions/receive/conversion.h"
 #include "forms/actions/submit/front_ends.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/host/tables/atoms.h"
@@ -62,7 +62,7 @@ bool mayFollow(const char* address, void* document)
 }
 
 // The conversion, which may be null, hears how it is getting on.
-DataFile download(PDDoc document, const std::string& address, const ConversionRecord* conversion)
+DataFile download(PDDoc document, const std::string& address, const DataConversion* conversion)
 {
     const FileSystem internet = InetAxes.getFileSystem();
     const CAS::Path place
@@ -130,7 +130,7 @@ ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecific
     const CAS::Text name = GetFileSpecNameText(fileSpecification, true, false);
     if (name.isEmpty())
         return {};
-    const ConversionRecord* conversion = FindConversionRecordForDoc(data);
+    const DataConversion* conversion = FindConversionForDoc(data);
     std::string base = webBaseOf(document);
     // What was inside an envelope, or has waited for the person, has no conversion.
     if (base.empty() && !conversion && PeluViewUserInterface.canSubmitToURL(origin.c_str()))

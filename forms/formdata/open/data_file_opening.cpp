@@ -1,8 +1,8 @@
 #include "forms/formdata/open/data_file_opening.h"
 
 #include "forms/actions/receive/document_ids.h"
-#include "forms/actions/receive/expected_forms.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/fdf_import.h"

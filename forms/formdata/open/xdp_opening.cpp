@@ -1,7 +1,7 @@
 #include "forms/formdata/open/data_file_opening.h"
 
 #include "forms/actions/receive/document_ids.h"
-#include "forms/actions/receive/expected_forms.h"
+#include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/referenced_pdfs.h"

@@ -1,11 +1,13 @@
 #include "forms/pageview/documents/documents.h"
 
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/scripts/field_scripts.h"
+#include "forms/pageview/drawing/font_check.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -54,6 +56,14 @@ bool CollectionSchemaHasField(CosObj collection, Atom key)
         raiseHostError(errBadCollection);
     const CosObj schema = Cos.getDictEntry(collection, "Schema"_atom);
     return IsDict(schema) && Cos.dictHasKey(schema, key);
+}
+
+bool DocumentHasFormFields(PDDoc document)
+{
+    if (bool hasFields = false; HasZazoFormFields(document, hasFields) && hasFields)
+        return true;
+    const XFAFormOfFields* form = FindXFAFormOfFields(document, true);
+    return form && form->needsDynamicRender(true);
 }
 
 bool AllSignaturesValid(PDDoc document)

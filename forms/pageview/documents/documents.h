@@ -9,6 +9,8 @@ bool IsPortfolio(PDDoc document);
 bool CollectionSchemaHasField(CosObj collection, Atom key);
 inline constexpr std::int32_t errBadCollection = 3;
 
+// Whether its form has a field, or is an XFA form that makes its own pages.
+bool DocumentHasFormFields(PDDoc document);
 bool AllSignaturesValid(PDDoc document); // also when there are none
 bool MayModifyDocForms(PDDoc document); // as its security says
 

@@ -1,6 +1,6 @@
-#include "forms/pageview/drawing/widget_appearance.h"
 
 #include "forms/fields/above/page_view.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -13,7 +13,6 @@
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/strings/numbers.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -42,7 +41,7 @@ bool isHighlightable(ViewDoc view, CPDField* field, PDAnnot annotation)
 // The null object when nothing is highlighted or the widget has no look of its own for it.
 CosObj highlightedAppearance(ViewDoc view, CPDField* field, CWidget* widget, Atom key, Atom state)
 {
-    const DocFormState* form = GetFormWorkFlowMgr()->getDocStateForView(view);
+    const FormInWorkflow* form = GetFormInWorkflow(view);
     if (!form || !isHighlightable(view, field, widget->getAnnot()))
         return Cos.getNullObject();
     std::optional<ColorSpec> required, fill;
@@ -140,8 +139,7 @@ void DrawWidgetRuntimeHighlight(
 FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot annotation)
 {
     FieldHighlight highlight;
-    const DocFormState* form
-        = GetFormWorkFlowMgr()->getDocStateForView(PeluView.getPageViewDoc(pageView));
+    const FormInWorkflow* form = GetFormInWorkflow(PeluView.getPageViewDoc(pageView));
     if (!form || !IsWidgetInteractive(field->getDocument(), field, annotation)
         || (field->getFlags() & flagReadOnly))
         return highlight;

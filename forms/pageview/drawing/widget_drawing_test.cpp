@@ -1,9 +1,9 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/pageview/testing.h"
 
+#include "forms/fields/above/page_view.h"
 #include "forms/host/values/cab.h"
 #include "forms/host/values/stream_data.h"
-#include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/util/values/color_spec.h"
 #include "pellumo/ui/document_windows.h"
 

@@ -1,3 +1,4 @@
+#include "forms/fields/above/scripts.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/scripts/events/script_event.h"

@@ -1,3 +1,4 @@
+#include "forms/fields/above/workflow.h"
 #include "forms/formdata/spreadsheet/export_writers.h"
 #include "forms/host/files/file.h"
 #include "forms/host/files/replacement.h"
@@ -5,7 +6,6 @@
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/objects/script_call.h"
 #include "forms/scripts/objects/script_members.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -60,7 +60,7 @@ void setRuntimeHighlight(ScriptCall& call)
     const bool on = call.toBool();
     const bool wasOn = GetFormsBoolPreference(FormsPreference::RuntimeHighlight);
     const ViewDoc view = findViewOfTarget();
-    if (DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr) {
+    if (FormInWorkflow* state = view ? GetFormInWorkflow(view) : nullptr) {
         state->setRuntimeHighlight(on);
         state->setRequiredHighlight(on);
         if (on != wasOn)

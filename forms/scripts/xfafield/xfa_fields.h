@@ -3,8 +3,6 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
-#include <string>
-
 // What the Doc object knows of the fields of an XFA form that is mirrored into widgets.
 
 std::int32_t CountXFAFields(PDDoc document);
@@ -18,6 +16,3 @@ ScriptObject FindXFAFieldScriptObject(
 // Draws a dynamic form anew when its layout is out of date, so that its fields are the present
 // ones.
 void RefreshDynamicXFAFields(PDDoc document);
-
-// The XML of the node behind an object of class "XFAObject" or "XMLData"; false when it has none.
-bool SaveScriptNodeAsXML(ScriptObject object, std::string& xml);

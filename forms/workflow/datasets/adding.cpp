@@ -12,7 +12,6 @@
 #include "forms/workflow/datasets/response_table.h"
 #include "forms/workflow/datasets/tracked_data_set.h"
 #include "forms/workflow/distribution/submit_buttons.h"
-#include "forms/workflow/envelopes.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/errors.h"

@@ -5,6 +5,7 @@
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/pageview/documents/documents.h"
 #include "forms/pageview/form_edit_mode.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/host_process.h"

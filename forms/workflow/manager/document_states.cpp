@@ -79,12 +79,6 @@ void CFormWorkFlowMgr::setMessageBarStateForAll(bool shown)
         }
 }
 
-void CFormWorkFlowMgr::noteFieldFocus(ViewDoc view)
-{
-    if (DocFormState* state = getDocStateForView(view))
-        MaybeShowSaveWarning(*state);
-}
-
 bool CFormWorkFlowMgr::beforeSubmit(const SubmitRequest& request, bool& isWorkflowMail)
 {
     const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
@@ -98,4 +92,20 @@ void CFormWorkFlowMgr::afterSubmit(const SubmitRequest& request)
     const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
     if (DocFormState* state = getDocStateForView(view))
         state->recordSubmission(request);
+}
+
+FormInWorkflow* GetFormInWorkflow(ViewDoc view)
+{
+    return GetFormWorkFlowMgr()->getDocStateForView(view);
+}
+
+FormInWorkflow* GetFormInWorkflow(PDDoc document)
+{
+    return GetFormWorkFlowMgr()->getDocStateForDocument(document);
+}
+
+void NoteFieldFocus(ViewDoc view)
+{
+    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+        MaybeShowSaveWarning(*state);
 }

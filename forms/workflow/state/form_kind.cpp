@@ -1,7 +1,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/pageview/drawing/font_check.h"
+#include "forms/pageview/documents/documents.h"
 #include "forms/pageview/form_edit_mode.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/workflow/workflow_manager.h"
@@ -129,14 +129,6 @@ bool DocFormState::isSecurityEnvelope() const
         isSecurityEnvelope_ = std::string_view{producer}.starts_with(envelopeProducer);
     }
     return *isSecurityEnvelope_;
-}
-
-bool DocumentHasFormFields(PDDoc document)
-{
-    if (bool hasFields = false; HasZazoFormFields(document, hasFields) && hasFields)
-        return true;
-    const piDocumentContext* form = FindDocumentContext(document, true);
-    return form && form->needsDynamicRender(true);
 }
 
 bool CanEnterFormEditing(ViewDoc view)

@@ -4,7 +4,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/workflow/state/workflow_metadata.h"
-#include "forms/workflow/workflow_cabinet.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/api/pd_model.h"
@@ -260,12 +259,6 @@ CAS::Text ListForeignWorkflowProperties(const DocFormState& state)
     CAS::Text text;
     text.setFromUTF8(lines);
     return text;
-}
-
-CAS::Text GetWorkflowCabinetText(PDDoc document, const char* key)
-{
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
-    return state ? state->getWorkflowText(key) : CAS::Text{};
 }
 
 void MarkAsWorkflowEnvelope(PDDoc envelope)

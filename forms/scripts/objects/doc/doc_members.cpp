@@ -1,4 +1,5 @@
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/service_fields.h"
@@ -10,7 +11,6 @@
 #include "forms/scripts/objects/script_members.h"
 #include "forms/scripts/xfafield/xfa_fields.h"
 #include "forms/util/screen/annot_views.h"
-#include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -123,12 +123,11 @@ void getFormEditMode(ScriptCall& call)
 
 void setFormEditMode(ScriptCall& call)
 {
-    constexpr int madeByFormwright = 3;
     call.reportHostErrorsAs(ScriptError::hostError);
     const ViewDoc view = call.view();
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
+    FormInWorkflow* state = GetFormInWorkflow(view);
     require(state);
-    require(state->refreshState() != madeByFormwright, ScriptError::notPossibleNow);
+    require(state->refreshState() != FormKind::xfaForm, ScriptError::notPossibleNow);
     if (call.toBool() != GetFormEditMode(view).active)
         require(EditFormCommand(view, false));
 }

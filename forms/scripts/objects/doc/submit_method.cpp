@@ -1,19 +1,19 @@
 #include "forms/scripts/objects/doc/submit_method.h"
 
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/scripts/above/xfa_scripts.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/scripts/engine/script_aggregates.h"
 #include "forms/scripts/engine/script_values.h"
 #include "forms/scripts/field_scripts.h"
 #include "forms/scripts/objects/doc/data_arguments.h"
 #include "forms/scripts/objects/doc/doc_methods.h"
-#include "forms/scripts/xfafield/xfa_fields.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -120,9 +120,8 @@ void takeXMLBody(ScriptObject xml, SubmitRequest& request)
 
 bool isInWorkflow(PDDoc document)
 {
-    constexpr std::uint32_t beingFilledIn = 3;
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
-    return state && state->getWorkflowState() == beingFilledIn;
+    const FormInWorkflow* state = GetFormInWorkflow(document);
+    return state && state->getWorkflowState() == WorkflowState::distributedForm;
 }
 
 // A submission does not make the document look changed. Its answer may close it.

@@ -1,7 +1,7 @@
+#include "forms/fields/above/workflow.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/values/color_spec.h"
-#include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
@@ -36,8 +36,7 @@ XFARGB readAccessTextColour()
 void piXFADisplay::takeViewerColours()
 {
     piTOQDriver& driver = *screenDriver_;
-    if (const DocFormState* const state
-        = GetFormWorkFlowMgr()->getDocStateForDocument(form_.getDocument())) {
+    if (const FormInWorkflow* const state = GetFormInWorkflow(form_.getDocument())) {
         driver.setFieldHighlight(state->isHighlightFieldsOn());
         driver.setRequiredHighlight(state->isHighlightRequiredOn());
     }

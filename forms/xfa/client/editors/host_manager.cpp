@@ -3,6 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/graphics/colour.h"
 #include "forms/engine/widgets/combo_widget.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/host_callback.h"
@@ -10,7 +11,6 @@
 #include "forms/util/screen/current_page.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/geometry.h"
-#include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/editing/client_editor.h"
@@ -406,7 +406,7 @@ void piXFAClientManager::onEditorActivated()
 {
     display_.registerWindowEvents();
     if (const ViewDoc view = PeluView.findViewDoc(display_.getForm().getDocument()))
-        GetFormWorkFlowMgr()->noteFieldFocus(view);
+        NoteFieldFocus(view);
 }
 
 void piXFAClientManager::onEditorDeactivating()

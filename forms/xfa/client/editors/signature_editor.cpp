@@ -1,11 +1,11 @@
 #include "forms/xfa/client/editors/signature_editor.h"
 
 #include "forms/engine/widgets/buttons.h"
+#include "forms/fields/above/page_view.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/pageview/drawing/widget_appearance.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/xfa/client/display/xfa_display.h"
 #include "forms/xfa/client/document_context.h"

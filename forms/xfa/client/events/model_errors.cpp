@@ -1,9 +1,8 @@
 #include "forms/engine/base/messages.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/formdata/export/required_fields.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
-#include "forms/workflow/doc_form_state.h"
-#include "forms/workflow/workflow_manager.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/check_messages.h"
@@ -84,8 +83,7 @@ void XFAEventDispatch::reportModelErrors()
     if (!errors.empty())
         ShowEngineAlert(joinTexts(errors), isNote ? EngineAlert::note : EngineAlert::error);
     const ViewDoc view = form_.getDocument() ? PeluView.findViewDoc(form_.getDocument()) : nullptr;
-    if (DocFormState* state
-        = view && isRefused ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr) {
+    if (FormInWorkflow* state = view && isRefused ? GetFormInWorkflow(view) : nullptr) {
         state->setRequiredHighlight(lacksValues);
         if (lacksValues)
             ShowAlertByCode(view, IDS_ERROR_REQD_FLD_ALERT);

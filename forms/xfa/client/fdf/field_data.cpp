@@ -5,12 +5,12 @@
 #include "forms/engine/base/words.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/above/xfa_form.h"
-#include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/xfdf/ex_data.h"
 #include "forms/formdata/xfdf/nodes.h"
 #include "forms/formdata/xfdf/values.h"
 #include "forms/formdata/xfdf/xfdf.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/xfa/client/above/form_data.h"
 #include "forms/xfa/client/fdf/fdf_xml.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -145,14 +145,7 @@ xqDocument MakeXFDFOfFields(CosDoc fdf, RichTextInXFDF richText)
 
 xqDocument MakeXFDFOfFields(PDDoc document, RichTextInXFDF richText, bool withPasswords)
 {
-    return MakeXFDFOfFields(BuildFDF(nullptr, document, Cos.getNullObject(),
-                                {.include = false,
-                                    .includeEmpty = true,
-                                    .skipPasswords = !withPasswords,
-                                    .omitFileName = true,
-                                    .encoding = "PDFDocEncoding"_atom})
-                                .get(),
-        richText);
+    return MakeXFDFOfFields(MakeFDFOfAllFields(document, withPasswords).get(), richText);
 }
 
 void AddFieldData(XFADataModelImpl& data, const xqDocumentImpl& xfdf)

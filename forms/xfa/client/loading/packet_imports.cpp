@@ -4,10 +4,10 @@
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/support/doc_flags_guard.h"
-#include "forms/formdata/import/fdf_import.h"
 #include "forms/formdata/xfdf/xfdf.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/client/above/form_data.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/fdf/fdf_xml.h"
@@ -43,7 +43,7 @@ bool ImportPacketAnnotations(piDocumentContext& form)
     bool isImported = false;
     const std::int32_t error = tryHost([&] {
         const SharedFDF data(OwnedFDF(ConvertXFADataToFDF(packet, true)));
-        isImported = data && ImportFDFIntoDoc(nullptr, form.getDocument(), data);
+        isImported = data && MergeFDFIntoDoc(form.getDocument(), data);
     });
     // The form can be filled in without them.
     if (error) {

@@ -11,6 +11,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/render/above/media.h"
 #include "forms/xfa/script/javascript/wrappers.h"
 #include "pellumo/api/pd3d.h"
 #include "pellumo/api/pd_model.h"
@@ -242,6 +243,11 @@ bool piSWFHandler::callField(
               .call1(CES::Val::fromHandle(arguments, false), CES::CallMode::asExternalEvent, true);
     ESHFT.setResultValue(result, answer.handle());
     return true;
+}
+
+std::shared_ptr<XFAExObjectHandler> MakeSWFHandler(PDAnnot annotation, XFAFieldImpl& field)
+{
+    return std::make_shared<piSWFHandler>(annotation, field);
 }
 
 std::int32_t XFACallSWFWidgetScript(PDDoc document, PDAnnot annotation, ScriptValue name,

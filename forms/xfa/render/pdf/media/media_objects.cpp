@@ -1,8 +1,9 @@
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/client/media/swf_handler.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/render/above/media.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/render/pdf/media/rich_media.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/ex_object.h"
 #include "pellumo/api/pd_model.h"
 
@@ -40,6 +41,6 @@ bool PeluPDFRDriver::writeRichMediaObject(FieldWidget& widget)
     if (auto* const field = castObject<XFAFieldImpl>(&widget.formNode))
         if (auto* const object
             = castObject<XFAExObjectImpl>(field->getElement(XFATag::ui)->getOneOfChild()))
-            object->setHandler(std::make_shared<piSWFHandler>(widget.annotation, *field));
+            object->setHandler(MakeSWFHandler(widget.annotation, *field));
     return true;
 }
