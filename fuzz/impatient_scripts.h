@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/script/formcalc/formcalc_handler.h"
 
 // Stands for a person who cancels scripts that go on for long.
@@ -16,7 +17,7 @@ struct ImpatientHandler final : XFAFormCalcScriptHandler {
         const xqString& script, const xqString& locale, XFAActivityCode activity) override
     {
         if ((patience -= 4) < 0)
-            ThrowEngineError(1241);
+            ThrowEngineError(XFAError::cancelled);
         return XFAFormCalcScriptHandler::execute(script, locale, activity);
     }
 };

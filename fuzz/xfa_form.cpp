@@ -21,6 +21,7 @@
 // Needs: forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state forms/package/utf8_text.cpp
 
 #include "forms/security/base/pki_base.h"
+#include "forms/security/base/security_error_ids.h"
 #include "forms/xfa/form/testing.h"
 #include "fuzz/engine.h"
 #include "fuzz/impatient_scripts.h"
@@ -46,18 +47,21 @@ struct ConstantDigest final : PKI_Base {
     {
         return {};
     }
-    Encrypted encryptData(xqAtom, std::string_view) override { ThrowEngineError(1253); }
+    Encrypted encryptData(xqAtom, std::string_view) override
+    {
+        ThrowEngineError(SecurityError::cannotEncrypt);
+    }
     ByteBuffer encryptKey(xqAtom, const ByteBuffer&, const ByteBuffer&) override
     {
-        ThrowEngineError(1253);
+        ThrowEngineError(SecurityError::cannotEncrypt);
     }
     ByteBuffer decryptKey(xqAtom, const ByteBuffer&, const ByteBuffer&, bool) override
     {
-        ThrowEngineError(1254);
+        ThrowEngineError(SecurityError::cannotDecrypt);
     }
     ByteBuffer decryptData(xqAtom, const ByteBuffer&, const ByteBuffer&) override
     {
-        ThrowEngineError(1254);
+        ThrowEngineError(SecurityError::cannotDecrypt);
     }
 };
 

@@ -23,7 +23,7 @@ struct CalcBuiltin {
     CalcFunction function;
 
     // What is done before the function is called, in this order. Another number of arguments is an
-    // error (30721).
+    // error (FormCalcError::functionFailed).
     std::uint8_t minimum;
     std::uint8_t maximum = anyArguments;
     // So many arguments from the first on are resolved: accessors become their first value, and one

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/number_conversions.h"
 
 #include <cmath>
@@ -49,7 +50,8 @@ struct CalcError final : CalcText {
 
 CalcValue CalcValue::makeNumber(double number)
 {
-    return std::isfinite(number) ? CalcValue(Tag::number, number) : makeError(30722);
+    return std::isfinite(number) ? CalcValue(Tag::number, number)
+                                 : makeError(FormCalcError::notCalculable);
 }
 
 CalcValue CalcValue::makeText(const xqString& text)
@@ -179,7 +181,7 @@ CalcAccessor::~CalcAccessor()
 }
 
 xqCalcException::xqCalcException()
-    : value(CalcValue::makeError(30721))
+    : value(CalcValue::makeError(FormCalcError::functionFailed))
 {
 }
 
@@ -187,5 +189,6 @@ xqCalcException::xqCalcException(xqExFull& exception)
 {
     xqString text = exception.getMessageText();
     text.trimTrailingSpace();
-    value = text.isEmpty() ? CalcValue::makeError(30721) : CalcValue::makeError(text);
+    value = text.isEmpty() ? CalcValue::makeError(FormCalcError::functionFailed)
+                           : CalcValue::makeError(text);
 }

@@ -30,7 +30,7 @@ enum class CalcKind : std::uint8_t {
 class CalcValue {
 public:
     CalcValue() noexcept = default; // null
-    // An error (30722) for what isn't finite.
+    // An error (FormCalcError::notCalculable) for what isn't finite.
     static CalcValue makeNumber(double number);
     static CalcValue makeText(const xqString& text);
     static CalcValue makeTextOf(double number); // what FormatNumber gives
@@ -168,7 +168,7 @@ inline CalcAccessor& CalcValue::accessor() const noexcept
 // A calculation ends early with this value. Hosts report their errors with it, and with nothing
 // else; it never leaves the engine.
 struct xqCalcException {
-    // The arguments of a function are not valid (30721).
+    // The arguments of a function are not valid (FormCalcError::functionFailed).
     xqCalcException();
     explicit xqCalcException(const xqString& text)
         : value(CalcValue::makeError(text))

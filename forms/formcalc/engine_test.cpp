@@ -1,4 +1,5 @@
 #include "forms/formcalc/engine.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 
 #include "forms/formcalc/testing.h"
 
@@ -135,29 +136,29 @@ TEST(FormCalcEngine, CallsFunctions)
 TEST(FormCalcEngine, ErrorsOfTheCompilerHaveTheirIdAndLine)
 {
     for (const auto& [script, id, line] : std::initializer_list<std::tuple<const char*, int, int>>{
-             {"", 30738, 0},
-             {" ; a comment\n// another", 30738, 0},
-             {"1 +\n* 2", 30720, 2},
-             {"1\n\n)", 30720, 3},
-             {"a = b = 1", 30720, 1},
-             {"f(a = 1)", 30720, 1},
-             {"not a = b", 30720, 1},
-             {"if (1) 2 endif", 30720, 1},
-             {"1 \u2013 2", 30720, 1},
-             {"\"abc", 30720, 1},
-             {"exit", 30720, 1},
-             {"func f() do func g() do 1 endfunc endfunc", 30720, 1},
-             {"\"\\uD83D\"", 30724, 1},
-             {"break", 30725, 1},
-             {"foreach x in () do 1 endfor", 30726, 1},
-             {"if () then 1 endif", 30720, 1},
-             {"f(1,)", 30720, 1},
-             {"do var x\nvar x end", 30727, 2},
-             {"func f(a) do var a endfunc", 30727, 1},
-             {"var a func f(a) do 1 endfunc", 30727, 1},
-             {"do func f() do 1 endfunc end", 30731, 1},
-             {"nothing(1)", 30736, 1},
-             {"func Sum() do 1 endfunc", 30737, 1},
+             {"", FormCalcError::emptyScript, 0},
+             {" ; a comment\n// another", FormCalcError::emptyScript, 0},
+             {"1 +\n* 2", FormCalcError::syntax, 2},
+             {"1\n\n)", FormCalcError::syntax, 3},
+             {"a = b = 1", FormCalcError::syntax, 1},
+             {"f(a = 1)", FormCalcError::syntax, 1},
+             {"not a = b", FormCalcError::syntax, 1},
+             {"if (1) 2 endif", FormCalcError::syntax, 1},
+             {"1 \u2013 2", FormCalcError::syntax, 1},
+             {"\"abc", FormCalcError::syntax, 1},
+             {"exit", FormCalcError::syntax, 1},
+             {"func f() do func g() do 1 endfunc endfunc", FormCalcError::syntax, 1},
+             {"\"\\uD83D\"", FormCalcError::invalidText, 1},
+             {"break", FormCalcError::notInLoop, 1},
+             {"foreach x in () do 1 endfor", FormCalcError::loopWithoutValues, 1},
+             {"if () then 1 endif", FormCalcError::syntax, 1},
+             {"f(1,)", FormCalcError::syntax, 1},
+             {"do var x\nvar x end", FormCalcError::nameInUse, 2},
+             {"func f(a) do var a endfunc", FormCalcError::nameInUse, 1},
+             {"var a func f(a) do 1 endfunc", FormCalcError::nameInUse, 1},
+             {"do func f() do 1 endfunc end", FormCalcError::functionInBlock, 1},
+             {"nothing(1)", FormCalcError::noSuchFunction, 1},
+             {"func Sum() do 1 endfunc", FormCalcError::isBuiltIn, 1},
          }) {
         FormCalcEngine engine;
         engine.setScriptText(script);

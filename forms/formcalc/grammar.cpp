@@ -1,6 +1,7 @@
 #include "forms/formcalc/grammar.h"
 
 #include "forms/engine/base/messages.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/number_conversions.h"
 #include "forms/formcalc/parser_impl.h"
 
@@ -99,7 +100,8 @@ public:
     CalcScript readScript()
     {
         if (peek() == CalcToken::endOfScript)
-            throw xqCalcException(CalcValue::makeError(xqMessage(30738).getText(), 0, 30738));
+            throw xqCalcException(CalcValue::makeError(
+                xqMessage(FormCalcError::emptyScript).getText(), 0, FormCalcError::emptyScript));
         body_ = &script_.bodies.emplace_back();
         body_->syntax = readList();
         expect(CalcToken::endOfScript);
@@ -115,7 +117,10 @@ private:
         message.addParam(text).addIntParam(lexer_.line()).addIntParam(lexer_.column() - 1);
         throw xqCalcException(CalcValue::makeError(message.getText(), lexer_.line(), messageId));
     }
-    [[noreturn]] void fail(std::uint16_t messageId = 30720) { fail(messageId, lexer_.text()); }
+    [[noreturn]] void fail(std::uint16_t messageId = FormCalcError::syntax)
+    {
+        fail(messageId, lexer_.text());
+    }
 
     CalcToken peek()
     {
@@ -299,10 +304,10 @@ CalcSyntax* Grammar::readDeclaredName()
 {
     const xqString name = expectName();
     if (std::ranges::count(body_->parameters, name))
-        fail(30727);
+        fail(FormCalcError::nameInUse);
     if (!scopes_.empty()) {
         if (!scopes_.back().emplace(name, countLocals()).second)
-            fail(30727);
+            fail(FormCalcError::nameInUse);
         CalcSyntax* local = make(Kind::local);
         local->number = countLocals();
         body_->locals.push_back(name);
@@ -316,7 +321,7 @@ CalcSyntax* Grammar::readDeclaredName()
         piece->variable = variable.get();
         script_.declared.variables.emplace(name, std::move(variable));
     } else if (!options_.allowsRedeclaring && !piece->variable->value.isObject()) {
-        fail(30727);
+        fail(FormCalcError::nameInUse);
     }
     return piece;
 }
@@ -327,17 +332,17 @@ CalcSyntax* Grammar::readFunction()
     if (body_->function)
         fail();
     if (!scopes_.empty())
-        fail(30731);
+        fail(FormCalcError::functionInBlock);
     const xqString name = expectName();
     if (FindFormCalcBuiltin(engine_, name))
-        fail(30737);
+        fail(FormCalcError::isBuiltIn);
     CalcFunctionSymbol* function = findFunction(name);
     if (!function) {
         auto symbol = std::make_unique<CalcFunctionSymbol>(CalcFunctionSymbol{name});
         function = symbol.get();
         script_.declared.functions.emplace(name, std::move(symbol));
     } else if (!options_.allowsRedeclaring) {
-        fail(30730);
+        fail(FormCalcError::functionExists);
     }
 
     CalcBody* script = std::exchange(body_, &script_.bodies.emplace_back());
@@ -360,7 +365,7 @@ void Grammar::readParameter()
     const xqString name = expectName();
     const CalcVariable* variable = findVariable(name);
     if (variable && !variable->value.isObject())
-        fail(30727);
+        fail(FormCalcError::nameInUse);
     body_->parameters.push_back(name);
 }
 
@@ -374,7 +379,7 @@ CalcSyntax* Grammar::readForeach()
     expect(CalcToken::in);
     expect(CalcToken::open);
     if (endsArgument(peek()))
-        fail(30726);
+        fail(FormCalcError::loopWithoutValues);
     std::ranges::copy(readArguments(), std::back_inserter(loop->parts));
     expect(CalcToken::do_);
     loop->parts[1] = readList();
@@ -455,7 +460,7 @@ CalcSyntax* Grammar::readJump(Kind kind)
 {
     accept(kind == Kind::break_ ? CalcToken::break_ : CalcToken::continue_);
     if (!hadLoop_)
-        fail(30725);
+        fail(FormCalcError::notInLoop);
     return make(kind);
 }
 
@@ -522,7 +527,8 @@ CalcSyntax* Grammar::readPrimary()
         return makeConstant(CalcValue::makeNumber(lexer_.number()));
     if (accept(CalcToken::string)) {
         const auto text = DecodeStringLiteral(lexer_.text(), options_.separateSurrogates);
-        return text ? makeConstant(CalcValue::makeText(*text)) : (fail(30724), nullptr);
+        return text ? makeConstant(CalcValue::makeText(*text))
+                    : (fail(FormCalcError::invalidText), nullptr);
     }
     if (accept(CalcToken::open)) {
         CalcSyntax* value = readValue();
@@ -555,7 +561,7 @@ CalcSyntax* Grammar::makeCall(const xqString& name, std::vector<CalcSyntax*> arg
     CalcFunctionSymbol* function = builtin ? nullptr : findFunction(name);
     if (!builtin && !function) {
         if (!options_.acceptsUnknownFunctions)
-            fail(30736, name);
+            fail(FormCalcError::noSuchFunction, name);
         return makeConstant({});
     }
     CalcSyntax* call = make(builtin ? Kind::builtin : Kind::function, std::move(arguments));

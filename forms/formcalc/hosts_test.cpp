@@ -1,4 +1,6 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/testing.h"
 
 #include <gmock/gmock.h>
@@ -48,7 +50,7 @@ public:
                 xqString(static_cast<Field*>(objects[0].get())->value.c_str()))};
         const auto found = values.find(std::string(name));
         if (found == values.end())
-            throw xqCalcException(CalcValue::makeError(30723));
+            throw xqCalcException(CalcValue::makeError(FormCalcError::notFound));
         return found->second;
     }
     void setObjectValue(const xqObjRef& object, const CalcValue& value) override
@@ -179,7 +181,7 @@ TEST_F(FormCalcHosts, RunOtherScriptsMeanwhileInAClone)
         form.onResolve = nullptr;
         EXPECT_TRUE(engine.isBusy());
         EXPECT_FALSE(engine.compile(true, true, false));
-        EXPECT_EQ(engine.getResult().messageId(), 30735);
+        EXPECT_EQ(engine.getResult().messageId(), FormCalcError::alreadyRunning);
         EXPECT_FALSE(engine.run(true, true));
         FormCalcEngine clone = engine.cloneEngine();
         EXPECT_EQ(runScript(clone, "a + 5"), "6");
@@ -189,7 +191,7 @@ TEST_F(FormCalcHosts, RunOtherScriptsMeanwhileInAClone)
 
 TEST_F(FormCalcHosts, MayThrowErrorsOfTheEngine)
 {
-    form.onResolve = [] { ThrowEngineError(16479); };
+    form.onResolve = [] { ThrowEngineError(EngineError::internal); };
     EXPECT_THROW(run("func f(n) do a + n endfunc f(1)"), xqExFull);
     form.onResolve = nullptr;
     EXPECT_FALSE(engine.isBusy());

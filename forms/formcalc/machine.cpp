@@ -1,5 +1,6 @@
 #include "forms/formcalc/machine.h"
 
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/number_conversions.h"
 #include "forms/formcalc/operations.h"
 #include "forms/formcalc/parser_impl.h"
@@ -73,7 +74,7 @@ void Machine::poll()
         engine_.debugHost->onPoll();
     engine_.checkCancelled();
     if (std::exchange(isStopped_, false))
-        throw xqCalcException(CalcValue::makeError(30739));
+        throw xqCalcException(CalcValue::makeError(FormCalcError::stopped));
 }
 
 // Works on values of every kind.
@@ -272,7 +273,7 @@ const Instruction* Machine::call(const Instruction& i, const Instruction* next)
     if (count != code.parameterCount)
         throw xqCalcException();
     if (callCount >= maxCalls || saved_.size() + code.slotCount > maxSaved)
-        throw xqCalcException(CalcValue::makeError(30722));
+        throw xqCalcException(CalcValue::makeError(FormCalcError::notCalculable));
 
     CalcValue* arguments = i.right;
     const std::size_t firstSaved = saved_.size();

@@ -1,6 +1,7 @@
 #include "forms/formcalc/operations.h"
 
 #include "forms/engine/base/messages.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/number_conversions.h"
 #include "forms/formcalc/parser_impl.h"
 
@@ -232,6 +233,7 @@ void AssignFormCalc(ParserImpl& engine, CalcValue& target, const CalcValue& valu
     } else if (target.object()) {
         engine.setObjectValue(target, value);
     } else {
-        throw xqCalcException(CalcValue::makeError(xqMessage(30732, engine.nameOf(target))));
+        throw xqCalcException(
+            CalcValue::makeError(xqMessage(FormCalcError::notAnObject, engine.nameOf(target))));
     }
 }

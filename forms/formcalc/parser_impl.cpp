@@ -1,6 +1,7 @@
 #include "forms/formcalc/parser_impl.h"
 
 #include "forms/engine/base/messages.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/grammar.h"
 #include "forms/formcalc/number_conversions.h"
 
@@ -103,7 +104,8 @@ CalcValue ParserImpl::objectValue(const CalcValue& value)
     if (value.object())
         return resolveAccessor(CalcValue::makeAccessor("#0"_xq, {value.object()}));
     const xqString& name = nameOf(value);
-    return name.isEmpty() ? CalcValue() : CalcValue::makeError(xqMessage(30732, name));
+    return name.isEmpty() ? CalcValue()
+                          : CalcValue::makeError(xqMessage(FormCalcError::notAnObject, name));
 }
 
 void ParserImpl::setObjectValue(const CalcValue& reference, const CalcValue& value)
@@ -183,7 +185,7 @@ CalcValue ParserImpl::evaluate(const xqString& text)
 bool ParserImpl::refuseWhenBusy()
 {
     if (isBusy_)
-        result_ = CalcValue::makeError(30735);
+        result_ = CalcValue::makeError(FormCalcError::alreadyRunning);
     return isBusy_;
 }
 
@@ -241,7 +243,7 @@ bool ParserImpl::run(bool keepDeclarations, bool alreadyCompiled)
     } disposal{code_};
     keepsDeclarations_ = keepDeclarations;
     if (nestedRuns >= maxNestedRuns) {
-        result_ = CalcValue::makeError(30722);
+        result_ = CalcValue::makeError(FormCalcError::notCalculable);
         return true;
     }
     const Scoped busy(isBusy_, true);

@@ -13,6 +13,7 @@
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/client/xfa_reset.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -25,9 +26,8 @@ using Names = std::vector<FormString>;
 
 [[noreturn]] void raiseRefusalOfXFAForm()
 {
-    constexpr std::uint16_t operationNotAllowed = 29504;
     const CAS::Text message
-        = NewASTextFromXQString(xqMessage(operationNotAllowed, "resetForm").getText());
+        = NewASTextFromXQString(xqMessage(XFAError::notAllowed, "resetForm").getText());
     raiseHostError(PeluSupport.registerErrorString(
         0, message.getBytesCopy(CAS::TextFormat::platform).c_str()));
 }

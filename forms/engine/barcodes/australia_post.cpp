@@ -37,7 +37,7 @@ std::string_view encodeCharacter(char32_t character)
 {
     const std::size_t index = alphabet.find(character);
     if (index == alphabet.npos)
-        ThrowEngineMessage(xqMessage(18441, xqString({&character, 1})));
+        ThrowEngineMessage(xqMessage(xqBcAusPost::unencodable, xqString({&character, 1})));
     return characterTable[index];
 }
 

@@ -48,11 +48,12 @@ private:
 };
 
 // Eight digits of sorting code and, in the two customer formats, what fits behind them. Measuring
-// and drawing raise 18441 for a character that has no bars.
+// and drawing raise `unencodable` for a character that has no bars.
 class xqBcAusPost final : public xqBcConcrete<xqBcAusPost, xqBcVarHeight, 19293> {
 public:
     enum class Format { standard, customer2, customer3, replyPaid };
     enum class CustomerTable { numeric, character };
+    static constexpr std::uint16_t unencodable = 18441;
 
     xqBcAusPost(bool hasCheck, const xqString& data, const xqMeasurement& barWidth,
         const xqMeasurement& spaceWidth, Format format, CustomerTable customerTable);

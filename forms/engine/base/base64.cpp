@@ -1,5 +1,6 @@
 #include "forms/engine/base/base64.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 
 #include <array>
@@ -50,7 +51,7 @@ Group decodeGroups(std::string_view text, std::string& output)
         if (meaning == whiteSpace)
             continue;
         if (meaning == invalid)
-            ThrowEngineError(16777);
+            ThrowEngineError(EngineError::invalidBase64);
         if (meaning == padding) {
             group.isEnded = true;
             return group;
@@ -136,7 +137,7 @@ std::string DecodeBase64(std::string_view text)
 {
     std::string bytes;
     if (!finishGroup(decodeGroups(text, bytes), bytes))
-        ThrowEngineError(16777);
+        ThrowEngineError(EngineError::invalidBase64);
     return bytes;
 }
 

@@ -10,8 +10,8 @@
 xqString EncodeBase64(std::string_view bytes, bool wraps = false);
 std::size_t GetBase64EncodedLength(std::size_t byteCount, bool wraps);
 
-// Skips white space and ends at "=". Raises 16777 for other characters, and for a last character
-// with more bits than its byte needs.
+// Skips white space and ends at "=". Raises EngineError::invalidBase64 for other characters, and
+// for a last character with more bits than its byte needs.
 std::string DecodeBase64(std::string_view text);
 
 // Encodes a stream in chunks of any size.

@@ -1,5 +1,6 @@
 #include "forms/engine/base/dates.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "system/clock.h"
 
@@ -57,11 +58,11 @@ std::int32_t GetMonthLength(std::int64_t year, std::int64_t month)
 void ValidateDate(std::int64_t year, std::int64_t month, std::int64_t day)
 {
     if (year < 0)
-        ThrowEngineError(17185);
+        ThrowEngineError(EngineError::invalidYear);
     if (month < 1 || month > 12)
-        ThrowEngineError(17186);
+        ThrowEngineError(EngineError::invalidMonth);
     if (day < 1 || day > GetMonthLength(year, month))
-        ThrowEngineError(17187);
+        ThrowEngineError(EngineError::invalidDay);
 }
 
 xqDate::xqDate(std::int64_t year, std::int64_t month, std::int64_t day)
@@ -79,7 +80,7 @@ xqDate xqDate::fromTime(std::time_t time, bool isLocal)
 {
     std::tm fields;
     if (!(isLocal ? localtime_r(&time, &fields) : gmtime_r(&time, &fields)))
-        ThrowEngineError(17185);
+        ThrowEngineError(EngineError::invalidYear);
     return fromTm(fields);
 }
 

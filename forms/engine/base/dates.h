@@ -7,7 +7,8 @@
 
 // The number of days of the month, from 1 to 12.
 std::int32_t GetMonthLength(std::int64_t year, std::int64_t month);
-// Raises 17185 for a bad year, 17186 for a month and 17187 for a day.
+// Raises EngineError::invalidYear for a bad year, invalidMonth for a month and invalidDay for a
+// day.
 void ValidateDate(std::int64_t year, std::int64_t month, std::int64_t day);
 
 // A day of the calendar.

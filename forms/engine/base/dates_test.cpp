@@ -1,4 +1,5 @@
 #include "forms/engine/base/dates.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "system/clock.h"
 
@@ -37,10 +38,10 @@ TEST(TimeOfDay, HoldsTheDigitsOfTheClock)
 {
     EXPECT_EQ(xqTimeOfDay({13, 5, 9, 250}).getValue(), 130509250);
     EXPECT_EQ(xqTimeOfDay({23, 59, 59, 999}).getFields(), (ClockFields{23, 59, 59, 999}));
-    EXPECT_EQ(errorOf([] { xqTimeOfDay time({24, 60, 0, 0}); }), 17234);
-    EXPECT_EQ(errorOf([] { xqTimeOfDay time({0, 60, 60, 0}); }), 17235);
-    EXPECT_EQ(errorOf([] { xqTimeOfDay time({0, 0, -1, 0}); }), 17236);
-    EXPECT_EQ(errorOf([] { xqTimeOfDay time({0, 0, 0, 1000}); }), 17237);
+    EXPECT_EQ(errorOf([] { xqTimeOfDay time({24, 60, 0, 0}); }), EngineError::invalidHour);
+    EXPECT_EQ(errorOf([] { xqTimeOfDay time({0, 60, 60, 0}); }), EngineError::invalidMinute);
+    EXPECT_EQ(errorOf([] { xqTimeOfDay time({0, 0, -1, 0}); }), EngineError::invalidSecond);
+    EXPECT_EQ(errorOf([] { xqTimeOfDay time({0, 0, 0, 1000}); }), EngineError::invalidMillisecond);
 }
 
 TEST(TimeOfDay, SubtractingBorrowsDays)
@@ -62,7 +63,7 @@ TEST(TimeOfDay, SubtractingBorrowsDays)
         EXPECT_EQ(time.subtract(duration), days);
         EXPECT_EQ(time.getFields(), result) << time.getValue();
     }
-    EXPECT_EQ(errorOf([] { xqTimeOfDay().subtract({0, -1, 0, 0}); }), 17235);
+    EXPECT_EQ(errorOf([] { xqTimeOfDay().subtract({0, -1, 0, 0}); }), EngineError::invalidMinute);
     const xqTimeOfDay early({8, 30, 0, 0});
     const xqTimeOfDay late({10, 15, 0, 0});
     EXPECT_EQ(early.difference(late), (ClockFields{1, 45, 0, 0}));
@@ -72,10 +73,10 @@ TEST(TimeOfDay, SubtractingBorrowsDays)
 TEST(Date, KnowsTheCalendar)
 {
     EXPECT_EQ(xqDate(2000, 2, 29).getValue(), 20000229);
-    EXPECT_EQ(errorOf([] { xqDate date(-1, 13, 1); }), 17185);
-    EXPECT_EQ(errorOf([] { xqDate date(2024, 13, 99); }), 17186);
-    EXPECT_EQ(errorOf([] { xqDate date(1900, 2, 29); }), 17187);
-    EXPECT_EQ(errorOf([] { xqDate date(2024, 4, 31); }), 17187);
+    EXPECT_EQ(errorOf([] { xqDate date(-1, 13, 1); }), EngineError::invalidYear);
+    EXPECT_EQ(errorOf([] { xqDate date(2024, 13, 99); }), EngineError::invalidMonth);
+    EXPECT_EQ(errorOf([] { xqDate date(1900, 2, 29); }), EngineError::invalidDay);
+    EXPECT_EQ(errorOf([] { xqDate date(2024, 4, 31); }), EngineError::invalidDay);
 
     const std::tm time = xqDate(2024, 3, 15).toTm();
     EXPECT_EQ(time.tm_wday, 5);
@@ -134,6 +135,6 @@ TEST(DateTime, ClockIsReadInBothZones)
     const xqDateTime local = xqDateTime::now();
     EXPECT_EQ(local.date, xqDate(2024, 7, 1));
     EXPECT_EQ(local.time, xqTimeOfDay({1, 0, 0, 0}));
-    EXPECT_EQ(
-        errorOf([] { xqDate::fromTime(std::numeric_limits<std::time_t>::max(), false); }), 17185);
+    EXPECT_EQ(errorOf([] { xqDate::fromTime(std::numeric_limits<std::time_t>::max(), false); }),
+        EngineError::invalidYear);
 }

@@ -1,5 +1,6 @@
 #include "forms/engine/base/dynamic_library.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/file_id.h"
 #include "forms/engine/base/messages.h"
@@ -18,8 +19,8 @@ void raiseLibraryError(const xqString& name, bool failsQuietly)
 {
     if (failsQuietly)
         return;
-    xqExFull error(xqMessage(18483, name));
-    error.appendMessages(xqExFull(xqMessage(18485, xqString())), true);
+    xqExFull error(xqMessage(EngineError::cannotLoadLibrary, name));
+    error.appendMessages(xqExFull(xqMessage(EngineError::loaderText, xqString())), true);
     throw error;
 }
 

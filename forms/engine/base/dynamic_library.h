@@ -5,7 +5,8 @@
 #include <memory>
 
 // A framework that the plug-in brings along, in the folder "Frameworks" beside its code. What can't
-// be found raises 18483, or answers null when the caller asks to fail quietly.
+// be found raises EngineError::cannotLoadLibrary, or answers null when the caller asks to fail
+// quietly.
 class xqDynamicLibrary {
 public:
     // Unless it is a file name, ".framework" is added to a name without an extension.

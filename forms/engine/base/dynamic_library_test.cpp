@@ -1,4 +1,5 @@
 #include "forms/engine/base/dynamic_library.h"
+#include "forms/engine/base/engine_error_ids.h"
 
 #include "forms/engine/base/exceptions.h"
 #include "system/bundle.h"
@@ -19,8 +20,8 @@ TEST(DynamicLibrary, IsFoundAmongTheFrameworksOfThePlugin)
         LoadDynamicLibrary("missing"_xq);
         FAIL();
     } catch (const xqExFull& error) {
-        EXPECT_TRUE(error.hasMessageId(18483));
-        EXPECT_EQ(error.getMessageId(1), 18485);
+        EXPECT_TRUE(error.hasMessageId(EngineError::cannotLoadLibrary));
+        EXPECT_EQ(error.getMessageId(1), EngineError::loaderText);
     }
 
     const auto codeOf = [](auto* function) {

@@ -1,5 +1,6 @@
 #include "forms/engine/base/exceptions.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/messages.h"
 
 #include <algorithm>
@@ -73,7 +74,7 @@ void xqExFull::appendMessages(const xqException& other, bool atEnd)
 
 const xqExMessageRecord& xqExMemory::getMessage(std::size_t) const
 {
-    static xqExMessageRecord message{16583};
+    static xqExMessageRecord message{EngineError::outOfMemory};
     message.resolveText();
     return message;
 }

@@ -61,7 +61,8 @@ private:
     mutable std::vector<xqExMessageRecord> messages_; // whose texts are looked up late
 };
 
-// No memory is left, or a size is beyond what there can be. Its one message is 16583.
+// No memory is left, or a size is beyond what there can be. Its one message is
+// EngineError::outOfMemory.
 class xqExMemory : public xqException, public std::bad_alloc {
 public:
     void resolveMessageTexts() const override { }

@@ -1,5 +1,6 @@
 #include "forms/engine/base/geometry.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 
 #include <algorithm>
@@ -35,7 +36,7 @@ xqAngle::xqAngle(double degrees)
 {
     const double thousandths = std::trunc(degrees * 1000);
     if (!(degrees >= 0 && thousandths <= fullTurn))
-        ThrowEngineError(17174);
+        ThrowEngineError(EngineError::invalidAngle);
     thousandths_ = static_cast<std::uint64_t>(thousandths);
 }
 

@@ -17,7 +17,7 @@ struct xqMeasurePoint {
 };
 
 // A turn from 0 to 360 degrees, in thousandths, counter-clockwise on the page. A full turn isn't 0.
-// Angles outside raise 17174.
+// Angles outside raise EngineError::invalidAngle.
 class xqAngle {
 public:
     constexpr xqAngle() = default;

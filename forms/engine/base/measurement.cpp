@@ -1,5 +1,6 @@
 #include "forms/engine/base/measurement.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 
@@ -39,7 +40,8 @@ constexpr std::int64_t multiplyByRatio(
 
 [[noreturn]] void throwUnknownUnit(MeasureUnit unit)
 {
-    ThrowEngineMessage(xqMessage::collecting(17107).addIntParam(static_cast<std::uint32_t>(unit)));
+    ThrowEngineMessage(xqMessage::collecting(EngineError::unknownUnit)
+                           .addIntParam(static_cast<std::uint32_t>(unit)));
 }
 
 constexpr MeasureUnit orInch(MeasureUnit unit)

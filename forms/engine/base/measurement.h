@@ -19,8 +19,8 @@ enum class MeasureUnit : std::uint32_t {
     none = 255, // a plain number
 };
 
-// Steps of one family as steps of another, rounded half away from zero. Raises 17107 for a target
-// that is no unit.
+// Steps of one family as steps of another, rounded half away from zero. Raises
+// EngineError::unknownUnit for a target that is no unit.
 std::int64_t ConvertMeasurementValue(MeasureUnit target, MeasureUnit source, std::int64_t value);
 std::int64_t GetStepsPerInch(MeasureUnit unit);
 // A number of units as steps, and back.

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/geometry.h"
 
@@ -108,7 +109,8 @@ TEST(Measurement, WritesShortestText)
     };
     for (const auto& [length, text, decimals, isReciprocal] : cases)
         EXPECT_EQ(length.format(decimals, isReciprocal), text);
-    EXPECT_EQ(errorCodeOf([] { xqMeasurement(MeasureUnit(7), 1).toString(); }), 17107);
+    EXPECT_EQ(
+        errorCodeOf([] { xqMeasurement(MeasureUnit(7), 1).toString(); }), EngineError::unknownUnit);
 
     EXPECT_EQ(NormalizeMeasurementText("1.50 in", true), "1.50 in");
     EXPECT_EQ(NormalizeMeasurementText("1.50", true), "1.5in");
@@ -132,7 +134,8 @@ TEST(Measurement, ResultsKeepTheLeftUnit)
     EXPECT_EQ(ScaleMeasurementByRatio({inch, 10}, 1, 3).getValue(), 3);
     EXPECT_EQ((xqMeasurement(millimetre, largest) + inches(1)).getValue(), largest);
     EXPECT_EQ(xqMeasurement(inch, largest).getValueIn(millimetre), largest);
-    EXPECT_EQ(errorCodeOf([&] { quarter.getValueIn(MeasureUnit::none); }), 17107);
+    EXPECT_EQ(
+        errorCodeOf([&] { quarter.getValueIn(MeasureUnit::none); }), EngineError::unknownUnit);
 
     for (const auto& [value, floored, rounded] : std::initializer_list<std::array<double, 3>>{
              {0.6, 0, 1}, {0.4, 0, 0}, {-0.6, -1, -1}, {2, 2, 2}, {-0.4, -1, 0}}) {
@@ -217,5 +220,6 @@ TEST(Geometry, AnglesStayWithinATurn)
     EXPECT_EQ(xqAngle(89.499).getDegrees(), 89);
     EXPECT_EQ(xqAngle(360.0005), xqAngle(360));
     for (const double outside : {-0.001, 360.001, 361.0, std::nan("")})
-        EXPECT_EQ(errorCodeOf([&] { xqAngle angle(outside); }), 17174) << outside;
+        EXPECT_EQ(errorCodeOf([&] { xqAngle angle(outside); }), EngineError::invalidAngle)
+            << outside;
 }

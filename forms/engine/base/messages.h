@@ -8,8 +8,8 @@
 
 // The text of a message, made of a localised template and of what takes the place of its "%"s.
 //
-//     xqMessage(17174).substituteInt(degrees)               one after the other, as they come
-//     xqMessage::collecting(16749).addParam(from).addParam(to)     "%2" may stand before "%1"
+//     xqMessage(id).substituteInt(degrees)                        one after the other, as they come
+//     xqMessage::collecting(id).addParam(from).addParam(to)       "%2" may stand before "%1"
 //
 // "%5.2d" gives a number a width and decimals, "%x" writes it in hexadecimal digits and "%c" as a
 // character; "%%" is one "%".

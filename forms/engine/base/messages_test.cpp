@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "pellumo/testing/plugin_test.h"
@@ -53,17 +54,20 @@ TEST(Message, CollectedParametersMayChangeTheirOrder)
 TEST_F(EngineMessages, ErrorsLookTheirTextsUpWhenAsked)
 {
     try {
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
     } catch (const xqException& error) {
         EXPECT_EQ(error.severity, 0u);
         EXPECT_FALSE(error.getMessage(0).hasText);
         error.resolveMessageTexts();
         EXPECT_EQ(error.getMessage(0).text, "The index is out of range.");
     }
-    EXPECT_EQ(xqExFull(16984).getMessageText(), "The index is out of range.\n");
+    EXPECT_EQ(
+        xqExFull(EngineError::indexOutOfRange).getMessageText(), "The index is out of range.\n");
     EXPECT_TRUE(xqExFull().getMessageText().isNull());
-    EXPECT_EQ(xqExFull(16984, "").getMessageText(), "\n"); // a given text is never looked up
-    EXPECT_EQ(xqExFull(xqMessage::collecting(16584).addParam("a.xml")).getMessageText(),
+    // A given text is never looked up.
+    EXPECT_EQ(xqExFull(EngineError::indexOutOfRange, "").getMessageText(), "\n");
+    EXPECT_EQ(xqExFull(xqMessage::collecting(EngineError::cannotCloseFile).addParam("a.xml"))
+                  .getMessageText(),
         "The file \"a.xml\" could not be closed.\n");
     EXPECT_EQ(xqExFull(1).getMessageText().length() > 1, xqString::fromResource(1).length() > 0);
     EXPECT_FALSE(xqString().loadResource(60000));
@@ -72,7 +76,7 @@ TEST_F(EngineMessages, ErrorsLookTheirTextsUpWhenAsked)
         throw xqExMemory();
     } catch (const std::bad_alloc& error) {
         const auto& memory = dynamic_cast<const xqException&>(error);
-        EXPECT_EQ(memory.getFirstMessageId(), 16583);
+        EXPECT_EQ(memory.getFirstMessageId(), EngineError::outOfMemory);
         EXPECT_EQ(memory.getMessageText(), "There is not enough memory.\n");
     }
 }

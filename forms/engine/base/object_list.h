@@ -28,12 +28,12 @@ public:
     bool isNull() const { return !list_; }
     const xqRef<xqObjArrayListImpl>& impl() const { return list_; }
     std::size_t getCount() const { return list_ ? list_->elements.size() : 0; }
-    // Raises 16984 past the end.
+    // Raises EngineError::indexOutOfRange past the end.
     const xqObjRef& getAt(std::size_t index) const;
 
     void append(xqObjRef element) { ensure().push_back(std::move(element)); }
     void insertAt(std::size_t index, xqObjRef element); // at the end when the index is behind it
-    // The old element; raises 16984 past the end.
+    // The old element; raises EngineError::indexOutOfRange past the end.
     xqObjRef replaceAt(std::size_t index, xqObjRef element);
     xqObjRef takeAt(std::size_t index); // null past the end
     bool remove(const xqObjRef& element); // the first of them

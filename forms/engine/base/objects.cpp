@@ -1,5 +1,6 @@
 #include "forms/engine/base/objects.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/object_list.h"
 #include "forms/engine/base/peers.h"
@@ -141,7 +142,7 @@ void xqPeerImpl::peerDetached(xqPeerImpl&) { }
 const xqObjRef& xqObjArrayList::getAt(std::size_t index) const
 {
     if (index >= getCount())
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
     return list_->elements[index];
 }
 
@@ -169,7 +170,7 @@ void xqObjArrayList::insertAt(std::size_t index, xqObjRef element)
 xqObjRef xqObjArrayList::replaceAt(std::size_t index, xqObjRef element)
 {
     if (index >= getCount())
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
     return std::exchange(list_->elements[index], std::move(element));
 }
 

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/object_list.h"
 #include "forms/engine/base/peers.h"
@@ -78,9 +79,9 @@ TEST(Objects, LiveAsLongAsSomebodyRefersToThem)
 TEST(Objects, KnowTheirClasses)
 {
     const auto list = makeRef<xqObjArrayListImpl>();
-    EXPECT_TRUE(list->isKindOf(16696));
-    EXPECT_TRUE(list->isKindOf(16445));
-    EXPECT_FALSE(list->isKindOf(16698));
+    EXPECT_TRUE(list->isKindOf(xqObjArrayListImpl::classId));
+    EXPECT_TRUE(list->isKindOf(xqObj::classId));
+    EXPECT_FALSE(list->isKindOf(xqPeerImpl::classId));
     EXPECT_EQ(castObject<xqPeerImpl>(list.get()), nullptr);
     EXPECT_EQ(castObject<xqObjArrayListImpl>(list.get()), list.get());
     EXPECT_EQ(
@@ -160,6 +161,6 @@ TEST_F(Peers, ListsShareTheirObjects)
         list.replaceAt(2, c);
         ADD_FAILURE();
     } catch (const xqExFull& error) {
-        EXPECT_EQ(error.getFirstMessageId(), 16984);
+        EXPECT_EQ(error.getFirstMessageId(), EngineError::indexOutOfRange);
     }
 }

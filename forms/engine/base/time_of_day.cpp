@@ -1,5 +1,6 @@
 #include "forms/engine/base/time_of_day.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "system/clock.h"
 
@@ -27,10 +28,10 @@ xqTimeOfDay::xqTimeOfDay(const ClockFields& fields)
         if (part < 0 || part >= limit)
             ThrowEngineError(error);
     };
-    check(fields.hours, 24, 17234);
-    check(fields.minutes, 60, 17235);
-    check(fields.seconds, 60, 17236);
-    check(fields.milliseconds, 1000, 17237);
+    check(fields.hours, 24, EngineError::invalidHour);
+    check(fields.minutes, 60, EngineError::invalidMinute);
+    check(fields.seconds, 60, EngineError::invalidSecond);
+    check(fields.milliseconds, 1000, EngineError::invalidMillisecond);
     value_ = ((fields.hours * 100 + fields.minutes) * 100 + fields.seconds) * 1000
         + fields.milliseconds;
 }
@@ -60,7 +61,7 @@ std::int64_t xqTimeOfDay::subtract(const ClockFields& duration)
     const std::int64_t parts[] = {hours, minutes, seconds, milliseconds};
     for (std::uint16_t i = 0; i < 4; ++i) {
         if (parts[i] < 0)
-            ThrowEngineError(17234 + i);
+            ThrowEngineError(EngineError::invalidHour + i);
     }
     std::int64_t days = hours / 24 + minutes / 1440 + seconds / 86400 + milliseconds / dayLength;
     std::int64_t time = inMilliseconds(getFields())

@@ -18,7 +18,8 @@ struct ClockFields {
 class xqTimeOfDay {
 public:
     constexpr xqTimeOfDay() = default;
-    // Fields out of range raise 17234 (hours) to 17237 (milliseconds).
+    // Fields out of range raise EngineError::invalidHour (hours) to invalidMillisecond
+    // (milliseconds).
     explicit xqTimeOfDay(const ClockFields& fields);
     static xqTimeOfDay now(bool isLocal = true); // in whole seconds
     static xqTimeOfDay fromTime(std::time_t time, bool isLocal);

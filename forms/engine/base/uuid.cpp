@@ -1,5 +1,6 @@
 #include "forms/engine/base/uuid.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 
 #include <algorithm>
@@ -57,7 +58,7 @@ void GenerateRandomBytes(std::span<std::uint8_t> bytes)
     while (!bytes.empty()) {
         const auto part = bytes.first(std::min(bytes.size(), largestRequest));
         if (getentropy(part.data(), part.size()) != 0)
-            ThrowEngineError(16479);
+            ThrowEngineError(EngineError::internal);
         bytes = bytes.subspan(part.size());
     }
 }

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/atoms.h"
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/locale/char_classes.h"
@@ -226,7 +227,7 @@ xqString::xqString(const char* text)
         return;
     const std::string_view bytes(text);
     if (DetectUTF16Order(bytes) != UTF16Order::unknown)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     assignBytes(bytes);
 }
 

@@ -26,8 +26,8 @@ public:
     static constexpr std::size_t maxLength = (std::size_t{1} << 30) - 1;
 
     constexpr xqString() noexcept = default; // no text
-    // A copy of the text. A UTF-8 byte-order mark is left out; one of UTF-16 raises 16479, as the
-    // length isn't known.
+    // A copy of the text. A UTF-8 byte-order mark is left out; one of UTF-16 raises
+    // EngineError::internal, as the length isn't known.
     xqString(const char* text);
     // A copy up to the first 0 byte. Without a UTF-8 byte-order mark, and converted when it starts
     // with one of UTF-16.

@@ -1,5 +1,6 @@
 #include "forms/engine/base/atoms.h"
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/words.h"
 
@@ -114,7 +115,7 @@ TEST(XqString, TakesTextWithoutItsMark)
                             "A");
         ADD_FAILURE();
     } catch (const xqExFull& error) {
-        EXPECT_EQ(error.getFirstMessageId(), 16479);
+        EXPECT_EQ(error.getFirstMessageId(), EngineError::internal);
     }
     EXPECT_EQ(xqString("\xE9t\xE9", nullptr), "\u00E9t\u00E9");
     EXPECT_EQ(xqString("\xC3\xA9", &GetUTF8Converter()), "\u00E9");

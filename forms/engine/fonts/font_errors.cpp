@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_error_ids.h"
 
 using NEF_T_NMT::CNEFError;
 
@@ -35,14 +36,14 @@ void ThrowFontEngineError(const CNEFError& error)
     switch (engineError ? TpxErrorID{engineError->GetID()} : TpxErrorID::other) {
     case TpxErrorID::font: {
         const TpxRef font = GetFontEngineErrorFont(error);
-        throwAbout(20500, error, font ? Tpx().fontDict.GetFontName(font) : "");
+        throwAbout(FontError::fontFailed, error, font ? Tpx().fontDict.GetFontName(font) : "");
     }
     case TpxErrorID::cmap:
-        throwAbout(20501, error, GetFontEngineErrorCMapName(error));
+        throwAbout(FontError::characterMapFailed, error, GetFontEngineErrorCMapName(error));
     case TpxErrorID::encoding:
-        throwAbout(20502, error, GetFontEngineErrorEncodingName(error));
+        throwAbout(FontError::encodingFailed, error, GetFontEngineErrorEncodingName(error));
     default:
-        ThrowEngineMessage(xqMessage::collecting(20503).addParam(error.what()));
+        ThrowEngineMessage(xqMessage::collecting(FontError::textFailed).addParam(error.what()));
     }
 }
 

@@ -4,7 +4,7 @@
 #include "forms/engine/fonts/font_engine.h"
 #include "pellumo/api/framework_error.h"
 
-// The error as one of the engine, with message 20500 to 20503.
+// The error as one of the engine, FontError::fontFailed to textFailed.
 [[noreturn]] void ThrowFontEngineError(const NEF_T_NMT::CNEFError& error);
 
 // Runs calls of the font engine, whose errors leave as those of the engine.

@@ -1,3 +1,4 @@
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_item.h"
 
 #include "forms/engine/base/testing.h"
@@ -249,7 +250,8 @@ TEST_F(FontItemTest, ErrorsOfTheFontEngineLeaveAsMessages)
         return std::string();
     };
     xqFontItem& item = itemOf("DejaVuSans", latin1);
-    EXPECT_EQ(errorOf([&] { item.getFontInstance(tenPoints).getGlyphWidth(99999); }), 20500);
+    EXPECT_EQ(errorOf([&] { item.getFontInstance(tenPoints).getGlyphWidth(99999); }),
+        FontError::fontFailed);
     EXPECT_FALSE(item.getGlyphBox(99999));
     const TpxRef cmap = AdoptTpx(Tpx().fontSet.FindCMap(service.getFontEngine(), "EUC-H"));
     EXPECT_THAT(textOf([&] { Tpx().encoding.NewFromTpxCMap(cmap); }),
@@ -259,7 +261,7 @@ TEST_F(FontItemTest, ErrorsOfTheFontEngineLeaveAsMessages)
 
     const ReplacedRoutine failing(Tpx().instance.GetWidth,
         [](TpxInstance, TpxGlyphID) -> float { throw NEF_T_NMT::CNEFError(); });
-    EXPECT_EQ(errorOf([&] { item.getGlyphWidth(U'a'); }), 20503);
+    EXPECT_EQ(errorOf([&] { item.getGlyphWidth(U'a'); }), FontError::textFailed);
     EXPECT_EQ(service.addHostFont({}, item.getFont(), utf16, EmbedMode::whole, false), nullptr);
 }
 

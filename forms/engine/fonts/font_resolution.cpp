@@ -1,3 +1,4 @@
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_service.h"
 
 #include "forms/engine/base/exceptions.h"
@@ -79,7 +80,7 @@ xqFontItem* xqFontService::resolveFont(
     const xqString& requestKey = wanted.getStyleKey();
     item = findSubstitute(wanted, encoding, locale);
     if (!item)
-        ThrowEngineMessage(xqMessage(20484, requestKey));
+        ThrowEngineMessage(xqMessage(FontError::noFont, requestKey));
     // A map of the empty typeface would catch every font that is asked for by its PostScript name.
     if (!mapSuppressesSubstitution(request) && addSubstitution(requestKey, item->getStyleKey())
         && !wanted.getTypeface().isEmpty()) {

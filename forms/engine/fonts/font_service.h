@@ -31,8 +31,8 @@ public:
 
     // Resolution.
 
-    // These three raise 20484 when there is no font at all, and never answer null. Missing support
-    // for a script is an exception of severity 1.
+    // These three raise FontError::noFont when there is no font at all, and never answer null.
+    // Missing support for a script is an exception of severity 1.
     virtual xqFontInstance createFontInstance(const xqFontInfo& request, const xqMeasurement& size,
         FontEncodingId encodingId = FontEncodingId::unknown, const xqString& locale = {});
     virtual xqFontInstance createScaledFontInstance(const xqFontInfo& request,
@@ -107,7 +107,7 @@ public:
     void resetScriptTypefaces();
     // The typefaces for a locale that are available, the best first.
     const std::vector<xqString>& getLocaleTypefaces(const xqString& locale);
-    // May raise the warning 20509.
+    // May raise the warning FontError::noScriptSupport.
     TpxRef<TpxFont> hostFontForScript(const xqFontEncoding* encoding);
     xqFontItem* findScriptFontForText(
         std::int32_t scriptCode, const xqString& text, const xqFontEncoding* encoding);
@@ -118,7 +118,7 @@ public:
         return supportedEncodings_;
     }
     static const xqFontEncoding* findLocaleEncoding(xqLocaleId locale);
-    // Letter case counts. Raises 20487 for a name that isn't known.
+    // Letter case counts. Raises FontError::unknownEncoding for a name that isn't known.
     static FontEncodingId encodingIdByName(const xqString& name);
     static bool isCJKFont(const xqFontItem& item);
 

@@ -1,3 +1,4 @@
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_service.h"
 
 #include "forms/engine/base/testing.h"
@@ -81,7 +82,8 @@ TEST_F(FontServiceTest, CodePagesDecideInWhichEncodingsAFontIsDriven)
     }
     EXPECT_EQ(xqFontService::findLocaleEncoding(xqLocaleId("de_DE"))->id, macRoman);
     EXPECT_EQ(xqFontService::encodingIdByName("Shift-JIS"), shiftJIS);
-    EXPECT_EQ(errorOf([] { xqFontService::encodingIdByName("shift-jis"); }), 20487);
+    EXPECT_EQ(
+        errorOf([] { xqFontService::encodingIdByName("shift-jis"); }), FontError::unknownEncoding);
 }
 
 TEST_F(FontServiceTest, AMissingTypefaceGetsOneOfItsKindAndIsRemembered)
@@ -114,7 +116,8 @@ TEST_F(FontServiceTest, WithoutTheHostOnlyOpenFontsServe)
     const TpxRef font = hostFont("DejaVuSans-Bold");
     service.setFlag(xqFontService::embedByDefault, false);
     service.setFlag(xqFontService::fontLinking, false);
-    EXPECT_EQ(errorOf([&] { service.createFontInstance(xqFontInfo("Arial"), tenPoints); }), 20484);
+    EXPECT_EQ(errorOf([&] { service.createFontInstance(xqFontInfo("Arial"), tenPoints); }),
+        FontError::noFont);
     EXPECT_FALSE(service.getDefaultFontInstance() || service.getSymbolFontInstance(tenPoints));
 
     const xqFontItem* bold = service.addHostFont({}, font, latin1, EmbedMode::whole, false);
@@ -213,7 +216,7 @@ TEST_F(FontServiceTest, AScriptWithoutAFreeFontIsAWarning)
     EXPECT_TRUE(service.hostFontForScript(row) && service.hostFontForScript(nullptr));
     const ReplacedRoutine none(
         Tpx().fontSet.FindScriptFont, [](TpxFontSet, std::int32_t) -> TpxFont { return nullptr; });
-    EXPECT_EQ(errorOf([&] { service.hostFontForScript(row); }), 20509);
+    EXPECT_EQ(errorOf([&] { service.hostFontForScript(row); }), FontError::noScriptSupport);
     EXPECT_FALSE(service.hostFontForScript(FindFontEncodingById(gbk)));
     service.setFlag(xqFontService::warnsOfMissingScripts, false);
     EXPECT_FALSE(service.hostFontForScript(row));

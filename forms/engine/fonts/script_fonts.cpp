@@ -1,3 +1,4 @@
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_service.h"
 
 #include "forms/engine/base/exceptions.h"
@@ -37,7 +38,7 @@ bool needsNoLicence(std::int32_t script)
 {
     constexpr std::uint32_t warning = 1;
     if (const xqFontEncoding* encoding = FindFontEncodingByScript(script))
-        ThrowEngineMessage(xqMessage(20509, encoding->name), warning);
+        ThrowEngineMessage(xqMessage(FontError::noScriptSupport, encoding->name), warning);
     ThrowEngineError(0, warning);
 }
 
@@ -154,7 +155,7 @@ FontEncodingId xqFontService::encodingIdByName(const xqString& name)
     for (const xqFontEncoding& encoding : GetFontEncodingTable())
         if (encoding.name == name)
             return encoding.id;
-    ThrowEngineMessage(xqMessage(20487, name));
+    ThrowEngineMessage(xqMessage(FontError::unknownEncoding, name));
 }
 
 bool xqFontService::isCJKFont(const xqFontItem& item)

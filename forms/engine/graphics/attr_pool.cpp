@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/graphics/env.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 
 #include <algorithm>
 
@@ -49,7 +50,7 @@ template <class Attr> void xqGfxAttrPool::release(Subpool<Attr>& subpool, const 
 {
     const auto found = findEntry(subpool, attribute);
     if (found == subpool.end())
-        ThrowEngineError(17729);
+        ThrowEngineError(GraphicsError::notInPool);
     if (--found->uses == 0)
         subpool.erase(found);
 }

@@ -9,7 +9,7 @@
 class xqGfxEnv;
 
 // Shares equal attributes among all who draw in an environment. It owns them; whoever gets one
-// releases it. Releasing what isn't here raises 17729.
+// releases it. Releasing what isn't here raises GraphicsError::notInPool.
 class xqGfxAttrPool {
 public:
     // The driver of the environment makes the attributes. Null for plain ones.

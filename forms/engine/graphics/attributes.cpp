@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/graphics/driver.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 
 #include <algorithm>
 #include <array>
@@ -25,7 +26,7 @@ std::int64_t xqGfxColour::component(double value) const
 void xqGfxColour::setScale(std::int64_t newScale)
 {
     if (newScale < 1)
-        ThrowEngineError(17608);
+        ThrowEngineError(GraphicsError::invalidColourScale);
     for (std::int64_t* part : {&red, &green, &blue})
         *part = scaled(*part, scale, newScale);
     scale = newScale;

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -74,8 +75,12 @@ void validateSide(const xqGfxClusterList& clusters, xqGfxIndexSet xqGfxCluster::
 void xqGfxClusterList::validate(
     std::optional<std::size_t> charTotal, std::optional<std::size_t> glyphTotal) const
 {
-    validateSide(*this, &xqGfxCluster::chars, charTotal, {17629, 17630, 17631});
-    validateSide(*this, &xqGfxCluster::glyphs, glyphTotal, {17632, 17633, 17634});
+    validateSide(*this, &xqGfxCluster::chars, charTotal,
+        {GraphicsError::charWithoutCluster, GraphicsError::charInSeveralClusters,
+            GraphicsError::charOutsideText});
+    validateSide(*this, &xqGfxCluster::glyphs, glyphTotal,
+        {GraphicsError::glyphWithoutCluster, GraphicsError::glyphInSeveralClusters,
+            GraphicsError::glyphOutsideText});
 }
 
 void xqGfxClusterList::sortBy(Order order)

@@ -48,9 +48,10 @@ class xqGfxClusterList : public std::vector<xqGfxCluster> {
 public:
     using std::vector<xqGfxCluster>::vector;
 
-    // Every index below the totals stands in one cluster. Else raises 17629 or 17632 for one that
-    // is missing, 17630 or 17633 for one that stands twice and 17631 or 17634 for one beyond.
-    // Without a total, only indices that stand twice are wrong.
+    // Every index below the totals stands in one cluster. Else raises
+    // GraphicsError::charWithoutCluster or glyphWithoutCluster for one that is missing,
+    // charInSeveralClusters or glyphInSeveralClusters for one that stands twice and charOutsideText
+    // or glyphOutsideText for one beyond. Without a total, only indices that stand twice are wrong.
     void validate(
         std::optional<std::size_t> charTotal, std::optional<std::size_t> glyphTotal) const;
     enum class Order { byChars, byGlyphs };

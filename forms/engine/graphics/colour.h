@@ -31,7 +31,8 @@ struct xqGfxColour {
     void setRed(double value) { red = component(value); }
     void setGreen(double value) { green = component(value); }
     void setBlue(double value) { blue = component(value); }
-    void setScale(std::int64_t newScale); // the colour stays; 17608 below 1
+    // The colour stays; GraphicsError::invalidColourScale below 1.
+    void setScale(std::int64_t newScale);
 
     friend bool operator==(const xqGfxColour& a, const xqGfxColour& b);
 

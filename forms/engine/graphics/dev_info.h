@@ -13,6 +13,8 @@ public:
     xqGfxDevInfo() = default;
     xqGfxDevInfo(xqClassId driverClassId, std::int64_t resolution, Snap snapMode);
 
+    static constexpr xqClassId anyDriver = 17430; // the class that all are of
+
     xqClassId getDriverClassId() const { return driverClassId_; }
     std::int64_t getResolution() const { return resolution_; } // device units per inch
     void setResolution(std::int64_t resolution);
@@ -25,7 +27,7 @@ public:
     friend bool operator==(const xqGfxDevInfo&, const xqGfxDevInfo&) = default;
 
 private:
-    xqClassId driverClassId_ = 17430;
+    xqClassId driverClassId_ = anyDriver;
     std::int64_t resolution_ = 1;
     xqMeasurement pixelSize_{MeasureUnit::inch, 72000};
     Snap snapMode_ = Snap::nearest;

@@ -2,6 +2,7 @@
 #include "forms/engine/graphics/attr_pool.h"
 #include "forms/engine/graphics/clusters.h"
 #include "forms/engine/graphics/env.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 #include "forms/engine/graphics/scrolling.h"
 
 #include <gtest/gtest.h>
@@ -88,7 +89,7 @@ TEST(Drawing, ColoursAndAttributes)
     EXPECT_EQ(GetColourKind({50, 50, 50, 100}), ColourKind::own);
     EXPECT_EQ(xqGfxColour(1, 1, 1, 2), xqGfxColour(50, 50, 50, 100));
     EXPECT_FALSE(xqGfxColour(1, 1, 1, 3) == xqGfxColour(33, 33, 33, 100));
-    EXPECT_EQ(errorOf([] { xqGfxColour().setScale(0); }), 17608);
+    EXPECT_EQ(errorOf([] { xqGfxColour().setScale(0); }), GraphicsError::invalidColourScale);
 
     xqGfxFillAttr fill;
     fill.setPercentScale(200);
@@ -112,7 +113,8 @@ TEST(Drawing, FontsAreMeasuredForTheirDevice)
     EXPECT_EQ(xqGfxFont(device, typeface, steps(20000)).getAverageWidth(), steps(8040));
     typeface->size = steps(0);
     EXPECT_EQ(xqGfxFont(device, typeface, steps(20000)).getAscent(), steps(0));
-    EXPECT_EQ(errorOf([&] { xqGfxFont(device, nullptr, steps(1)); }), 17748);
+    EXPECT_EQ(
+        errorOf([&] { xqGfxFont(device, nullptr, steps(1)); }), GraphicsError::typefaceMissing);
 
     typeface->widths.emplace();
     typeface->widths->narrow['a'] = 5;
@@ -153,11 +155,11 @@ TEST(Drawing, OriginsRotationsAndClips)
     EXPECT_EQ(driver.getRotation(true).getDegrees(), 180);
 
     Driver fresh;
-    EXPECT_EQ(errorOf([&] { fresh.popOrigin(); }), 17549);
-    EXPECT_EQ(errorOf([&] { fresh.popRotation(); }), 17550);
-    EXPECT_EQ(errorOf([&] { fresh.popClipRect(); }), 17551);
+    EXPECT_EQ(errorOf([&] { fresh.popOrigin(); }), GraphicsError::noEarlierOrigin);
+    EXPECT_EQ(errorOf([&] { fresh.popRotation(); }), GraphicsError::noEarlierRotation);
+    EXPECT_EQ(errorOf([&] { fresh.popClipRect(); }), GraphicsError::noEarlierClip);
     fresh.setResolution(0, 0);
-    EXPECT_EQ(errorOf([&] { fresh.toDeviceWidth(steps(1)); }), 17548);
+    EXPECT_EQ(errorOf([&] { fresh.toDeviceWidth(steps(1)); }), GraphicsError::unknownResolution);
 }
 
 TEST(Drawing, WhateverDiesFirstIsForgotten)
@@ -186,7 +188,7 @@ TEST(Drawing, DrawingsNest)
 {
     Driver driver;
     Env env(&driver);
-    EXPECT_EQ(errorOf([&] { env.endDraw(); }), 17510);
+    EXPECT_EQ(errorOf([&] { env.endDraw(); }), GraphicsError::drawingNotBegun);
     {
         const xqGfxDrawing outer(env);
         const xqGfxLineAttr line;
@@ -198,7 +200,7 @@ TEST(Drawing, DrawingsNest)
     EXPECT_EQ(driver.getOrigin(), point(0, 0));
     EXPECT_EQ(driver.getLineAttr(), nullptr);
     env.driver = nullptr;
-    EXPECT_EQ(errorOf([&] { env.beginDraw(); }), 17508);
+    EXPECT_EQ(errorOf([&] { env.beginDraw(); }), GraphicsError::noDevice);
 }
 
 TEST(Drawing, InvalidRectanglesAreMerged)
@@ -231,7 +233,7 @@ TEST(Drawing, EqualAttributesAreShared)
     EXPECT_NE(pool.getLineAttr(wide), shared);
     pool.releaseLineAttr(shared);
     pool.releaseLineAttr(shared);
-    EXPECT_EQ(errorOf([&] { pool.releaseLineAttr(shared); }), 17729);
+    EXPECT_EQ(errorOf([&] { pool.releaseLineAttr(shared); }), GraphicsError::notInPool);
     EXPECT_FALSE(pool.addRefTextAttr(nullptr));
 }
 
@@ -250,9 +252,9 @@ TEST(Drawing, ClustersOfCharactersAndGlyphs)
         return errorOf([&] { clusters.validate(3, std::nullopt); });
     };
     EXPECT_EQ(check({{0, 1}, {1, 2}}), 0);
-    EXPECT_EQ(check({{0, 1}, {2, 1}}), 17629);
-    EXPECT_EQ(check({{0, 2}, {1, 2}}), 17630);
-    EXPECT_EQ(check({{0, 1}, {3, 1}}), 17631);
+    EXPECT_EQ(check({{0, 1}, {2, 1}}), GraphicsError::charWithoutCluster);
+    EXPECT_EQ(check({{0, 2}, {1, 2}}), GraphicsError::charInSeveralClusters);
+    EXPECT_EQ(check({{0, 1}, {3, 1}}), GraphicsError::charOutsideText);
 
     xqGfxClusterList clusters{
         {{3, 1}, {0, 1}}, {{0, 1}, {1, 1}}, {{3, 1}, {2, 1}}, {{3, 1}, {3, 1}}};

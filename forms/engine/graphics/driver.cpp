@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/fonts/font_service.h"
 #include "forms/engine/graphics/env.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -117,7 +118,7 @@ void xqGfxDriver::pushOrigin(bool isRelative, const xqMeasurePoint& origin)
 
 void xqGfxDriver::popOrigin()
 {
-    pop(origins_, 17549);
+    pop(origins_, GraphicsError::noEarlierOrigin);
 }
 
 xqMeasurePoint xqGfxDriver::getOrigin(bool toParent) const
@@ -136,7 +137,7 @@ void xqGfxDriver::pushRotation(
 
 void xqGfxDriver::popRotation()
 {
-    pop(rotations_, 17550);
+    pop(rotations_, GraphicsError::noEarlierRotation);
 }
 
 xqAngle xqGfxDriver::getRotation(bool toParent) const
@@ -175,7 +176,7 @@ void xqGfxDriver::pushClipRect(bool isRelative, xqMeasureRect rect)
 
 void xqGfxDriver::popClipRect()
 {
-    pop(clips_, 17551);
+    pop(clips_, GraphicsError::noEarlierClip);
     applyClip(getClipRect());
 }
 
@@ -235,7 +236,7 @@ void xqGfxDriver::setResolution(std::int64_t x, std::int64_t y)
 std::int64_t xqGfxDriver::getResolutionX() const
 {
     if (resolutionX_ < 1 || resolutionY_ < 1)
-        ThrowEngineError(17548);
+        ThrowEngineError(GraphicsError::unknownResolution);
     return resolutionX_;
 }
 

@@ -24,7 +24,7 @@ class xqGfxStyle;
 // Lengths are given in any unit and kept in the default one. y grows downwards.
 class xqGfxDriver : public xqObj {
 public:
-    static constexpr xqClassId classId = 17430;
+    static constexpr xqClassId classId = xqGfxDevInfo::anyDriver;
 
     xqGfxDriver() = default;
     ~xqGfxDriver() override;
@@ -56,7 +56,7 @@ public:
     virtual bool canSetAuxSpacing() const { return false; }
 
     // Relative origins, angles and clips start from the current ones. Popping what was never pushed
-    // raises 17549, 17550 or 17551.
+    // raises GraphicsError::noEarlierOrigin, noEarlierRotation or noEarlierClip.
     void pushOrigin(bool isRelative, const xqMeasurePoint& origin);
     void popOrigin();
     // A device may answer another origin than the one it draws from.
@@ -128,7 +128,7 @@ public:
     virtual xqMeasurement getCaretWidth() const { return {}; }
     virtual xqMeasurement getCaretHeight() const { return {}; }
 
-    // Device units per inch. Without them every conversion raises 17548.
+    // Device units per inch. Without them every conversion raises GraphicsError::unknownResolution.
     void setResolution(std::int64_t x, std::int64_t y);
     std::int64_t getResolutionX() const;
     std::int64_t toDeviceHeight(const xqMeasurement& length) const;

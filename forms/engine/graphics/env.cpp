@@ -1,6 +1,7 @@
 #include "forms/engine/graphics/env.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 #include "forms/engine/graphics/scrolling.h"
 
 xqGfxEnv::~xqGfxEnv()
@@ -13,7 +14,7 @@ xqGfxDriver& xqGfxEnv::requireDriver()
 {
     xqGfxDriver* driver = getDriver();
     if (!driver)
-        ThrowEngineError(17508);
+        ThrowEngineError(GraphicsError::noDevice);
     return *driver;
 }
 
@@ -36,7 +37,7 @@ xqGfxDriver& xqGfxEnv::beginDraw()
 void xqGfxEnv::endDraw()
 {
     if (drawings_ == 0)
-        ThrowEngineError(17510);
+        ThrowEngineError(GraphicsError::drawingNotBegun);
     if (--drawings_ == 0)
         requireDriver().resetState(keepsState_);
 }

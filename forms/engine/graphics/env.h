@@ -8,7 +8,8 @@
 class xqGfxScroller;
 
 // Where an engine client draws. It knows its driver, collects what must be drawn again, and passes
-// on the caret of devices that have one. Without a driver everything raises 17508.
+// on the caret of devices that have one. Without a driver everything raises
+// GraphicsError::noDevice.
 class xqGfxEnv : public xqObj {
 public:
     explicit xqGfxEnv(bool keepsState = false)
@@ -20,7 +21,7 @@ public:
     xqGfxEnv& operator=(const xqGfxEnv&) = delete;
 
     // Drawings nest: the outermost one prepares the driver and resets it. See xqGfxDrawing. Ending
-    // what never began raises 17510.
+    // what never began raises GraphicsError::drawingNotBegun.
     virtual xqGfxDriver& beginDraw();
     virtual void endDraw();
     xqGfxDriver& requireDriver();

@@ -1,6 +1,7 @@
 #include "forms/engine/graphics/font.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 
 #include <cmath>
 #include <utility>
@@ -60,7 +61,7 @@ void xqGfxFont::retarget(const xqGfxDevInfo& device, std::shared_ptr<const xqGfx
     const xqMeasurement& size)
 {
     if (!typeface)
-        ThrowEngineError(17748);
+        ThrowEngineError(GraphicsError::typefaceMissing);
     device_ = device;
     typeface_ = std::move(typeface);
     size_ = size;

@@ -53,11 +53,11 @@ class xqGfxFont : public xqGfxDevObj {
 public:
     static constexpr xqClassId classId = 17413;
 
-    // Raises 17748 without a typeface.
+    // Raises GraphicsError::typefaceMissing without a typeface.
     xqGfxFont(const xqGfxDevInfo& device, std::shared_ptr<const xqGfxTypeface> typeface,
         const xqMeasurement& size);
     xqClassId getClassId() const override { return classId; }
-    // Nothing has changed when it raises 17748.
+    // Nothing has changed when it raises GraphicsError::typefaceMissing.
     void retarget(const xqGfxDevInfo& device, std::shared_ptr<const xqGfxTypeface> typeface,
         const xqMeasurement& size);
 

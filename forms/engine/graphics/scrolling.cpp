@@ -1,6 +1,7 @@
 #include "forms/engine/graphics/scrolling.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/graphics_error_ids.h"
 
 #include <algorithm>
 #include <utility>
@@ -44,7 +45,7 @@ xqGfxScroller::~xqGfxScroller()
 void xqGfxScroller::attach(xqGfxScrollingEnv* record)
 {
     if (!record)
-        ThrowEngineError(17868);
+        ThrowEngineError(GraphicsError::nothingToScroll);
     detach(*record);
     records_.push_back(record);
 }
@@ -117,7 +118,7 @@ void xqGfxScrollingObj::detachEnv(xqGfxEnv& env)
     const auto found = std::ranges::find_if(
         records_, [&](const auto& record) { return &record->getEnv() == &env; });
     if (found == records_.end())
-        ThrowEngineError(17829);
+        ThrowEngineError(GraphicsError::notAttached);
     const std::unique_ptr<xqGfxScrollingEnv> record = std::move(*found);
     records_.erase(found);
 }

@@ -33,7 +33,7 @@ public:
         const xqMeasurePoint& origin, const xqMeasurement& width, const xqMeasurement& height)
         = 0;
 
-    void attach(xqGfxScrollingEnv* record); // 17868 for null
+    void attach(xqGfxScrollingEnv* record); // GraphicsError::nothingToScroll for null
     void detach(const xqGfxScrollingEnv& record);
     // The one attached last, of those that share the bar.
     xqGfxScrollingEnv* getRecord() const { return records_.empty() ? nullptr : records_.back(); }
@@ -63,7 +63,7 @@ public:
 
     // Returns the place of its record; the number of records when it has one already.
     virtual std::size_t attachEnv(xqGfxEnv& env);
-    virtual void detachEnv(xqGfxEnv& env); // 17829 when it isn't attached
+    virtual void detachEnv(xqGfxEnv& env); // GraphicsError::notAttached when it isn't attached
     xqGfxScrollingEnv* findScrollingEnv(const xqGfxEnv& env) const;
 
     virtual void moveBars(xqGfxEnv& env, const xqMeasureRect& area, const xqMeasurePoint& by);

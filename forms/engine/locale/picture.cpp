@@ -1,5 +1,6 @@
 #include "forms/engine/locale/picture.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/locale/lc_date_time.h"
@@ -65,7 +66,7 @@ std::shared_ptr<const Alternatives> findAlternatives(const xqString& picture)
 
 [[noreturn]] void refuseCompound(const char* operation)
 {
-    ThrowEngineMessage(xqMessage::collecting(16480).addParam(operation));
+    ThrowEngineMessage(xqMessage::collecting(EngineError::notSupported).addParam(operation));
 }
 
 Text unlessEmpty(xqString text)

@@ -21,7 +21,7 @@ public:
     };
     // The value as the first alternative that can shows it; empty when none can. An empty picture
     // leaves the value as it is, without a match. A picture that mixes categories ("num{9}
-    // text{X}") raises 16480.
+    // text{X}") raises EngineError::notSupported.
     static Result format(
         const xqLocaleFallbackList& locale, const xqString& value, const xqString& picture);
     // The value that the text stands for; empty when no alternative fits. What a "null" alternative

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/picture.h"
 
 #include "forms/engine/base/exceptions.h"
@@ -171,7 +172,7 @@ TEST(Picture, ShowsAndReadsNumbersAndTexts)
             use(english, "5", "num{9} text{X}|num{9}");
             ADD_FAILURE();
         } catch (const xqExFull& error) {
-            EXPECT_EQ(error.getFirstMessageId(), 16480);
+            EXPECT_EQ(error.getFirstMessageId(), EngineError::notSupported);
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "forms/engine/markup/list_numbers.h"
 #include "forms/engine/markup/text_xml_parser.h"
 #include "forms/engine/text/model/testing.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -121,8 +122,8 @@ TEST(TextXMLParser, ReportsErrorsAndLetsExceptionsOut)
         std::string seen;
     } parser;
     parser.parse("<!DOCTYPE a [<!ENTITY e SYSTEM '/etc/passwd'>]><a xmlns='n'>x&e;</a>");
-    EXPECT_EQ(errorOf([&] { parser.parse(""); }), 30308);
-    EXPECT_EQ(errorOf([&] { parser.parse("<b>y</c>"); }), 30308);
+    EXPECT_EQ(errorOf([&] { parser.parse(""); }), XMLError::malformed);
+    EXPECT_EQ(errorOf([&] { parser.parse("<b>y</c>"); }), XMLError::malformed);
     EXPECT_THROW(parser.parse("<c><bad/>z</c>"), std::logic_error);
     EXPECT_EQ(parser.seen, "n`ax/byc");
 }

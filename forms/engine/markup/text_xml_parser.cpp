@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <exception>
 #include <memory>
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr std::uint16_t malformed = 30308; // the texts of Expat's errors follow it
 // Beyond this many bytes, entities may make a text a hundred times as long and no more. Expat's own
 // 8 MB would let a few lines become a million runs.
 constexpr unsigned freeExpansion = 16 * 1024;
@@ -74,10 +74,10 @@ void xqTextXMLParser::parse(const xqString& text)
     if (status == XML_STATUS_OK)
         return;
     const int code = XML_GetErrorCode(parser);
-    ThrowEngineMessage(
-        xqMessage::collecting(malformed)
-            .addParam(xqString::fromResource(static_cast<std::uint16_t>(malformed + code)))
-            .addIntParam(code)
-            .addIntParam(XML_GetCurrentLineNumber(parser))
-            .addIntParam(XML_GetCurrentColumnNumber(parser)));
+    ThrowEngineMessage(xqMessage::collecting(XMLError::malformed)
+                           .addParam(xqString::fromResource(
+                               static_cast<std::uint16_t>(XMLError::malformed + code)))
+                           .addIntParam(code)
+                           .addIntParam(XML_GetCurrentLineNumber(parser))
+                           .addIntParam(XML_GetCurrentColumnNumber(parser)));
 }

@@ -10,7 +10,8 @@ public:
 
     virtual ~xqTextXMLParser() = default;
 
-    // Raises 30308 when the text is malformed. What a handler throws ends it, and comes out here.
+    // Raises XMLError::malformed when the text is malformed. What a handler throws ends it, and
+    // comes out here.
     void parse(const xqString& text);
 
 protected:

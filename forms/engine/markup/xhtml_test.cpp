@@ -2,6 +2,7 @@
 #include "forms/engine/markup/testing.h"
 #include "forms/engine/markup/xhtml_dialect.h"
 #include "forms/engine/text/model/random_edits.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -195,7 +196,7 @@ TEST_F(XHTMLTest, TheWritersOptions)
 
 TEST_F(XHTMLTest, HostileInputIsSurvived)
 {
-    EXPECT_EQ(errorOf([&] { read("<p>a</p><ol><li><a href='x'>b</p>"); }), 30308);
+    EXPECT_EQ(errorOf([&] { read("<p>a</p><ol><li><a href='x'>b</p>"); }), XMLError::malformed);
     EXPECT_EQ(describe(stream), "a¶{ol {li {a b}}}");
 
     for (const auto& [open, close] : Cases{{"<ul><li>", "</li></ul>"}, {"<b>", "</b>"},
@@ -222,8 +223,8 @@ TEST_F(XHTMLTest, HostileInputIsSurvived)
         entities += "<!ENTITY e" + std::to_string(n) + " '"
             + repeated("&e" + std::to_string(n - 1) + ";", 10) + "'>";
     }
-    EXPECT_EQ(
-        errorOf([&] { readInto(stream, "<!DOCTYPE p [" + entities + "]><p>&e4;</p>"); }), 30308);
+    EXPECT_EQ(errorOf([&] { readInto(stream, "<!DOCTYPE p [" + entities + "]><p>&e4;</p>"); }),
+        XMLError::malformed);
 }
 
 // Each character with its weight, its alignment and the styles around it. Marks, spaces that are

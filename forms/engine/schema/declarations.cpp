@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/schema/schema_error_ids.h"
 
 xqASNode xqASAttributeDeclarationImpl::clone(bool) const
 {
@@ -41,7 +42,7 @@ xqASNode xqASElementDeclarationImpl::clone(bool deep) const
 void xqASElementDeclarationImpl::setName(xqAtom name)
 {
     if (name.isEmpty() || !IsValidXMLName(name, false))
-        ThrowEngineMessage(xqMessage(19459, name));
+        ThrowEngineMessage(xqMessage(SchemaError::invalidElementName, name));
     name_ = name;
 }
 

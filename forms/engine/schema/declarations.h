@@ -113,7 +113,7 @@ public:
     xqASNode clone(bool deep) const override;
 
     xqAtom getName() const { return name_; }
-    void setName(xqAtom name); // 19459 for what is no name in XML
+    void setName(xqAtom name); // SchemaError::invalidElementName for what is no name in XML
 
     xqASChildrenImpl* getContentModel() const { return contentModel_.get(); } // may be null
     // Both are false, and change nothing, while it is declared empty.

@@ -2,13 +2,14 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/schema/schema_error_ids.h"
 #include "forms/engine/xml/child_elements.h"
 
 namespace {
 
 [[noreturn]] void refuseOption(const xqString& text)
 {
-    ThrowEngineMessage(xqMessage(19458, text));
+    ThrowEngineMessage(xqMessage(SchemaError::invalidOption, text));
 }
 
 }

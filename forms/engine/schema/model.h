@@ -19,9 +19,10 @@ public:
     xqAtom getTypeName() const override { return modelType_; }
 
     // "root", "load", "baseLoc", "importSiblings", "maxResolvedNodes" or "loadIdentityConstraints";
-    // 19458 for any other.
+    // SchemaError::invalidOption for any other.
     void setOption(const xqString& name, const xqString& value);
-    void parseOptions(const xqString& text); // `root="a" load='globals'`, or 19458
+    // `root="a" load='globals'`, or SchemaError::invalidOption.
+    void parseOptions(const xqString& text);
 
     virtual void load(xqNodeImpl&) { } // one of no known language declares nothing
     // Its content are the global declarations. Null until the model is loaded.

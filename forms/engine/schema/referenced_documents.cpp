@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <filesystem>
 
@@ -65,7 +66,7 @@ xqDocument LoadSelfContainedXML(xqStreamFile& stream)
 try {
     return LoadXML(stream, {.refusesReferences = true});
 } catch (const xqExFull& error) {
-    if (error.getFirstMessageId() != 30308)
+    if (error.getFirstMessageId() != XMLError::malformed)
         throw;
     return nullptr;
 }

@@ -1,5 +1,6 @@
 #include "forms/engine/widgets/combo_widget.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 
 namespace {
@@ -86,7 +87,7 @@ std::optional<xqString> xqComboWidget::getEntryAtPoint(const xqMeasurePoint& poi
 bool xqComboWidget::activate(const xqWidgetActivation& activation)
 {
     if (!text_ || !list_)
-        ThrowEngineError(inconsistent);
+        ThrowEngineError(EngineError::internal);
     lastActivation_ = activation;
     text_->activate(activation);
     if (activation.opensList)
@@ -215,7 +216,7 @@ bool xqComboWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
 const xqTextRange& xqComboWidget::getSelection() const
 {
     if (!text_)
-        ThrowEngineError(inconsistent);
+        ThrowEngineError(EngineError::internal);
     return text_->getSelection();
 }
 

@@ -32,10 +32,11 @@ public:
     bool onRightMouseUp(const xqMeasurePoint&, WidgetModifiers) override { return true; }
     bool onDoubleClick(const xqMeasurePoint&, WidgetModifiers) override;
     bool onTripleClick(const xqMeasurePoint&, WidgetModifiers) override;
-    bool activate(const xqWidgetActivation&) override; // 16479 without both parts
+    bool activate(const xqWidgetActivation&) override; // EngineError::internal without both parts
     bool deactivate(const xqWidgetActivation&) override;
 
-    // These are its text part's. Without one they do nothing, but `getSelection` raises 16479.
+    // These are its text part's. Without one they do nothing, but `getSelection` raises
+    // EngineError::internal.
     bool isEditable() const override { return ask(&xqTextWidget::isEditable); }
     bool isRichText() const override { return ask(&xqTextWidget::isRichText); }
     bool canCut() const override { return ask(&xqTextWidget::canCut); }

@@ -1,5 +1,6 @@
 #include "forms/engine/widgets/list_widget.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
@@ -37,7 +38,7 @@ void xqListWidget::detach()
 xqTextDisplay* xqListWidget::getDisplay() const
 {
     if (!view_.getEnvironment())
-        ThrowEngineError(inconsistent);
+        ThrowEngineError(EngineError::internal);
     return view_.getDisplay();
 }
 

@@ -15,7 +15,7 @@ public:
 
     void attach(xqTextRegion* region, xqGfxEnv* env); // nothing without both
     void detach();
-    xqTextDisplay* getDisplay() const; // 16479 while it isn't attached
+    xqTextDisplay* getDisplay() const; // EngineError::internal while it isn't attached
 
     void setEntries(std::vector<xqString> entries); // none change nothing
     virtual void clear();

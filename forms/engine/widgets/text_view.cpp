@@ -1,5 +1,6 @@
 #include "forms/engine/widgets/text_view.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
@@ -44,7 +45,7 @@ void xqTextScrollerEventHandler::onScrolled(xqWidget&, std::int64_t position)
 {
     xqGfxScrollingEnv* const scrolling = getRecord();
     if (!scrolling)
-        ThrowEngineError(xqWidget::inconsistent);
+        ThrowEngineError(EngineError::internal);
     scrolling->scrollToPositions(scrolling->getHorizontalPosition(), position);
 }
 

@@ -44,7 +44,8 @@ public:
     ~xqTextScrollerEventHandler() override { attachScrollBar(nullptr); }
 
     void attachScrollBar(xqScrollWidget* bar);
-    void onScrolled(xqWidget&, std::int64_t position) override; // 16479 while nothing is scrolled
+    // EngineError::internal while nothing is scrolled.
+    void onScrolled(xqWidget&, std::int64_t position) override;
 
     std::unique_ptr<xqGfxScroller> createFor(xqGfxEnv&, xqGfxScrollingObj&) override { return {}; }
     std::int64_t getPosition() const override { return bar_ ? bar_->getPosition() : position_; }

@@ -1,5 +1,6 @@
 #include "forms/engine/widgets/text_widget.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
@@ -43,7 +44,7 @@ std::unique_ptr<xqWidgetTextEditor> xqTextWidget::createEditor()
 xqWidgetTextEditor& xqTextWidget::getEditor() const
 {
     if (!editor_)
-        ThrowEngineError(inconsistent);
+        ThrowEngineError(EngineError::internal);
     return *editor_;
 }
 

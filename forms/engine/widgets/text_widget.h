@@ -9,8 +9,8 @@
 void SetListKeySwitches(bool forReturn, bool forBackspace);
 
 // A box in which plain or rich text is edited. The text is its owner's region; before it was first
-// attached to one, whatever needs the editor raises 16479. The editor's errors pass through, but
-// not out of a key.
+// attached to one, whatever needs the editor raises EngineError::internal. The editor's errors pass
+// through, but not out of a key.
 class xqTextWidget : public xqTextWidgetBase {
 public:
     using Orientation = WidgetTextView::Orientation;

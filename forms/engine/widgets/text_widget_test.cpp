@@ -1,6 +1,7 @@
 #include "forms/engine/base/testing.h"
 #include "forms/engine/markup/testing.h"
 #include "forms/engine/text/model/testing.h"
+#include "forms/engine/text/text_error_ids.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/engine/widgets/testing.h"
 
@@ -131,7 +132,7 @@ TEST_F(TextBox, ListenersRefuseAndRewrite)
         change.setSelectionChars(0, 3);
         change.setPendingSelection(4, 7);
     };
-    EXPECT_EQ(errorOf([&] { box.insertText("x"); }), 18439);
+    EXPECT_EQ(errorOf([&] { box.insertText("x"); }), TextError::noRoom);
     EXPECT_EQ(text(), "far too long |*two*");
     EXPECT_EQ(box.getSelectedText(), "too");
 
@@ -147,14 +148,14 @@ TEST_F(TextBox, AnErrorOrAWantOfRoomLosesNothing)
     show("one two", 10, 1);
     region->setMultiLine(false);
     box.selectAll();
-    EXPECT_EQ(errorOf([&] { box.insertText("a\nb"); }), 18437);
+    EXPECT_EQ(errorOf([&] { box.insertText("a\nb"); }), TextError::holdsOneLine);
     EXPECT_EQ(box.getSelectedText(), "one two");
 
     show("a¶b", 12, 2);
     region->wrapInStyle(0, 3, xqStyleOrderedList());
     xqTextEditor plain(region.get(), nullptr);
     plain.select(xqTextRange(region.get(), 1, 3));
-    EXPECT_EQ(errorOf([&] { plain.insertText("1\n2\n3\n4"); }), 18439);
+    EXPECT_EQ(errorOf([&] { plain.insertText("1\n2\n3\n4"); }), TextError::noRoom);
     EXPECT_EQ(text(), "{ol {li a¶}{li b}}");
     EXPECT_EQ(plain.getSelection().getLength(), 2U);
 }

@@ -100,7 +100,6 @@ public:
         link,
         swf,
     };
-    static constexpr std::uint16_t inconsistent = 16479; // the error for a missing part
 
     xqWidget(const xqWidget&) = delete;
     virtual ~xqWidget() = default;

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/testing.h"
 #include "forms/engine/text/model/testing.h"
 #include "forms/engine/widgets/testing.h"
@@ -196,7 +197,7 @@ TEST_F(Widgets, AComboBoxPicksFromItsList)
     Screen own;
     {
         xqComboWidget combo;
-        EXPECT_EQ(errorOf([&] { combo.activate({}); }), 16479);
+        EXPECT_EQ(errorOf([&] { combo.activate({}); }), EngineError::internal);
         auto text = std::make_unique<xqTextWidget>();
         text->setSize(points(80), points(20));
         text->attach(&prepare(shown, "", 80, 20), &own);

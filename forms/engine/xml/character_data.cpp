@@ -1,5 +1,6 @@
 #include "forms/engine/xml/character_data.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/base/messages.h"
@@ -61,7 +62,7 @@ void xqCharacterDataImpl::load()
 {
     std::string bytes(getDataLength(), '\0');
     if (readRange(bytes.data(), 0, bytes.size()) < bytes.size())
-        ThrowEngineMessage(xqMessage(16649, getSourceFile()));
+        ThrowEngineMessage(xqMessage(EngineError::cannotReadFile, getSourceFile()));
     data_ = xqString(bytes);
     forgetRange();
 }
@@ -112,7 +113,7 @@ std::size_t xqCharacterDataImpl::readRange(
     char* buffer, std::size_t offset, std::size_t count) const
 {
     if (!buffer)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const std::size_t length = getDataLength();
     if (offset >= length)
         return 0;

@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/identifiers.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 namespace {
 
@@ -111,7 +112,7 @@ xqCharacterDataImpl& xqDocumentImpl::createTextIn(
 xqNode xqDocumentImpl::importNode(const xqNodeImpl& node, bool deep)
 {
     if (node.getNodeType() == XMLNodeType::document)
-        ThrowEngineError(30211);
+        ThrowEngineError(XMLError::invalidPlace);
     return node.copyTree(*owner_, deep);
 }
 

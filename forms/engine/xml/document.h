@@ -38,7 +38,7 @@ public:
 
     xqElementImpl* getDocumentElement() const; // null when there is none yet
 
-    // 30222 for what is no name, 30411 for a prefix without a namespace.
+    // XMLError::invalidName for what is no name, unboundPrefix for a prefix without a namespace.
     xqRef<xqElementImpl> createElementNS(xqAtom namespaceURI, xqAtom qualifiedName);
     xqRef<xqAttrImpl> createAttributeNS(xqAtom namespaceURI, xqAtom qualifiedName);
     xqRef<xqCharacterDataImpl> createTextNode(const xqString& text);
@@ -52,7 +52,7 @@ public:
     xqElementImpl& createElementIn(xqNodeImpl& parent, const XMLName* name);
     xqCharacterDataImpl& createTextIn(xqNodeImpl& parent, const xqString& text,
         XMLNodeType type = XMLNodeType::text); // or a CDATA section or comment
-    // A copy for this document of a node of any. 30211 for documents.
+    // A copy for this document of a node of any. XMLError::invalidPlace for documents.
     xqNode importNode(const xqNodeImpl& node, bool deep);
 
     // Which attributes hold identifiers. All versions of a namespace count as one.

@@ -1,11 +1,13 @@
 #include "forms/engine/xml/element.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/engine/xml/query/xslt.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <algorithm>
 
@@ -135,7 +137,7 @@ xqAttr xqElementImpl::setAttributeNode(xqAttr attribute)
 {
     checkWritable();
     if (attribute->owner_ != owner_)
-        ThrowEngineError(30212);
+        ThrowEngineError(XMLError::ofOtherDocument);
     attribute->leaveParent();
     markDirty();
     return putAttribute(std::move(attribute));
@@ -165,7 +167,7 @@ xqAttr xqElementImpl::removeAttributeNode(xqAttrImpl* attribute)
     checkWritable();
     const auto place = std::ranges::find(attributes_, attribute, &xqAttr::get);
     if (place == attributes_.end())
-        ThrowEngineError(30216);
+        ThrowEngineError(XMLError::notAChild);
     markDirty();
     xqAttr removed;
     xqDocumentImpl::keepIds(this, attribute->getLocalName(), [&] {
@@ -220,7 +222,7 @@ xqElement xqElementImpl::transformWithStylesheet(
 {
     const xqDocument document(getOwnerDocument());
     if (!document)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqCompiledStylesheet compiled(stylesheet);
     xqMemoryStreamFile input;
     SaveXML(*document, input, this);

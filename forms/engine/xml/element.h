@@ -68,7 +68,8 @@ public:
     void removeAttributeNS(xqAtom namespaceURI, xqAtom localName); // nothing when it is missing
     // The attribute that was replaced, or null. One of another element moves.
     xqRef<xqAttrImpl> setAttributeNode(xqRef<xqAttrImpl> attribute);
-    xqRef<xqAttrImpl> removeAttributeNode(xqAttrImpl* attribute); // 30216 unless it is here
+    // XMLError::notAChild unless it is here.
+    xqRef<xqAttrImpl> removeAttributeNode(xqAttrImpl* attribute);
     // For those who build a tree: the element has no such attribute yet, and the name is right.
     xqAttrImpl& addAttribute(const XMLName* name, xqAtom value);
 

@@ -1,7 +1,9 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/query/xpath.h"
 #include "forms/engine/xml/testing.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "pellumo/testing/plugin_test.h"
 
 #include <gmock/gmock.h>
@@ -62,17 +64,17 @@ TEST_F(XMLElements, RefuseAttributesOfOthers)
     root->setAttribute("k"_xa, "1"_xa);
     const xqAttr k(root->getAttributes().front());
     const xqNode clone = k->cloneNode(true);
-    EXPECT_EQ(
-        errorOf([&] { root->removeAttributeNode(static_cast<xqAttrImpl*>(clone.get())); }), 30216);
+    EXPECT_EQ(errorOf([&] { root->removeAttributeNode(static_cast<xqAttrImpl*>(clone.get())); }),
+        XMLError::notAChild);
     EXPECT_EQ(errorOf([&] {
         xqDocumentImpl::create()->createElementNS(""_xa, "e"_xa)->setAttributeNode(k);
     }),
-        30212);
+        XMLError::ofOtherDocument);
     root->setReadOnly(true, false);
-    EXPECT_EQ(errorOf([&] { k->setValueAtom("2"_xa); }), 30215);
-    EXPECT_EQ(errorOf([&] { root->setAttribute("j"_xa, "2"_xa); }), 30215);
-    EXPECT_EQ(errorOf([&] { root->removeAttributeNS(""_xa, "k"_xa); }), 30215);
-    EXPECT_EQ(errorOf([&] { make("e")->setAttributeNode(k); }), 30215);
+    EXPECT_EQ(errorOf([&] { k->setValueAtom("2"_xa); }), XMLError::readOnly);
+    EXPECT_EQ(errorOf([&] { root->setAttribute("j"_xa, "2"_xa); }), XMLError::readOnly);
+    EXPECT_EQ(errorOf([&] { root->removeAttributeNS(""_xa, "k"_xa); }), XMLError::readOnly);
+    EXPECT_EQ(errorOf([&] { make("e")->setAttributeNode(k); }), XMLError::readOnly);
     EXPECT_EQ(describe(*root), "<root k=1/>");
 }
 
@@ -87,24 +89,24 @@ TEST_F(XMLElements, HaveValidNames)
              {"a-1._b", 0, 0},
              {"_", 0, 0},
              {"\u00E9t\u00E9", 0, 0},
-             {"", 30222, 30222},
-             {"1a", 30222, 30222},
-             {"-a", 30222, 30222},
-             {"a b", 30222, 30222},
-             {"a:", 30222, 30222},
-             {"p:a", 30411, 30411},
-             {"xmlns:a", 30411, 0},
-             {"XMLNS:a", 30411, 0},
-             {"xmlnsx:a", 30411, 30411},
+             {"", XMLError::invalidName, XMLError::invalidName},
+             {"1a", XMLError::invalidName, XMLError::invalidName},
+             {"-a", XMLError::invalidName, XMLError::invalidName},
+             {"a b", XMLError::invalidName, XMLError::invalidName},
+             {"a:", XMLError::invalidName, XMLError::invalidName},
+             {"p:a", XMLError::unboundPrefix, XMLError::unboundPrefix},
+             {"xmlns:a", XMLError::unboundPrefix, 0},
+             {"XMLNS:a", XMLError::unboundPrefix, 0},
+             {"xmlnsx:a", XMLError::unboundPrefix, XMLError::unboundPrefix},
          }) {
         const xqAtom atom = InternAtom(name);
         EXPECT_EQ(errorOf([&] { document->createElementNS(""_xa, atom); }), asElement) << name;
         EXPECT_EQ(errorOf([&] { document->createAttributeNS(""_xa, atom); }), asAttribute) << name;
         EXPECT_EQ(errorOf([&] { root->setNodeName(atom); }), asElement) << name;
-        EXPECT_EQ(root->getNodeName() == atom, asElement != 30222) << name;
+        EXPECT_EQ(root->getNodeName() == atom, asElement != XMLError::invalidName) << name;
     }
     EXPECT_FALSE(IsValidXMLName("a b"_xa, false));
-    EXPECT_EQ(errorOf([&] { IsValidXMLName(""_xa, false); }), 30222);
+    EXPECT_EQ(errorOf([&] { IsValidXMLName(""_xa, false); }), XMLError::invalidName);
     try {
         IsValidXMLName("a b"_xa, true);
     } catch (xqExFull& error) {
@@ -301,7 +303,7 @@ TEST_F(XMLTransformation, MakesElementsOfTheSameDocument)
     EXPECT_TRUE(output.getText().find("<!--c-->\n<b>v</b>"));
 
     xqFixedMemoryStreamFile broken("<x/");
-    EXPECT_EQ(errorOf([&] { a->transformWithStylesheet(broken); }), 30408);
+    EXPECT_EQ(errorOf([&] { a->transformWithStylesheet(broken); }), XMLError::transformationFailed);
 }
 
 TEST_F(XMLElements, TextsMayStayInTheirStream)
@@ -320,7 +322,7 @@ TEST_F(XMLElements, TextsMayStayInTheirStream)
     EXPECT_EQ(text->readRange(part, 8, 3), 2u);
     EXPECT_STREQ(part, "89.");
     EXPECT_EQ(text->readRange(part, 10, 3), 0u);
-    EXPECT_EQ(errorOf([&] { text->readRange(nullptr, 0, 1); }), 16479);
+    EXPECT_EQ(errorOf([&] { text->readRange(nullptr, 0, 1); }), EngineError::internal);
     EXPECT_FALSE(text->isLoaded());
     EXPECT_EQ(text->getData(), "0123456789");
     EXPECT_TRUE(text->isLoaded());
@@ -336,14 +338,14 @@ TEST_F(XMLElements, TextsMayStayInTheirStream)
     EXPECT_EQ(extended->getData(), "0123456789!");
 
     text->setReadOnly(true, false);
-    EXPECT_EQ(errorOf([&] { text->appendData("!"); }), 30215);
-    EXPECT_EQ(errorOf([&] { text->setNodeValue("!"); }), 30215);
+    EXPECT_EQ(errorOf([&] { text->appendData("!"); }), XMLError::readOnly);
+    EXPECT_EQ(errorOf([&] { text->setNodeValue("!"); }), XMLError::readOnly);
     text->setDataIfChanged("!");
     EXPECT_EQ(text->getData(), "!");
 
     const xqCharacterData cut = document->createTextNode("");
     cut->setSourceRange(stream, 10, 100);
-    EXPECT_EQ(errorOf([&] { cut->getData(); }), 16649);
+    EXPECT_EQ(errorOf([&] { cut->getData(); }), EngineError::cannotReadFile);
     EXPECT_FALSE(cut->isLoaded());
 }
 

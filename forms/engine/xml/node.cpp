@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/peers.h"
 #include "forms/engine/xml/document.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <vector>
 
@@ -72,7 +73,7 @@ xqString xqNodeImpl::getNodeValue() const
 }
 void xqNodeImpl::setNodeValue(const xqString&)
 {
-    ThrowEngineError(30215);
+    ThrowEngineError(XMLError::readOnly);
 }
 
 void xqNodeImpl::setNodeName(xqAtom qualifiedName)
@@ -151,13 +152,13 @@ xqNode xqNodeImpl::removeChild(xqNodeImpl* child)
     if (!child)
         return nullptr;
     if (child->isReadOnly_)
-        ThrowEngineError(30215);
+        ThrowEngineError(XMLError::readOnly);
     if (child->owner_ != owner_)
-        ThrowEngineError(30212);
+        ThrowEngineError(XMLError::ofOtherDocument);
     if (isInside(*child))
-        ThrowEngineError(30211);
+        ThrowEngineError(XMLError::invalidPlace);
     if (child->getParentNode() != this)
-        ThrowEngineError(30216);
+        ThrowEngineError(XMLError::notAChild);
     xqNode removed(child);
     remove(*child);
     return removed;
@@ -167,16 +168,16 @@ void xqNodeImpl::checkInsertion(
     const xqNodeImpl& child, const xqNodeImpl* reference, const xqNodeImpl* replaced) const
 {
     if (child.owner_ != owner_)
-        ThrowEngineError(30212);
+        ThrowEngineError(XMLError::ofOtherDocument);
     if (&child == this || isInside(child))
-        ThrowEngineError(30211);
+        ThrowEngineError(XMLError::invalidPlace);
     if (reference && reference->getParentNode() != this)
-        ThrowEngineError(30216);
+        ThrowEngineError(XMLError::notAChild);
 
     std::size_t elements = 0;
     const auto check = [&](const xqNodeImpl& node) {
         if (!mayHold(type_, node.type_))
-            ThrowEngineError(30211);
+            ThrowEngineError(XMLError::invalidPlace);
         elements += node.isElement();
     };
     if (child.type_ == documentFragment) {
@@ -189,7 +190,7 @@ void xqNodeImpl::checkInsertion(
         return;
     const xqNodeImpl* root = document()->getDocumentElement();
     if (elements > 1 || (root && root != replaced && root != &child))
-        ThrowEngineError(30211);
+        ThrowEngineError(XMLError::invalidPlace);
 }
 
 bool xqNodeImpl::isInside(const xqNodeImpl& node) const
@@ -325,7 +326,7 @@ void xqNodeImpl::setMarkHere(Mark mark, bool isSet)
 void xqNodeImpl::checkWritable() const
 {
     if (isReadOnly_)
-        ThrowEngineError(30215);
+        ThrowEngineError(XMLError::readOnly);
 }
 
 void xqNodeImpl::markDirty()

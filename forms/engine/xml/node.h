@@ -28,8 +28,9 @@ enum class XMLNodeType : std::uint8_t {
 // without a parent is no one's but the holder's. Nodes don't keep their document alive: once that
 // is gone, they have none.
 //
-// What can't stand where it is put raises 30211, a node of another document 30212, a change of a
-// read-only node 30215, and a reference to what is no child 30216; nothing has changed then.
+// What can't stand where it is put raises XMLError::invalidPlace, a node of another document
+// ofOtherDocument, a change of a read-only node readOnly, and a reference to what is no child
+// notAChild; nothing has changed then.
 class xqNodeImpl : public xqObjImpl {
 public:
     static constexpr xqClassId classId = 30208;
@@ -47,8 +48,8 @@ public:
     xqAtom getLocalName() const { return name_->localName; }
     xqAtom getNamespaceURI() const { return name_->namespaceURI; }
     xqAtom getPrefix() const { return name_->prefix; }
-    // Renames elements and attributes. 30222 for what is no name; 30411, with the new name in
-    // place, for a prefix without a namespace.
+    // Renames elements and attributes. XMLError::invalidName for what is no name; unboundPrefix,
+    // with the new name in place, for a prefix without a namespace.
     void setNodeName(xqAtom qualifiedName);
     void setName(const XMLName* name); // without any checks
     // What the prefix stands for at this node: the empty atom when nothing declares it. "xmlns"
@@ -56,7 +57,7 @@ public:
     xqAtom lookupNamespaceURI(xqAtom prefix) const;
 
     virtual xqString getNodeValue() const; // empty for nodes that have none
-    virtual void setNodeValue(const xqString& value); // 30215 for those
+    virtual void setNodeValue(const xqString& value); // XMLError::readOnly for those
 
     // Null for the document itself and for nodes that outlived it.
     xqDocumentImpl* getOwnerDocument() const

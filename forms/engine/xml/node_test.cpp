@@ -1,5 +1,6 @@
 #include "forms/engine/base/peers.h"
 #include "forms/engine/xml/testing.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 namespace {
 
@@ -47,20 +48,22 @@ TEST_F(XMLTree, RefusesWhatCannotStand)
     add(*twoElements, "y");
     const std::string before = describe(*document);
 
-    EXPECT_EQ(errorOf([&] { a->appendChild(a); }), 30211);
-    EXPECT_EQ(errorOf([&] { b->appendChild(a); }), 30211);
-    EXPECT_EQ(errorOf([&] { text->appendChild(free); }), 30211);
-    EXPECT_EQ(errorOf([&] { document->appendChild(free); }), 30211);
-    EXPECT_EQ(errorOf([&] { document->replaceChild(twoElements, root.get()); }), 30211);
-    EXPECT_EQ(errorOf([&] { root->appendChild(document); }), 30211);
-    EXPECT_EQ(errorOf([&] { root->appendChild(other->createTextNode("")); }), 30212);
-    EXPECT_EQ(errorOf([&] { root->insertBefore(free, b.get()); }), 30216);
-    EXPECT_EQ(errorOf([&] { root->removeChild(b.get()); }), 30216);
-    EXPECT_EQ(errorOf([&] { root->removeChild(free.get()); }), 30216);
+    EXPECT_EQ(errorOf([&] { a->appendChild(a); }), XMLError::invalidPlace);
+    EXPECT_EQ(errorOf([&] { b->appendChild(a); }), XMLError::invalidPlace);
+    EXPECT_EQ(errorOf([&] { text->appendChild(free); }), XMLError::invalidPlace);
+    EXPECT_EQ(errorOf([&] { document->appendChild(free); }), XMLError::invalidPlace);
+    EXPECT_EQ(
+        errorOf([&] { document->replaceChild(twoElements, root.get()); }), XMLError::invalidPlace);
+    EXPECT_EQ(errorOf([&] { root->appendChild(document); }), XMLError::invalidPlace);
+    EXPECT_EQ(
+        errorOf([&] { root->appendChild(other->createTextNode("")); }), XMLError::ofOtherDocument);
+    EXPECT_EQ(errorOf([&] { root->insertBefore(free, b.get()); }), XMLError::notAChild);
+    EXPECT_EQ(errorOf([&] { root->removeChild(b.get()); }), XMLError::notAChild);
+    EXPECT_EQ(errorOf([&] { root->removeChild(free.get()); }), XMLError::notAChild);
     b->setReadOnly(true, false);
-    EXPECT_EQ(errorOf([&] { a->removeChild(b.get()); }), 30215);
-    EXPECT_EQ(errorOf([&] { a->setNodeValue("x"); }), 30215);
-    EXPECT_EQ(errorOf([&] { document->setNodeValue("x"); }), 30215);
+    EXPECT_EQ(errorOf([&] { a->removeChild(b.get()); }), XMLError::readOnly);
+    EXPECT_EQ(errorOf([&] { a->setNodeValue("x"); }), XMLError::readOnly);
+    EXPECT_EQ(errorOf([&] { document->setNodeValue("x"); }), XMLError::readOnly);
     EXPECT_EQ(describe(*document), before);
 
     document->appendChild(root);
@@ -95,7 +98,7 @@ TEST_F(XMLTree, ClonesAndImports)
     EXPECT_TRUE(imported->isKeepMark());
     other->appendChild(imported);
     EXPECT_EQ(describe(*other), describe(*root));
-    EXPECT_EQ(errorOf([&] { other->importNode(*document, true); }), 30211);
+    EXPECT_EQ(errorOf([&] { other->importNode(*document, true); }), XMLError::invalidPlace);
 }
 
 TEST_F(XMLTree, HandlesOutliveTheDocument)

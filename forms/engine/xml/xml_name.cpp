@@ -1,8 +1,10 @@
 #include "forms/engine/xml/xml_name.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/locale/char_classes.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <unordered_map>
 
@@ -74,7 +76,7 @@ constexpr bool isDigit(char c)
 const XMLName* GetXMLName(xqAtom namespaceURI, xqAtom qualifiedName)
 {
     if (!qualifiedName)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return findOrMakeName({namespaceURI ? namespaceURI : ""_xa, qualifiedName});
 }
 
@@ -105,7 +107,7 @@ bool IsValidXMLName(xqAtom qualifiedName, bool throws)
 {
     const bool isValid = isXMLName(qualifiedName);
     if (!isValid && (throws || qualifiedName.isEmpty()))
-        ThrowEngineMessage(xqMessage(30222, qualifiedName));
+        ThrowEngineMessage(xqMessage(XMLError::invalidName, qualifiedName));
     return isValid;
 }
 
@@ -114,5 +116,5 @@ void CheckPrefixedName(const XMLName& name, bool isAttribute)
     if (!name.isPrefixed() || !name.namespaceURI.isEmpty())
         return;
     if (!isAttribute || xqString(name.qualifiedName).compareNoCase("xmlns:", 6) != 0)
-        ThrowEngineError(30411);
+        ThrowEngineError(XMLError::unboundPrefix);
 }

@@ -17,14 +17,15 @@ struct XMLName {
 const XMLName* GetXMLName(xqAtom namespaceURI, xqAtom qualifiedName);
 // A name that is no element's or attribute's: it has no namespace and isn't split at a colon.
 const XMLName* GetPlainXMLName(xqAtom name);
-// 30222 for what is no name, 30411 for a prefix without a namespace; attributes may declare one.
+// XMLError::invalidName for what is no name, unboundPrefix for a prefix without a namespace;
+// attributes may declare one.
 const XMLName* GetValidXMLName(xqAtom namespaceURI, xqAtom qualifiedName, bool isAttribute);
 
 // A namespace whose URI ends in a version like "2.8/" is of one family with its other versions: the
 // URI without it.
 xqAtom GetNamespaceFamily(xqAtom namespaceURI);
 
-// False, or 30222 when it may throw. The empty name always throws.
+// False, or XMLError::invalidName when it may throw. The empty name always throws.
 bool IsValidXMLName(xqAtom qualifiedName, bool throws);
-// 30411 for a prefix without a namespace; attributes may declare one.
+// XMLError::unboundPrefix for a prefix without a namespace; attributes may declare one.
 void CheckPrefixedName(const XMLName& name, bool isAttribute);

@@ -1,4 +1,5 @@
 #include "forms/engine/base/exceptions.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/formcalc/testing.h"
 
 #include <gmock/gmock.h>
@@ -15,7 +16,7 @@ public:
     xqObjRef resolveRefs(const xqString& name, std::span<const xqObjRef>) override
     {
         if (name != "group")
-            throw xqCalcException(CalcValue::makeError(30723));
+            throw xqCalcException(CalcValue::makeError(FormCalcError::notFound));
         return makeRef<xqObjImpl>();
     }
     std::vector<CalcValue> resolveValues(const xqString& name, std::span<const xqObjRef>) override
@@ -23,7 +24,7 @@ public:
         ++requests;
         const auto found = values.find(std::string(name));
         if (found == values.end())
-            throw xqCalcException(CalcValue::makeError(30723));
+            throw xqCalcException(CalcValue::makeError(FormCalcError::notFound));
         return found->second;
     }
 

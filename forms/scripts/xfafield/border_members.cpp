@@ -3,6 +3,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/device/device_nodes.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/properties/color.h"
 
@@ -17,7 +18,7 @@ XFANodeImpl& borderOf(const XFAFieldParts& parts)
     XFANodeImpl& owner = parts.is(XFATag::button) ? *parts.field : *parts.widget;
     XFANodeImpl* border = owner.getElement(XFATag::border);
     if (!border)
-        ThrowEngineError(29187); // such a widget has none
+        ThrowEngineError(XFAError::noSuchProperty); // such a widget has none
     return *border;
 }
 

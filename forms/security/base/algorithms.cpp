@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/security/base/security_error_ids.h"
 
 namespace {
 
@@ -82,7 +83,7 @@ CanonicalMethod GetCanonicalizationCode(xqAtom uri)
 {
     if (const auto method = FindCanonicalizationCode(uri))
         return *method;
-    ThrowEngineMessage(xqMessage(30508, uri));
+    ThrowEngineMessage(xqMessage(SecurityError::unknownCanonicalisation, uri));
 }
 
 std::optional<CanonicalMethod> FindCanonicalizationCode(xqAtom uri)

@@ -9,7 +9,8 @@
 // The identifiers by which XML Signature and XML Encryption name their algorithms.
 
 xqAtom GetCanonicalizationURI(CanonicalMethod method); // the empty atom for other numbers
-CanonicalMethod GetCanonicalizationCode(xqAtom uri); // 30508 for any other
+// SecurityError::unknownCanonicalisation for any other.
+CanonicalMethod GetCanonicalizationCode(xqAtom uri);
 std::optional<CanonicalMethod> FindCanonicalizationCode(xqAtom uri);
 
 xqAtom GetDigestURI(DigestCode code); // "None" for other numbers

@@ -35,7 +35,8 @@ public:
     virtual void fillSignatureMethod(xqElementImpl& signatureMethod, Context context) = 0;
     // True when it has appended a SignatureProperty.
     virtual bool fillSignatureProperties(xqElementImpl& properties, Context context) = 0;
-    // Empty when it can't be computed; 1238 for a method that isn't known.
+    // Empty when it can't be computed; SecurityError::unknownDigestMethod for a method that isn't
+    // known.
     virtual std::string digest(std::string_view data, const xqElementImpl& digestMethod) = 0;
     std::string digestWithAlgorithm(std::string_view data, xqAtom algorithm);
     // The signature's value, and its certificates in the KeyInfo. Empty when it declines.
@@ -56,8 +57,8 @@ public:
         const Signed& signature, const ReferenceCheck& check, const DSigOptions& options)
         = 0;
 
-    // None of these comes back empty: failures to encrypt raise 1253, and to decrypt 1254.
-    // Certificates are in DER.
+    // None of these comes back empty: failures to encrypt raise SecurityError::cannotEncrypt, and
+    // to decrypt cannotDecrypt. Certificates are in DER.
     struct Encrypted {
         ByteBuffer cipher;
         ByteBuffer key; // a new one
@@ -66,7 +67,7 @@ public:
     virtual ByteBuffer encryptKey(
         xqAtom algorithm, const ByteBuffer& key, const ByteBuffer& certificate)
         = 0;
-    // 30520 when the person has no such key, or doesn't give it.
+    // SecurityError::noFittingKey when the person has no such key, or doesn't give it.
     virtual ByteBuffer decryptKey(xqAtom algorithm, const ByteBuffer& encryptedKey,
         const ByteBuffer& certificate, bool interactive)
         = 0;

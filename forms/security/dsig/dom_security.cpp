@@ -1,6 +1,7 @@
 #include "forms/security/dsig/dom_security.h"
 
 #include "forms/engine/base/base64.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
@@ -222,7 +223,7 @@ void DomSecurity::applyTransform(xqElementImpl& transform, Data& data) const
         auto* nodes = std::get_if<NodeSet>(&data.content);
         data.content = DecodeBase64(nodes ? textOf(*nodes) : takeOctets(data));
     } else {
-        ThrowEngineMessage(xqMessage(16480, algorithm));
+        ThrowEngineMessage(xqMessage(EngineError::notSupported, algorithm));
     }
 }
 

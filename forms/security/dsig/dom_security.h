@@ -20,7 +20,8 @@ public:
     // when the document may not read it. XML Signature takes the comments out of a reference to
     // nodes; not all who sign do so.
     //
-    // A transform that isn't known raises 16480; errors of XML, XPath, XSLT and Base64 pass.
+    // A transform that isn't known raises EngineError::notSupported; errors of XML, XPath, XSLT and
+    // Base64 pass.
     enum class Comments { removed, kept };
     std::optional<std::string> dereference(const xqElementImpl& reference, ElementsById& ids,
         Comments comments = Comments::removed) const;

@@ -20,13 +20,15 @@ public:
 
     // A Signature element over the targets, at the end of the parent; without one it stands in no
     // tree. One that has the Id of the options already is filled anew where it stands; any other
-    // element of that Id raises 30517, and a parent that is no element or document 30509.
+    // element of that Id raises SecurityError::idOfOtherElement, and a parent that is no element or
+    // document signatureNeedsElement.
     //
     // Null without targets and when the PKI declines. Unless it succeeds, the tree is as it was.
     xqElement sign(std::span<const xqNode> targets, xqNodeImpl* parent, const DSigOptions& options);
 
-    // A signature that lacks a part is invalid. Algorithms that aren't known raise 30508, 1238,
-    // 1239 or 16480.
+    // A signature that lacks a part is invalid. Algorithms that aren't known raise
+    // SecurityError::unknownCanonicalisation, unknownDigestMethod, unknownSignatureMethod or
+    // EngineError::notSupported.
     SignatureStatus verify(const xqNodeImpl* signature, const DSigOptions& options,
         const xqElementImpl* keyInfoOverride = nullptr);
     bool verifyReferences(const xqElementImpl& signedInfo);

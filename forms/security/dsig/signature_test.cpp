@@ -1,4 +1,6 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/testing.h"
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/dsig/dom_signature.h"
 
 #include "forms/security/testing.h"
@@ -210,11 +212,14 @@ TEST_F(Signatures, TheTreeIsAsItWasUnlessSigningSucceeds)
         other.failsAt = OtherPKI::signing;
         EXPECT_FALSE(signer.sign(targets, marks.get(), {id}));
         other.failsAt = OtherPKI::digesting;
-        EXPECT_EQ(errorOf([&] { signer.sign(targets, marks.get(), {id}); }), 1238);
+        EXPECT_EQ(errorOf([&] { signer.sign(targets, marks.get(), {id}); }),
+            SecurityError::unknownDigestMethod);
     }
     other.failsAt = OtherPKI::nothing;
-    EXPECT_EQ(errorOf([&] { signer.sign(targets, marks.get(), {"d"}); }), 30517);
-    EXPECT_EQ(errorOf([&] { signer.sign(targets, targets[1]->getFirstChild(), {}); }), 30509);
+    EXPECT_EQ(errorOf([&] { signer.sign(targets, marks.get(), {"d"}); }),
+        SecurityError::idOfOtherElement);
+    EXPECT_EQ(errorOf([&] { signer.sign(targets, targets[1]->getFirstChild(), {}); }),
+        SecurityError::signatureNeedsElement);
     EXPECT_FALSE(signer.sign({}, marks.get(), {}));
     person.agrees = false;
     EXPECT_FALSE(signer.sign(targets, marks.get(), {"s"}));
@@ -315,10 +320,11 @@ TEST_F(Signatures, WeAcceptXmlsecsHMACsUnlessTheyAreTooShort)
     EXPECT_EQ(verify(file), valid);
     EXPECT_EQ(verify(replaced(file, ">136<", ">168<")), invalid);
     EXPECT_EQ(verify(replaced(file, ">136<", ">-8<")), invalid);
-    EXPECT_EQ(errorOf([&] { verify(made(dsig + "hmac-sha1", "120")); }), 1239);
+    EXPECT_EQ(errorOf([&] { verify(made(dsig + "hmac-sha1", "120")); }),
+        SecurityError::unknownSignatureMethod);
     EXPECT_EQ(
         errorOf([&] { verify(replaced(file, "<KeyValue>c2VjcmV0</KeyValue>", "<X509Data/>")); }),
-        1240);
+        SecurityError::sharedSecretNotSupported);
 }
 
 TEST_F(Signatures, WeAcceptXmlsecsTransforms)
@@ -460,15 +466,18 @@ TEST_F(Signatures, AMissingPartOrUnknownAlgorithmIsNeverValid)
                 DomSignature(credulous).verify(named(document, "Signature").get(), {}), invalid);
         }
     }
-    EXPECT_EQ(errorOf([&] { verify(replaced(file, inclusive, "urn:other")); }), 30508);
-    EXPECT_EQ(errorOf([&] { verify(replaced(file, "rsa-sha1", "rsa-sha0")); }), 1239);
+    EXPECT_EQ(errorOf([&] { verify(replaced(file, inclusive, "urn:other")); }),
+        SecurityError::unknownCanonicalisation);
+    EXPECT_EQ(errorOf([&] { verify(replaced(file, "rsa-sha1", "rsa-sha0")); }),
+        SecurityError::unknownSignatureMethod);
 
     // An error of the reference check comes back through the host.
     EXPECT_EQ(errorOf([&] {
         verify(theirs({"#d", transform("http://www.w3.org/2006/12/xml-c14n11")}));
     }),
-        16480);
-    EXPECT_EQ(errorOf([&] { verify(theirs({.digest = more + "sha224"})); }), 1238);
+        EngineError::notSupported);
+    EXPECT_EQ(errorOf([&] { verify(theirs({.digest = more + "sha224"})); }),
+        SecurityError::unknownDigestMethod);
 }
 
 TEST_F(Signatures, AreFoundDownToADepth)

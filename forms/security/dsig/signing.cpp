@@ -1,3 +1,4 @@
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/dsig/dom_signature.h"
 
 #include "forms/engine/base/base64.h"
@@ -47,7 +48,7 @@ public:
         }
         signature_ = ids.find(id);
         if (!IsDSigSignatureElement(signature_.get()))
-            ThrowEngineMessage(xqMessage(30517, id));
+            ThrowEngineMessage(xqMessage(SecurityError::idOfOtherElement, id));
         while (xqNodeImpl* child = signature_->getFirstChild())
             formerChildren_->appendChild(child);
     }
@@ -111,7 +112,7 @@ xqElement DomSignature::sign(
         return nullptr;
     const xqDocument document = parent ? GetDocumentOf(*parent) : scratchDocument_.get();
     if (!document || (parent && !parent->isElement() && parent != document.get()))
-        ThrowEngineError(30509);
+        ThrowEngineError(SecurityError::signatureNeedsElement);
     const auto context = pki_->begin(PKI_Base::Mode::signing, options);
     if (!context)
         return nullptr;
@@ -197,7 +198,8 @@ xqElementImpl& DomSignature::createReference(
     const std::string digest
         = pki_->digest(std::move(nodes).canonicalize(method, showsHidden_), digestMethod);
     if (digest.empty())
-        ThrowEngineMessage(xqMessage(1238, digestMethod.getAttribute("Algorithm"_xa)));
+        ThrowEngineMessage(xqMessage(
+            SecurityError::unknownDigestMethod, digestMethod.getAttribute("Algorithm"_xa)));
     AppendText(append(reference, "DigestValue"_xa), EncodeBase64(digest, true));
     return reference;
 }

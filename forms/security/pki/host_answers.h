@@ -2,8 +2,10 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/host/values/host_memory.h"
 #include "forms/host/values/text.h"
+#include "forms/security/base/security_error_ids.h"
 #include "pellumo/api/dig_sig_priv.h"
 
 #include <cstring>
@@ -30,7 +32,9 @@ inline void RaiseSignatureFailure(
     SignatureOutcome outcome, const char* action, const CAS::Text& message)
 {
     if (outcome == SignatureOutcome::failedWithMessage)
-        ThrowEngineMessage(xqMessage::collecting(29356).addParam(action).addParam(message.utf8()));
+        ThrowEngineMessage(xqMessage::collecting(SecurityError::serviceFailed)
+                               .addParam(action)
+                               .addParam(message.utf8()));
     if (outcome == SignatureOutcome::failed)
-        ThrowEngineError(30721);
+        ThrowEngineError(FormCalcError::functionFailed);
 }

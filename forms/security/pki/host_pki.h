@@ -8,7 +8,8 @@
 #include <map>
 
 // The PKI that stands on the host's signature and cryptography services. What those say of a
-// failure raises 29356, and a failure without words 30721.
+// failure raises SecurityError::serviceFailed, and a failure without words
+// FormCalcError::functionFailed.
 class piXFAPellumoPKI : public PKI_Base {
 public:
     // Whose permissions count for signing. Without one, nothing forbids it.

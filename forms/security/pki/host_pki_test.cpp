@@ -1,4 +1,5 @@
 #include "forms/security/base/elements.h"
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/dsig/dom_signature.h"
 #include "forms/security/pki/property_xml.h"
 #include "forms/security/pki/seed_values.h"
@@ -138,7 +139,8 @@ TEST_F(HostPKI, DigestsByIdentifier)
 {
     EXPECT_EQ(EncodeBase64(pki.digestWithAlgorithm("abc", GetDigestURI(DigestCode::sha1))),
         "qZk+NkcGgWq6PiVxeFDCbJzQ2J0=");
-    EXPECT_EQ(errorOf([&] { pki.digestWithAlgorithm("abc", GetDigestURI(DigestCode(7))); }), 1238);
+    EXPECT_EQ(errorOf([&] { pki.digestWithAlgorithm("abc", GetDigestURI(DigestCode(7))); }),
+        SecurityError::unknownDigestMethod);
 }
 
 }

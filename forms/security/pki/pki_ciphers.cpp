@@ -1,13 +1,10 @@
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/pki/host_pki.h"
 
 #include "forms/security/pki/host_answers.h"
 #include "pellumo/api/doravizur_urovar.h"
 
 namespace {
-
-constexpr std::uint16_t cannotEncrypt = 1253;
-constexpr std::uint16_t cannotDecrypt = 1254;
-constexpr std::uint16_t noFittingKey = 30520;
 
 void require(bool holds, std::uint16_t messageId)
 {
@@ -28,7 +25,7 @@ std::string piXFAPellumoPKI::digest(std::string_view data, const xqElementImpl& 
     const xqAtom uri = digestMethod.getAttribute("Algorithm"_xa);
     const auto code = FindDigestCode(uri);
     if (!code)
-        ThrowEngineMessage(xqMessage(1238, uri));
+        ThrowEngineMessage(xqMessage(SecurityError::unknownDigestMethod, uri));
     HostBytes value;
     if (!DoravizurUrovar
         || !DoravizurUrovar.digest(
@@ -40,14 +37,14 @@ std::string piXFAPellumoPKI::digest(std::string_view data, const xqElementImpl& 
 PKI_Base::Encrypted piXFAPellumoPKI::encryptData(xqAtom algorithm, std::string_view plaintext)
 {
     const CipherIndex index = GetCipherIndex(algorithm);
-    require(index != CipherIndex::none && !plaintext.empty(), cannotEncrypt);
+    require(index != CipherIndex::none && !plaintext.empty(), SecurityError::cannotEncrypt);
     HostBytes cipher;
     HostBytes key;
     require(DoravizurUrovar
             && DoravizurUrovar.encryptData(index, plaintext.data(), plaintext.size(), &cipher.data,
                 &cipher.length, &key.data, &key.length),
-        cannotEncrypt);
-    return {take(cipher, cannotEncrypt), take(key, cannotEncrypt)};
+        SecurityError::cannotEncrypt);
+    return {take(cipher, SecurityError::cannotEncrypt), take(key, SecurityError::cannotEncrypt)};
 }
 
 ByteBuffer piXFAPellumoPKI::encryptKey(
@@ -55,13 +52,13 @@ ByteBuffer piXFAPellumoPKI::encryptKey(
 {
     const KeyTransportIndex index = GetKeyTransportIndex(algorithm);
     require(index != KeyTransportIndex::none && !key.isEmpty() && !certificate.isEmpty(),
-        cannotEncrypt);
+        SecurityError::cannotEncrypt);
     HostBytes encrypted;
     require(DoravizurUrovar
             && DoravizurUrovar.encryptKey(index, key.data(), key.length(), certificate.data(),
                 certificate.length(), &encrypted.data, &encrypted.length),
-        cannotEncrypt);
-    return take(encrypted, cannotEncrypt);
+        SecurityError::cannotEncrypt);
+    return take(encrypted, SecurityError::cannotEncrypt);
 }
 
 ByteBuffer piXFAPellumoPKI::decryptKey(xqAtom algorithm, const ByteBuffer& encryptedKey,
@@ -69,24 +66,25 @@ ByteBuffer piXFAPellumoPKI::decryptKey(xqAtom algorithm, const ByteBuffer& encry
 {
     const KeyTransportIndex index = GetKeyTransportIndex(algorithm);
     require(index != KeyTransportIndex::none && !encryptedKey.isEmpty() && !certificate.isEmpty(),
-        cannotDecrypt);
+        SecurityError::cannotDecrypt);
     HostBytes key;
     require(DoravizurUrovar
             && DoravizurUrovar.decryptKey(index, encryptedKey.data(), encryptedKey.length(),
                 certificate.data(), certificate.length(), &key.data, &key.length, interactive),
-        noFittingKey);
-    return take(key, cannotDecrypt);
+        SecurityError::noFittingKey);
+    return take(key, SecurityError::cannotDecrypt);
 }
 
 ByteBuffer piXFAPellumoPKI::decryptData(
     xqAtom algorithm, const ByteBuffer& cipher, const ByteBuffer& key)
 {
     const CipherIndex index = GetCipherIndex(algorithm);
-    require(index != CipherIndex::none && !cipher.isEmpty() && !key.isEmpty(), cannotDecrypt);
+    require(index != CipherIndex::none && !cipher.isEmpty() && !key.isEmpty(),
+        SecurityError::cannotDecrypt);
     HostBytes plaintext;
     require(DoravizurUrovar
             && DoravizurUrovar.decryptData(index, cipher.data(), cipher.length(), key.data(),
                 key.length(), &plaintext.data, &plaintext.length),
-        cannotDecrypt);
-    return take(plaintext, cannotDecrypt);
+        SecurityError::cannotDecrypt);
+    return take(plaintext, SecurityError::cannotDecrypt);
 }

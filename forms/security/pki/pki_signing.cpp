@@ -1,3 +1,4 @@
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/pki/host_pki.h"
 
 #include "forms/engine/base/base64.h"
@@ -33,7 +34,7 @@ KeyKind keyKindOf(std::string_view certificate)
     DoravizurUrovar.getCertificateInfo(certificate.data(), certificate.size(), info.handle());
     const std::string algorithm = info.getText("pubKeyAlgorithm").utf8();
     if (algorithm != "RSA" && algorithm != "DSA")
-        ThrowEngineMessage(xqMessage(1239, xqString(algorithm)));
+        ThrowEngineMessage(xqMessage(SecurityError::unknownSignatureMethod, xqString(algorithm)));
     return algorithm == "RSA" ? KeyKind::rsa : KeyKind::dsa;
 }
 
@@ -125,7 +126,7 @@ std::string piXFAPellumoPKI::sign(
     std::string_view data, xqElementImpl& keyInfo, Context context, const DSigOptions&)
 {
     if (!permitsSigning(document_))
-        ThrowEngineMessage(xqMessage::collecting(29356).addParam("sign"));
+        ThrowEngineMessage(xqMessage::collecting(SecurityError::serviceFailed).addParam("sign"));
     if (!handlerData_)
         return {};
     const auto record = records_.extract(context);

@@ -1,3 +1,4 @@
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/pki/host_pki.h"
 
 #include "forms/host/tables/host_callback.h"
@@ -65,8 +66,8 @@ bool matchesHMAC(
     // A few bits can be guessed.
     if (bits < 128 || bits < allBits / 2) {
         const std::string algorithm(signature.signatureMethod.getAttribute("Algorithm"_xa).view());
-        ThrowEngineMessage(
-            xqMessage(1239, xqString(algorithm + ":HMACOutputLength=" + GetChildText(length))));
+        ThrowEngineMessage(xqMessage(SecurityError::unknownSignatureMethod,
+            xqString(algorithm + ":HMACOutputLength=" + GetChildText(length))));
     }
     const std::size_t last = (bits - 1) / 8;
     const int lastMask = 0xFF00 >> ((bits - 1) % 8 + 1) & 0xFF;
@@ -191,7 +192,7 @@ SignatureStatus piXFAPellumoPKI::verify(
     const xqAtom uri = given.signatureMethod.getAttribute("Algorithm"_xa);
     const auto algorithm = FindSignatureAlgorithm(uri);
     if (!algorithm)
-        ThrowEngineMessage(xqMessage(1239, uri));
+        ThrowEngineMessage(xqMessage(SecurityError::unknownSignatureMethod, uri));
 
     Signed signature = given;
     HostBytes converted;
@@ -216,7 +217,7 @@ SignatureStatus piXFAPellumoPKI::verifyWithCertificates(const Signed& signature,
     if (!data)
         return SignatureStatus::invalid;
     if (algorithm.key == KeyKind::hmac)
-        ThrowEngineError(1240);
+        ThrowEngineError(SecurityError::sharedSecretNotSupported);
 
     const CAS::Cab certificates = readCertificates(*signature.keyInfo, *data);
     const CAS::Cab properties = ReadSignatureProperties(signature.properties);

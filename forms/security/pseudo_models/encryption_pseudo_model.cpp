@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/lists.h"
 
@@ -23,7 +24,7 @@ bool flagAt(XFAScriptArguments arguments, std::size_t index)
     if (index >= arguments.size())
         return true;
     if (arguments[index].getKind() != Kind::boolean && arguments[index].getKind() != Kind::string)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return arguments[index].getBoolean();
 }
 
@@ -132,7 +133,8 @@ bool XFAEncryptionPseudoModelImpl::encryptMethod(Arguments arguments)
         if (const xqString certificate = resolveCertificate(*expression); !certificate.isEmpty())
             filter.certificates.push_back(certificate);
     }
-    return replace(encrypt(nodes, params), XFANotification::childEncrypted, refreshes, 29511);
+    return replace(encrypt(nodes, params), XFANotification::childEncrypted, refreshes,
+        XFAError::cannotPlaceEncrypted);
 }
 
 bool XFAEncryptionPseudoModelImpl::decryptMethod(Arguments arguments)
@@ -140,7 +142,8 @@ bool XFAEncryptionPseudoModelImpl::decryptMethod(Arguments arguments)
     const std::vector<XFANode> nodes = targetsOf<XFAEncryptedDataImpl>(arguments[0]);
     const bool refreshes = flagAt(arguments, 1);
     EncryptionParams params{.interactive = flagAt(arguments, 2)};
-    return replace(decrypt(nodes, params), XFANotification::childDecrypted, refreshes, 29512);
+    return replace(decrypt(nodes, params), XFANotification::childDecrypted, refreshes,
+        XFAError::cannotPlaceDecrypted);
 }
 
 void XFAEncryptionPseudoModelImpl::insertPieces(const Replacement& replacement)

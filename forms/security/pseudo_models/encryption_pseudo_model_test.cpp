@@ -1,4 +1,5 @@
 #include "forms/security/pseudo_models/encryption_pseudo_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include "forms/security/testing.h"
 #include "forms/xfa/data/testing.h"
@@ -141,13 +142,13 @@ TEST_F(EncryptionObject, ANodeIsHiddenUnderItsNameAndComesBackInItsPlace)
     EXPECT_EQ(object->findEncryptedDataById("secret").get(), hidden.get());
     EXPECT_FALSE(object->findEncryptedDataById("other"));
     const XFANode value = at("datasets.data.person.ssn.CipherData.CipherValue");
-    EXPECT_EQ(value->getClassId(), 29362);
+    EXPECT_EQ(value->getClassId(), XFAEncryptedDataImpl::classId);
     EXPECT_FALSE(XFAEncryptedDataImpl::isEncryptedDataNode(value.get()));
     const auto attribute = [&](XFAScriptValue name) {
         return hidden->callScriptMethod("getAttribute", {&name, 1})->getString();
     };
     EXPECT_EQ(attribute("Id"), "secret");
-    EXPECT_EQ(errorOf([&] { attribute("missing"); }), 29222);
+    EXPECT_EQ(errorOf([&] { attribute("missing"); }), XFAError::propertyNotFound);
 
     const std::string encrypted = saved();
     person.own({"cat"});
@@ -221,18 +222,20 @@ TEST_F(EncryptionObject, RefusesWhatItMayNotOrCannotDo)
     at("datasets.data.person.ssn")->setAccessDenied(true);
     for (const char* target :
         {"datasets", "datasets.data", "datasets.data.person", "datasets.data.person.ssn"})
-        EXPECT_EQ(errorOf([&] { encrypt(at(target)); }), 29504) << target;
-    EXPECT_EQ(errorOf([&] { encrypt(at("datasets.data.person")->getNodes()); }), 29504);
+        EXPECT_EQ(errorOf([&] { encrypt(at(target)); }), XFAError::notAllowed) << target;
+    EXPECT_EQ(
+        errorOf([&] { encrypt(at("datasets.data.person")->getNodes()); }), XFAError::notAllowed);
     const XFANode name = at("datasets.data.person.name");
-    EXPECT_EQ(errorOf([&] { encrypt(object); }), 29194);
-    EXPECT_EQ(errorOf([&] { call("encrypt", {name, 1}); }), 29194);
-    EXPECT_EQ(errorOf([&] { call("decrypt", {name}); }), 29194);
+    EXPECT_EQ(errorOf([&] { encrypt(object); }), XFAError::wrongArgumentType);
+    EXPECT_EQ(errorOf([&] { call("encrypt", {name, 1}); }), XFAError::wrongArgumentType);
+    EXPECT_EQ(errorOf([&] { call("decrypt", {name}); }), XFAError::wrongArgumentType);
     EXPECT_EQ(saved(), plain);
 
     object->canRefresh = false;
-    EXPECT_EQ(errorOf([&] { encrypt(name); }), 29511);
+    EXPECT_EQ(errorOf([&] { encrypt(name); }), XFAError::cannotPlaceEncrypted);
     object->canRefresh = true;
-    EXPECT_EQ(errorOf([&] { encrypt(name); }), 29511) << "it has no parent any more";
+    EXPECT_EQ(errorOf([&] { encrypt(name); }), XFAError::cannotPlaceEncrypted)
+        << "it has no parent any more";
 }
 
 TEST(SecurityFilter, IsReadIntoPlainValues)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/security/base/certificate_filter.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/tree/lists.h"
 
@@ -21,14 +22,14 @@ public:
     static bool getKeyUsage(XFANodeImpl* certificates, KeyUsageDemands& demands);
     static std::int32_t parseYesNo(const xqString& text); // 1, 0, or -1 for anything else
 
-    // A node of that class, or the nodes of a list; else 29194.
+    // A node of that class, or the nodes of a list; else XFAError::wrongArgumentType.
     template <class Node> static std::vector<XFANode> targetsOf(const XFAScriptValue& value)
     {
         if (Node* node = castObject<Node>(value.getObject()))
             return {node};
         const auto* list = castObject<XFATreeListImpl>(value.getObject());
         if (!list)
-            ThrowEngineError(29194);
+            ThrowEngineError(XFAError::wrongArgumentType);
         std::vector<XFANode> nodes;
         for (const XFATree& item : list->snapshot())
             if (auto* node = castObject<XFANodeImpl>(item.get()))

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -114,7 +115,7 @@ XFADSigData XFASignaturePseudoModelImpl::sign(
     }
     const XFANode parent = firstNodeOf(getModel(), place);
     if (parent && parent->getTag() != XFATag::packet)
-        parent->checkChildAllowed(XFATag::dSigData, 29219);
+        parent->checkChildAllowed(XFATag::dSigData, XFAError::cannotContain);
     const xqElement element
         = signatures_.sign(targets, parent ? parent->getXMLNode() : nullptr, options);
     if (!element)
@@ -161,7 +162,7 @@ bool XFASignaturePseudoModelImpl::canSign(const xqString& place)
             if (const XFANode node = firstNodeOf(getModel(), place.substring(0, end)))
                 return node->checkAncestorPerms();
         } catch (const xqExFull& error) {
-            if (end == place.length() || !error.hasMessageId(29184))
+            if (end == place.length() || !error.hasMessageId(XFAError::malformedExpression))
                 throw; // else it was cut at a dot inside a step
         }
     }

@@ -5,6 +5,7 @@
 #include "forms/engine/base/xml_text.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/security/base/elements.h"
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/xenc/encrypted_type.h"
 
 #include <unordered_set>
@@ -51,7 +52,7 @@ std::vector<xqNode> parseInPlaceOf(const xqNodeImpl& element, std::string_view p
 xqElement DomEncryption::encrypt(const xqNode& node, const EncryptionParams& params) const
 {
     if (!node)
-        ThrowEngineError(30518);
+        ThrowEngineError(SecurityError::cannotWriteEncryptedData);
     XMLSerializer serializer(node);
     serializer.setKeepsMeaning(true);
     return EncryptedData(pki_, node, params)
@@ -62,18 +63,18 @@ std::vector<xqNode> DomEncryption::decrypt(
     const xqNode& element, const EncryptionParams& params) const
 {
     if (!isEncryptedData(element.get()) || !element->getOwnerDocument())
-        ThrowEngineError(30519);
+        ThrowEngineError(SecurityError::cannotReadEncryptedData);
     ByteBuffer plaintext;
     try {
         plaintext = EncryptedData(pki_, element, params).decrypt();
     } catch (const xqExFull& error) {
-        if (error.getFirstMessageId() == 30520)
+        if (error.getFirstMessageId() == SecurityError::noFittingKey)
             return {};
-        ThrowEngineError(30519);
+        ThrowEngineError(SecurityError::cannotReadEncryptedData);
     }
     std::vector<xqNode> nodes = parseInPlaceOf(*element, plaintext.view());
     if (nodes.empty())
-        ThrowEngineError(30519);
+        ThrowEngineError(SecurityError::cannotReadEncryptedData);
     return nodes;
 }
 

@@ -26,11 +26,13 @@ public:
     {
     }
 
-    // The EncryptedData element for an element or a text, of the same document. 30518 or 1253 when
-    // there is none to be had, and 30219 for an Id that is taken.
+    // The EncryptedData element for an element or a text, of the same document.
+    // SecurityError::cannotWriteEncryptedData or cannotEncrypt when there is none to be had, and
+    // XMLError::idInUse for an Id that is taken.
     xqElement encrypt(const xqNode& node, const EncryptionParams& params) const;
-    // The nodes that belong in the element's place; none when no key of the person's fits. 30519
-    // when it is damaged, and the parser's error when it holds no XML.
+    // The nodes that belong in the element's place; none when no key of the person's fits.
+    // SecurityError::cannotReadEncryptedData when it is damaged, and the parser's error when it
+    // holds no XML.
     std::vector<xqNode> decrypt(const xqNode& element, const EncryptionParams& params) const;
 
     static bool isEncryptedData(const xqNodeImpl* node);

@@ -3,6 +3,7 @@
 #include "forms/security/xenc/dom_encryption.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -11,7 +12,8 @@ xqString getAttribute(XFAEncryptedDataImpl& node, const xqString& name)
 {
     const XFAAttribute value = node.getAttributeString(name);
     if (!value)
-        ThrowXFAError(29222, {xqString(" attribute[").append(name).appendChar(')')});
+        ThrowXFAError(
+            XFAError::propertyNotFound, {xqString(" attribute[").append(name).appendChar(')')});
     return value->toString();
 }
 

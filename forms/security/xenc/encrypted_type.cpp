@@ -2,9 +2,11 @@
 
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/security/base/algorithms.h"
 #include "forms/security/base/elements.h"
 #include "forms/security/base/pki_base.h"
+#include "forms/security/base/security_error_ids.h"
 #include "forms/xfa/dom/names/namespaces.h"
 
 namespace {
@@ -12,13 +14,13 @@ namespace {
 void requireToWrite(bool holds)
 {
     if (!holds)
-        ThrowEngineError(30518);
+        ThrowEngineError(SecurityError::cannotWriteEncryptedData);
 }
 
 void requireToRead(bool holds)
 {
     if (!holds)
-        ThrowEngineError(30519);
+        ThrowEngineError(SecurityError::cannotReadEncryptedData);
 }
 
 xqElementImpl& append(xqNodeImpl& parent, xqAtom name)
@@ -168,7 +170,7 @@ xqElement DomEncryption::EncryptedData::encrypt(std::string_view plaintext)
     if (const xqAtom id = InternAtom(params_.id); !id.isEmpty()) {
         // The document would rename it without a word.
         if (node_->getOwnerDocument()->isIdRegistered(id))
-            ThrowEngineError(30219);
+            ThrowEngineError(XMLError::idInUse);
         element->setAttribute("Id"_xa, id);
     }
     requireToWrite(node_->isElement() || node_->isText());
@@ -227,7 +229,7 @@ ByteBuffer DomEncryption::EncryptedData::decrypt()
 {
     loadElement();
     if (key_.isEmpty())
-        ThrowEngineError(30520);
+        ThrowEngineError(SecurityError::noFittingKey);
     requireToRead(algorithm_ && !cipher_.isEmpty());
     return pki_->decryptData(algorithm_, cipher_, key_);
 }
@@ -258,6 +260,6 @@ void DomEncryption::EncryptedData::tryEncryptedKey(xqElementImpl& element)
     try {
         key_ = EncryptedKey(pki_, &element, interactive_).decrypt();
     } catch (const xqExFull& error) {
-        requireToRead(error.getFirstMessageId() == 30520);
+        requireToRead(error.getFirstMessageId() == SecurityError::noFittingKey);
     }
 }

@@ -6,7 +6,8 @@
 #include "forms/security/xenc/dom_encryption.h"
 
 // An element of XML Encryption, while it is written or read. Each object does one of the two, once.
-// What fails raises 30518 in writing and 30519 in reading.
+// What fails raises SecurityError::cannotWriteEncryptedData in writing and cannotReadEncryptedData
+// in reading.
 class DomEncryption::EncryptedType : public DomSecurity {
 protected:
     // The plain node for writing, the element for reading.
@@ -39,7 +40,7 @@ public:
     EncryptedKey(PKI_Base* pki, xqNode plainNode, xqAtom algorithm, std::string_view certificate);
 
     xqElement encrypt(const ByteBuffer& key);
-    ByteBuffer decrypt(); // 30520 when it isn't the person's
+    ByteBuffer decrypt(); // SecurityError::noFittingKey when it isn't the person's
 
 private:
     void buildKeyInfo(xqElementImpl& keyInfo) const override;
@@ -55,7 +56,7 @@ public:
     EncryptedData(PKI_Base* pki, xqNode node, const EncryptionParams& params);
 
     xqElement encrypt(std::string_view plaintext);
-    ByteBuffer decrypt(); // 30520 when none of its keys is the person's
+    ByteBuffer decrypt(); // SecurityError::noFittingKey when none of its keys is the person's
 
 private:
     void buildKeyInfo(xqElementImpl& keyInfo) const override;

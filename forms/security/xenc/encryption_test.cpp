@@ -1,3 +1,5 @@
+#include "forms/engine/xml/xml_error_ids.h"
+#include "forms/security/base/security_error_ids.h"
 #include "forms/security/xenc/dom_encryption.h"
 
 #include "forms/security/dsig/dom_signature.h"
@@ -116,7 +118,7 @@ TEST_F(Encryption, TheElementTellsWhatItReplaces)
 
     DomEncryption::registerIdAttributes(*document);
     document->registerIds(*document->getDocumentElement());
-    EXPECT_EQ(errorOf([&] { service.encrypt(element, params); }), 30219);
+    EXPECT_EQ(errorOf([&] { service.encrypt(element, params); }), XMLError::idInUse);
     params.id = "";
     EXPECT_EQ(
         DomEncryption::getReplacementName(service.encrypt(element, params).get()), "group"_xa);
@@ -155,7 +157,7 @@ TEST_F(Encryption, KeysAndCiphersMayStandElsewhere)
     bench.write("cipher", value->getFirstChild()->getNodeValue());
     for (const std::string& damaged : {replaced(file, "#c\"", (bench.folder / "cipher\"").string()),
              replaced(file, "#k\"", "#none\""), replaced(file, "#EncryptedKey", "#Other")})
-        EXPECT_EQ(errorOf([&] { decrypt(damaged); }), 30519);
+        EXPECT_EQ(errorOf([&] { decrypt(damaged); }), SecurityError::cannotReadEncryptedData);
 }
 
 TEST_F(Encryption, WithoutAFittingKeyOrConsentThereIsNothing)
@@ -177,19 +179,24 @@ TEST_F(Encryption, WhatCannotBeDoneIsAnError)
              "4]/descendant-or-self::*")) {
         std::string outcome;
         const auto error = errorOf([&] { outcome = decrypt(damaged); });
-        EXPECT_TRUE(error == 30519 || outcome == "no key") << name << " " << error;
+        EXPECT_TRUE(error == SecurityError::cannotReadEncryptedData || outcome == "no key")
+            << name << " " << error;
     }
-    EXPECT_EQ(errorOf([&] { service.decrypt(parse(form), {}); }), 30519);
+    EXPECT_EQ(
+        errorOf([&] { service.decrypt(parse(form), {}); }), SecurityError::cannotReadEncryptedData);
 
-    EXPECT_EQ(errorOf([&] { encrypt("//comment()"); }), 30518);
+    EXPECT_EQ(errorOf([&] { encrypt("//comment()"); }), SecurityError::cannotWriteEncryptedData);
     for (const auto& [recipients, error] :
         std::initializer_list<std::pair<std::vector<xqString>, int>>{
-            {{}, 30518}, {{"no Base64!"}, 30518}, {{"AAAA"}, 1253}, {{certificate("dan")}, 1253}}) {
+            {{}, SecurityError::cannotWriteEncryptedData},
+            {{"no Base64!"}, SecurityError::cannotWriteEncryptedData},
+            {{"AAAA"}, SecurityError::cannotEncrypt},
+            {{certificate("dan")}, SecurityError::cannotEncrypt}}) {
         params.recipients = recipients;
         EXPECT_EQ(errorOf([&] { encrypt("//plain"); }), error);
     }
     params.algorithm = InternAtom(xenc + "rsa-1_5");
-    EXPECT_EQ(errorOf([&] { encrypt("//plain"); }), 1253);
+    EXPECT_EQ(errorOf([&] { encrypt("//plain"); }), SecurityError::cannotEncrypt);
 }
 
 }

@@ -1,6 +1,8 @@
 #include "forms/ui/textedit/host_errors.h"
 
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/engine/fonts/font_error_ids.h"
+#include "forms/engine/text/text_error_ids.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -17,9 +19,12 @@ std::int32_t errorWithText(const std::string& text)
 std::int32_t MapEngineErrorToHostError(const xqException& error)
 {
     constexpr std::int32_t errNoScriptSupport = 0x40030078;
-    constexpr std::pair<std::uint16_t, std::int32_t> known[] = {{20509, errNoScriptSupport},
-        {20505, errNoJapanese}, {20506, errNoKorean}, {20507, errNoSimplifiedChinese},
-        {20508, errNoTraditionalChinese}, {18486, errNoScriptSupport}};
+    constexpr std::pair<std::uint16_t, std::int32_t> known[]
+        = {{FontError::noScriptSupport, errNoScriptSupport}, {FontError::noJapanese, errNoJapanese},
+            {FontError::noKorean, errNoKorean},
+            {FontError::noSimplifiedChinese, errNoSimplifiedChinese},
+            {FontError::noTraditionalChinese, errNoTraditionalChinese},
+            {TextError::languageSupportMissing, errNoScriptSupport}};
     for (const auto& [message, code] : known)
         if (error.hasMessageId(message))
             return code;

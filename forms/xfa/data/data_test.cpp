@@ -1,5 +1,6 @@
 #include "forms/xfa/data/testing.h"
 #include "forms/xfa/dom/compare/comparison.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/testing/host_test.h"
 #include "pellumo/testing/workbench.h"
 
@@ -160,7 +161,8 @@ TEST_F(XFAData, ValuesAreWrittenWhereTheyStand)
     EXPECT_EQ(date.getValue().view(), "2026-12-31");
     date.setValue("2027-01-02");
     EXPECT_THAT(data.saveDocument(), HasSubstr("<d>02.01.2027</d>"));
-    EXPECT_EQ(errorOf([&] { date.setPicture("9", std::nullopt, false); }), 29361);
+    EXPECT_EQ(
+        errorOf([&] { date.setPicture("9", std::nullopt, false); }), XFAError::secondPictureClause);
 
     data.value("$record.id").setContains("data");
     a.setContains("metaData");
@@ -202,7 +204,7 @@ TEST_F(XFAData, AnImportReplacesTheDataUnlessItFails)
     for (int i = 0; i < 600; ++i)
         deep = "<s>" + deep + "</s>";
     const std::string before = data.saveDocument();
-    EXPECT_EQ(errorOf([&] { data.import(deep); }), 29195);
+    EXPECT_EQ(errorOf([&] { data.import(deep); }), XFAError::cannotBePlaced);
     EXPECT_EQ(data.saveDocument(), before);
     EXPECT_EQ(data.value("$record.a").getValue().view(), "2");
 
@@ -259,7 +261,7 @@ TEST_F(XFAData, WrappersThatAreNoDataHaveALimitOfDepthToo)
     std::string deep = "<a/>";
     for (int i = 0; i < 600; ++i)
         deep = "<xml:w>" + deep + "</xml:w>";
-    EXPECT_EQ(errorOf([&] { Data{datasetsOf(deep)}; }), 29195);
+    EXPECT_EQ(errorOf([&] { Data{datasetsOf(deep)}; }), XFAError::cannotBePlaced);
 }
 
 TEST_F(XFAData, OnlyALocalFileReadsLocalFiles)
@@ -307,17 +309,17 @@ TEST_F(XFAData, OptionsAreChecked)
 {
     const std::tuple<const char*, const char*, std::uint16_t> cases[] = {
         {"datasets_record", "2", 0},
-        {"template_record", "2", 29205},
-        {"data_nonsense", "2", 29204},
-        {"window", "1,2,3", 29210},
-        {"window", "-1", 29210},
-        {"range", "-3", 29206},
-        {"transform", "ref='a", 29206},
-        {"startNode", "r.g", 29210},
-        {"startNode", "xfasom(r.g[x])", 29184},
-        {"startNode", "xfasom(q.g)", 29186},
-        {"startNode", "xfasom(r.g[2])", 29186},
-        {"startNode", "xfasom(r.g.a)", 29199},
+        {"template_record", "2", XFAError::invalidOptionPrefix},
+        {"data_nonsense", "2", XFAError::unknownOption},
+        {"window", "1,2,3", XFAError::invalidOptionValue},
+        {"window", "-1", XFAError::invalidOptionValue},
+        {"range", "-3", XFAError::malformedOptions},
+        {"transform", "ref='a", XFAError::malformedOptions},
+        {"startNode", "r.g", XFAError::invalidOptionValue},
+        {"startNode", "xfasom(r.g[x])", XFAError::malformedExpression},
+        {"startNode", "xfasom(q.g)", XFAError::startNodeMissing},
+        {"startNode", "xfasom(r.g[2])", XFAError::startNodeMissing},
+        {"startNode", "xfasom(r.g.a)", XFAError::dataBeginsWithText},
     };
     const std::string xml = "<r><g><a>1</a></g><g k='1'><x:b xmlns:x='urn:x'><c/></x:b></g></r>";
     for (const auto& [name, value, error] : cases)

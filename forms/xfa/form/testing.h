@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/testing.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -120,7 +121,7 @@ struct Form {
         xqFixedMemoryStreamFile stream(packets.xml);
         XFAXMLStorage().loadStream(*xfa, stream, {});
         if (!GetXFAFormModel(xfa.get(), true))
-            ThrowEngineError(29505);
+            ThrowEngineError(EngineError::internal);
         installServices(digests);
     }
     // Opened. The data is what stands in the record; without any there is no such packet.

@@ -3,6 +3,7 @@
 #include "forms/appearance/fonts/script_support.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/pd_model.h"
@@ -42,10 +43,16 @@ constexpr struct Warning {
     std::uint16_t message;
     const char* encoding = nullptr;
 } warnings[]
-    = {{japanese, 20505}, {traditionalChinese, 20508}, {korean, 20506}, {simplifiedChinese, 20507},
-        {arabic, 20509, "ISO-8859-6"}, {hebrew, 20509, "ISO-8859-8"}, {greek, 20509, "ISO-8859-7"},
-        {cyrillic, 20509, "ISO-8859-5"}, {devanagari, 20509, "UTF-8"}, {thai, 20509, "IBM-874"},
-        {centralEuropean, 20509, "ISO-8859-2"}, {vietnamese, 20509, "IBM-1258"}};
+    = {{japanese, FontError::noJapanese}, {traditionalChinese, FontError::noTraditionalChinese},
+        {korean, FontError::noKorean}, {simplifiedChinese, FontError::noSimplifiedChinese},
+        {arabic, FontError::noScriptSupport, "ISO-8859-6"},
+        {hebrew, FontError::noScriptSupport, "ISO-8859-8"},
+        {greek, FontError::noScriptSupport, "ISO-8859-7"},
+        {cyrillic, FontError::noScriptSupport, "ISO-8859-5"},
+        {devanagari, FontError::noScriptSupport, "UTF-8"},
+        {thai, FontError::noScriptSupport, "IBM-874"},
+        {centralEuropean, FontError::noScriptSupport, "ISO-8859-2"},
+        {vietnamese, FontError::noScriptSupport, "IBM-1258"}};
 
 const Warning* findWarning(std::int32_t script)
 {

@@ -12,6 +12,7 @@ std::int32_t ScriptForCharacter(char32_t character);
 bool IsScriptSupported(std::int32_t script);
 bool IsCharacterScriptSupported(char32_t character);
 
-// Raise the warning that tells what is missing, 20505 to 20509, unless nothing is.
+// Raise the warning that tells what is missing, FontError::noJapanese to noScriptSupport, unless
+// nothing is.
 void CheckScript(std::int32_t script);
 void checkFontScripts(TpxFont font); // all that it has code pages of

@@ -1,4 +1,5 @@
 #include "forms/appearance/fonts/document/pelu_font_service.h"
+#include "forms/engine/fonts/font_error_ids.h"
 
 #include "forms/appearance/fonts/default_resources.h"
 #include "forms/appearance/fonts/document/font_scripts.h"
@@ -151,7 +152,7 @@ TEST_F(DocumentFontsTest, AMissingScriptIsAWarning)
             code = warning.severity == 1 ? EngineErrorToHostError(warning) : 0;
         }
         const bool isRight = code == errNoJapanese
-            && errorOf([&] { instanceOf("Noto Sans CJK KR"); }) == 20506
+            && errorOf([&] { instanceOf("Noto Sans CJK KR"); }) == FontError::noKorean
             && !service().findScriptEntry(FindFontEncodingById(FontEncodingId::gbk))
             && !IsCharacterScriptSupported(U'あ') && IsCharacterScriptSupported(U'\u0301');
         std::_Exit(isRight ? 0 : 1);

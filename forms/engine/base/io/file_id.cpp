@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/file_id.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/host_stream.h"
 #include "forms/engine/base/io/protocol.h"
@@ -210,7 +211,7 @@ void xqFileId::moveTo(const xqFileId& target, bool overwrites)
             (overwrites ? replaceFile : moveFile)(source, place);
     });
     if (error != 0)
-        raiseError(16749, *this, target);
+        raiseError(EngineError::cannotMoveFile, *this, target);
     *this = target;
 }
 
@@ -219,13 +220,13 @@ void xqFileId::copyTo(const xqFileId& target, bool overwrites) const
     const CAS::Path source = getHostPath();
     const CAS::Path place = target.getHostPath();
     if (!overwrites && target.fileExists())
-        raiseError(16753, *this, target);
+        raiseError(EngineError::cannotCopyFile, *this, target);
     const std::int32_t error = tryHost([&] {
         if (!isSameFile(source, place))
             copyFile(source, place);
     });
     if (error != 0)
-        raiseError(16753, *this, target);
+        raiseError(EngineError::cannotCopyFile, *this, target);
 }
 
 void xqFileId::createFolder() const

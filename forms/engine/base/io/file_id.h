@@ -82,8 +82,8 @@ public:
     xqDateTime getCreationDate() const;
     xqDateTime getModificationDate() const;
     void remove() const; // nothing when there is no file
-    // A failure raises 16749 or 16753 and leaves both files as they were. A moved file's id takes
-    // the target's name.
+    // A failure raises EngineError::cannotMoveFile or cannotCopyFile and leaves both files as they
+    // were. A moved file's id takes the target's name.
     void moveTo(const xqFileId& target, bool overwrites);
     void copyTo(const xqFileId& target, bool overwrites) const;
     void createFolder() const;
@@ -91,7 +91,7 @@ public:
     // Takes the name of a new temporary file, which isn't created yet.
     void makeTemporary(const xqString& extension = {});
 
-    // Opens the file; what is wrong raises 16585 to 16589.
+    // Opens the file; what is wrong raises EngineError::cannotOpenFile to fileNameMissing.
     std::unique_ptr<xqStreamFileImpl> createStreamImpl(const xqStreamOpenMode& mode) const;
     // As the host knows it; no path for an empty name.
     CAS::Path getHostPath() const;

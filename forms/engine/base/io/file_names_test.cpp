@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/local_copy.h"
 #include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/io/testing.h"
@@ -134,8 +135,10 @@ TEST_F(FileNameTest, LocalNamesAreFound)
              {"folder/", "folder/"},
          })
         EXPECT_EQ(xqLocalCopy().resolve(xqFileId(name)), expected) << name;
-    EXPECT_EQ(errorOf([] { xqLocalCopy().resolve(xqFileId("file://host"_xq)); }), 16649);
-    EXPECT_EQ(errorOf([] { xqLocalCopy().resolve(xqFileId("none://host/f"_xq)); }), 16654);
+    EXPECT_EQ(errorOf([] { xqLocalCopy().resolve(xqFileId("file://host"_xq)); }),
+        EngineError::cannotReadFile);
+    EXPECT_EQ(errorOf([] { xqLocalCopy().resolve(xqFileId("none://host/f"_xq)); }),
+        EngineError::unknownProtocol);
 
     newFile("f.xml", "x");
     for (const char* start : {"file://", "file://localhost", "file:"}) {
@@ -152,11 +155,13 @@ TEST_F(FileNameTest, FilesAreCopiedAndMovedWholeOrNotAtAll)
     const std::string large(40000, 'x');
     const xqFileId source = newFile("source", large);
     const xqFileId target = newFile("target", "old");
-    EXPECT_EQ(errorOf([&] { source.copyTo(target, false); }), 16753);
-    EXPECT_EQ(errorOf([&] { file("missing").copyTo(target, true); }), 16753);
-    EXPECT_EQ(errorOf([&] { source.copyTo(xqFileId(folder.c_str()), true); }), 16753);
-    EXPECT_EQ(errorOf([&] { xqFileId(source).moveTo(target, false); }), 16749);
-    EXPECT_EQ(errorOf([&] { file("missing").moveTo(target, true); }), 16749);
+    EXPECT_EQ(errorOf([&] { source.copyTo(target, false); }), EngineError::cannotCopyFile);
+    EXPECT_EQ(errorOf([&] { file("missing").copyTo(target, true); }), EngineError::cannotCopyFile);
+    EXPECT_EQ(errorOf([&] { source.copyTo(xqFileId(folder.c_str()), true); }),
+        EngineError::cannotCopyFile);
+    EXPECT_EQ(
+        errorOf([&] { xqFileId(source).moveTo(target, false); }), EngineError::cannotMoveFile);
+    EXPECT_EQ(errorOf([&] { file("missing").moveTo(target, true); }), EngineError::cannotMoveFile);
     {
         static int calls;
         calls = 0;
@@ -164,7 +169,7 @@ TEST_F(FileNameTest, FilesAreCopiedAndMovedWholeOrNotAtAll)
             PeluSupport.writeFile, +[](HostFile file, const void* bytes, std::uint32_t count) {
                 return ++calls < 2 ? pellumo::support::writeFile(file, bytes, count) : 0;
             });
-        EXPECT_EQ(errorOf([&] { source.copyTo(target, true); }), 16753);
+        EXPECT_EQ(errorOf([&] { source.copyTo(target, true); }), EngineError::cannotCopyFile);
     }
     EXPECT_EQ(contentOf("target"), "old");
     source.copyTo(source, true);

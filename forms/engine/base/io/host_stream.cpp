@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/host_stream.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/host/tables/host_calls.h"
@@ -38,19 +39,19 @@ xqASStreamFileImpl::xqASStreamFileImpl(const xqFileId& file, const xqStreamOpenM
 {
     setName(file.getName());
     if (file.isEmpty())
-        ThrowEngineMessage(xqMessage(16589, xqString()));
+        ThrowEngineMessage(xqMessage(EngineError::fileNameMissing, xqString()));
     const bool mustKnow = mode.existence != Existence::any || mode.access == Access::readWrite;
     const bool exists = mustKnow && file.fileExists();
     if (mode.existence == Existence::mustExist && !exists)
-        ThrowEngineMessage(xqMessage(16587, getName()));
+        ThrowEngineMessage(xqMessage(EngineError::fileMissing, getName()));
     if (mode.existence == Existence::mustBeNew && exists)
-        ThrowEngineMessage(xqMessage(16588, getName()));
+        ThrowEngineMessage(xqMessage(EngineError::fileExists, getName()));
 
     const CAS::Path path = file.getHostPath();
     const std::int32_t error = PeluSupport.openFile(
         path.fileSystem(), path.handle(), hostMode(mode.access, exists), &file_);
     if (error != 0)
-        raiseHostError(16585, error);
+        raiseHostError(EngineError::cannotOpenFile, error);
 }
 
 xqASStreamFileImpl::~xqASStreamFileImpl()
@@ -62,7 +63,7 @@ xqASStreamFileImpl::~xqASStreamFileImpl()
 void xqASStreamFileImpl::close()
 {
     if (const std::int32_t error = PeluSupport.closeFile(file_))
-        raiseHostError(16584, error);
+        raiseHostError(EngineError::cannotCloseFile, error);
     file_ = nullptr;
 }
 
@@ -77,7 +78,8 @@ void xqASStreamFileImpl::raiseHostError(std::uint16_t messageId, std::int32_t ho
     xqExFull error(xqMessage(messageId, getName()));
     CAS::Text text;
     if (hostError != 0 && PeluSupport.getErrorText(hostError, text.handle()))
-        error.appendMessages(xqExFull(16655, xqString(std::string_view(text.utf8()))), true);
+        error.appendMessages(
+            xqExFull(EngineError::hostText, xqString(std::string_view(text.utf8()))), true);
     throw error;
 }
 
@@ -85,7 +87,8 @@ std::size_t xqASStreamFileImpl::read(char* buffer, std::size_t size)
 {
     std::uint32_t count = 0;
     if (size > 0)
-        callHost(16649, [&] { count = PeluSupport.readFile(file_, buffer, callSize(size)); });
+        callHost(EngineError::cannotReadFile,
+            [&] { count = PeluSupport.readFile(file_, buffer, callSize(size)); });
     position_ += count;
     return count;
 }
@@ -105,7 +108,7 @@ void xqASStreamFileImpl::write(std::string_view bytes)
     hasChanges_ = true;
     if (error != 0 || done < bytes.size()) {
         tryHost([&] { PeluSupport.setFilePosition64(file_, position_); });
-        raiseHostError(16648, error);
+        raiseHostError(EngineError::cannotWriteFile, error);
     }
     position_ += static_cast<std::int64_t>(done);
 }
@@ -120,9 +123,9 @@ void xqASStreamFileImpl::flush()
     if (!hasChanges_)
         return;
     std::int32_t result = 0;
-    callHost(16644, [&] { result = PeluSupport.flushFile(file_); });
+    callHost(EngineError::cannotFlushFile, [&] { result = PeluSupport.flushFile(file_); });
     if (result != 0)
-        raiseHostError(16644, result);
+        raiseHostError(EngineError::cannotFlushFile, result);
     hasChanges_ = false;
 }
 
@@ -141,7 +144,7 @@ std::int64_t xqASStreamFileImpl::offsetOf(const xqStreamPos& position) const
 void xqASStreamFileImpl::seek(const xqStreamPos& position)
 {
     std::int64_t target = 0;
-    callHost(16645, [&] {
+    callHost(EngineError::cannotSeekFile, [&] {
         target = offsetOf(position);
         PeluSupport.setFilePosition64(file_, target);
     });
@@ -151,7 +154,7 @@ void xqASStreamFileImpl::seek(const xqStreamPos& position)
 void xqASStreamFileImpl::setSize(const xqStreamPos& size)
 {
     std::int64_t newSize = 0;
-    callHost(16653, [&] {
+    callHost(EngineError::cannotResizeFile, [&] {
         newSize = offsetOf(size);
         PeluSupport.setFileSize64(file_, newSize);
     });

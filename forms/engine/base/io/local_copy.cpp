@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/local_copy.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/io/url.h"
@@ -26,7 +27,7 @@ xqString xqLocalCopy::resolve(const xqFileId& file)
         return localPath_ = url_;
     if (xqProtocol* protocol = LookupProtocol(ParseUrl(url_).scheme))
         return fetch(*protocol, url_);
-    ThrowEngineError(16654);
+    ThrowEngineError(EngineError::unknownProtocol);
 }
 
 xqString xqLocalCopy::fetch(xqProtocol& protocol, const xqString& url)
@@ -54,6 +55,6 @@ void xqLocalCopy::upload()
         return;
     xqProtocol* protocol = LookupProtocol(ParseUrl(url_).scheme);
     if (!protocol)
-        ThrowEngineError(16654);
+        ThrowEngineError(EngineError::unknownProtocol);
     protocol->putFile(localPath_, url_);
 }

@@ -14,7 +14,8 @@ public:
     xqLocalCopy& operator=(const xqLocalCopy&) = delete;
 
     // The name of the local file; addresses are fetched, and paths from "file:" addresses start
-    // behind the root's slash. Raises 16654 without a protocol for the address.
+    // behind the root's slash. Raises EngineError::unknownProtocol without a protocol for the
+    // address.
     xqString resolve(const xqFileId& file);
     xqString fetch(xqProtocol& protocol, const xqString& url);
     // What is written to the temporary file goes to the address at the upload.

@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/memory_stream.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 
 #include <algorithm>
@@ -92,7 +93,7 @@ public:
     }
     Kind getKind() const override { return Kind::fixedMemory; }
     std::string_view content() const override { return bytes_; }
-    void write(std::string_view) override { ThrowEngineError(16647); }
+    void write(std::string_view) override { ThrowEngineError(EngineError::fileIsReadOnly); }
     void setSize(const xqStreamPos&) override { }
 
 private:

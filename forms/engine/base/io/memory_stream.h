@@ -14,7 +14,8 @@ public:
     std::size_t getSize() { return getData().size(); }
 };
 
-// Reads the caller's bytes, which must outlive the stream. Writing raises 16647.
+// Reads the caller's bytes, which must outlive the stream. Writing raises
+// EngineError::fileIsReadOnly.
 class xqFixedMemoryStreamFile : public xqStreamFile {
 public:
     explicit xqFixedMemoryStreamFile(std::string_view bytes);

@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/protocol.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/local_copy.h"
 
@@ -35,7 +36,7 @@ void RegisterProtocol(std::unique_ptr<xqProtocol> protocol)
         }
     }
     if (protocols().size() == maxCount)
-        ThrowEngineError(29698);
+        ThrowEngineError(EngineError::requestFailed);
     protocols().push_back(std::move(protocol));
 }
 
@@ -66,30 +67,30 @@ bool xqProtocol::exists(const xqString& url)
 
 xqString xqProtocol::getLocalCopy(const xqString&)
 {
-    ThrowEngineError(16656);
+    ThrowEngineError(EngineError::notSupportedByProtocol);
 }
 
 std::string xqProtocol::readData(const xqString&)
 {
-    ThrowEngineError(16656);
+    ThrowEngineError(EngineError::notSupportedByProtocol);
 }
 
 std::string xqProtocol::transferData(const xqString&, const xqString&)
 {
-    ThrowEngineError(16656);
+    ThrowEngineError(EngineError::notSupportedByProtocol);
 }
 
 void xqProtocol::putFile(const xqString&, const xqString&)
 {
-    ThrowEngineError(16656);
+    ThrowEngineError(EngineError::notSupportedByProtocol);
 }
 
 void xqProtocol::postData(std::string_view, const xqString&)
 {
-    ThrowEngineError(16656);
+    ThrowEngineError(EngineError::notSupportedByProtocol);
 }
 
 ProtocolResponse xqProtocol::getResponse(const ProtocolRequest&, const xqString&)
 {
-    ThrowEngineError(16656);
+    ThrowEngineError(EngineError::notSupportedByProtocol);
 }

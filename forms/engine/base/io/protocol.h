@@ -20,7 +20,8 @@ struct ProtocolResponse {
     std::string body;
 };
 
-// Reaches the addresses of one scheme. What a protocol can't do raises 16656.
+// Reaches the addresses of one scheme. What a protocol can't do raises
+// EngineError::notSupportedByProtocol.
 class xqProtocol {
 public:
     virtual ~xqProtocol() = default;
@@ -45,7 +46,8 @@ public:
         = 0;
 };
 
-// Takes the place of a protocol of the same name. At most 16; one more raises 29698.
+// Takes the place of a protocol of the same name. At most 16; one more raises
+// EngineError::requestFailed.
 void RegisterProtocol(std::unique_ptr<xqProtocol> protocol);
 // By the start of an address or by its scheme alone, or else the one for all; null when there is
 // none. The last letter of the scheme of an address doesn't count: "https:" finds "http".

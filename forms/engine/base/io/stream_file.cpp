@@ -1,6 +1,7 @@
 #include "forms/engine/base/io/stream_file.h"
 
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/local_copy.h"
 #include "forms/engine/base/io/url.h"
@@ -132,7 +133,7 @@ void xqStreamFile::settle()
 std::size_t xqStreamFile::readFromTop(char* buffer, std::size_t size)
 {
     if (!mode_.canRead())
-        raiseError(16646);
+        raiseError(EngineError::fileIsWriteOnly);
     return top().read(buffer, size);
 }
 
@@ -184,7 +185,7 @@ std::size_t xqStreamFile::readBytes(void* buffer, std::size_t size)
 void xqStreamFile::writeBytes(std::string_view bytes)
 {
     if (!mode_.canWrite())
-        raiseError(16647);
+        raiseError(EngineError::fileIsReadOnly);
     if (bytes.empty())
         return;
     if (end_ > 0)
@@ -230,7 +231,7 @@ void xqStreamFile::checkUTF16Access(
     const xqCharConverter* converter, const xqStreamOpenMode& mode) const
 {
     if (converter && converter->isUTF16() && mode.canWrite() && mode.isUnbuffered)
-        raiseError(16661);
+        raiseError(EngineError::utf16NeedsBuffer);
 }
 
 void xqStreamFile::setCharConverter(const xqCharConverter* converter)
@@ -373,7 +374,7 @@ void xqStreamFile::flush()
 void xqStreamFile::setSize(const xqStreamPos& size)
 {
     if (!mode_.canWrite())
-        raiseError(16647);
+        raiseError(EngineError::fileIsReadOnly);
     settle();
     top().setSize(size);
 }
@@ -403,11 +404,11 @@ xqString xqStreamFile::getFileName() const
     return isOpen() ? source().getName() : xqString();
 }
 
-// Raises 16479 when the stream isn't open.
+// Raises EngineError::internal when the stream isn't open.
 xqStreamFileTransformer& xqStreamFile::top() const
 {
     if (!isOpen())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *layers_.back();
 }
 

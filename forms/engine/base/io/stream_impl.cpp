@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/stream_impl.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 
 bool xqStreamFileTransformer::isAtEnd()
@@ -33,7 +34,7 @@ void xqStreamFileTransformer::seek(const xqStreamPos& position)
 void xqStreamFileTransformer::attach(xqStreamFileTransformer* wrapped)
 {
     if (!wrapped)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     wrapped_ = wrapped;
     attachedAt_ = wrapped->tell();
 }

@@ -24,7 +24,7 @@ public:
     virtual std::int64_t tell();
     virtual void seek(const xqStreamPos& position);
 
-    // Raises 16479 for null.
+    // Raises EngineError::internal for null.
     void attach(xqStreamFileTransformer* wrapped);
     xqStreamFileTransformer* getWrapped() const { return wrapped_; }
 

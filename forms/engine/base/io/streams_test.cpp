@@ -1,5 +1,6 @@
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/io/testing.h"
@@ -193,31 +194,33 @@ TEST_F(StreamTest, WrongUseAndMissingFilesRaise)
         return errorOf([&] { xqStreamFile(file(name), mode); });
     };
     newFile("there", "content");
-    EXPECT_EQ(open("missing", {}), 16585);
-    EXPECT_EQ(open("missing", {.existence = Existence::mustExist}), 16587);
-    EXPECT_EQ(open("there", {.access = Access::write, .existence = Existence::mustBeNew}), 16588);
-    EXPECT_EQ(errorOf([] { xqStreamFile(xqFileId(), {}); }), 16589);
+    EXPECT_EQ(open("missing", {}), EngineError::cannotOpenFile);
+    EXPECT_EQ(open("missing", {.existence = Existence::mustExist}), EngineError::fileMissing);
+    EXPECT_EQ(open("there", {.access = Access::write, .existence = Existence::mustBeNew}),
+        EngineError::fileExists);
+    EXPECT_EQ(errorOf([] { xqStreamFile(xqFileId(), {}); }), EngineError::fileNameMissing);
     EXPECT_EQ(contentOf("there"), "content");
     EXPECT_EQ(open("new", forBoth), 0);
     EXPECT_EQ(contentOf("new"), "");
 
     char byte;
     xqStreamFile reader(file("there"), {});
-    EXPECT_EQ(errorOf([&] { reader.writeBytes("x"); }), 16647);
-    EXPECT_EQ(errorOf([&] { reader.setSize({0}); }), 16647);
+    EXPECT_EQ(errorOf([&] { reader.writeBytes("x"); }), EngineError::fileIsReadOnly);
+    EXPECT_EQ(errorOf([&] { reader.setSize({0}); }), EngineError::fileIsReadOnly);
     xqStreamFile writer(file("new"), forWriting);
-    EXPECT_EQ(errorOf([&] { writer.readBytes(&byte, 1); }), 16646);
+    EXPECT_EQ(errorOf([&] { writer.readBytes(&byte, 1); }), EngineError::fileIsWriteOnly);
     xqStreamFile direct(file("new"), {.access = Access::write, .isUnbuffered = true});
-    EXPECT_EQ(errorOf([&] { direct.setCharConverter(&GetUTF16LEConverter()); }), 16661);
-    EXPECT_EQ(errorOf([&] { xqStreamFile().readBytes(&byte, 1); }), 16479);
-    EXPECT_EQ(
-        errorOf([&] { xqStreamFile().pushTransformer(makeBase64StreamTransformer()); }), 16479);
+    EXPECT_EQ(errorOf([&] { direct.setCharConverter(&GetUTF16LEConverter()); }),
+        EngineError::utf16NeedsBuffer);
+    EXPECT_EQ(errorOf([&] { xqStreamFile().readBytes(&byte, 1); }), EngineError::internal);
+    EXPECT_EQ(errorOf([&] { xqStreamFile().pushTransformer(makeBase64StreamTransformer()); }),
+        EngineError::internal);
 
     try {
         xqStreamFile(file("missing"), {});
     } catch (xqExFull& error) {
         ASSERT_EQ(error.getMessageCount(), 2U);
-        EXPECT_EQ(error.getMessageId(1), 16655);
+        EXPECT_EQ(error.getMessageId(1), EngineError::hostText);
         EXPECT_TRUE(error.getMessageText().find((folder / "missing").c_str()));
     }
 }
@@ -228,18 +231,18 @@ TEST_F(StreamTest, ErrorsOfTheHostAreTold)
     char byte;
     {
         const ReplacedEntry broken(PeluSupport.readFile, failToRead);
-        EXPECT_EQ(errorOf([&] { stream.readBytes(&byte, 1); }), 16649);
+        EXPECT_EQ(errorOf([&] { stream.readBytes(&byte, 1); }), EngineError::cannotReadFile);
     }
-    EXPECT_EQ(errorOf([&] { stream.seek(-1); }), 16645);
-    EXPECT_EQ(errorOf([&] { stream.setSize({-1}); }), 16653);
+    EXPECT_EQ(errorOf([&] { stream.seek(-1); }), EngineError::cannotSeekFile);
+    EXPECT_EQ(errorOf([&] { stream.setSize({-1}); }), EngineError::cannotResizeFile);
     stream.writeBytes("C");
     {
         const ReplacedEntry broken(PeluSupport.flushFile, failToFlush);
-        EXPECT_EQ(errorOf([&] { stream.close(); }), 16644);
+        EXPECT_EQ(errorOf([&] { stream.close(); }), EngineError::cannotFlushFile);
     }
     const ReplacedEntry broken(PeluSupport.closeFile, closeAtSecondTry);
     closeFails = true;
-    EXPECT_EQ(errorOf([&] { stream.close(); }), 16584);
+    EXPECT_EQ(errorOf([&] { stream.close(); }), EngineError::cannotCloseFile);
     EXPECT_FALSE(stream.isOpen());
     EXPECT_EQ(contentOf("f"), "Content");
 }
@@ -252,7 +255,7 @@ TEST_F(StreamTest, AFailedWriteCanBeTriedAgain)
     stream.writeBytes("second");
     {
         const ReplacedEntry half(PeluSupport.writeFile, writeHalf);
-        EXPECT_EQ(errorOf([&] { stream.close(); }), 16648);
+        EXPECT_EQ(errorOf([&] { stream.close(); }), EngineError::cannotWriteFile);
         EXPECT_TRUE(stream.isOpen());
     }
     stream.close();
@@ -335,14 +338,14 @@ TEST_F(StreamTest, AddressesAreFetchedAndSent)
         xqStreamFile failing(address, forWriting);
         failing.writeBytes("half");
         const ReplacedEntry half(PeluSupport.writeFile, writeHalf);
-        EXPECT_EQ(errorOf([&] { failing.flush(); }), 16648);
-        EXPECT_EQ(errorOf([&] { failing.close(); }), 16648);
+        EXPECT_EQ(errorOf([&] { failing.flush(); }), EngineError::cannotWriteFile);
+        EXPECT_EQ(errorOf([&] { failing.close(); }), EngineError::cannotWriteFile);
     }
     {
         xqStreamFile unclosed(address, forWriting);
         const ReplacedEntry broken(PeluSupport.closeFile, closeAtSecondTry);
         closeFails = true;
-        EXPECT_EQ(errorOf([&] { unclosed.close(); }), 16584);
+        EXPECT_EQ(errorOf([&] { unclosed.close(); }), EngineError::cannotCloseFile);
     }
     EXPECT_EQ(Server::page, "new");
 }
@@ -372,7 +375,7 @@ TEST_F(StreamTest, MemoryIsAFileToo)
     xqFixedMemoryStreamFile fixed("abc");
     EXPECT_EQ(readRest(fixed), "abc");
     EXPECT_TRUE(fixed.isEndReached());
-    EXPECT_EQ(errorOf([&] { fixed.writeBytes("x"); }), 16647);
+    EXPECT_EQ(errorOf([&] { fixed.writeBytes("x"); }), EngineError::fileIsReadOnly);
 }
 
 TEST_F(StreamTest, Base64TextIsMadeWhileReading)

@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/url.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/protocol.h"
 
@@ -70,7 +71,7 @@ xqString NormalizeUrl(const xqString& url)
     const UrlParts parts = ParseUrl(url);
     xqProtocol* protocol = LookupProtocol(parts.scheme);
     if (!protocol)
-        ThrowEngineError(16654);
+        ThrowEngineError(EngineError::unknownProtocol);
     if (protocol->isCanonical(url))
         return url;
     const xqString path = protocol->mapPath(parts.path);
@@ -92,7 +93,7 @@ xqString CutFileUrl(const xqString& url)
     } else if (startsWithNoCase(url, withHost)) {
         const auto slash = url.findChar('/', withHost.size());
         if (!slash)
-            ThrowEngineError(16649);
+            ThrowEngineError(EngineError::cannotReadFile);
         const xqString host = ParseUrl(url).host;
         if (!host.isEmpty() && host != "localhost")
             return {};

@@ -15,7 +15,7 @@ UrlParts ParseUrl(const xqString& url);
 // User and password are left out.
 xqString ComposeUrl(
     const xqString& scheme, const xqString& host, const xqString& port, const xqString& path);
-// As its protocol writes it; raises 16654 when there is none.
+// As its protocol writes it; raises EngineError::unknownProtocol when there is none.
 xqString NormalizeUrl(const xqString& url);
 
 // "file:/..." with any number of slashes.

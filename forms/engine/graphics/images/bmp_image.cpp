@@ -1,7 +1,9 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <algorithm>
 #include <array>
@@ -97,12 +99,12 @@ void BmpReader::readHeaders()
 void BmpReader::checkLayout() const
 {
     if (planes_ != 1)
-        ThrowEngineError(17993);
+        ThrowEngineError(ImageError::damagedBMP);
     const bool isSupported = compression_ == uncompressed
         ? bitCount_ == 1 || bitCount_ == 4 || bitCount_ == 8 || bitCount_ == 24
         : (compression_ == rle8 && bitCount_ == 8) || (compression_ == rle4 && bitCount_ == 4);
     if (!isSupported || headerSize_ < 40)
-        ThrowEngineError(17996);
+        ThrowEngineError(ImageError::unsupportedBMP);
 }
 
 void BmpReader::allocate()
@@ -111,7 +113,7 @@ void BmpReader::allocate()
     const std::int64_t bitsPerRow = std::int64_t{bitCount_} * width_;
     const std::int64_t rows = std::abs(std::int64_t{height_});
     if (bitsPerRow < 1 || bitsPerRow > maximum || rows > maximum)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     data_.allocate(
         static_cast<std::int32_t>((bitsPerRow + 7) / 8), static_cast<std::int32_t>(rows), 0);
     if (bitCount_ == 24)
@@ -167,7 +169,7 @@ void BmpReader::readRows()
     std::array<std::uint8_t, 3> padding;
     for (std::int32_t i = 0; i < data_.rows; ++i) {
         std::uint8_t* row = data_.rowPointer(height_ > 0 ? data_.rows - 1 - i : i);
-        readOrRaise(row, size, 17997);
+        readOrRaise(row, size, ImageError::bmpEndsEarly);
         stream_.readBytes(padding.data(), paddingSize); // the last row may do without
         if (bitCount_ == 24)
             for (std::uint8_t* pixel = row; pixel < row + size; pixel += 3)
@@ -182,7 +184,7 @@ void BmpReader::readRuns()
     std::int64_t column = 0;
     for (;;) {
         std::array<std::uint8_t, 2> code;
-        readOrRaise(code.data(), code.size(), 17993);
+        readOrRaise(code.data(), code.size(), ImageError::damagedBMP);
         const auto [repeat, value] = code;
         std::array<std::uint8_t, 256> run;
         if (repeat > 0) {
@@ -195,12 +197,12 @@ void BmpReader::readRuns()
         } else if (value == endOfBitmap) {
             return;
         } else if (value == delta) {
-            readOrRaise(code.data(), code.size(), 17993);
+            readOrRaise(code.data(), code.size(), ImageError::damagedBMP);
             column += code[0];
             row -= code[1];
         } else {
             const std::size_t size = compression_ == rle4 ? (value + 1u) / 2 : value;
-            readOrRaise(run.data(), size + size % 2, 17993);
+            readOrRaise(run.data(), size + size % 2, ImageError::damagedBMP);
             putRun(row, column, value, run.data());
             column += value;
         }
@@ -213,7 +215,7 @@ void BmpReader::putRun(
     // Some programs encode the padding of their rows as well.
     const std::int64_t paddedWidth = (std::int64_t{width_} + 3) / 4 * 4;
     if (row < 0 || row >= height_ || column + count > paddedWidth)
-        ThrowEngineError(17993);
+        ThrowEngineError(ImageError::damagedBMP);
     count = std::min(count, width_ - column);
     if (count <= 0)
         return;
@@ -236,8 +238,8 @@ void xqGfxImage::decodeBmp()
     try {
         BmpReader(stream_, data_).read();
     } catch (xqExFull& error) {
-        if (error.hasMessageId(16479))
+        if (error.hasMessageId(EngineError::internal))
             throw;
-        ThrowEngineMessage(xqMessage(17945, error.getMessageText()));
+        ThrowEngineMessage(xqMessage(ImageError::cannotReadBMP, error.getMessageText()));
     }
 }

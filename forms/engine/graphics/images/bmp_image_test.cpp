@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/testing.h"
 
 using namespace std::string_literals;
@@ -96,7 +98,8 @@ TEST_F(BmpImageTest, RunsMakeRowsFromTheBottom)
                                          .compression = compression},
             black + runs);
         if (pixels.empty())
-            EXPECT_EQ(decodingError(file), wrappedText(17945, 17993));
+            EXPECT_EQ(decodingError(file),
+                wrappedText(ImageError::cannotReadBMP, ImageError::damagedBMP));
         else
             EXPECT_EQ(pixelsOf(decodeImage(file)), pixels);
     }
@@ -108,21 +111,21 @@ TEST_F(BmpImageTest, RunsMakeRowsFromTheBottom)
 TEST_F(BmpImageTest, ImpossibleFilesAreRefused)
 {
     for (const auto& [header, error] : {
-             std::pair{BmpHeader{.planes = 2}, 17993},
-             {{.bitCount = 16}, 17996},
-             {{.bitCount = 32}, 17996},
-             {{.bitCount = 4, .compression = 1}, 17996},
-             {{.headerSize = 12}, 17996},
-             {{.width = 5}, 17997},
-             {{.bitCount = 24, .coloursUsed = 0}, 17997},
-             {{.coloursUsed = 257}, 18176},
+             std::pair{BmpHeader{.planes = 2}, ImageError::damagedBMP},
+             {{.bitCount = 16}, ImageError::unsupportedBMP},
+             {{.bitCount = 32}, ImageError::unsupportedBMP},
+             {{.bitCount = 4, .compression = 1}, ImageError::unsupportedBMP},
+             {{.headerSize = 12}, ImageError::unsupportedBMP},
+             {{.width = 5}, ImageError::bmpEndsEarly},
+             {{.bitCount = 24, .coloursUsed = 0}, ImageError::bmpEndsEarly},
+             {{.coloursUsed = 257}, ImageError::paletteFull},
          })
-        EXPECT_EQ(
-            decodingError(bmp(header, "")), wrappedText(17945, static_cast<std::uint16_t>(error)));
-    const std::string tooLarge(xqExFull(16479).getMessageText().view());
+        EXPECT_EQ(decodingError(bmp(header, "")),
+            wrappedText(ImageError::cannotReadBMP, static_cast<std::uint16_t>(error)));
+    const std::string tooLarge(xqExFull(EngineError::internal).getMessageText().view());
     for (const BmpHeader& header : {BmpHeader{.width = 0x0AAAAAAB, .bitCount = 24}, {.width = -1},
              {.height = 0}, {.height = static_cast<std::int32_t>(0x80000000)},
              {.width = 0x10000, .height = 0x10000}})
         EXPECT_EQ(decodingError(bmp(header, "")), tooLarge);
-    EXPECT_EQ(decodingError("BM"), wrappedText(17945, 17993));
+    EXPECT_EQ(decodingError("BM"), wrappedText(ImageError::cannotReadBMP, ImageError::damagedBMP));
 }

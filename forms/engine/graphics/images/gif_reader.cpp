@@ -1,12 +1,13 @@
 #include "forms/engine/graphics/images/gif_reader.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 namespace {
 
-constexpr std::uint16_t damagedMessage = 17874;
 constexpr std::uint32_t maxCodeWidth = 12;
 constexpr std::size_t maxCodes = std::size_t{1} << maxCodeWidth;
 
@@ -46,7 +47,7 @@ void xqGfxGifReader::parse()
         case 0x2C:
             return readImage();
         default: // the file's end, or something unknown
-            ThrowEngineError(16479);
+            ThrowEngineError(EngineError::internal);
         }
     }
 }
@@ -69,7 +70,7 @@ void xqGfxGifReader::readImage()
     const std::int32_t width = getNumber(descriptor, 4);
     const std::int32_t height = getNumber(descriptor, 6);
     if (width == 0 || height == 0)
-        ThrowEngineError(17988);
+        ThrowEngineError(ImageError::invalidPartSize);
     data_->setSizeAndFill(width, height, 0);
     data_->setFormat(xqGfxImageData::ColourModel::indexed, width, 1, 8);
     if (const ColourTable own = readColourTable(descriptor[8]); own.size != 0)
@@ -81,7 +82,7 @@ void xqGfxGifReader::readImage()
     // Pixels without data stay 0, but a few bytes shall not make a huge image of them.
     constexpr std::int64_t maxIncompletePixels = 1 << 24;
     if (!isComplete() && std::int64_t{width} * height > maxIncompletePixels)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
 }
 
 void xqGfxGifReader::setPalette()
@@ -98,7 +99,7 @@ void xqGfxGifReader::decodeImageData()
 {
     const std::uint32_t minimumSize = readByte();
     if (minimumSize >= maxCodeWidth)
-        ThrowEngineError(damagedMessage);
+        ThrowEngineError(ImageError::damagedGIF);
     const std::uint32_t clearCode = 1U << minimumSize;
     const std::uint32_t endCode = clearCode + 1;
 
@@ -143,7 +144,7 @@ void xqGfxGifReader::decodeImageData()
         // is its own prefix.
         while (code >= clearCode) {
             if (code >= nextFree)
-                ThrowEngineError(damagedMessage);
+                ThrowEngineError(ImageError::damagedGIF);
             text[length++] = suffixes[code];
             if (prefixes[code] == code)
                 break;
@@ -195,7 +196,7 @@ std::uint8_t xqGfxGifReader::readByte()
 void xqGfxGifReader::readBytes(std::span<std::uint8_t> bytes)
 {
     if (stream_->readBytes(bytes.data(), bytes.size()) != bytes.size())
-        ThrowEngineError(damagedMessage);
+        ThrowEngineError(ImageError::damagedGIF);
 }
 
 xqGfxGifReader::ColourTable xqGfxGifReader::readColourTable(std::uint8_t packedFields)

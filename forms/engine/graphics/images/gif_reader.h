@@ -13,9 +13,9 @@ class xqStreamFile;
 // images of an animation are never looked at.
 class xqGfxGifReader {
 public:
-    // From the stream's position on, where the signature must stand. Raises 17874 for damaged data
-    // and for a file that ends too early, 17988 for an image without pixels, and 16479 when there
-    // is no image or it is too large.
+    // From the stream's position on, where the signature must stand. Raises ImageError::damagedGIF
+    // for damaged data and for a file that ends too early, invalidPartSize for an image without
+    // pixels, and EngineError::internal when there is no image or it is too large.
     void read(xqGfxImageData& data, xqStreamFile& stream);
 
 private:

@@ -1,4 +1,6 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/graphics/images/gif_reader.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include "forms/engine/graphics/images/testing.h"
 
@@ -152,21 +154,23 @@ TEST(GifReader, FirstImageHasItsOwnColoursOrThoseOfTheFile)
 
 TEST(GifReader, RefusesDamagedFiles)
 {
-    EXPECT_EQ(errorIn(start + ';'), 16479);
-    EXPECT_EQ(errorIn(start + '\0'), 16479);
-    EXPECT_EQ(errorIn(start + image(65535, 65535, {clear})), 16479);
-    EXPECT_EQ(errorIn(start + image(8192, 4096, {clear, 1, clear + 1})), 16479); // one pixel
-    EXPECT_EQ(errorIn(start + image(0, 1, {clear})), 17988);
-    EXPECT_EQ(errorIn(start + image(1, 0, {clear})), 17988);
-    EXPECT_EQ(errorIn(start + image(3, 1, {clear, 6, 6})), 17874); // made of itself
+    EXPECT_EQ(errorIn(start + ';'), EngineError::internal);
+    EXPECT_EQ(errorIn(start + '\0'), EngineError::internal);
+    EXPECT_EQ(errorIn(start + image(65535, 65535, {clear})), EngineError::internal);
+    // One pixel.
+    EXPECT_EQ(errorIn(start + image(8192, 4096, {clear, 1, clear + 1})), EngineError::internal);
+    EXPECT_EQ(errorIn(start + image(0, 1, {clear})), ImageError::invalidPartSize);
+    EXPECT_EQ(errorIn(start + image(1, 0, {clear})), ImageError::invalidPartSize);
+    // Made of itself.
+    EXPECT_EQ(errorIn(start + image(3, 1, {clear, 6, 6})), ImageError::damagedGIF);
     std::string wideCodes = start + image(1, 1, {clear, 1});
     wideCodes[start.size() + 10] = 12;
-    EXPECT_EQ(errorIn(wideCodes), 17874);
+    EXPECT_EQ(errorIn(wideCodes), ImageError::damagedGIF);
 
     const std::string file = startWithColours + "!\xFE" + subBlocks("comment")
         + "!\xF9\4\1\0\0\3\0"s + image(2, 2, {clear, 1, 2, 3, 0}, 0x80, "locLOC");
     EXPECT_EQ(errorIn(file), 0);
     EXPECT_EQ(errorIn(file.substr(0, file.size() - 1)), 0); // all pixels are there
     for (std::size_t size = 0; size < file.size() - 2; ++size)
-        EXPECT_EQ(errorIn(file.substr(0, size)), 17874) << size;
+        EXPECT_EQ(errorIn(file.substr(0, size)), ImageError::damagedGIF) << size;
 }

@@ -1,9 +1,11 @@
 #include "forms/engine/graphics/images/image.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/gif_reader.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/jpeg_decoder.h"
 
 #include <array>
@@ -73,7 +75,7 @@ Size readBoundingBox(std::string_view text)
     }
     const auto checkedLength = [](std::int64_t length) {
         if (length > std::numeric_limits<std::int32_t>::max())
-            ThrowEngineError(16479);
+            ThrowEngineError(EngineError::internal);
         return static_cast<std::int32_t>(std::max<std::int64_t>(length, 0));
     };
     return {checkedLength(box[2] - box[0]), checkedLength(box[3] - box[1])};
@@ -84,7 +86,7 @@ Size readBoundingBox(std::string_view text)
 xqGfxImage::Format xqGfxImage::detectFormat()
 {
     if (!stream_.isOpen())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const std::int64_t position = stream_.tell();
     std::array<char, 20> start{};
     stream_.readBytes(start.data(), start.size());
@@ -119,13 +121,13 @@ void xqGfxImage::decodeAs(Format format, bool allowsTiles)
     case Format::eps:
         return decodeEps();
     case Format::unknown:
-        ThrowEngineError(17936);
+        ThrowEngineError(ImageError::unknownFormat);
     }
 }
 
 void xqGfxImage::decodeJpeg(bool isExif)
 {
-    WrapDecoderErrors(17946, [&] {
+    WrapDecoderErrors(ImageError::cannotReadJPEGOrEPS, [&] {
         stream_.seek(0);
         data_.raw = stream_.readRest(); // a PDF holds it as it is
         xqFixedMemoryStreamFile file(data_.raw);
@@ -137,16 +139,16 @@ void xqGfxImage::decodeJpeg(bool isExif)
 
 void xqGfxImage::decodeGif()
 {
-    WrapDecoderErrors(17873, [&] { xqGfxGifReader().read(data_, stream_); });
+    WrapDecoderErrors(ImageError::cannotReadGIF, [&] { xqGfxGifReader().read(data_, stream_); });
 }
 
 void xqGfxImage::decodeEps()
 {
-    WrapDecoderErrors(17946, [&] {
+    WrapDecoderErrors(ImageError::cannotReadJPEGOrEPS, [&] {
         const std::int64_t position = stream_.tell();
         const std::string text = stream_.readRest();
         if (std::ssize(text) > xqGfxImageData::maxPixelBytes)
-            ThrowEngineError(16479);
+            ThrowEngineError(EngineError::internal);
         const Size size = readBoundingBox(text);
         data_.setSize(static_cast<std::int32_t>(text.size()), 1);
         std::ranges::copy(text, data_.pixels.begin());

@@ -16,7 +16,8 @@ public:
     {
     }
 
-    // Raises 17936 for an unknown format. The stream's position afterwards is any.
+    // Raises ImageError::unknownFormat for an unknown format. The stream's position afterwards is
+    // any.
     void decode(bool allowsTiles);
     // By the first bytes; the stream stays where it was. Sets the format's name in the image data.
     Format detectFormat();

@@ -1,6 +1,8 @@
 #include "forms/engine/graphics/images/image_data.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <algorithm>
 
@@ -11,7 +13,7 @@ std::size_t checkedPixelBytes(std::int32_t bytesPerRow, std::int32_t rows)
     const std::int64_t size = std::int64_t{bytesPerRow} * rows;
     if (bytesPerRow <= 0 || rows <= 0 || rows > xqGfxImageData::maxRows
         || size > xqGfxImageData::maxPixelBytes)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return static_cast<std::size_t>(size);
 }
 
@@ -109,7 +111,7 @@ void xqGfxImageData::setFormat(ColourModel model, std::int32_t newWidth, std::in
     std::int32_t newBitsPerComponent)
 {
     if (!isValidFormat(model, components, newBitsPerComponent))
-        ThrowEngineError(17938);
+        ThrowEngineError(ImageError::wrongBitsForColours);
     colourModel = model;
     setWidth(newWidth);
     bitsPerComponent = newBitsPerComponent;
@@ -118,54 +120,54 @@ void xqGfxImageData::setFormat(ColourModel model, std::int32_t newWidth, std::in
 
 void xqGfxImageData::setRows(std::int32_t count)
 {
-    setPositive(rows, count, 17914);
+    setPositive(rows, count, ImageError::noSuchRow);
 }
 
 void xqGfxImageData::setWidth(std::int32_t count)
 {
-    setPositive(width, count, 17915);
+    setPositive(width, count, ImageError::invalidWidth);
 }
 
 void xqGfxImageData::setBytesPerRow(std::int32_t count)
 {
-    setPositive(bytesPerRow, count, 17916);
+    setPositive(bytesPerRow, count, ImageError::invalidRowBytes);
 }
 
 void xqGfxImageData::setBitsPerPixel(std::int32_t bits)
 {
     constexpr std::array allowed{1, 2, 4, 8, 16, 24, 32};
     if (std::ranges::find(allowed, bits) == allowed.end())
-        ThrowEngineError(17917);
+        ThrowEngineError(ImageError::invalidPixelBits);
     bitsPerPixel = bits;
 }
 
 void xqGfxImageData::setPixelBytes(std::span<const std::uint8_t> bytes, std::int64_t offset)
 {
     if (pixels.empty() || !bytes.data())
-        ThrowEngineError(17921);
+        ThrowEngineError(ImageError::nothingToCopy);
     if (bytes.size() > pixels.size())
-        ThrowEngineError(17923);
+        ThrowEngineError(ImageError::wrongByteCount);
     if (offset < 0 || offset > std::ssize(pixels) - std::ssize(bytes))
-        ThrowEngineError(17918);
+        ThrowEngineError(ImageError::outsideImage);
     std::ranges::copy(bytes, pixels.begin() + offset);
 }
 
 void xqGfxImageData::getPixelBytes(std::span<std::uint8_t> bytes, std::int64_t offset) const
 {
     if (pixels.empty() || !bytes.data())
-        ThrowEngineError(17922);
+        ThrowEngineError(ImageError::noRoomForCopy);
     if (offset < 0 || offset > bytesPerRow || offset > std::ssize(pixels) - std::ssize(bytes))
-        ThrowEngineError(17918);
+        ThrowEngineError(ImageError::outsideImage);
     std::copy_n(pixels.begin() + offset, bytes.size(), bytes.begin());
 }
 
 std::uint8_t* xqGfxImageData::rowPointer(std::int32_t row)
 {
     if (pixels.empty())
-        ThrowEngineError(17913);
+        ThrowEngineError(ImageError::noPixels);
     const std::int64_t start = std::int64_t{row} * bytesPerRow;
     if (row < 0 || row >= rows || start + bytesPerRow > std::ssize(pixels))
-        ThrowEngineError(17914);
+        ThrowEngineError(ImageError::noSuchRow);
     return pixels.data() + start;
 }
 
@@ -173,7 +175,7 @@ std::int32_t xqGfxImageData::addPaletteColour(
     std::int64_t red, std::int64_t green, std::int64_t blue, std::int64_t scale)
 {
     if (palette.size() >= maxPaletteSize)
-        ThrowEngineError(18176);
+        ThrowEngineError(ImageError::paletteFull);
     palette.emplace_back(red, green, blue, scale);
     return getPaletteSize() - 1;
 }
@@ -262,7 +264,7 @@ bool xqGfxImageData::convertZeroIsBlack(bool wanted)
 bool xqGfxImageData::separateAlpha()
 {
     if (pixels.empty())
-        ThrowEngineError(17943);
+        ThrowEngineError(ImageError::nothingToConvert);
     const bool isGray = colourModel == ColourModel::grayWithAlpha;
     if (!isGray && colourModel != ColourModel::rgbWithAlpha)
         return false;
@@ -270,7 +272,7 @@ bool xqGfxImageData::separateAlpha()
     const std::int32_t colours = isGray ? 1 : 3;
     const std::int64_t count = std::int64_t{rows} * width;
     if (rows <= 0 || width <= 0 || count > std::ssize(pixels) / (colours + 1))
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     std::vector<std::uint8_t> opaque(static_cast<std::size_t>(count * colours));
     alpha.resize(static_cast<std::size_t>(count));
     auto source = pixels.cbegin();

@@ -70,7 +70,7 @@ public:
     std::array<xqString, 7> sourceInfo; // where the image came from
 
     // All attributes but the format's name and the raw file are as at first afterwards. These three
-    // raise 16479 for a size that isn't positive or too large.
+    // raise EngineError::internal for a size that isn't positive or too large.
     void allocate(std::int32_t bytesPerRow, std::int32_t rows, std::uint8_t fill);
     // Pixels of the same size are filled with 0xFF.
     void reset(std::int32_t bytesPerRow, std::int32_t rows);
@@ -80,7 +80,8 @@ public:
 
     static bool isValidFormat(
         ColourModel model, std::int32_t components, std::int32_t bitsPerComponent);
-    // Raises 17938 for a layout that the model doesn't have, 17915 for a width below 1.
+    // Raises ImageError::wrongBitsForColours for a layout that the model doesn't have, invalidWidth
+    // for a width below 1.
     void setFormat(ColourModel model, std::int32_t width, std::int32_t components,
         std::int32_t bitsPerComponent);
     // Each raises an error of its own for what can't be.
@@ -94,7 +95,7 @@ public:
     void getPixelBytes(std::span<std::uint8_t> bytes, std::int64_t offset) const;
     std::uint8_t* rowPointer(std::int32_t row);
 
-    // Returns the index; a 257th colour raises 18176.
+    // Returns the index; a 257th colour raises ImageError::paletteFull.
     std::int32_t addPaletteColour(
         std::int64_t red, std::int64_t green, std::int64_t blue, std::int64_t scale);
     std::int32_t getPaletteSize() const { return static_cast<std::int32_t>(palette.size()); }

@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/testing.h"
 
 namespace {
@@ -11,20 +13,23 @@ TEST(ImageData, SizesAreChecked)
     xqGfxImageData image;
     for (const auto& [bytesPerRow, rows] : {std::pair{0, 5}, {5, 0}, {-2, -2}, {65536, 65536},
              {0x7FFFFFFF, 1}, {0x10000, 0x7FFF}, {1, 1000001}}) {
-        EXPECT_EQ(errorOf([&] { image.setSize(bytesPerRow, rows); }), 16479);
-        EXPECT_EQ(errorOf([&] { image.allocate(bytesPerRow, rows, 0); }), 16479);
+        EXPECT_EQ(errorOf([&] { image.setSize(bytesPerRow, rows); }), EngineError::internal);
+        EXPECT_EQ(errorOf([&] { image.allocate(bytesPerRow, rows, 0); }), EngineError::internal);
     }
-    EXPECT_EQ(errorOf([&] { image.rowPointer(0); }), 17913);
-    EXPECT_EQ(errorOf([&] { image.separateAlpha(); }), 17943);
+    EXPECT_EQ(errorOf([&] { image.rowPointer(0); }), ImageError::noPixels);
+    EXPECT_EQ(errorOf([&] { image.separateAlpha(); }), ImageError::nothingToConvert);
 
     image.allocate(3, 2, 7);
     EXPECT_EQ(pixelsOf(image), "\7\7\7\7\7\7");
     std::array<std::uint8_t, 7> bytes{1, 2, 3, 4, 5, 6, 7};
-    EXPECT_EQ(errorOf([&] { image.setPixelBytes(bytes, 0); }), 17923);
-    EXPECT_EQ(errorOf([&] { image.setPixelBytes(std::span(bytes).first(2), 5); }), 17918);
-    EXPECT_EQ(errorOf([&] { image.getPixelBytes(std::span(bytes).first(1), 4); }), 17918);
-    EXPECT_EQ(errorOf([&] { image.getPixelBytes(std::span(bytes).first(6), 1); }), 17918);
-    EXPECT_EQ(errorOf([&] { image.rowPointer(2); }), 17914);
+    EXPECT_EQ(errorOf([&] { image.setPixelBytes(bytes, 0); }), ImageError::wrongByteCount);
+    EXPECT_EQ(errorOf([&] { image.setPixelBytes(std::span(bytes).first(2), 5); }),
+        ImageError::outsideImage);
+    EXPECT_EQ(errorOf([&] { image.getPixelBytes(std::span(bytes).first(1), 4); }),
+        ImageError::outsideImage);
+    EXPECT_EQ(errorOf([&] { image.getPixelBytes(std::span(bytes).first(6), 1); }),
+        ImageError::outsideImage);
+    EXPECT_EQ(errorOf([&] { image.rowPointer(2); }), ImageError::noSuchRow);
     image.setPixelBytes(std::span(bytes).first(2), 4);
     EXPECT_EQ(pixelsOf(image), "\7\7\7\7\1\2");
 }
@@ -67,23 +72,23 @@ TEST(ImageData, ModelsHaveTheirOwnLayouts)
         std::int32_t bitsPerPixel = 0;
     };
     for (const auto& [model, components, bits, error, bitsPerPixel] : {
-             Case{Model::none, 1, 1, 17938},
+             Case{Model::none, 1, 1, ImageError::wrongBitsForColours},
              {Model::bilevel, 1, 1, 0, 1},
              {Model::gray, 1, 8, 0, 8},
-             {Model::gray, 1, 16, 17938},
-             {Model::gray, 2, 8, 17938},
+             {Model::gray, 1, 16, ImageError::wrongBitsForColours},
+             {Model::gray, 2, 8, ImageError::wrongBitsForColours},
              {Model::rgb, 3, 8, 0, 24},
              {Model::indexed, 1, 4, 0, 4},
-             {Model::indexed, 1, 16, 17938},
+             {Model::indexed, 1, 16, ImageError::wrongBitsForColours},
              {Model::grayWithAlpha, 2, 8, 0, 16},
              {Model::rgbWithAlpha, 4, 8, 0, 32},
              {Model::eps, 1, 1, 0, 1},
-             {Model::eps, 0, 1, 17917},
+             {Model::eps, 0, 1, ImageError::invalidPixelBits},
          }) {
         EXPECT_EQ(errorOf([&] { image.setFormat(model, 5, components, bits); }), error);
         EXPECT_TRUE(error != 0 || image.bitsPerPixel == bitsPerPixel);
     }
-    EXPECT_EQ(errorOf([&] { image.setFormat(Model::gray, 0, 1, 8); }), 17915);
+    EXPECT_EQ(errorOf([&] { image.setFormat(Model::gray, 0, 1, 8); }), ImageError::invalidWidth);
 }
 
 TEST(ImageData, PalettesHave256Colours)
@@ -91,7 +96,7 @@ TEST(ImageData, PalettesHave256Colours)
     xqGfxImageData image;
     for (int i = 0; i < 256; ++i)
         EXPECT_EQ(image.addPaletteColour(i, 300, -1, 256), i);
-    EXPECT_EQ(errorOf([&] { image.addPaletteColour(0, 0, 0, 256); }), 18176);
+    EXPECT_EQ(errorOf([&] { image.addPaletteColour(0, 0, 0, 256); }), ImageError::paletteFull);
     const xqGfxColour last = image.getPaletteColour(255);
     EXPECT_EQ(
         std::tuple(last.red, last.green, last.blue, last.scale), std::tuple(255, 256, 0, 256));
@@ -122,5 +127,5 @@ TEST(ImageData, AlphaComesOutOfThePixels)
 
     image.allocate(4, 1, 0);
     image.setFormat(Model::grayWithAlpha, 3, 2, 8); // more than there is
-    EXPECT_EQ(errorOf([&] { image.separateAlpha(); }), 16479);
+    EXPECT_EQ(errorOf([&] { image.separateAlpha(); }), EngineError::internal);
 }

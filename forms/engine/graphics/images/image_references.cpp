@@ -3,6 +3,7 @@
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/base/io/url.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/image_store.h"
 
 // Where the images are that forms refer to.
@@ -78,7 +79,7 @@ xqString xqGfxImageStore::resolveReference(
     }
     const xqFileId file(name);
     if (name.isEmpty() || !isAllowed(file))
-        ThrowEngineMessage(xqMessage(18178, href));
+        ThrowEngineMessage(xqMessage(ImageError::imageMissing, href));
     return !file.isLocal() && LookupProtocol(name) ? NormalizeUrl(name) : name;
 }
 

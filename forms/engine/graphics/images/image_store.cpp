@@ -1,10 +1,12 @@
 #include "forms/engine/graphics/images/image_store.h"
 
 #include "forms/engine/base/base64.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/graphics/images/image.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <algorithm>
 #include <utility>
@@ -58,7 +60,7 @@ void xqGfxImageStore::setImage(const xqString& key, const xqGfxImageSource& sour
     const auto known = indices_.find(source);
     const bool isNew = known == indices_.end();
     if (isNew && entries_.size() >= maxEntries)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const auto index = isNew ? static_cast<std::uint16_t>(entries_.size()) : known->second;
     if (isNew) {
         entries_.push_back(std::make_unique<Entry>(Entry{source}));
@@ -154,14 +156,14 @@ std::unique_ptr<xqGfxImageData> xqGfxImageStore::decodeInlineImage(
     const xqString& key, const xqGfxImageSource& source, bool allowsTiles) const
 {
     if (source.encoding != xqGfxImageSource::Encoding::base64)
-        ThrowEngineMessage(xqMessage(18180, "NONE"_xq));
+        ThrowEngineMessage(xqMessage(ImageError::unsupportedEncoding, "NONE"_xq));
     auto image = std::make_unique<xqGfxImageData>();
     try {
         const std::string bytes = DecodeBase64(source.value);
         xqFixedMemoryStreamFile stream(bytes);
         xqGfxImage(stream, *image).decode(allowsTiles);
     } catch (xqExFull& error) {
-        error.appendMessages(xqExFull(xqMessage(18179, key)), true);
+        error.appendMessages(xqExFull(xqMessage(ImageError::cannotDecode, key)), true);
         throw;
     }
     image->sourceKind = xqGfxImageData::SourceKind::inlineData;

@@ -52,7 +52,7 @@ public:
     bool allowsLocalFiles = false;
 
     void clear();
-    // Raises 16479 when the store is full.
+    // Raises EngineError::internal when the store is full.
     void setImage(const xqString& key, const xqGfxImageSource& source);
     void removeImage(const xqString& key);
     // Gives the decoded image up, and its source as well unless another key has it.
@@ -79,7 +79,8 @@ public:
     xqMeasurement getWidth(const xqString& key);
     xqMeasurement getHeight(const xqString& key);
 
-    // The file or address that a reference stands for. Raises 18178 when there is none.
+    // The file or address that a reference stands for. Raises ImageError::imageMissing when there
+    // is none.
     xqString resolveReference(const xqString& href, const std::vector<xqFileId>& searchPaths = {});
     std::string readReferenceBytes(
         const xqString& href, const std::vector<xqFileId>& searchPaths = {});

@@ -1,5 +1,7 @@
 #include "forms/engine/base/base64.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/testing.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/image_store.h"
 #include "forms/engine/graphics/images/testing.h"
 
@@ -139,17 +141,17 @@ TEST_F(ImageStoreTest, DamagedImagesAreNamed)
         store.getDecodedImage("key");
         FAIL();
     } catch (const xqExFull& error) {
-        EXPECT_EQ(error.getMessageId(0), 17936);
-        EXPECT_EQ(error.getMessageId(1), 18179);
+        EXPECT_EQ(error.getMessageId(0), ImageError::unknownFormat);
+        EXPECT_EQ(error.getMessageId(1), ImageError::cannotDecode);
     }
-    EXPECT_EQ(errorOf([&] { store.getDecodedImage("raw"); }), 18180);
+    EXPECT_EQ(errorOf([&] { store.getDecodedImage("raw"); }), ImageError::unsupportedEncoding);
 }
 
 TEST_F(ImageStoreTest, HoldsNoMoreThanItsIndicesCanTell)
 {
     for (std::size_t i = 0; i < xqGfxImageStore::maxEntries; ++i)
         store.setImage(std::to_string(i).c_str(), reference(std::to_string(i).c_str()));
-    EXPECT_EQ(errorOf([&] { store.setImage("0", reference("other")); }), 16479);
+    EXPECT_EQ(errorOf([&] { store.setImage("0", reference("other")); }), EngineError::internal);
     EXPECT_EQ(store.getValue("0"), "0");
     store.setImage("more", reference("5"));
     EXPECT_EQ(store.getIndex("more"), 5);
@@ -175,12 +177,14 @@ TEST_F(ImageStoreTest, ReferencesAreLookedForInSeveralFolders)
     EXPECT_EQ(store.readReferenceBytes("b.bmp"), grayImage(3));
     EXPECT_EQ(DecodeBase64(store.readReferenceAsBase64("b.bmp")), grayImage(3));
 
-    const std::string missing(xqExFull(xqMessage(18178, "c.bmp")).getMessageText().view());
+    const std::string missing(
+        xqExFull(xqMessage(ImageError::imageMissing, "c.bmp")).getMessageText().view());
     EXPECT_EQ(referenceError("c.bmp"), missing);
     store.allowsLocalFiles = false;
     for (const xqString& name : {xqString("b.bmp"), folderName("base/b.bmp"),
              ConcatStrings("file://"_xq, folderName("base/b.bmp"))})
-        EXPECT_EQ(errorOf([&] { store.readReferenceBytes(name); }), 18178) << name.view();
+        EXPECT_EQ(errorOf([&] { store.readReferenceBytes(name); }), ImageError::imageMissing)
+            << name.view();
 }
 
 TEST_F(ImageStoreTest, AddressesStayOnTheirHost)

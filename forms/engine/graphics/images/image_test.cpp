@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/testing.h"
 
 using namespace std::string_literals;
@@ -42,8 +44,9 @@ TEST_F(ImageTest, FormatsAreKnownByTheirFirstBytes)
         EXPECT_EQ(data.formatName, name) << start;
         EXPECT_EQ(stream.tell(), 2);
     }
-    EXPECT_EQ(decodingError("text"), xqExFull(17936).getMessageText());
-    EXPECT_EQ(decodingError("GIF89a"), wrappedText(17873, 17874));
+    EXPECT_EQ(decodingError("text"), xqExFull(ImageError::unknownFormat).getMessageText());
+    EXPECT_EQ(
+        decodingError("GIF89a"), wrappedText(ImageError::cannotReadGIF, ImageError::damagedGIF));
     EXPECT_TRUE(decodingError("\xFF\xD8\xFF\xDB").starts_with("The JPEG"));
     xqStreamFile closed;
     xqGfxImageData data;
@@ -75,7 +78,10 @@ TEST_F(ImageTest, PostScriptKeepsItsTextAndTakesItsSizeFromTheBoundingBox)
     const auto errorOf = [](const char* box) {
         return decodingError("%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: "s + box);
     };
-    EXPECT_EQ(errorOf("0 0 0 5"), wrappedText(17946, 17915));
-    EXPECT_EQ(errorOf("0 9 5 5"), wrappedText(17946, 17914));
-    EXPECT_EQ(errorOf("-2147483648 0 2147483647 5"), wrappedText(17946, 16479));
+    EXPECT_EQ(
+        errorOf("0 0 0 5"), wrappedText(ImageError::cannotReadJPEGOrEPS, ImageError::invalidWidth));
+    EXPECT_EQ(
+        errorOf("0 9 5 5"), wrappedText(ImageError::cannotReadJPEGOrEPS, ImageError::noSuchRow));
+    EXPECT_EQ(errorOf("-2147483648 0 2147483647 5"),
+        wrappedText(ImageError::cannotReadJPEGOrEPS, EngineError::internal));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <bit>
 #include <cstddef>
@@ -8,7 +9,8 @@
 #include <cstring>
 #include <span>
 
-// The bytes of a JPEG file. Whoever wants more than there are gets message 17974.
+// The bytes of a JPEG file. Whoever wants more than there are gets message
+// ImageError::jpegEndsEarly.
 class JpegBytes {
 public:
     explicit JpegBytes(std::span<const std::uint8_t> bytes)
@@ -28,7 +30,7 @@ public:
     std::span<const std::uint8_t> readBytes(std::size_t count)
     {
         if (count > rest_.size())
-            ThrowEngineError(17974);
+            ThrowEngineError(ImageError::jpegEndsEarly);
         const auto bytes = rest_.first(count);
         rest_ = rest_.subspan(count);
         return bytes;
@@ -136,8 +138,9 @@ private:
     {
         constexpr std::uint8_t heightMarker = 0xDC;
         if (end - next < 2)
-            ThrowEngineError(17974);
-        ThrowEngineError(next[1] == heightMarker ? 17975 : 17976);
+            ThrowEngineError(ImageError::jpegEndsEarly);
+        ThrowEngineError(
+            next[1] == heightMarker ? ImageError::heightAfterData : ImageError::unexpectedMarker);
     }
 
     JpegBytes& file_;

@@ -1,6 +1,7 @@
 #include "forms/engine/graphics/images/jpeg_data_unit.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <algorithm>
 #include <bit>
@@ -53,7 +54,7 @@ template <std::size_t step, typename Number>
 void JpegQuantisationTable::set(std::span<const std::uint8_t, 64> newValues)
 {
     if (std::ranges::find(newValues, 0) != newValues.end())
-        ThrowEngineError(17989);
+        ThrowEngineError(ImageError::zeroInQuantisation);
     std::ranges::copy(newValues, values.begin());
     const auto scale = [](int index) {
         return index == 0 ? 1 : std::numbers::sqrt2 * std::cos(index * std::numbers::pi / 16);

@@ -19,7 +19,7 @@ struct JpegBlock {
 };
 
 struct JpegQuantisationTable {
-    // Raises 17989 for a 0 among the values.
+    // Raises ImageError::zeroInQuantisation for a 0 among the values.
     void set(std::span<const std::uint8_t, 64> newValues);
 
     std::array<std::uint8_t, 64> values;

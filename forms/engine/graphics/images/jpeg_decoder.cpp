@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <algorithm>
 #include <string>
@@ -46,7 +47,7 @@ void skipSegment(JpegBytes& file)
 {
     const std::int32_t length = readLength(file);
     if (length < 0)
-        ThrowEngineError(17974);
+        ThrowEngineError(ImageError::jpegEndsEarly);
     file.readBytes(static_cast<std::size_t>(length));
 }
 
@@ -90,37 +91,37 @@ void xqGfxJpegDecoder::readFile(JpegBytes& file)
             readMarker(file);
     }
     if (!components_.empty() && !components_[0].hasScan) // the colours alone show nothing
-        ThrowEngineError(17974);
+        ThrowEngineError(ImageError::jpegEndsEarly);
 }
 
 void xqGfxJpegDecoder::readFileHeader(JpegBytes& file)
 {
     if (file.size() < 2 || file.readNumber() != (0xFF00 | startOfImage))
-        ThrowEngineError(17947);
+        ThrowEngineError(ImageError::notJPEG);
     if (skipHeaderCheck)
         return data_->setResolution(defaultResolution, defaultResolution);
 
     JpegBytes segment = file;
     if (segment.readByte() != 0xFF)
-        ThrowEngineError(17948);
+        ThrowEngineError(ImageError::jpegWithoutHeader);
     switch (segment.readByte()) {
     case application0: {
         const auto header = segment.readBytes(16);
         if (!hasTextAt(header, 2, std::to_array<std::uint8_t>({'J', 'F', 'I', 'F'})))
-            ThrowEngineError(17949);
+            ThrowEngineError(ImageError::invalidJPEGHeader);
         setResolution(header.subspan(9, 5));
         break;
     }
     case application14: // says how colours were transformed, which is always taken to be the same
         if (!hasTextAt(segment.readBytes(14), 2,
                 std::to_array<std::uint8_t>({0x41, 0x64, 0x6F, 0x62, 0x65})))
-            ThrowEngineError(17949);
+            ThrowEngineError(ImageError::invalidJPEGHeader);
         data_->setResolution(defaultResolution, defaultResolution);
         break;
     case quantisationTables: // the frame header sets the resolution
         return;
     default:
-        ThrowEngineError(17948);
+        ThrowEngineError(ImageError::jpegWithoutHeader);
     }
     file.readBytes(2);
     skipSegment(file);
@@ -175,28 +176,28 @@ void xqGfxJpegDecoder::readMarker(JpegBytes& file)
         return;
     case startOfImage:
         if (scanCount_ != 0)
-            ThrowEngineError(17977);
+            ThrowEngineError(ImageError::repeatedStartOrInvalidSampling);
         return;
     case 0xC3: // lossless
-        ThrowEngineError(17951);
+        ThrowEngineError(ImageError::losslessJPEG);
     case 0xC5: // differential ones
-        ThrowEngineError(17952);
+        ThrowEngineError(ImageError::differentialSequentialJPEG);
     case 0xC6:
-        ThrowEngineError(17953);
+        ThrowEngineError(ImageError::differentialProgressiveJPEG);
     case 0xC7:
-        ThrowEngineError(17954);
+        ThrowEngineError(ImageError::differentialLosslessJPEG);
     case 0xC9: // with arithmetic coding
     case 0xCA:
     case 0xCB:
     case 0xCD:
     case 0xCE:
     case 0xCF:
-        ThrowEngineError(17955);
+        ThrowEngineError(ImageError::arithmeticJPEG);
     case hierarchy:
-        ThrowEngineError(17950);
+        ThrowEngineError(ImageError::hierarchicalJPEG);
     default:
         if (marker != comment && (marker < application0 || marker > application15))
-            ThrowEngineError(17956);
+            ThrowEngineError(ImageError::unknownMarker);
         skipSegment(file);
     }
 }
@@ -208,9 +209,10 @@ void xqGfxJpegDecoder::readQuantisationTables(JpegBytes& file)
         const std::size_t id = selector & 15;
         const int precision = selector >> 4;
         if (id >= quantisationTables_.size())
-            ThrowEngineError(17958);
+            ThrowEngineError(ImageError::invalidQuantisationNumber);
         if (precision != 0)
-            ThrowEngineError(precision == 1 ? 17959 : 17990);
+            ThrowEngineError(precision == 1 ? ImageError::unsupportedPrecision
+                                            : ImageError::invalidQuantisationPrecision);
         quantisationTables_[id].set(file.readBytes(64).first<64>());
     }
 }
@@ -222,28 +224,28 @@ void xqGfxJpegDecoder::readHuffmanTables(JpegBytes& file)
         const std::uint8_t selector = file.readByte();
         const std::size_t id = selector & 15;
         if (id >= dcTables_.size())
-            ThrowEngineError(17957);
+            ThrowEngineError(ImageError::invalidHuffmanNumber);
         rest -= 1 + (selector >> 4 == 0 ? dcTables_ : acTables_)[id].read(file);
     }
     if (rest < 0)
-        ThrowEngineError(17991);
+        ThrowEngineError(ImageError::damagedHuffmanTable);
 }
 
 void xqGfxJpegDecoder::readFrameHeader(JpegBytes& file, bool isProgressive)
 {
     if (!components_.empty())
-        ThrowEngineError(17977);
+        ThrowEngineError(ImageError::repeatedStartOrInvalidSampling);
     isProgressive_ = isProgressive;
     const std::int32_t length = readLength(file);
     if (file.readByte() != 8)
-        ThrowEngineError(17959);
+        ThrowEngineError(ImageError::unsupportedPrecision);
     height_ = file.readNumber();
     width_ = file.readNumber();
     const std::int32_t count = file.readByte();
     if (count != 1 && count != 3)
-        ThrowEngineError(17960);
+        ThrowEngineError(ImageError::unsupportedComponentCount);
     if (length != 6 + 3 * count)
-        ThrowEngineError(17961);
+        ThrowEngineError(ImageError::wrongFrameLength);
     for (std::int32_t i = 0; i < count; ++i)
         readComponent(file);
     measureComponents(file.size());
@@ -256,17 +258,17 @@ void xqGfxJpegDecoder::readComponent(JpegBytes& file)
     component.id = file.readByte();
     if (component.id == 255
         || std::ranges::find(components_, component.id, &Component::id) != components_.end())
-        ThrowEngineError(17963);
+        ThrowEngineError(ImageError::invalidComponent);
     const std::uint8_t sampling = file.readByte();
     component.horizontalSampling = sampling >> 4;
     component.verticalSampling = sampling & 15;
     for (const std::int32_t factor : {component.horizontalSampling, component.verticalSampling}) {
         if (factor < 1 || factor > 4)
-            ThrowEngineError(17977);
+            ThrowEngineError(ImageError::repeatedStartOrInvalidSampling);
     }
     const std::uint8_t table = file.readByte();
     if (table >= quantisationTables_.size())
-        ThrowEngineError(17964);
+        ThrowEngineError(ImageError::impossibleQuantisation);
     component.quantisationTable = &quantisationTables_[table];
     components_.push_back(std::move(component));
 }
@@ -287,7 +289,7 @@ void xqGfxJpegDecoder::measureComponents(std::size_t fileSize)
         // A sample covers whole pixels.
         if (horizontal % component.horizontalSampling != 0
             || vertical % component.verticalSampling != 0)
-            ThrowEngineError(17977);
+            ThrowEngineError(ImageError::repeatedStartOrInvalidSampling);
         component.horizontalFactor = horizontal / component.horizontalSampling;
         component.verticalFactor = vertical / component.verticalSampling;
         component.sampleColumns = divideUp(width_, component.horizontalFactor);
@@ -300,7 +302,7 @@ void xqGfxJpegDecoder::measureComponents(std::size_t fileSize)
     }
     // A block takes a bit at least, so that a few bytes can't ask for all memory.
     if (blockCount / 8 > fileSize)
-        ThrowEngineError(17974);
+        ThrowEngineError(ImageError::jpegEndsEarly);
 }
 
 void xqGfxJpegDecoder::setImageFormat()
@@ -322,24 +324,24 @@ void xqGfxJpegDecoder::setImageFormat()
 void xqGfxJpegDecoder::readScan(JpegBytes& file)
 {
     if (components_.empty())
-        ThrowEngineError(17965);
+        ThrowEngineError(ImageError::scanBeforeFrame);
     readLength(file);
     const std::int32_t count = file.readByte();
     if (count < 1 || count > 3 || ++scanCount_ > maxScans)
-        ThrowEngineError(17966);
+        ThrowEngineError(ImageError::invalidScan);
     scanComponents_.clear();
     for (std::int32_t i = 0; i < count; ++i) {
         const auto component = std::ranges::find(components_, file.readByte(), &Component::id);
         if (component == components_.end())
-            ThrowEngineError(17967);
+            ThrowEngineError(ImageError::scanOfUnknownComponent);
         const std::uint8_t tables = file.readByte();
         const std::size_t acTable = tables & 15;
         const std::size_t dcTable = tables >> 4;
         if (acTable >= acTables_.size())
-            ThrowEngineError(17957);
+            ThrowEngineError(ImageError::invalidHuffmanNumber);
         visitedBlocks_ += std::int64_t{component->blockColumns} * component->blockRows;
         if (visitedBlocks_ > maxVisitedBlocks)
-            ThrowEngineError(17966);
+            ThrowEngineError(ImageError::invalidScan);
         component->acTable = &acTables_[acTable];
         component->dcTable = &dcTables_[dcTable < dcTables_.size() ? dcTable : acTable];
         scanComponents_.push_back(&*component);
@@ -348,7 +350,7 @@ void xqGfxJpegDecoder::readScan(JpegBytes& file)
     const std::uint8_t bits = file.readByte(); // above those of an earlier scan
     range.lowBit = bits & 15;
     if (range.last > 63)
-        ThrowEngineError(17968);
+        ThrowEngineError(ImageError::invalidScanRange);
     for (Component* component : scanComponents_) {
         checkTables(
             *component, !isProgressive_ || range.first == 0, !isProgressive_ || range.first != 0);

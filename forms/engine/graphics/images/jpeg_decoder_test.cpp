@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/jpeg_decoder.h"
 
 #include "forms/engine/graphics/images/testing.h"
@@ -213,7 +215,7 @@ TEST(JpegDecoder, LuminanceAndChrominanceBecomeRGB)
     const std::string head = jpegStart + tables + frame(colourComponents);
     EXPECT_EQ(decodeJpeg(head + scan(block({9})) + end).image.pixels,
         std::vector<std::uint8_t>(192, 137));
-    EXPECT_EQ(errorInJpeg(head + scan(block({9}), "\2\0"s) + end), 17974);
+    EXPECT_EQ(errorInJpeg(head + scan(block({9}), "\2\0"s) + end), ImageError::jpegEndsEarly);
 }
 
 TEST(JpegDecoder, ResolutionComesFromTheFirstSegment)
@@ -270,65 +272,71 @@ TEST(JpegDecoder, RefusesWhatItCannotRead)
     };
     for (const auto& [error, file] :
         {
-            Case{17947, ""},
-            {17947, "GIF89a"},
-            {17948, jpegStart + segment(0xFE, "comment")},
-            {17949, jpegStart + segment(0xE0, "JFXX" + std::string(10, '\0'))},
-            {17949, jpegStart + segment(0xEE, std::string(12, '\0'))},
-            {17950, head + marker(0xDE)},
-            {17951, head + frame(grayComponent, 0xC3)},
-            {17952, head + frame(grayComponent, 0xC5)},
-            {17953, head + frame(grayComponent, 0xC6)},
-            {17954, head + frame(grayComponent, 0xC7)},
-            {17955, head + frame(grayComponent, 0xC9)},
-            {17956, head + marker(0xD0)},
-            {17957, head + huffmanTable(4, "")},
-            {17957, gray + scan("", "\1\4"s)},
-            {17958, head + segment(0xDB, "\4")},
-            {17959, head + segment(0xDB, "\x10")},
-            {17959, head + segment(0xC0, "\x0C")},
-            {17960, head + frame(colourComponents + "\4\x11\0"s)},
-            {17961, head + segment(0xC0, "\x08\0\x08\0\x08\1\1\x11\0--"s)},
-            {17963, head + frame("\xFF\x11\0"s)},
-            {17963, head + frame("\1\x11\0\1\x11\0\3\x11\0"s)},
-            {17964, head + frame("\1\x11\4"s)},
-            {17965, head + scan("")},
-            {17966, gray + scan("", "")},
+            Case{ImageError::notJPEG, ""},
+            {ImageError::notJPEG, "GIF89a"},
+            {ImageError::jpegWithoutHeader, jpegStart + segment(0xFE, "comment")},
+            {ImageError::invalidJPEGHeader,
+                jpegStart + segment(0xE0, "JFXX" + std::string(10, '\0'))},
+            {ImageError::invalidJPEGHeader, jpegStart + segment(0xEE, std::string(12, '\0'))},
+            {ImageError::hierarchicalJPEG, head + marker(0xDE)},
+            {ImageError::losslessJPEG, head + frame(grayComponent, 0xC3)},
+            {ImageError::differentialSequentialJPEG, head + frame(grayComponent, 0xC5)},
+            {ImageError::differentialProgressiveJPEG, head + frame(grayComponent, 0xC6)},
+            {ImageError::differentialLosslessJPEG, head + frame(grayComponent, 0xC7)},
+            {ImageError::arithmeticJPEG, head + frame(grayComponent, 0xC9)},
+            {ImageError::unknownMarker, head + marker(0xD0)},
+            {ImageError::invalidHuffmanNumber, head + huffmanTable(4, "")},
+            {ImageError::invalidHuffmanNumber, gray + scan("", "\1\4"s)},
+            {ImageError::invalidQuantisationNumber, head + segment(0xDB, "\4")},
+            {ImageError::unsupportedPrecision, head + segment(0xDB, "\x10")},
+            {ImageError::unsupportedPrecision, head + segment(0xC0, "\x0C")},
+            {ImageError::unsupportedComponentCount, head + frame(colourComponents + "\4\x11\0"s)},
+            {ImageError::wrongFrameLength, head + segment(0xC0, "\x08\0\x08\0\x08\1\1\x11\0--"s)},
+            {ImageError::invalidComponent, head + frame("\xFF\x11\0"s)},
+            {ImageError::invalidComponent, head + frame("\1\x11\0\1\x11\0\3\x11\0"s)},
+            {ImageError::impossibleQuantisation, head + frame("\1\x11\4"s)},
+            {ImageError::scanBeforeFrame, head + scan("")},
+            {ImageError::invalidScan, gray + scan("", "")},
             {0, scans + end},
-            {17966, scans + scan("1", "\1\0"s, "\0\0\x10"s)},
-            {17967, gray + scan("", "\2\0"s)},
-            {17968, gray + scan("", "\1\0"s, "\0\x40\0"s)},
-            {17968, progressive + scan("")},
+            {ImageError::invalidScan, scans + scan("1", "\1\0"s, "\0\0\x10"s)},
+            {ImageError::scanOfUnknownComponent, gray + scan("", "\2\0"s)},
+            {ImageError::invalidScanRange, gray + scan("", "\1\0"s, "\0\x40\0"s)},
+            {ImageError::invalidScanRange, progressive + scan("")},
             {0,
                 twoBlocks + marker(0xFF) + marker(0xD0).substr(1) + scan(block({1})).substr(10)
                     + end},
-            {17969, twoBlocks + "--"},
-            {17969, twoBlocks + end},
-            {17970, twoBlocks + marker(0xD1)},
-            {17974, gray},
-            {17974, gray + scan(block({1}))},
-            {17974, gray + scan("")},
-            {17974, gray + marker(0xE5) + jpegNumber(1)},
-            {17974, head + frame(grayComponent, 0xC0, 9000, 9000)}, // but a few bytes for that
-            {17975, gray + scan("") + marker(0xDC)},
-            {17976, gray + scan("") + end},
-            {17977, gray + scan(block({1})) + jpegStart},
-            {17977, gray + frame()},
-            {17977, head + frame("\1\x50\0"s)},
-            {17977, head + frame("\1\x14\0\2\x13\0\3\x11\0"s)}, // samples of 4/3 pixels
-            {17979, jpegStart + quantisationTable(8) + huffmanTable(0, "\0"s) + frame() + scan("")},
-            {17981, gray + scan("", "\1\x10"s)},
-            {17983, head + frame("\1\x11\1"s) + scan("")},
-            {17984, gray + scan(codeFor(0) + passes48 + codeFor(0xF1))},
-            {17985, progressive + scan(passes48 + codeFor(0xF1), "\1\0"s, "\1\x3F\0"s)},
-            {17987, progressive + scan(codeFor(0xF1) + "1", "\1\0"s, nextAC)},
-            {17988, progressive + scan(codeFor(2), "\1\0"s, nextAC)},
-            {17989, jpegStart + quantisationTable(0)},
-            {17990, head + segment(0xDB, "\x20")},
-            {17991, head + segment(0xC4, '\0' + std::string(16, '\x11'))},
-            {17991, gray + scan("10000")}, // a difference of 16 bits
-            {17992, gray + scan(std::string(16, '1'))},
-            {16479, head + frame(grayComponent, 0xC0, 8, 0)},
+            {ImageError::restartMissing, twoBlocks + "--"},
+            {ImageError::restartMissing, twoBlocks + end},
+            {ImageError::restartOutOfOrder, twoBlocks + marker(0xD1)},
+            {ImageError::jpegEndsEarly, gray},
+            {ImageError::jpegEndsEarly, gray + scan(block({1}))},
+            {ImageError::jpegEndsEarly, gray + scan("")},
+            {ImageError::jpegEndsEarly, gray + marker(0xE5) + jpegNumber(1)},
+            // But a few bytes for that.
+            {ImageError::jpegEndsEarly, head + frame(grayComponent, 0xC0, 9000, 9000)},
+            {ImageError::heightAfterData, gray + scan("") + marker(0xDC)},
+            {ImageError::unexpectedMarker, gray + scan("") + end},
+            {ImageError::repeatedStartOrInvalidSampling, gray + scan(block({1})) + jpegStart},
+            {ImageError::repeatedStartOrInvalidSampling, gray + frame()},
+            {ImageError::repeatedStartOrInvalidSampling, head + frame("\1\x50\0"s)},
+            // Samples of 4/3 pixels.
+            {ImageError::repeatedStartOrInvalidSampling, head + frame("\1\x14\0\2\x13\0\3\x11\0"s)},
+            {ImageError::acTableMissing,
+                jpegStart + quantisationTable(8) + huffmanTable(0, "\0"s) + frame() + scan("")},
+            {ImageError::dcTableMissing, gray + scan("", "\1\x10"s)},
+            {ImageError::quantisationMissing, head + frame("\1\x11\1"s) + scan("")},
+            {ImageError::blockTooLong, gray + scan(codeFor(0) + passes48 + codeFor(0xF1))},
+            {ImageError::firstScanBlockTooLong,
+                progressive + scan(passes48 + codeFor(0xF1), "\1\0"s, "\1\x3F\0"s)},
+            {ImageError::refinementOutOfRange,
+                progressive + scan(codeFor(0xF1) + "1", "\1\0"s, nextAC)},
+            {ImageError::invalidPartSize, progressive + scan(codeFor(2), "\1\0"s, nextAC)},
+            {ImageError::zeroInQuantisation, jpegStart + quantisationTable(0)},
+            {ImageError::invalidQuantisationPrecision, head + segment(0xDB, "\x20")},
+            {ImageError::damagedHuffmanTable, head + segment(0xC4, '\0' + std::string(16, '\x11'))},
+            {ImageError::damagedHuffmanTable, gray + scan("10000")}, // a difference of 16 bits
+            {ImageError::huffmanCodeTooLong, gray + scan(std::string(16, '1'))},
+            {EngineError::internal, head + frame(grayComponent, 0xC0, 8, 0)},
         })
         EXPECT_EQ(errorInJpeg(file), error) << testing::PrintToString(file);
 }

@@ -1,5 +1,7 @@
 #include "forms/engine/graphics/images/jpeg_huffman.h"
 
+#include "forms/engine/graphics/images/image_error_ids.h"
+
 #include <algorithm>
 #include <numeric>
 
@@ -9,7 +11,7 @@ std::int32_t xqGfxJpegHuffmanDecoder::read(JpegBytes& file)
     std::ranges::copy(file.readBytes(counts.size()), counts.begin());
     const std::int32_t total = std::accumulate(counts.begin(), counts.end(), 0);
     if (total > std::ssize(symbols_))
-        ThrowEngineError(17991);
+        ThrowEngineError(ImageError::damagedHuffmanTable);
     std::ranges::copy(file.readBytes(static_cast<std::size_t>(total)), symbols_.begin());
     build(counts);
     isDefined_ = true;
@@ -48,5 +50,5 @@ std::uint8_t xqGfxJpegHuffmanDecoder::decodeLong(JpegBitReader& bits) const
         }
     }
     bits.take(maxLength);
-    ThrowEngineError(17992);
+    ThrowEngineError(ImageError::huffmanCodeTooLong);
 }

@@ -1,5 +1,6 @@
 // The scans of a JPEG file: from bits to blocks.
 
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/jpeg_decoder.h"
 
 #include <bit>
@@ -10,7 +11,7 @@ std::int32_t decodeDCDifference(const xqGfxJpegHuffmanDecoder& table, JpegBitRea
 {
     const int size = table.decode(bits);
     if (size > 15)
-        ThrowEngineError(17991);
+        ThrowEngineError(ImageError::damagedHuffmanTable);
     return bits.receive(size);
 }
 
@@ -27,7 +28,7 @@ void decodeACCoefficients(
             continue;
         }
         if (k > 63)
-            ThrowEngineError(17984);
+            ThrowEngineError(ImageError::blockTooLong);
         block.set(k, bits.receive(size));
     }
 }
@@ -51,7 +52,7 @@ void decodeFirstBits(const xqGfxJpegHuffmanDecoder& table, JpegBitReader& bits, 
         if (size == 0)
             continue;
         if (k > 63)
-            ThrowEngineError(17985);
+            ThrowEngineError(ImageError::firstScanBlockTooLong);
         block.set(k, bits.receive(size) << range.lowBit);
     }
 }
@@ -75,7 +76,7 @@ public:
             const int symbol = table.decode(bits_);
             const int run = symbol >> 4, size = symbol & 15;
             if (size > 1)
-                ThrowEngineError(17988);
+                ThrowEngineError(ImageError::invalidPartSize);
             if (size == 0 && run != 15) {
                 endOfBlockRun = (1U << run) + bits_.readBits(run);
                 break;
@@ -85,7 +86,7 @@ public:
             if (size == 0)
                 continue;
             if (k > range_.last)
-                ThrowEngineError(17987);
+                ThrowEngineError(ImageError::refinementOutOfRange);
             block_.set(k, isPositive ? step_ : -step_);
         }
         if (endOfBlockRun != 0) {
@@ -131,11 +132,11 @@ private:
 void xqGfxJpegDecoder::checkTables(const Component& component, bool needsDC, bool needsAC) const
 {
     if (!component.quantisationTable->isDefined)
-        ThrowEngineError(17983);
+        ThrowEngineError(ImageError::quantisationMissing);
     if (needsDC && !component.dcTable->isDefined())
-        ThrowEngineError(17981);
+        ThrowEngineError(ImageError::dcTableMissing);
     if (needsAC && !component.acTable->isDefined())
-        ThrowEngineError(17979);
+        ThrowEngineError(ImageError::acTableMissing);
 }
 
 // Calls decodeBlock(bits, component, row, column) for the scan's blocks in their order.
@@ -188,15 +189,15 @@ void xqGfxJpegDecoder::visitBlocks(
 void xqGfxJpegDecoder::processRestart(JpegBytes& file)
 {
     if (file.readByte() != 0xFF)
-        ThrowEngineError(17969);
+        ThrowEngineError(ImageError::restartMissing);
     std::uint8_t marker;
     do {
         marker = file.readByte();
     } while (marker == 0xFF);
     if (marker < 0xD0 || marker > 0xD7)
-        ThrowEngineError(17969);
+        ThrowEngineError(ImageError::restartMissing);
     if (marker - 0xD0 != nextRestart_)
-        ThrowEngineError(17970);
+        ThrowEngineError(ImageError::restartOutOfOrder);
     nextRestart_ = (nextRestart_ + 1) % 8;
     resetPrediction();
 }
@@ -236,7 +237,7 @@ void xqGfxJpegDecoder::decodeProgressiveScan(
                     component.endOfBlockRun);
             });
     } else if (range.last != 0) {
-        ThrowEngineError(17968);
+        ThrowEngineError(ImageError::invalidScanRange);
     } else if (isRefinement) {
         visitBlocks(file, scanComponents_,
             [&](JpegBitReader& bits, Component& component, int row, int column) {

@@ -1,7 +1,9 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <png.h>
 
@@ -62,7 +64,7 @@ PngReader::PngReader(xqStreamFile& stream)
         info_ = png_create_info_struct(png_);
     if (!info_) {
         png_destroy_read_struct(&png_, nullptr, nullptr);
-        ThrowEngineError(17940);
+        ThrowEngineError(ImageError::cannotStartPNG);
     }
     png_set_read_fn(png_, this, onRead);
 }
@@ -71,7 +73,7 @@ void PngReader::raiseError()
 {
     if (streamError_)
         std::rethrow_exception(streamError_);
-    ThrowEngineMessage(xqMessage(17994, xqString(errorText_.data())));
+    ThrowEngineMessage(xqMessage(ImageError::cannotReadPNG, xqString(errorText_.data())));
 }
 
 void PngReader::onRead(png_structp png, png_bytep bytes, std::size_t size)
@@ -152,11 +154,11 @@ void PngReader::readPixels(xqGfxImageData& data)
     const int channels = png_get_channels(png_, info_);
     const Model model = modelOf(colourType_, depth);
     if (!xqGfxImageData::isValidFormat(model, channels, depth))
-        ThrowEngineError(17942);
+        ThrowEngineError(ImageError::pngColours);
 
     const std::size_t bytesPerRow = png_get_rowbytes(png_, info_);
     if (bytesPerRow > std::numeric_limits<std::int32_t>::max())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     data.allocate(static_cast<std::int32_t>(bytesPerRow),
         static_cast<std::int32_t>(png_get_image_height(png_, info_)), 0);
     data.setFormat(
@@ -244,5 +246,5 @@ void PngReader::readTransparency(xqGfxImageData& data)
 void xqGfxImage::decodePng()
 {
     PngReader reader(stream_);
-    WrapDecoderErrors(17994, [&] { reader.read(data_); });
+    WrapDecoderErrors(ImageError::cannotReadPNG, [&] { reader.read(data_); });
 }

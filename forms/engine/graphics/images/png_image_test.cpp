@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/testing.h"
 
 #include <sys/resource.h>
@@ -118,9 +120,10 @@ TEST_F(PngImageTest, ErrorsOfTheLibraryArePassedOn)
 {
     const std::string file = png(8, gray, "");
     const std::string atEnd = decodingError(file.substr(0, file.size() - 20));
-    EXPECT_EQ(atEnd, wrappedText(17994, 17994, "Read Error"));
+    EXPECT_EQ(
+        atEnd, wrappedText(ImageError::cannotReadPNG, ImageError::cannotReadPNG, "Read Error"));
     EXPECT_EQ(decodingError(header(1000000, 1000000, 8, rgb) + chunk("IDAT", "")),
-        wrappedText(17994, 16479));
+        wrappedText(ImageError::cannotReadPNG, EngineError::internal));
 }
 
 TEST_F(PngImageTest, TextsGetNoMemory)
@@ -135,6 +138,6 @@ TEST_F(PngImageTest, TextsGetNoMemory)
     const auto before = peakKilobytes();
     for (const char* name : {"tEXt", "iCCP", "eXIf"})
         EXPECT_EQ(decodingError(withoutEnd + "\x7F\xFF\xFF\xF0" + name),
-            wrappedText(17994, 17994, "Read Error"));
+            wrappedText(ImageError::cannotReadPNG, ImageError::cannotReadPNG, "Read Error"));
     EXPECT_LT(peakKilobytes() - before, 100'000);
 }

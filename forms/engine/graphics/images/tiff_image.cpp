@@ -1,7 +1,9 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
+#include "forms/engine/graphics/images/image_error_ids.h"
 
 #include <tiffio.h>
 
@@ -125,17 +127,17 @@ TiffReader::TiffReader(xqStreamFile& stream)
     tiff_ = TIFFClientOpenExt("tiff", "rm", &stream, readStream, writeNothing, seekStream,
         closeNothing, getStreamSize, nullptr, nullptr, options.get());
     if (!tiff_)
-        ThrowEngineError(17934);
+        ThrowEngineError(ImageError::damagedTIFF);
 }
 
 void TiffReader::read(xqGfxImageData& data, bool allowsTiles)
 {
     const auto planes = getField<std::uint16_t>(TIFFTAG_PLANARCONFIG).value_or(0);
     if (planes != PLANARCONFIG_CONTIG)
-        ThrowEngineMessage(xqMessage::collecting(17929).addIntParam(planes));
+        ThrowEngineMessage(xqMessage::collecting(ImageError::tiffInPlanes).addIntParam(planes));
     const bool isTiled = TIFFIsTiled(tiff_);
     if (isTiled && !allowsTiles)
-        ThrowEngineError(17930);
+        ThrowEngineError(ImageError::tiffInTiles);
     readLayout();
     checkExtraSamples();
     checkCompression();
@@ -169,10 +171,10 @@ void TiffReader::readLayout()
         model_ = bitsPerSample_ == 1 ? Model::bilevel : Model::gray;
         break;
     default:
-        ThrowEngineError(17933);
+        ThrowEngineError(ImageError::tiffColours);
     }
     if (!xqGfxImageData::isValidFormat(model_, samplesPerPixel_, bitsPerSample_))
-        ThrowEngineError(17933);
+        ThrowEngineError(ImageError::tiffColours);
     bitsPerPixel_ = samplesPerPixel_ * bitsPerSample_;
 
     const auto width = getField<std::uint32_t>(TIFFTAG_IMAGEWIDTH).value_or(0);
@@ -180,10 +182,10 @@ void TiffReader::readLayout()
     const std::int64_t bytesPerRow = bytesOf(width);
     constexpr std::int64_t maximum = std::numeric_limits<std::int32_t>::max();
     if (width > maximum || rows > maximum || bytesPerRow > maximum)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     // The library writes as many bytes as it takes for a row, whatever the room is.
     if (TIFFScanlineSize(tiff_) != bytesPerRow)
-        ThrowEngineError(17933);
+        ThrowEngineError(ImageError::tiffColours);
     width_ = static_cast<std::int32_t>(width);
     rows_ = static_cast<std::int32_t>(rows);
     bytesPerRow_ = static_cast<std::int32_t>(bytesPerRow);
@@ -195,7 +197,7 @@ void TiffReader::checkExtraSamples() const
     std::uint16_t* types = nullptr;
     TIFFGetFieldDefaulted(tiff_, TIFFTAG_EXTRASAMPLES, &count, &types);
     if (count == 1 && types[0] == EXTRASAMPLE_ASSOCALPHA)
-        ThrowEngineError(17931);
+        ThrowEngineError(ImageError::tiffWithAlpha);
 }
 
 void TiffReader::checkCompression() const
@@ -204,7 +206,8 @@ void TiffReader::checkCompression() const
     constexpr std::array<std::uint16_t, 6> supported{COMPRESSION_NONE, COMPRESSION_CCITTRLE,
         COMPRESSION_CCITTFAX3, COMPRESSION_CCITTFAX4, COMPRESSION_LZW, COMPRESSION_PACKBITS};
     if (std::ranges::find(supported, compression) == supported.end())
-        ThrowEngineMessage(xqMessage::collecting(17932).addIntParam(compression));
+        ThrowEngineMessage(
+            xqMessage::collecting(ImageError::tiffCompression).addIntParam(compression));
 }
 
 void TiffReader::readResolution(xqGfxImageData& data) const
@@ -257,7 +260,7 @@ void TiffReader::readRows(xqGfxImageData& data) const
 {
     for (std::int32_t row = 0; row < rows_; ++row)
         if (TIFFReadScanline(tiff_, data.rowPointer(row), static_cast<std::uint32_t>(row), 0) != 1)
-            ThrowEngineError(17934);
+            ThrowEngineError(ImageError::damagedTIFF);
 }
 
 void TiffReader::readTiles(xqGfxImageData& data) const
@@ -265,12 +268,12 @@ void TiffReader::readTiles(xqGfxImageData& data) const
     const std::int64_t tileWidth = getField<std::uint32_t>(TIFFTAG_TILEWIDTH).value_or(0);
     const std::int64_t tileRows = getField<std::uint32_t>(TIFFTAG_TILELENGTH).value_or(0);
     if (tileWidth == 0 || tileRows == 0)
-        ThrowEngineError(17934);
+        ThrowEngineError(ImageError::damagedTIFF);
     const std::int64_t bytesPerTileRow = bytesOf(tileWidth);
     const bool startsWithinByte = tileWidth < width_ && tileWidth * bitsPerPixel_ % 8 != 0;
     if (tileWidth > width_ || tileRows > rows_ || startsWithinByte
         || TIFFTileRowSize(tiff_) != bytesPerTileRow)
-        ThrowEngineError(17933);
+        ThrowEngineError(ImageError::tiffColours);
 
     std::vector<std::uint8_t> tile(static_cast<std::size_t>(TIFFTileSize(tiff_)));
     for (std::int64_t y = 0; y < rows_; y += tileRows) {
@@ -278,7 +281,7 @@ void TiffReader::readTiles(xqGfxImageData& data) const
             if (TIFFReadTile(tiff_, tile.data(), static_cast<std::uint32_t>(x),
                     static_cast<std::uint32_t>(y), 0, 0)
                 < 0)
-                ThrowEngineError(17934);
+                ThrowEngineError(ImageError::damagedTIFF);
             const std::int64_t visibleBytes = bytesOf(std::min(tileWidth, width_ - x));
             const std::int64_t visibleRows = std::min(tileRows, rows_ - y);
             for (std::int64_t row = 0; row < visibleRows; ++row)
@@ -293,5 +296,5 @@ void TiffReader::readTiles(xqGfxImageData& data) const
 void xqGfxImage::decodeTiff(bool allowsTiles)
 {
     TiffReader reader(stream_);
-    WrapDecoderErrors(17995, [&] { reader.read(data_, allowsTiles); });
+    WrapDecoderErrors(ImageError::cannotReadTIFF, [&] { reader.read(data_, allowsTiles); });
 }

@@ -1,3 +1,4 @@
+#include "forms/engine/graphics/images/image_error_ids.h"
 #include "forms/engine/graphics/images/testing.h"
 
 #include <algorithm>
@@ -78,21 +79,26 @@ TEST_F(TiffImageTest, LayoutsThatNoModelHasAreRefused)
         const char* parameter = nullptr;
     };
     for (const auto& [tags, error, parameter] : {
-             Case{{{planarConfiguration, {2}}}, 17929, "2"},
-             {{{compression, {7}}}, 17932, "7"},
-             {{{compression, {8}}}, 17932, "8"},
-             {{{photometric, {5}}}, 17933},
-             {{{bitsPerSample, {4}}}, 17933},
-             {{{bitsPerSample, {16}}}, 17933},
+             Case{{{planarConfiguration, {2}}}, ImageError::tiffInPlanes, "2"},
+             {{{compression, {7}}}, ImageError::tiffCompression, "7"},
+             {{{compression, {8}}}, ImageError::tiffCompression, "8"},
+             {{{photometric, {5}}}, ImageError::tiffColours},
+             {{{bitsPerSample, {4}}}, ImageError::tiffColours},
+             {{{bitsPerSample, {16}}}, ImageError::tiffColours},
              // More samples than the model has: the rows would not fit.
-             {{{samplesPerPixel, {3}}, {bitsPerSample, {8, 8, 8}}}, 17933},
-             {{{samplesPerPixel, {2}}, {bitsPerSample, {8, 8}}, {extraSamples, {1}}}, 17933},
-             {{{samplesPerPixel, {2}}, {bitsPerSample, {8, 8}}, {photometric, {3}}}, 17933},
-             {{{photometric, {2}}, {samplesPerPixel, {3}}, {bitsPerSample, {}}}, 17933},
-             {{{stripOffsets, {9999}}}, 17934},
+             {{{samplesPerPixel, {3}}, {bitsPerSample, {8, 8, 8}}}, ImageError::tiffColours},
+             {{{samplesPerPixel, {2}}, {bitsPerSample, {8, 8}}, {extraSamples, {1}}},
+                 ImageError::tiffColours},
+             {{{samplesPerPixel, {2}}, {bitsPerSample, {8, 8}}, {photometric, {3}}},
+                 ImageError::tiffColours},
+             {{{photometric, {2}}, {samplesPerPixel, {3}}, {bitsPerSample, {}}},
+                 ImageError::tiffColours},
+             {{{stripOffsets, {9999}}}, ImageError::damagedTIFF},
          })
-        EXPECT_EQ(decodingError(tiff(tags)), wrappedText(17995, error, parameter)) << error;
-    EXPECT_EQ(decodingError("II*\0"s), xqExFull(17934).getMessageText());
+        EXPECT_EQ(
+            decodingError(tiff(tags)), wrappedText(ImageError::cannotReadTIFF, error, parameter))
+            << error;
+    EXPECT_EQ(decodingError("II*\0"s), xqExFull(ImageError::damagedTIFF).getMessageText());
 }
 
 TEST_F(TiffImageTest, TilesAreReadWhereTheyAreAllowed)
@@ -103,8 +109,10 @@ TEST_F(TiffImageTest, TilesAreReadWhereTheyAreAllowed)
             {stripByteCounts, {}}, {tileOffsets, {8, 8 + size}}, {tileByteCounts, {size, size}}});
     };
     EXPECT_EQ(pixelsOf(decodeImage(tiled(3, 2))), "01263459");
-    EXPECT_EQ(decodingError(tiled(3, 2), false), wrappedText(17995, 17930));
-    EXPECT_EQ(decodingError(tiled(16, 2)), wrappedText(17995, 17933));
+    EXPECT_EQ(decodingError(tiled(3, 2), false),
+        wrappedText(ImageError::cannotReadTIFF, ImageError::tiffInTiles));
+    EXPECT_EQ(decodingError(tiled(16, 2)),
+        wrappedText(ImageError::cannotReadTIFF, ImageError::tiffColours));
 }
 
 TEST_F(TiffImageTest, ResolutionsBelowThoseOfScreensAreNotBelieved)

@@ -1,6 +1,7 @@
 #include "forms/engine/schema/xsd/xsd_model.h"
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/schema/schema_error_ids.h"
 #include "forms/engine/schema/xsd/xsd_reader.h"
 
 xqXSDModelImpl::xqXSDModelImpl()
@@ -11,12 +12,12 @@ xqXSDModelImpl::xqXSDModelImpl()
 void xqXSDModelImpl::load(xqNodeImpl& schema)
 try {
     if (!schema.isElement())
-        ThrowEngineError(19456);
+        ThrowEngineError(SchemaError::cannotReadSchema);
     const XSDComposition composition(*asElement(&schema), options);
     root_ = XSDReader(*this, composition).loadSchema();
     namespaces_ = composition.getNamespaces();
 } catch (const std::bad_alloc&) {
-    ThrowEngineError(19456);
+    ThrowEngineError(SchemaError::cannotReadSchema);
 }
 
 xqXSDModelFactoryImpl::xqXSDModelFactoryImpl()

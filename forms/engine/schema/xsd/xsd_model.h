@@ -11,7 +11,8 @@ class xqXSDModelImpl final : public xqASClass<19473, xqASModelImpl> {
 public:
     xqXSDModelImpl();
 
-    // The XML stays as it is. 19459 for an element with an impossible name, 19456 without memory.
+    // The XML stays as it is. SchemaError::invalidElementName for an element with an impossible
+    // name, cannotReadSchema without memory.
     void load(xqNodeImpl& schema) override;
     // Its target namespace, or one that it imports.
     bool isKnownNamespace(xqAtom uri) const { return namespaces_.contains(uri); }

@@ -1,5 +1,6 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/schema/referenced_documents.h"
+#include "forms/engine/schema/schema_error_ids.h"
 #include "forms/engine/schema/xsd/testing.h"
 #include "forms/engine/xml/testing.h"
 #include "forms/engine/xml/vocabularies.h"
@@ -154,8 +155,8 @@ TEST(XMLSchema, OptionsChooseWhatIsRead)
     EXPECT_THAT(first(loadWith("")).identityConstraints.at(0)->fields, ElementsAre("a", "b"));
     EXPECT_THAT(first(loadWith("loadIdentityConstraints='no'")).identityConstraints, IsEmpty());
     for (const char* options : {"root", "root=", "root= 'a'", "root='a", "Root='a'"})
-        EXPECT_EQ(errorOf([&] { loadWith(options); }), 19458) << options;
-    EXPECT_EQ(errorOf([] { load("<element name='1st'/>"); }), 19459);
+        EXPECT_EQ(errorOf([&] { loadWith(options); }), SchemaError::invalidOption) << options;
+    EXPECT_EQ(errorOf([] { load("<element name='1st'/>"); }), SchemaError::invalidElementName);
 }
 
 TEST(XMLSchema, AnnotationsKeepTextsAndRelations)

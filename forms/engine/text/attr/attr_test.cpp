@@ -1,4 +1,5 @@
 #include "forms/engine/base/testing.h"
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/testing.h"
 #include "forms/engine/graphics/attr_pool.h"
 #include "forms/engine/text/attr/text_attr.h"
@@ -200,7 +201,7 @@ TEST_F(TextAttrTest, FindsItsFontAndSharesItsGraphics)
     EXPECT_TRUE(attr.getFontInstance().isBold());
     attr.setTypeface("DejaVu Serif");
     EXPECT_EQ(attr.getSubstitutedTypeface(), "");
-    EXPECT_EQ(errorOf([&] { attr.setEncoding("unheard of"); }), 20487);
+    EXPECT_EQ(errorOf([&] { attr.setEncoding("unheard of"); }), FontError::unknownEncoding);
     EXPECT_FALSE(attr.getFontInstance());
 
     // A text that gets its services late finds its fonts then.

@@ -19,9 +19,10 @@ bool isNeverNegative(xqTextAttr::MeasureId id)
 
 const xqString& defaultTypeface()
 {
+    constexpr std::uint16_t nameId = 18433;
     static xqString typeface;
     if (typeface.isEmpty())
-        typeface = xqString::fromResource(18433);
+        typeface = xqString::fromResource(nameId);
     return typeface;
 }
 

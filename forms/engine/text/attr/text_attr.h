@@ -128,7 +128,7 @@ public:
 
     // The font. With a font service there is an instance as soon as typeface, size, weight and
     // posture are there, and the parts are then those of the font that was found. The setters raise
-    // 20487 for an unknown encoding and 20484 when there is no font at all.
+    // FontError::unknownEncoding for an unknown encoding and noFont when there is no font at all.
 
     const xqFontInstance& getFontInstance() const { return font_.instance; } // may be null
     const xqString& getTypeface() const { return font_.typeface; }

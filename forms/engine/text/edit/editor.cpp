@@ -4,11 +4,11 @@
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/text/layout/scroller.h"
+#include "forms/engine/text/text_error_ids.h"
 
 namespace {
 
 constexpr int eventTaken = 2;
-constexpr std::uint16_t noRoom = 18439;
 
 xqMeasureRect caretRectAt(const xqTextPosnBase& position)
 {
@@ -187,7 +187,7 @@ template <class Replace> void xqTextEditor::replaceSelection(bool keepSelected, 
     try {
         replace();
     } catch (const xqExFull& error) {
-        if (error.getFirstMessageId() == noRoom && !before.isEmpty()) {
+        if (error.getFirstMessageId() == TextError::noRoom && !before.isEmpty()) {
             xqTextRange(shown).deleteText();
             shown->insertStream(xqTextPosnBase(shown), before, TextInsert::noUndo);
             setSelection(xqTextRange(shown, anchor, focus));

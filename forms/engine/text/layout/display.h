@@ -116,7 +116,8 @@ public:
     bool isVertical() const { return settings_.glyphProgression != 0; }
     xqTextLineCutting getLineCutting() const { return lineCutting_; }
     void setLineCutting(xqTextLineCutting cutting) { lineCutting_ = cutting; }
-    xqTextBreakFinder& getBreakFinder(); // 18486 for Thai without its framework
+    // TextError::languageSupportMissing for Thai without its framework.
+    xqTextBreakFinder& getBreakFinder();
 
     // An empty clip stands for the content rectangle of the mode. With a limit, only what lies
     // wholly inside the frame's largest size is drawn; false when something was left out.

@@ -4,6 +4,7 @@
 #include "forms/engine/text/layout/scroller.h"
 #include "forms/engine/text/layout/testing.h"
 #include "forms/engine/text/styles/lists.h"
+#include "forms/engine/text/text_error_ids.h"
 
 #include <numeric>
 
@@ -225,7 +226,7 @@ TEST_F(Display, RegionsGrowAlignAndRefuseWithinTheirLimits)
     EXPECT_EQ(textRect().y0(), points(5));
     EXPECT_NEAR(textRect().x1().toUnits(MeasureUnit::point), 60, near);
 
-    EXPECT_EQ(errorOf([&] { region.appendText("\nc"); }), 18439);
+    EXPECT_EQ(errorOf([&] { region.appendText("\nc"); }), TextError::noRoom);
     EXPECT_EQ(linesOf(region), "aaaa |b");
     region.setOverflowCheck(false);
     region.setWidth(points(widthOf(2)));

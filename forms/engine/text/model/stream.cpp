@@ -7,13 +7,7 @@
 #include "forms/engine/text/model/edit.h"
 #include "forms/engine/text/model/range.h"
 #include "forms/engine/text/styles/holders.h"
-
-namespace {
-
-constexpr std::uint16_t longerThanMaximum = 18436;
-constexpr std::uint16_t hasSeveralLines = 18438;
-
-}
+#include "forms/engine/text/text_error_ids.h"
 
 xqTextStream::xqTextStream()
 {
@@ -204,7 +198,7 @@ void xqTextStream::collectAttrRuns(std::vector<xqTextRange>& ranges)
 void xqTextStream::setMaxChars(std::size_t maximum, bool force)
 {
     if (!force && maximum != 0 && maximum < getCountableChars())
-        ThrowEngineError(longerThanMaximum);
+        ThrowEngineError(TextError::longerThanLimit);
     maxChars_ = maximum;
 }
 
@@ -216,7 +210,7 @@ bool xqTextStream::canAddChars(std::size_t count) const
 void xqTextStream::setMultiLine(bool on)
 {
     if (!on && containsLineFeed())
-        ThrowEngineError(hasSeveralLines);
+        ThrowEngineError(TextError::hasSeveralLines);
     isMultiLine_ = on;
 }
 

@@ -86,10 +86,11 @@ public:
     // Settings.
 
     std::size_t getMaxChars() const { return maxChars_; } // 0 for any number
-    void setMaxChars(std::size_t maximum, bool force = false); // 18436 when there are more already
+    // TextError::longerThanLimit when there are more already.
+    void setMaxChars(std::size_t maximum, bool force = false);
     bool canAddChars(std::size_t count) const; // insertions don't ask this themselves
     bool isMultiLine() const { return isMultiLine_; }
-    void setMultiLine(bool on); // 18438 when it has a line feed
+    void setMultiLine(bool on); // TextError::hasSeveralLines when it has a line feed
     void setListPasteFlag(bool on) { pastesIntoLists_ = on; }
     const xqTextLegacy& getLegacy() const { return legacy_; }
     void setLegacy(const xqTextLegacy& legacy);
@@ -157,8 +158,8 @@ public:
     bool canInsertParagraph(const xqTextPosnBase& position) const; // not next to an empty item
     const xqTextAttr* getListItemAttr(const xqTextPosnBase& position) const; // of the item before
 
-    // Editing. A line feed in a single-line stream raises 18437 before anything changes; what the
-    // display has no room for is taken out again and raises 18439.
+    // Editing. A line feed in a single-line stream raises TextError::holdsOneLine before anything
+    // changes; what the display has no room for is taken out again and raises noRoom.
 
     void insertText(const xqTextPosnBase& position, const xqString& text);
     void insertChar(const xqTextPosnBase& position, char32_t character);

@@ -4,14 +4,13 @@
 #include "forms/engine/text/model/edit.h"
 #include "forms/engine/text/styles/holders.h"
 #include "forms/engine/text/styles/lists.h"
+#include "forms/engine/text/text_error_ids.h"
 #include "forms/engine/text/unicode/char_properties.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr std::uint16_t holdsOneLine = 18437;
-constexpr std::uint16_t noRoom = 18439;
 constexpr unsigned splitAll = TextInsert::splitStyles | TextInsert::splitListItems;
 
 bool isSingleLine(const xqTextStream& stream)
@@ -182,7 +181,7 @@ void replaceSpan(
         TextEdit::remove(whole, start.getIndex(), start.getIndex() + inserted, 0);
         whole.setTypingAttr(&start, typing.get());
     });
-    ThrowEngineError(noRoom);
+    ThrowEngineError(TextError::noRoom);
 }
 
 // The item is made for the attributes that it gets.
@@ -252,7 +251,7 @@ void replaceWithSpan(const xqTextPosnBase& position, std::size_t count, bool raw
 {
     xqTextStream& stream = *position.getStream();
     if (isSingleLine(stream) && source.containsLineFeed())
-        ThrowEngineError(holdsOneLine);
+        ThrowEngineError(TextError::holdsOneLine);
     const TextItems items = TextEdit::cloneSpan(source, from, to);
     const xqTextAttrRef sourceAttr = items.empty()
         ? xqTextPosnBase(const_cast<xqTextStream*>(&source), from).getAttrAt()
@@ -330,7 +329,7 @@ void xqTextStream::replaceText(
     const xqTextPosnBase& position, std::size_t count, const xqString& text, bool raw)
 {
     if (text.containsChar('\n') && isSingleLine(*this))
-        ThrowEngineError(holdsOneLine);
+        ThrowEngineError(TextError::holdsOneLine);
     const std::u32string characters = DecodeStreamText(text);
     replaceSpan(position, count, raw, true, [&](const auto& at) { placeText(at, characters); });
 }
@@ -397,7 +396,7 @@ void xqTextStream::insertNested(const xqTextPosnBase& position, const xqTextNest
     if (nested.isEmpty())
         return;
     if (isSingleLine(*this) && nested.containsLineFeed())
-        ThrowEngineError(holdsOneLine);
+        ThrowEngineError(TextError::holdsOneLine);
     const xqRef style = nested.clone();
     // One that brings attributes of its own has its look already, and may depart from it.
     if (!attr)

@@ -2,6 +2,7 @@
 #include "forms/engine/fonts/testing.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/text/model/random_edits.h"
+#include "forms/engine/text/text_error_ids.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -46,7 +47,7 @@ TEST(TextStream, KeepsItsLimitsAndItsTextWhenItRefuses)
 {
     xqTextStream stream(marked("ab¶c"));
     xqTextPosnBase(&stream).insertField(xqTextField());
-    EXPECT_EQ(errorOf([&] { stream.setMaxChars(3); }), 18436);
+    EXPECT_EQ(errorOf([&] { stream.setMaxChars(3); }), TextError::longerThanLimit);
     stream.setMaxChars(5);
     EXPECT_TRUE(stream.canAddChars(1));
     EXPECT_FALSE(stream.canAddChars(2));
@@ -54,10 +55,10 @@ TEST(TextStream, KeepsItsLimitsAndItsTextWhenItRefuses)
 
     stream.setMultiLine(false);
     xqTextStream lines("x\ny");
-    EXPECT_EQ(errorOf([&] { stream.setText("x\ny"); }), 18437);
-    EXPECT_EQ(errorOf([&] { stream.assign(lines); }), 18437);
+    EXPECT_EQ(errorOf([&] { stream.setText("x\ny"); }), TextError::holdsOneLine);
+    EXPECT_EQ(errorOf([&] { stream.assign(lines); }), TextError::holdsOneLine);
     EXPECT_EQ(describe(stream), "[]ab¶c");
-    EXPECT_EQ(errorOf([&] { lines.setMultiLine(false); }), 18438);
+    EXPECT_EQ(errorOf([&] { lines.setMultiLine(false); }), TextError::hasSeveralLines);
     EXPECT_TRUE(lines.isMultiLine());
 }
 
@@ -339,7 +340,7 @@ TEST_F(ShownStream, TakesBackWhatHasNoRoom)
     const std::string before = describe(region);
     xqTextPosn caret(&region, 7);
     caret.applyAttr(weighted());
-    EXPECT_EQ(errorOf([&] { caret.insertText(marked("1¶2¶3¶4¶")); }), 18439);
+    EXPECT_EQ(errorOf([&] { caret.insertText(marked("1¶2¶3¶4¶")); }), TextError::noRoom);
     EXPECT_EQ(describe(region), before);
     EXPECT_EQ(caret.getIndex(), 7U);
     EXPECT_EQ(caret.getAttrAt()->getWeight(), 700U);

@@ -3,6 +3,7 @@
 #include "forms/engine/base/dynamic_library.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/text/legacy.h"
+#include "forms/engine/text/text_error_ids.h"
 
 #include <algorithm>
 #include <array>
@@ -129,7 +130,7 @@ std::unique_ptr<xqTextBreakFinder> loadBreakFinder(const xqString& localeName)
 {
     std::unique_ptr<xqDynamicLibrary> library = LoadDynamicLibrary("pivklbreakfinder"_xq, true);
     if (!library)
-        ThrowEngineError(18486);
+        ThrowEngineError(TextError::languageSupportMissing);
     const auto entry = reinterpret_cast<decltype(&xqTextBreakFinderEntry)>(
         library->getSymbol("xqTextBreakFinderEntry"_xq, true));
     std::unique_ptr<xqTextBreakFinder> finder(entry ? entry(localeName.c_str()) : nullptr);

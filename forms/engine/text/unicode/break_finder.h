@@ -15,7 +15,7 @@ xqLineBreakAction LookupLineBreakPair(
     xqCharProps before, xqCharProps after, const xqTextLegacy* legacy);
 
 // Makes the finder one for the locale, unless it is: that of the framework for Thai, else the
-// built-in one, which keeps the pointer to the legacy word. Raises 18486, and leaves the finder,
-// when the framework is missing.
+// built-in one, which keeps the pointer to the legacy word. Raises
+// TextError::languageSupportMissing, and leaves the finder, when the framework is missing.
 xqTextBreakFinder& CreateBreakFinder(
     xqLocaleId locale, std::unique_ptr<xqTextBreakFinder>& finder, const xqTextLegacy* legacy);

@@ -3,15 +3,13 @@
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/text/model/edit.h"
 #include "forms/engine/text/model/items.h"
+#include "forms/engine/text/text_error_ids.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/engine/widgets/text_widget.h"
 
 #include <numeric>
 
 namespace {
-
-constexpr std::uint16_t noRoom = 18439;
-constexpr std::uint16_t tooManyChars = 18435;
 
 // Takes away the links that lie wholly in the span; their text stays.
 void dissolveLinks(xqTextStream& stream, std::size_t from, std::size_t to)
@@ -234,7 +232,8 @@ void xqWidgetTextEditor::submitChange(xqWidgetTextChange& change, bool isParagra
         fitText(CountTextChars(change.text) > 0);
         onChangeCommitted(isCaretUntouched);
     } catch (const xqExFull& error) {
-        onChangeFailed(error.getFirstMessageId() != tooManyChars && !change.range.isEmpty());
+        onChangeFailed(
+            error.getFirstMessageId() != TextError::notChanged && !change.range.isEmpty());
         throw;
     }
     onChangeApplied(change);
@@ -275,5 +274,5 @@ void xqWidgetTextEditor::fitText(bool hasText)
         fittedLineCount_ = display.getLineCount();
     }
     if (hasText && region->getOverflowCheck() && overflows(*region))
-        ThrowEngineError(noRoom);
+        ThrowEngineError(TextError::noRoom);
 }

@@ -6,7 +6,7 @@ class xqTextWidget;
 
 // The editor of a text box. Every change takes one road: it is cut to the limit and to what fits,
 // offered to the widget's listeners, applied, and then the font is fitted. What a listener has made
-// too long stays, and raises 18439.
+// too long stays, and raises TextError::noRoom.
 class xqWidgetTextEditor : public xqTextEditor {
 public:
     explicit xqWidgetTextEditor(xqTextWidget& widget)

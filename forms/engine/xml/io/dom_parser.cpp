@@ -5,6 +5,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/dtd.h"
 #include "forms/engine/xml/io/encoding_map.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <algorithm>
 #include <expat.h>
@@ -254,9 +255,9 @@ void xqDOMParser::checkResult(int status)
         return;
     const Source& source = sources_.back();
     const XML_Error code = XML_GetErrorCode(source.parser);
-    const xqString text
-        = xqString::fromResource(static_cast<std::uint16_t>(30308 + static_cast<int>(code)));
-    ThrowEngineMessage(xqMessage::collecting(30308)
+    const xqString text = xqString::fromResource(
+        static_cast<std::uint16_t>(XMLError::malformed + static_cast<int>(code)));
+    ThrowEngineMessage(xqMessage::collecting(XMLError::malformed)
                            .addParam(text.isEmpty() ? XML_ErrorString(code) : text.c_str())
                            .addIntParam(static_cast<int>(code))
                            .addIntParam(XML_GetCurrentLineNumber(source.parser))

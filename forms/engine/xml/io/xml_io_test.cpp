@@ -6,6 +6,7 @@
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/engine/xml/query/xpath.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "pellumo/testing/plugin_test.h"
 
 #include <filesystem>
@@ -64,7 +65,7 @@ TEST_F(XMLFileErrors, TellWhere)
             read(text);
             ADD_FAILURE() << text;
         } catch (xqExFull& error) {
-            EXPECT_TRUE(error.hasMessageId(30308)) << text;
+            EXPECT_TRUE(error.hasMessageId(XMLError::malformed)) << text;
             EXPECT_TRUE(error.getMessageText().find(place)) << error.getMessageText().view();
         }
     }

@@ -6,6 +6,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/dom_parser.h"
 #include "forms/engine/xml/query/xslt.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <utility>
 
@@ -27,8 +28,9 @@ xqDocument load(
     const std::optional<xqFileId> stylesheet
         = parser.resolveReference(parser.getStylesheet(), document->getSourceName());
     if (!stylesheet)
-        ThrowEngineMessage(
-            xqMessage::collecting(30408).addIntParam(0).addParam(parser.getStylesheet()));
+        ThrowEngineMessage(xqMessage::collecting(XMLError::transformationFailed)
+                               .addIntParam(0)
+                               .addParam(parser.getStylesheet()));
     xqStreamFile stylesheetStream(*stylesheet, {});
     xqMemoryStreamFile result;
     xqCompiledStylesheet(stylesheetStream).transform(stream, result);

@@ -15,7 +15,7 @@ struct XMLLoadOptions {
     bool refusesReferences = false; // none of them is read, from wherever the document comes
 };
 
-// Malformed XML raises 30308 with the parser's text, code, line and column.
+// Malformed XML raises XMLError::malformed with the parser's text, code, line and column.
 xqDocument LoadXML(xqStreamFile& stream, const XMLLoadOptions& options = {});
 xqDocument LoadXMLFile(const xqFileId& file, const XMLLoadOptions& options = {});
 // The nodes of a piece of XML, in a new element "dummy" of the document.

@@ -1,6 +1,7 @@
 #include "forms/engine/xml/io/xml_writer.h"
 
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 
@@ -430,7 +431,7 @@ void XMLWriter::writeText(const xqCharacterDataImpl& text)
     for (std::size_t offset = 0; offset < text.getDataLength();) {
         const std::size_t count = text.readRange(piece.data(), offset, piece.size());
         if (count == 0)
-            ThrowEngineMessage(xqMessage(16649, text.getSourceFile()));
+            ThrowEngineMessage(xqMessage(EngineError::cannotReadFile, text.getSourceFile()));
         put({piece.data(), count});
         offset += count;
     }

@@ -70,9 +70,9 @@ public:
     bool isKindOf(xqClassId id) const override { return id == classId || xqObjImpl::isKindOf(id); }
     xqClassId getClassId() const override { return classId; }
 
-    // What is wrong with an expression raises 30412 with a code and a text. Without a resolver no
-    // prefix is known, not even "xml". The function here() of XML Signature is there when its node
-    // is given.
+    // What is wrong with an expression raises XMLError::xpathFailed with a code and a text. Without
+    // a resolver no prefix is known, not even "xml". The function here() of XML Signature is there
+    // when its node is given.
     xqXPathResult evaluate(const xqString& expression, xqNodeImpl& context,
         const xqXPathNSResolverImpl* resolver = nullptr, xqNodeImpl* here = nullptr);
 

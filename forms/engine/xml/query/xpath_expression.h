@@ -72,8 +72,15 @@ struct XPathExpression {
     std::vector<XPathStep> steps;
 };
 
-enum class XPathError { syntax = 1, tooDeep, unknownPrefix, unknownFunction, unknownVariable, wrongType };
-// Raises 30412.
+enum class XPathError {
+    syntax = 1,
+    tooDeep,
+    unknownPrefix,
+    unknownFunction,
+    unknownVariable,
+    wrongType
+};
+// Raises XMLError::xpathFailed.
 [[noreturn]] void ThrowXPathError(XPathError error, std::string_view text);
 
 XPathExpressionRef ParseXPath(std::string_view text);

@@ -1,6 +1,7 @@
-#include "forms/engine/base/messages.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
 #include "forms/engine/xml/query/xpath_expression.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include <algorithm>
 #include <charconv>
@@ -9,8 +10,9 @@
 
 void ThrowXPathError(XPathError error, std::string_view text)
 {
-    ThrowEngineMessage(
-        xqMessage::collecting(30412).addIntParam(static_cast<int>(error)).addParam(text));
+    ThrowEngineMessage(xqMessage::collecting(XMLError::xpathFailed)
+                           .addIntParam(static_cast<int>(error))
+                           .addParam(text));
 }
 
 namespace {
@@ -63,13 +65,19 @@ constexpr BinaryOperator binaryOperators[] = {
 };
 constexpr int unaryLevel = 6;
 
-constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool isDigit(char c)
+{
+    return c >= '0' && c <= '9';
+}
 constexpr bool isNameStart(char c)
 {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'
         || static_cast<unsigned char>(c) >= 0x80;
 }
-constexpr bool isNameChar(char c) { return isNameStart(c) || isDigit(c) || c == '-' || c == '.'; }
+constexpr bool isNameChar(char c)
+{
+    return isNameStart(c) || isDigit(c) || c == '-' || c == '.';
+}
 
 class XPathParser {
 public:
@@ -212,7 +220,8 @@ private:
             name = text_.substr(start, position_ - start);
         }
         const bool isFunction = !name.empty() && peek().starts_with('(')
-            && std::ranges::find(nodeTypes, name, &std::pair<std::string_view, XPathNodeTest>::first)
+            && std::ranges::find(
+                   nodeTypes, name, &std::pair<std::string_view, XPathNodeTest>::first)
                 == std::end(nodeTypes);
         position_ = start;
         return isFunction;
@@ -298,7 +307,8 @@ private:
     bool startsStep()
     {
         const std::string_view text = peek();
-        return !text.empty() && (isNameStart(text[0]) || text[0] == '.' || text[0] == '@' || text[0] == '*');
+        return !text.empty()
+            && (isNameStart(text[0]) || text[0] == '.' || text[0] == '@' || text[0] == '*');
     }
 
     void parseSteps(std::vector<XPathStep>& steps)
@@ -350,8 +360,8 @@ private:
         const std::string_view name = takeName();
         if (name.empty())
             fail();
-        const auto type
-            = std::ranges::find(nodeTypes, name, &std::pair<std::string_view, XPathNodeTest>::first);
+        const auto type = std::ranges::find(
+            nodeTypes, name, &std::pair<std::string_view, XPathNodeTest>::first);
         if (type != std::end(nodeTypes) && take("(")) {
             step.test = type->second;
             if (step.test == XPathNodeTest::instruction && !peek().starts_with(')')) {
@@ -404,18 +414,20 @@ private:
 
 bool asksForPosition(const XPathExpression& expression)
 {
-    return (expression.op == function && (expression.text == "position" || expression.text == "last"))
+    return (expression.op == function
+               && (expression.text == "position" || expression.text == "last"))
         || std::ranges::any_of(expression.operands,
             [](const XPathExpressionRef& operand) { return asksForPosition(*operand); });
 }
 
 bool isNumber(const XPathExpression& expression)
 {
-    constexpr std::string_view functions[] = {
-        "ceiling", "count", "floor", "number", "round", "string-length", "sum"};
+    constexpr std::string_view functions[]
+        = {"ceiling", "count", "floor", "number", "round", "string-length", "sum"};
     if (expression.op == function)
         return std::ranges::find(functions, expression.text) != std::end(functions);
-    return expression.op == XPathOperator::number || (expression.op >= add && expression.op <= negate);
+    return expression.op == XPathOperator::number
+        || (expression.op >= add && expression.op <= negate);
 }
 
 // Whether a predicate chooses by the place of a node among the others.

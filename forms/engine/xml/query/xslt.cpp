@@ -5,6 +5,7 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/xslt.h"
 
@@ -73,8 +74,9 @@ private:
         if (code_ || (!text_.empty() && error.code) || text_.size() > maximumLength)
             return;
         code_ = error.code;
+        constexpr int firstText = 30608; // those of the parser's errors follow by their codes
         const xqString known = error.code > 0 && error.code < 0x1000
-            ? xqString::fromResource(static_cast<std::uint16_t>(30608 + error.code))
+            ? xqString::fromResource(static_cast<std::uint16_t>(firstText + error.code))
             : xqString();
         if (error.domain == XSLTError::transformation)
             text_ += error.message;
@@ -99,8 +101,9 @@ private:
 
 [[noreturn]] void fail(const Run& run)
 {
-    ThrowEngineMessage(
-        xqMessage::collecting(30408).addIntParam(run.getCode()).addParam(run.getText()));
+    ThrowEngineMessage(xqMessage::collecting(XMLError::transformationFailed)
+                           .addIntParam(run.getCode())
+                           .addParam(run.getText()));
 }
 
 }

@@ -13,8 +13,8 @@ public:
     explicit xqCompiledStylesheet(xqStreamFile& stylesheet);
     ~xqCompiledStylesheet();
 
-    // The whole input; the output is UTF-8 and ends with a line feed. Any failure raises 30408 with
-    // its code and text.
+    // The whole input; the output is UTF-8 and ends with a line feed. Any failure raises
+    // XMLError::transformationFailed with its code and text.
     void transform(xqStreamFile& input, xqStreamFile& output) const;
     // Just what the stylesheet makes.
     std::string transformToBytes(xqStreamFile& input) const;

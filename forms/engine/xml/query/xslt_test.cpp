@@ -1,4 +1,5 @@
 #include "forms/engine/xml/query/xslt.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
@@ -32,7 +33,7 @@ protected:
         try {
             return "no error, but " + transform(compiled, input);
         } catch (xqExFull& error) {
-            EXPECT_TRUE(error.hasMessageId(30408));
+            EXPECT_TRUE(error.hasMessageId(XMLError::transformationFailed));
             return std::string(error.getMessageText());
         }
     }

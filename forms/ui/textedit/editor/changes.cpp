@@ -1,4 +1,5 @@
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/text/text_error_ids.h"
 #include "forms/ui/textedit/control/edit_control.h"
 #include "forms/ui/textedit/editor/operation.h"
 #include "forms/ui/textedit/editor/text_spelling.h"
@@ -9,9 +10,6 @@
 #include "forms/util/strings/engine_strings.h"
 
 namespace {
-
-constexpr std::uint16_t notReverted = 18435;
-constexpr std::uint16_t noRoom = 18439;
 
 // A part of one item is copied with its list around it, and would come back as an item of its own.
 void shedListOfPartialItem(xqTextStream& stream)
@@ -222,7 +220,8 @@ void PeluTextEditor::performRecorded(
         make();
     } catch (const xqExFull& error) {
         const std::uint16_t id = error.getFirstMessageId();
-        afterFailure(id == notReverted || (id == noRoom && selection_.isEmpty()));
+        afterFailure(
+            id == TextError::notChanged || (id == TextError::noRoom && selection_.isEmpty()));
         throw;
     } catch (...) {
         afterFailure(true);
@@ -295,7 +294,7 @@ void PeluTextEditor::afterChange(bool checkFit)
     if (!isRich_)
         handler_.followTextDirection();
     if (!isAutoSize_ && checkFit && !handler_.textFits())
-        ThrowEngineError(noRoom);
+        ThrowEngineError(TextError::noRoom);
     if (!isLayoutStale())
         return;
     handler_.fitFontSize(layoutRect_);

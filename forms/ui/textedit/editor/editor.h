@@ -19,7 +19,7 @@ struct TextEditUndoStep;
 // limits, put to the control's client, recorded for undo, reported and checked for spelling.
 //
 // Indices count characters and paragraph breaks; one behind the text is its end. Errors of the
-// engine pass through: 18439 when the text doesn't fit any more.
+// engine pass through: TextError::noRoom when the text doesn't fit any more.
 class PeluTextEditor final : public xqTextEditor {
 public:
     // With `autoSize` the font size is fitted to the handler's box. The control has its page view.

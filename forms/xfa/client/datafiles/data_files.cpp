@@ -1,6 +1,7 @@
 #include "forms/xfa/client/datafiles/data_files.h"
 
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/xml_loader.h"
@@ -34,8 +35,8 @@ bool writeFile(const CAS::Path& path, const std::function<bool(xqStreamFile& str
         });
         isWritten &= error == 0;
         if (error)
-            ThrowEngineMessage(xqMessage(
-                16585, xqFileId::fromHostPath(path.fileSystem(), path.handle()).getName()));
+            ThrowEngineMessage(xqMessage(EngineError::cannotOpenFile,
+                xqFileId::fromHostPath(path.fileSystem(), path.handle()).getName()));
     });
     return isWritten;
 }

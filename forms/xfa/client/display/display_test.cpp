@@ -1,4 +1,5 @@
 #include "forms/appearance/fonts/default_resources.h"
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -218,7 +219,7 @@ struct KoreanEditor : XFAClientEditor {
     bool handlesNode(const XFALayoutNode& field) const override { return field != nullptr; }
     bool activate(const XFALayoutNode&, const xqWidgetActivation&) override
     {
-        ThrowEngineError(20506);
+        ThrowEngineError(FontError::noKorean);
     }
     std::unique_ptr<xqWidget> createWidget() override { return nullptr; }
     bool setupWidget(xqWidget&) override { return false; }

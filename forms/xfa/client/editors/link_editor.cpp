@@ -119,7 +119,8 @@ void piXFALinkEditor::setCursor()
 xqString piXFALinkEditor::formatToolTip(const xqString& link) const
 {
     xqString text = link;
-    return text.append("\n").append(xqMessage(615).getText());
+    constexpr std::uint16_t clickToFollow = 615;
+    return text.append("\n").append(xqMessage(clickToFollow).getText());
 }
 
 void piXFALinkEditor::onAction(xqWidget& widget)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 // What people are told when a form's values fail its tests.
 namespace XFACheckMessage {
@@ -9,10 +9,10 @@ enum Id : std::uint16_t {
     valueMissing = 1246,
     notValid = 1249,
     needsValue = 1250,
-    notSubmitted = 29463,
+    notSubmitted = XFAError::notSubmitted,
     moreMessages = 29470,
-    notPrinted = 29478,
+    notPrinted = XFAError::notPrinted,
     notSaved = 29479,
-    notExecuted = 29480,
+    notExecuted = XFAError::notExecuted,
 };
 }

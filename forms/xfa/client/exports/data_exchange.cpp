@@ -3,6 +3,8 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_error_ids.h"
+#include "forms/engine/text/text_error_ids.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
@@ -13,6 +15,7 @@
 #include "forms/xfa/client/loading/form_loading.h"
 #include "forms/xfa/client/loading/packet_imports.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -111,7 +114,7 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
         auto* host
             = castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa));
         if (!asksNobody && host && !host->importDataPermsCheck())
-            ThrowEngineMessage(xqMessage(29504, "importXFAData"));
+            ThrowEngineMessage(xqMessage(XFAError::notAllowed, "importXFAData"));
         replaceData(*form, path, [&](xqStreamFile& file) { form->importXFAData(file); });
         return true;
     } catch (const xqExFull& error) {
@@ -126,9 +129,12 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
 std::int32_t EngineExceptionToHostCode(const xqExFull& error)
 {
     constexpr std::int32_t formsErrors = 0x40030000;
-    for (const auto& [message, code] :
-        {std::pair{20509, 120}, {18486, 120}, {20505, 83}, {20506, 82}, {20507, 81}, {20508, 80}})
-        if (error.hasMessageId(static_cast<std::uint16_t>(message)))
+    constexpr std::pair<std::uint16_t, std::int32_t> known[]
+        = {{FontError::noScriptSupport, 120}, {TextError::languageSupportMissing, 120},
+            {FontError::noJapanese, 83}, {FontError::noKorean, 82},
+            {FontError::noSimplifiedChinese, 81}, {FontError::noTraditionalChinese, 80}};
+    for (const auto& [message, code] : known)
+        if (error.hasMessageId(message))
             return formsErrors | code;
     return 0;
 }

@@ -1,5 +1,6 @@
 #include "forms/xfa/client/fdf/xml_data_files.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/xfa_form.h"
@@ -21,7 +22,8 @@ void replaceFile(FileSystem fileSystem, Path path, xqDocumentImpl& xfdf)
         draft.commit();
     });
     if (error)
-        ThrowEngineMessage(xqMessage(16585, xqFileId::fromHostPath(fileSystem, path).getName()));
+        ThrowEngineMessage(xqMessage(
+            EngineError::cannotOpenFile, xqFileId::fromHostPath(fileSystem, path).getName()));
     PeluSupport.setFileTypeCreator(fileSystem, path, "XFDF", "ULEP");
 }
 

@@ -1,5 +1,6 @@
 #include "forms/xfa/client/fields/field_author.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_name.h"
 #include "forms/fields/tree/field_tree.h"
@@ -102,7 +103,7 @@ CPDFieldTree& fieldsOf(const piDocumentContext& form)
 {
     CPDFieldTree* const fields = GetAllFields(form.getDocument(), true);
     if (!fields)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *fields;
 }
 
@@ -158,7 +159,7 @@ XFANode piXFAFieldAuthor::addTemplateField(
     auto* const formContainer = castObject<XFAProtoableNodeImpl>(&container);
     XFANodeImpl* const design = formContainer ? formContainer->getProto() : nullptr;
     if (!design)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const XFANode field = template_->createNode(XFATag::field, nameTemplateField(widget, *design));
     const bool isButton = widget == XFATag::button;
     const bool isNowhere = rect == xqMeasureRect();
@@ -201,7 +202,7 @@ XFANode piXFAFieldAuthor::addTemplateField(
 XFANode piXFAFieldAuthor::addToForm(XFANodeImpl& design, XFANodeImpl& parent, bool asFirst)
 {
     if (!model_)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const XFANode first = asFirst ? *parent.children().begin() : nullptr;
     const XFANode node = model_->merge().addInstance(design, &parent, true);
     if (first && first != node)

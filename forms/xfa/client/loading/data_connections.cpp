@@ -10,6 +10,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -108,7 +109,8 @@ bool ConfirmDataConnection(piDocumentContext& form, const xqString& connectionTe
         answer = askPerson(line);
     }
     if (!answer.isYes)
-        ShowEngineAlert(xqMessage(29405, connectionName).getText(), EngineAlert::note);
+        ShowEngineAlert(
+            xqMessage(XFAError::connectionRefused, connectionName).getText(), EngineAlert::note);
     else if (answer.isForEver && !digest.empty())
         tryHost([&] {
             CAS::File file;

@@ -1,4 +1,5 @@
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/security/pki/host_pki.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
@@ -36,7 +37,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
     } catch (const std::bad_alloc&) {
         if (form_.isLoading)
             throw;
-        ReportEngineException(xqExFull(16583));
+        ReportEngineException(xqExFull(EngineError::outOfMemory));
         giveUp();
         return;
     }

@@ -7,6 +7,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/template/model/template_model.h"
@@ -75,7 +76,7 @@ void readConfiguration(XFAAppModelImpl& model, XFAFormAnalysis& analysis)
     analysis.isInteractive = settingOf(*output, "interactive"_xq) == "1";
     if (analysis.isInteractive && forbidsInteraction(model)) {
         constexpr std::uint32_t error = 3;
-        model.addError(xqExFull(29509, error));
+        model.addError(xqExFull(XFAError::connectionNotUsable, error));
         analysis.isInteractive = false;
     }
     analysis.version = settingOf(*output, "version"_xq);

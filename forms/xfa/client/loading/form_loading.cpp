@@ -1,6 +1,7 @@
 #include "forms/xfa/client/loading/form_loading.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/client/document_context.h"
@@ -12,6 +13,7 @@
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/services/net/host_protocol.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/pd_model.h"
@@ -38,7 +40,7 @@ bool XFAFormLoading::load()
             if (error)
                 ShowHostErrorAlert(error);
         } catch (const std::bad_alloc&) {
-            ReportEngineException(xqExFull(16583));
+            ReportEngineException(xqExFull(EngineError::outOfMemory));
         } catch (const xqExFull& error) {
             ReportEngineException(error);
         } catch (const xqException&) {
@@ -87,8 +89,7 @@ try {
     }
     return true;
 } catch (const xqExFull& error) {
-    constexpr std::uint16_t tooNew = 29487;
-    if (error.getFirstMessageId() == tooNew) {
+    if (error.getFirstMessageId() == XFAError::packetTooNew) {
         // What this viewer would make of it, the newer one might not understand.
         const DocFlagsGuard flags(form_.getDocument());
         form_.fields().isSyncPending = true;

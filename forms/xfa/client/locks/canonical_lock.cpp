@@ -4,6 +4,7 @@
 #include "forms/xfa/client/engine/modification_log.h"
 #include "forms/xfa/client/locks/field_lock.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -90,7 +91,7 @@ std::optional<std::string> piFieldMDP::getCanonicalManifest() const
     const XFANodeImpl* shared = static_cast<XFAProtoableNodeImpl&>(*manifest_).getProto();
     const XFANodeImpl& stated = shared ? *shared : *manifest_;
     if (!stated.getXMLNode())
-        ThrowEngineError(29477);
+        ThrowEngineError(XFAError::invalidManifestAction);
     return XMLSerializer(stated.getXMLNode()).serializeToBuffer(CanonicalMethod::exclusive);
 }
 

@@ -10,6 +10,7 @@
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -18,8 +19,6 @@
 #include "pellumo/api/pd_model.h"
 
 namespace {
-
-constexpr std::uint16_t invalidLock = 29477;
 
 bool canLock(XFANodeImpl& signature)
 {
@@ -184,7 +183,7 @@ CosObj piFieldMDP::buildLockDictionary() const
                 NewStringObject(document, CloneFormStringAs(name, FormString::pdfText).bytes()));
         }
         if (Cos.getArrayLength(names) == 0)
-            ThrowEngineError(invalidLock);
+            ThrowEngineError(XFAError::invalidManifestAction);
     }
     const CosObj lock = Cos.newDictionary(document, true, 0);
     Cos.putDictEntry(lock, "Action"_atom,

@@ -25,7 +25,8 @@ public:
     std::vector<XFANode> getLockedNodes() const;
 
     // Adds what the signature covers to its dictionary, as PDF files say it. False when the
-    // signature service doesn't want it; a lock that names no field raises 29477.
+    // signature service doesn't want it; a lock that names no field raises
+    // XFAError::invalidManifestAction.
     bool addSignatureReference(CosObj signature) const;
 
     // Signing locks the fields, clearing the signature frees them, unless another one that is still

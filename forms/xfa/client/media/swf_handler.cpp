@@ -10,6 +10,7 @@
 #include "forms/xfa/data/nodes/data_node.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/render/above/media.h"
 #include "forms/xfa/script/javascript/wrappers.h"
@@ -151,7 +152,7 @@ void piSWFHandler::setState(const xqString& state)
     requireAnnotation("setState");
     const bool isActive = state == "activated";
     if (!isActive && state != "deactivated")
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     if (PD3D.isAnnotActive(annotation_) != isActive)
         PD3D.setAnnotActive(annotation_, isActive);
 }
@@ -206,7 +207,7 @@ bool piSWFHandler::handleScriptCall(
             return true;
         XFADataNodeImpl* const data = GetXFABoundData(field.get());
         if (!field->checkAncestorPerms() || (data && !data->checkAncestorPerms()))
-            ThrowXFAError(29504, {save});
+            ThrowXFAError(XFAError::notAllowed, {save});
         field->setRawValue(xqString(settings.toStdString()));
         ESHFT.setBoolResult(result, true);
         return true;

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/child_elements.h"
@@ -41,7 +42,7 @@ xqElementImpl* findData(xqDocumentImpl& document, XFADataModelFactoryImpl& facto
 void piCosDocument::importXFAData(xqStreamFile& file)
 {
     if (!appModel_ || !appModel_->getXMLElement())
-        ThrowEngineMessage(xqMessage(16655, "in importXFAData"));
+        ThrowEngineMessage(xqMessage(EngineError::hostText, "in importXFAData"));
     replaceData(*ReadTransformedData(*appModel_, file));
 }
 

@@ -10,6 +10,7 @@
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/engine/error_reports.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/storage/packet.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
@@ -53,7 +54,8 @@ void checkPackets(StoredForm& form, bool showsAlert)
                     continue;
                 if (!seen.insert(name).second) {
                     if (showsAlert)
-                        ShowEngineAlert(xqMessage(29272, name).getText(), EngineAlert::note);
+                        ShowEngineAlert(
+                            xqMessage(XFAError::packetRepeated, name).getText(), EngineAlert::note);
                     return;
                 }
                 if (name == "xfa:datasets"_xa && moveOldData(*packet))

@@ -6,6 +6,7 @@
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "pellumo/api/pd_model.h"
 
 std::unique_ptr<gfxImageHandler> PDFImageHandler::clone() const
@@ -24,7 +25,7 @@ bool PDFImageHandler::loadImage(const xqString& name, xqStreamFile& file)
     if (IsNull(image))
         return false;
     if (Cos.getObjectType(image) != CosKind::stream)
-        throw xqExFull(12647, name);
+        throw xqExFull(OutputError::fileMissing, name);
     file.writeBytes(ReadStreamData(image));
     return true;
 }

@@ -13,7 +13,8 @@ public:
 
     xqString getName() const override { return "PDF"_xq; }
     std::unique_ptr<gfxImageHandler> clone() const override;
-    bool loadImage(const xqString& name, xqStreamFile& file) override; // 12647 for a broken entry
+    // OutputError::fileMissing for a broken entry.
+    bool loadImage(const xqString& name, xqStreamFile& file) override;
 
 private:
     PDDoc document_;

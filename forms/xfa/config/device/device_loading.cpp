@@ -1,6 +1,7 @@
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/device/variables.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 
 namespace {
@@ -50,7 +51,7 @@ XFATag tagOf(const xqNodeImpl& xml)
 {
     const auto tag = xml.isText() ? XFATag::hashText : LookupXFATagByName(xml.getNodeName());
     if (!tag)
-        ThrowXFAError(29203, {xml.getNodeName().view()});
+        ThrowXFAError(XFAError::unknownElement, {xml.getNodeName().view()});
     return *tag;
 }
 
@@ -119,12 +120,12 @@ void XDCModelImpl::loadInitVar(const xqElementImpl& element)
 {
     const xqAtom name = element.getAttribute("name"_xa);
     if (name.isEmpty())
-        return addError(xqExFull(29307, xfaWarning));
+        return addError(xqExFull(XFAError::variableWithoutName, xfaWarning));
     getSchema()->newAttribute(XFATag::dest, element.getAttribute("dest"_xa), XFATag::initVar);
     for (const xqAtom size : {"initSize"_xa, "extendSize"_xa, "threshold"_xa}) {
         const xqAttrImpl* stated = element.getAttributeNodeNS(""_xa, size);
         if (std::int64_t number = 0; stated && !stated->getNodeValue().toLong(number))
-            addError(MakeXFAError(29217,
+            addError(MakeXFAError(XFAError::invalidPropertyValue,
                 {stated->getNodeValue(), size.view(), element.getNodeName().view(), name.view()},
                 xfaWarning));
     }

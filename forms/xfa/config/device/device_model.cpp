@@ -1,10 +1,12 @@
 #include "forms/xfa/config/device/device_model.h"
 
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/config/device/variables.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 namespace {
 
@@ -100,10 +102,10 @@ const xqCharConverter& XDCModelImpl::getOutputConverter()
     const bool isUnicode
         = name == "UTF-8" || name == "UTF-16" || name == "UTF-16BE" || name == "UTF-16LE";
     if (!isUnicode && !name.empty() && name != "ISO-8859-1")
-        addError(MakeXFAError(29460, {name}, xfaWarning));
+        addError(MakeXFAError(XFAError::unknownCharacterSet, {name}, xfaWarning));
     outputConverter_ = GetCharConverterService().createConverter(isUnicode ? name : "ISO8859-1");
     if (!outputConverter_)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *outputConverter_;
 }
 

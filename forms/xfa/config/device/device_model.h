@@ -39,7 +39,8 @@ public:
     // The children of its `deviceInfo` with that tag: fonts, units, line styles.
     std::vector<XFANode> collectDeviceInfo(XFATag tag);
 
-    // Latin 1 for an encoding that is not known, which is logged once as 29460.
+    // Latin 1 for an encoding that is not known, which is logged once as
+    // XFAError::unknownCharacterSet.
     const xqCharConverter& getOutputConverter();
     std::string encodeOutputText(const xqString& text, const xqCharConverter* converter = nullptr);
 

@@ -1,12 +1,14 @@
 #include "forms/xfa/config/device/device_nodes.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/words.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/config/device/variables.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -19,7 +21,7 @@ XDCModelImpl& deviceOf(const XFANodeImpl& node)
 {
     auto* model = castObject<XDCModelImpl>(node.getModel());
     if (!model)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *model;
 }
 
@@ -41,9 +43,9 @@ public:
     void appendChildrenOf(XFANodeImpl& parent)
     {
         if (std::ranges::count(open_, &parent, &XFANode::get) > 0)
-            ThrowXFAError(29490, {parent.getSOMExpression()});
+            ThrowXFAError(XFAError::basedOnItself, {parent.getSOMExpression()});
         if (open_.size() == maxXFADepth)
-            ThrowXFAError(29195, {parent.getName().view()});
+            ThrowXFAError(XFAError::cannotBePlaced, {parent.getName().view()});
         open_.emplace_back(&parent);
         for (std::size_t i = 0; const XFANode child = parent.getChildAt(i); ++i)
             appendExpansion(*child);

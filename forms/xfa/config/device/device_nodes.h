@@ -9,7 +9,7 @@ public:
 
     explicit XDCControlCodeImpl(const XFANodeInit& init);
 
-    xqString getCharacter() const; // by its element's name; 29283 for any other
+    xqString getCharacter() const; // by its element's name; XFAError::invalidValue for any other
 
     XFAAttribute createAttributeValue(XFATag tag, const xqString& text) override;
     XFAAttribute getDefaultAttribute(XFATag tag) override;
@@ -50,7 +50,8 @@ public:
 
     using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
 
-    // The lengths of dashes and gaps in turn. Raises 29216 for a word that is no integer.
+    // The lengths of dashes and gaps in turn. Raises XFAError::malformedValue for a word that is no
+    // integer.
     std::vector<std::int32_t> getPattern();
 };
 
@@ -90,7 +91,8 @@ public:
 
     explicit XDCSeqImpl(const XFANodeInit& init);
 
-    // The script of each sequence runs first. Raises 29490 for one that is made of itself.
+    // The script of each sequence runs first. Raises XFAError::basedOnItself for one that is made
+    // of itself.
     xqString getValue();
     void setValue(const xqString& text); // in place of all that it has
     void runRenderCalcIfScripted();

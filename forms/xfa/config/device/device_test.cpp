@@ -1,7 +1,9 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/fonts/testing.h"
 #include "forms/xfa/config/device/device_barcodes.h"
 #include "forms/xfa/config/device/variables.h"
 #include "forms/xfa/config/testing.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <gmock/gmock.h>
 
@@ -56,12 +58,16 @@ TEST(Device, LoadingLogsWhatIsWrongAndGoesOn)
     for (int i = 0; i < 600; ++i)
         deep = "<seq>" + deep + "</seq>";
     for (const auto& [content, expected] : std::initializer_list<std::pair<std::string, Ids>>{
-             {"<odd/><option/>text", {29203, 29219, 29219}},
-             {"<seq odd='1'/>", {29226}},
-             {"<initVar/><initVar name='v' dest='odd'/>", {29307, 29283}},
-             {"<initVar name='v' initSize='x' threshold='1.5'/>", {29217, 29217}},
-             {"<seq id='a'><seq use='#a'/></seq><seq use='#lost'/>", {29490, 29217}},
-             {deep, {29195}},
+             {"<odd/><option/>text",
+                 {XFAError::unknownElement, XFAError::cannotContain, XFAError::cannotContain}},
+             {"<seq odd='1'/>", {XFAError::unknownAttribute}},
+             {"<initVar/><initVar name='v' dest='odd'/>",
+                 {XFAError::variableWithoutName, XFAError::invalidValue}},
+             {"<initVar name='v' initSize='x' threshold='1.5'/>",
+                 {XFAError::invalidPropertyValue, XFAError::invalidPropertyValue}},
+             {"<seq id='a'><seq use='#a'/></seq><seq use='#lost'/>",
+                 {XFAError::basedOnItself, XFAError::invalidPropertyValue}},
+             {deep, {XFAError::cannotBePlaced}},
          }) {
         const Device device("", content + "<seq name='last'>end</seq>");
         EXPECT_EQ(device.errors(), expected) << content;
@@ -79,7 +85,7 @@ TEST(Device, OldMediaAreConvertedUnlessANewerEditorWroteThem)
     const Packets newer;
     newer.load(
         "<?xfa generator='DeviceEditor2_0'?><xdc><deviceInfo>" + media + "</deviceInfo></xdc>");
-    EXPECT_EQ(newer.errors(), (Ids{29203, 29203}));
+    EXPECT_EQ(newer.errors(), (Ids{XFAError::unknownElement, XFAError::unknownElement}));
 }
 
 TEST(Device, LineStylesAndRasterFonts)
@@ -89,7 +95,8 @@ TEST(Device, LineStylesAndRasterFonts)
         "<lineStyle name='c'>1 x</lineStyle><rasterSubstitutionFont typeface='T'/>"
         "<rasterSubstitutionFont typeface='T' unicodeRange='U+41'/>");
     EXPECT_THAT(device.at<XDCLineStyleImpl>("deviceInfo.b").getPattern(), ElementsAre(10, 5, 2));
-    EXPECT_EQ(errorOf([&] { device.at<XDCLineStyleImpl>("deviceInfo.c").getPattern(); }), 29216);
+    EXPECT_EQ(errorOf([&] { device.at<XDCLineStyleImpl>("deviceInfo.c").getPattern(); }),
+        XFAError::malformedValue);
     EXPECT_THAT(
         device.xdc.collectRasterSubstitutionFonts(), ElementsAre(testing::Pair("T", "U+41")));
 }
@@ -111,7 +118,7 @@ TEST(Sequence, ExpandsItsPartsInOrder)
     EXPECT_EQ(device.expand("heir"),
         "\x1B"
         "E");
-    EXPECT_EQ(errorOf([&] { device.expand("odd"); }), 29283);
+    EXPECT_EQ(errorOf([&] { device.expand("odd"); }), XFAError::invalidValue);
     EXPECT_EQ(device.expand("counts"), "x");
     EXPECT_EQ(device.expand("counts"), "xxx");
     EXPECT_EQ(device.expand("self"), "s");
@@ -125,7 +132,7 @@ TEST(Sequence, TwoThatUseEachOtherAreRefused)
 {
     const Device device("",
         "<seq name='a' id='a'>a<seq use='#b'/></seq><seq name='b' id='b'>b<seq use='#a'/></seq>");
-    EXPECT_EQ(errorOf([&] { device.expand("a"); }), 29490);
+    EXPECT_EQ(errorOf([&] { device.expand("a"); }), XFAError::basedOnItself);
 }
 
 TEST(Variables, HoldTheBytesOfTheDevicesEncoding)
@@ -138,7 +145,7 @@ TEST(Variables, HoldTheBytesOfTheDevicesEncoding)
         EXPECT_EQ(device.vars.getVarBytes("v"_xa),
             outputOf(std::string("printf Grüße | iconv -f UTF-8 -t ") + actual));
         EXPECT_EQ(device.vars.getScriptProperty("v")->getString(), "Grüße");
-        EXPECT_EQ(device.errors(), *stated == 'u' ? Ids{29460} : Ids{});
+        EXPECT_EQ(device.errors(), *stated == 'u' ? Ids{XFAError::unknownCharacterSet} : Ids{});
     }
     EXPECT_TRUE(Device("", "<initVar name='v'/>").vars.findContent("v"_xa));
     EXPECT_FALSE(Device(encodingOption("UTF-16"), "<initVar name='v'/>").vars.findContent("v"_xa));
@@ -164,7 +171,7 @@ TEST(Variables, ScriptsFillAndCombineThem)
     device.vars.findContent("c"_xa)->isBinary = true;
     run("appendVar('d', 'c')");
     EXPECT_EQ(text("d"), "");
-    EXPECT_EQ(device.errors(), (Ids{29327, 29326}));
+    EXPECT_EQ(device.errors(), (Ids{XFAError::variableExists, XFAError::variableIsBinary}));
     std::vector<xqString> names;
     device.vars.listDynamicProperties(names, XFAObjectImpl::DynamicNames::children);
     EXPECT_THAT(names, ElementsAre("a", "b", "c", "d"));
@@ -179,10 +186,10 @@ TEST(Variables, ThoseOfAReplacedDeviceAreRefused)
     device.load(shippedDevice());
     EXPECT_EQ(
         device.xfa->getPseudoModel("$vars"_xa), &GetXDCModel(*device.xfa)->getVarPseudoModel());
-    EXPECT_EQ(errorOf([&] { kept->getScriptProperty("v"); }), 16479);
+    EXPECT_EQ(errorOf([&] { kept->getScriptProperty("v"); }), EngineError::internal);
 
     const xqRef ofClosedDocument(&Device("").vars);
-    EXPECT_EQ(errorOf([&] { ofClosedDocument->addVar("v"_xa); }), 16479);
+    EXPECT_EQ(errorOf([&] { ofClosedDocument->addVar("v"_xa); }), EngineError::internal);
 }
 
 TEST(DeviceBarcodes, DefinitionsTellSupportWidthsAndData)

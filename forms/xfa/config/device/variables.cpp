@@ -1,7 +1,9 @@
 #include "forms/xfa/config/device/variables.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/config/device/device_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -14,7 +16,7 @@ std::optional<XFAScriptValue> getVarProperty(XFAObjectImpl& object, xqAtom name)
     if (name == "currentNode"_xa) // the field that is being drawn, which no driver tells
         return std::make_optional<XFAScriptValue>();
     if (vars.isBinary(name))
-        vars.logError(MakeXFAError(29326, {name.view()}, xfaWarning));
+        vars.logError(MakeXFAError(XFAError::variableIsBinary, {name.view()}, xfaWarning));
     return vars.getVarText(name);
 }
 
@@ -52,7 +54,7 @@ XDCVarPseudoModelImpl::XDCVarPseudoModelImpl(XDCModelImpl& model)
 XDCModelImpl& XDCVarPseudoModelImpl::requireModel() const
 {
     if (!model_ || !model_->getAppModel())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *model_;
 }
 
@@ -76,7 +78,7 @@ XDCVarStorage* XDCVarPseudoModelImpl::findContent(xqAtom name)
 void XDCVarPseudoModelImpl::addVar(xqAtom name)
 {
     if (findContent(name))
-        logError(MakeXFAError(29327, {name.view()}, xfaWarning));
+        logError(MakeXFAError(XFAError::variableExists, {name.view()}, xfaWarning));
     else
         contents_.try_emplace(name.view());
 }

@@ -21,7 +21,7 @@ private:
 };
 
 // `$vars`: the contents of a device's variables, each also a property of it. A script may hold it
-// longer than the document has that device: all of it raises 16479 then.
+// longer than the document has that device: all of it raises EngineError::internal then.
 class XDCVarPseudoModelImpl final : public XFAPseudoModelImpl {
 public:
     explicit XDCVarPseudoModelImpl(XDCModelImpl& model);
@@ -29,7 +29,7 @@ public:
     // For no encoding, Latin 1 and UTF-8, texts are held as the engine has them; else encoded.
     void chooseTextMode(xqAtom deviceEncoding);
 
-    void addVar(xqAtom name); // logs 29327 for one that has content
+    void addVar(xqAtom name); // logs XFAError::variableExists for one that has content
     void clearVar(xqAtom name);
     void setVarText(xqAtom name, const xqString& text, bool clears); // else it appends
     void appendVar(xqAtom target, xqAtom source, bool clears); // nothing for an unknown source

@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/locale/char_converter.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <algorithm>
 #include <charconv>
@@ -58,7 +59,8 @@ std::vector<xqCodeWidth> parseCharWidths(
             = entry->view().substr(dash == entry->view().npos ? 0 : dash + 1);
         const std::size_t colon = rest.find(':');
         if (colon == rest.npos)
-            ThrowEngineMessage(xqMessage(29239, font.description.getTypeface()));
+            ThrowEngineMessage(
+                xqMessage(XFAError::invalidCharWidths, font.description.getTypeface()));
         const double width = xqMeasurement(xqString(rest.substr(colon + 1)), MeasureUnit::point)
                                  .toUnits(MeasureUnit::point);
         const std::size_t last = parseCode(rest);

@@ -6,6 +6,6 @@
 FontEncodingId MapXDCEncodingToEncodingId(XFACharEncoding encoding);
 
 // In points, by the codes of the font's own encoding; of two for one code the first holds. Nothing
-// when the font has none, or an encoding is one that fonts aren't driven in. Raises 29239 for an
-// entry without a width.
+// when the font has none, or an encoding is one that fonts aren't driven in. Raises
+// XFAError::invalidCharWidths for an entry without a width.
 std::optional<std::vector<xqCodeWidth>> ReadDeviceFontWidths(const XFADeviceFont& font);

@@ -29,7 +29,7 @@ protected:
         : xqFontService(fontEngine)
     {
     }
-    // Raises 29283 for an encoding that XFA doesn't have.
+    // Raises XFAError::invalidValue for an encoding that XFA doesn't have.
     XFAFontService(TpxFontSet fontEngine, const XFAFontSettings& settings);
 
     void registerDeviceFonts(const XFADeviceInfo& device);

@@ -1,4 +1,5 @@
 #include "forms/xfa/config/fonts/xfa_font_service.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include "forms/engine/base/testing.h"
 #include "forms/engine/fonts/testing.h"
@@ -103,7 +104,7 @@ TEST_F(XFAFontServiceTest, DeviceAndConfigurationDecideWhatIsEmbedded)
     EXPECT_EQ(mode(), rasterized);
 
     settings.device.supportedEncodings = {"utf-16"};
-    EXPECT_EQ(errorOf(mode), 29283);
+    EXPECT_EQ(errorOf(mode), XFAError::invalidValue);
 }
 
 TEST_F(XFAFontServiceTest, TheConfigurationChoosesTypefaces)
@@ -217,7 +218,7 @@ TEST(DeviceFontWidths, AreReadInTheFontsOwnCodes)
             {ISO_8859_1, "", "224 to ff:600"}, {UTF_16, endless.c_str(), "65536 to ffff:5"},
             {ISO_8859_8, "", "none"}, {UTF_8, "65:1", "none"}})
         EXPECT_EQ(read(encoding, widths), expected) << std::string(widths).substr(0, 30);
-    EXPECT_EQ(errorOf([&] { read(ISO_8859_1, "65:1 66"); }), 29239);
+    EXPECT_EQ(errorOf([&] { read(ISO_8859_1, "65:1 66"); }), XFAError::invalidCharWidths);
 }
 
 }

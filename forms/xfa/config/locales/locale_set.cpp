@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 namespace {
 
@@ -88,13 +89,13 @@ void registerLocale(XFANodeImpl& locale, xqLocaleSet& locales)
 {
     const xqString stated = locale.getText(XFATag::name);
     if (stated.isEmpty())
-        ThrowXFAError(30976, {stated});
+        ThrowXFAError(XFAError::cannotCreateLocale, {stated});
     LcRuntimeDataRecord record;
     FillLocaleRecord(locale, record);
     RegisterLocaleName(stated);
     const xqString name = NormaliseLocaleName(stated);
     if (!NumberSymbolsDistinct(record))
-        ThrowXFAError(30977, {name});
+        ThrowXFAError(XFAError::sameSeparators, {name});
     locales.registerRecord(name, std::move(record));
 }
 

@@ -15,7 +15,8 @@ public:
     {
     }
 
-    // Logs 30976 for a locale without a name, and 30977 for one whose numbers couldn't be read.
+    // Logs XFAError::cannotCreateLocale for a locale without a name, and sameSeparators for one
+    // whose numbers couldn't be read.
     void loadPacket(xqElementImpl& packet, const XFACreatorInfo& creator) override;
     xqRef<const xqLocaleSet> getOwnLocales() override { return locales_; }
     bool isVersionSupported(XFAVersion version, XFAVersion available) override;

@@ -1,6 +1,7 @@
 #include "forms/engine/fonts/testing.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/xfa/config/testing.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -54,7 +55,9 @@ TEST(LocaleSet, WhatIsWrongCostsItsElementOrItsLocale)
           "<datePattern name='short'>D</datePattern><datePattern name='short'>M</datePattern>"
           "<datePattern name='odd'>Y</datePattern><datePattern name='short'>E</datePattern>"
           "</datePatterns></locale>"));
-    EXPECT_EQ(document.errors(), (Ids{29283, 29283, 30976, 30977}));
+    EXPECT_EQ(document.errors(),
+        (Ids{XFAError::invalidValue, XFAError::invalidValue, XFAError::cannotCreateLocale,
+            XFAError::sameSeparators}));
     EXPECT_EQ(localeIn(document, "fr_FR").getDecimalSymbol(), ",");
     const xqLocaleFallbackList german = localeIn(document, "de_DE");
     EXPECT_EQ(german.getMonthName(11), "m12");

@@ -1,8 +1,10 @@
 #include "forms/xfa/config/packets/packet_model.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 namespace {
 
@@ -37,7 +39,7 @@ xqAtom XFAPacketKind::getShortcut() const
 xqElement XFAPacketKind::newPacketElement(xqElementImpl& parent) const
 {
     if (!parent.getOwnerDocument())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqElement packet
         = parent.getOwnerDocument()->createElementNS(getNamespace(), GetXFATagAtom(tag));
     parent.appendChild(packet);
@@ -93,7 +95,7 @@ void XFAPacketModelImpl::checkAttributeName(XFANodeImpl& node, const xqAttrImpl&
         tag && node.isValidAttribute(*tag, XFAReport::yes))
         return;
     const xqElementImpl& element = *attribute.getOwnerElement();
-    addError(MakeXFAError(29226,
+    addError(MakeXFAError(XFAError::unknownAttribute,
         {name.view(), element.getNodeName().view(), std::to_string(element.getSourceLine())},
         xfaWarning));
 }

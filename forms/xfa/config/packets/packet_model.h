@@ -34,7 +34,8 @@ public:
     XFAVersion getHighestVersion() override { return kind_.highestVersion; }
 
 protected:
-    void checkAttributeName(XFANodeImpl& node, const xqAttrImpl& attribute); // may log 29226
+    // May log XFAError::unknownAttribute.
+    void checkAttributeName(XFANodeImpl& node, const xqAttrImpl& attribute);
     // Offers the mapper the text of each element that the test takes for a reference.
     void mapReferences(
         ReferenceMapper& mapper, bool (*isReference)(XFANodeImpl& element, const xqString& text));

@@ -1,5 +1,6 @@
 #include "forms/engine/fonts/testing.h"
 #include "forms/xfa/config/testing.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -98,7 +99,9 @@ TEST(SmallPackets, SetsLogWhatIsWrongAndGoOn)
     const Packets document(
         packetOf<XFAConnectionSetModelImpl>("<odd/><uri/><xmlConnection odd='1' name='c'/>", "2.9")
         + packetOf<XFASourceSetModelImpl>("<source name='s' db='odd'/>"));
-    EXPECT_EQ(document.errors(), (Ids{29487, 29203, 29219, 29226, 29283}));
+    EXPECT_EQ(document.errors(),
+        (Ids{XFAError::packetTooNew, XFAError::unknownElement, XFAError::cannotContain,
+            XFAError::unknownAttribute, XFAError::invalidValue}));
     EXPECT_EQ(document["c"].getTag(), XFATag::xmlConnection);
     EXPECT_EQ(document["$sourceSet.s"].getText(XFATag::db), "ado");
 }

@@ -1,5 +1,6 @@
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 
 namespace {
@@ -63,7 +64,7 @@ XFANode XFAConfigurationModelImpl::makeNodeFor(XFANodeImpl& parent, xqNodeImpl& 
     if (!tag || !parent.checkChildAllowed(*tag)) {
         tag = genericTagOf(xml);
         if (!parent.checkChildAllowed(*tag))
-            ThrowXFAError(29203, {xml.getNodeName().view()});
+            ThrowXFAError(XFAError::unknownElement, {xml.getNodeName().view()});
     }
     const XFANode node = getSchema()->createNode(*tag, this, &parent, {.makesXMLNode = false});
     node->setXMLNode(&xml);
@@ -80,7 +81,8 @@ void XFAConfigurationModelImpl::repairValue(XFAConfigurationValueImpl& value, xq
             = value.getParent() ? value.getDefaultValue()->toString() : xqString::getEmpty();
         if (value.getParent())
             text.setNodeValue(standard);
-        addError(MakeXFAError(29304, {rejected, value.getName().view(), standard}, xfaWarning));
+        addError(MakeXFAError(
+            XFAError::valueReplaced, {rejected, value.getName().view(), standard}, xfaWarning));
     }
 }
 

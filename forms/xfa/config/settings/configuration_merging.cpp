@@ -1,5 +1,6 @@
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <unordered_map>
 
@@ -86,7 +87,8 @@ void mergeChild(XFANodeImpl& child, XFANodeImpl& target, EquateIndex& equates)
 void mergeNode(XFANodeImpl& source, XFANodeImpl& target)
 {
     if (target.isReadOnly())
-        return target.logError(MakeXFAError(29268, {target.getName().view()}, xfaWarning));
+        return target.logError(
+            MakeXFAError(XFAError::locked, {target.getName().view()}, xfaWarning));
 
     auto* sourceValue = castObject<XFAConfigurationValueImpl>(&source);
     if (auto* value = castObject<XFAConfigurationValueImpl>(&target); value && sourceValue) {

@@ -3,6 +3,7 @@
 #include "forms/xfa/config/settings/configuration_schema.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 const XFAPacketKind XFAConfigurationModelImpl::kind{XFATag::config, XFANamespace::configBase, "3.0",
     33, XFAConfigurationSchema::get, [](XFAVersion version) -> XFAVersion {
@@ -62,7 +63,7 @@ void XFAConfigurationModelFactoryImpl::setOptions(
 {
     const auto underscore = name.findChar('_');
     if (underscore && name.substring(0, *underscore) != getPacketName().view())
-        ThrowXFAError(29205, {name});
+        ThrowXFAError(XFAError::invalidOptionPrefix, {name});
     if (name.substring(underscore ? *underscore + 1 : 0) == "doFixups")
         doFixups_ = value == "1";
     else

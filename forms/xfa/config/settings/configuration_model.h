@@ -51,7 +51,8 @@ public:
     XFA_CLASS_ID(32003, XFAModelFactoryImpl)
 
     XFAModel createModel(XFAAppModelImpl& appModel, xqElementImpl& packet) override;
-    // "doFixups" or "config_doFixups", which is on for "1" alone. 29205 for another prefix.
+    // "doFixups" or "config_doFixups", which is on for "1" alone. XFAError::invalidOptionPrefix for
+    // another prefix.
     void setOptions(const xqString& name, const xqString& value, bool isFixed) override;
 
 private:

@@ -1,5 +1,6 @@
 #include "forms/xfa/config/settings/configuration_nodes.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/schema/schema.h"
@@ -31,7 +32,7 @@ const XFASchema& schemaOf(const XFANodeImpl& value)
 {
     const XFASchema* schema = value.findElementSchema();
     if (!schema)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *schema;
 }
 

@@ -35,8 +35,9 @@ public:
 
     using XFAConfigurationElementImpl::XFAConfigurationElementImpl;
 
-    // A string, an integer or a keyword; the default where it has no text. Raises 29222 when it
-    // stands nowhere, and 29216 or 29283 for a bad text that was set after loading.
+    // A string, an integer or a keyword; the default where it has no text. Raises
+    // XFAError::propertyNotFound when it stands nowhere, and malformedValue or invalidValue for a
+    // bad text that was set after loading.
     XFAAttribute getValue();
     XFAAttribute getValueAndDefaultFlag(bool& usedDefault); // also: getValueOrDefault
     xqString getValueString() { return getValue()->toString(); }

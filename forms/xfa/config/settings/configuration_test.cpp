@@ -1,4 +1,5 @@
 #include "forms/xfa/config/testing.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/model/testing.h"
 
 #include <gmock/gmock.h>
@@ -47,8 +48,10 @@ TEST(Configuration, TypesAndDefaultsDependOnTheParent)
     EXPECT_TRUE(usedDefault);
 
     const XFASchema& schema = *document.model().getSchema();
-    EXPECT_EQ(errorOf([&] { schema.getDefaultAttribute(XFATag::level, XFATag::present); }), 29222);
-    EXPECT_EQ(errorOf([&] { schema.getDefaultAttribute(XFATag::pdf, XFATag::present); }), 29222);
+    EXPECT_EQ(errorOf([&] { schema.getDefaultAttribute(XFATag::level, XFATag::present); }),
+        XFAError::propertyNotFound);
+    EXPECT_EQ(errorOf([&] { schema.getDefaultAttribute(XFATag::pdf, XFATag::present); }),
+        XFAError::propertyNotFound);
     EXPECT_EQ(schema.newAttribute(XFATag::level, "x", XFATag::configurationKey)->toString(), "x");
 }
 
@@ -76,13 +79,14 @@ TEST(Configuration, LoadingLogsWhatIsWrongAndGoesOn)
     for (int i = 0; i < 600; ++i)
         deep = "<k>" + deep + "</k>";
     for (const auto& [content, expected] : std::initializer_list<std::pair<std::string, Ids>>{
-             {"<odd>1</odd>", {29203}},
-             {"<layout/><layout/>", {29203}},
-             {"<pdf odd='1' x='1'/>", {29226, 29226}},
-             {"<layout>book</layout><copies>x</copies>", {29304, 29304}},
+             {"<odd>1</odd>", {XFAError::unknownElement}},
+             {"<layout/><layout/>", {XFAError::unknownElement}},
+             {"<pdf odd='1' x='1'/>", {XFAError::unknownAttribute, XFAError::unknownAttribute}},
+             {"<layout>book</layout><copies>x</copies>",
+                 {XFAError::valueReplaced, XFAError::valueReplaced}},
              {"<copies>1<!-- and -->2</copies>", {}},
              {"<driver><odd any='1'>1</odd><odd>a<b/>c<![CDATA[d]]></odd></driver>", {}},
-             {"<driver>" + deep + "</driver>", {29195}},
+             {"<driver>" + deep + "</driver>", {XFAError::cannotBePlaced}},
          }) {
         const Packets document(
             configOf("<present>" + content + "<destination>pdf</destination></present>"));
@@ -91,7 +95,7 @@ TEST(Configuration, LoadingLogsWhatIsWrongAndGoesOn)
     }
     EXPECT_THAT(Packets(configOf("<present><copies>x</copies></present>")).save(),
         HasSubstr("<copies>1</copies>"));
-    EXPECT_EQ(Packets(configOf("", "3.4")).errors(), Ids{29487});
+    EXPECT_EQ(Packets(configOf("", "3.4")).errors(), Ids{XFAError::packetTooNew});
 }
 
 TEST(Configuration, PasswordsAreNotKept)
@@ -113,8 +117,9 @@ TEST(Configuration, TheViewersAgentIsRenamedUnlessTheFactorySaysNo)
     const auto factory = NewXFAConfigurationModelFactory();
     factory->setOptions("config_doFixups", "true", false);
     EXPECT_EQ(Packets(packet, factory)["pellumo"].getTag(), XFATag::agent);
-    for (const auto& [name, error] :
-        {std::pair{"form_doFixups", 29205}, {"_doFixups", 29205}, {"config_other", 29204}})
+    for (const auto& [name, error] : {std::pair{"form_doFixups", XFAError::invalidOptionPrefix},
+             {"_doFixups", XFAError::invalidOptionPrefix},
+             {"config_other", XFAError::unknownOption}})
         EXPECT_EQ(errorOf([&] { factory->setOptions(name, "1", false); }), error) << name;
 }
 
@@ -124,7 +129,8 @@ TEST(Configuration, AttributesOfGenericElementsAreProperties)
     document["pellumo.a"].setScriptProperty("x", "2"_xq);
     EXPECT_EQ(document["pellumo.a"].getScriptProperty("x")->getString(), "2");
     EXPECT_TRUE(document["pellumo.a"].getScriptProperty("y")->isError());
-    EXPECT_EQ(errorOf([&] { document["pellumo.b"].setScriptProperty("x", "2"_xq); }), 29189);
+    EXPECT_EQ(errorOf([&] { document["pellumo.b"].setScriptProperty("x", "2"_xq); }),
+        XFAError::propertyNotSettable);
 }
 
 TEST(Configuration, ASecondPacketChangesWhatIsNotLocked)
@@ -147,7 +153,9 @@ TEST(Configuration, ASecondPacketChangesWhatIsNotLocked)
             readAllValues(document.model()); // its defaults are no obstacle
             document.load(second);
         }
-        EXPECT_EQ(document.errors(), (Ids{29203, 29268, 29283, 29268}));
+        EXPECT_EQ(document.errors(),
+            (Ids{XFAError::unknownElement, XFAError::locked, XFAError::invalidValue,
+                XFAError::locked}));
         EXPECT_EQ(document.xfa->getChildCount(), 1u);
 
         const std::string saved = document.save();

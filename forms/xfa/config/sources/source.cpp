@@ -1,8 +1,10 @@
 #include "forms/xfa/config/sources/source.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -16,7 +18,7 @@ template <auto operation> XFAScriptMethodRecord changing(const char* name, XFAVe
 
 void XFASourceImpl::refuse(const char* operation) const
 {
-    ThrowXFAError(29202, {operation, getClassName().view(), ""});
+    ThrowXFAError(XFAError::notApplicable, {operation, getClassName().view(), ""});
 }
 
 std::vector<XFANode> XFASourceImpl::getMapNodes()
@@ -48,7 +50,7 @@ const std::vector<XFASourceImpl::ColumnBinding>& XFASourceImpl::getColumnBinding
 bool XFASourceImpl::checkBoundDataModifiable()
 {
     if (!getAppModel())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqRef data(GetXFADataModel(*getAppModel(), XFADataModelCreation::inApplicationDocument));
     const auto& bindings = getColumnBindings();
     XFADataWindowImpl& window = data->getDataWindow();

@@ -3,7 +3,7 @@
 #include "forms/xfa/dom/protos/protoable_node.h"
 
 // `source`: the records of a database, for scripts. There is no database behind it, so each
-// operation on records raises 29202 with its own name.
+// operation on records raises XFAError::notApplicable with its own name.
 class XFASourceImpl final : public XFAProtoableNodeImpl {
 public:
     XFA_CLASS_ID(32270, XFAProtoableNodeImpl)

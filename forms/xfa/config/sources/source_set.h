@@ -38,6 +38,6 @@ xqRef<XFASourceSetModelFactoryImpl> NewXFASourceSetModelFactory();
 XFASourceSetModelImpl* GetXFASourceSetModel(
     XFAAppModelImpl& appModel, XFACreate create = XFACreate::no);
 
-// Raises 29202 at the first source that doesn't wait for a script to open it. The model may be
-// null. also: processConnections
+// Raises XFAError::notApplicable at the first source that doesn't wait for a script to open it. The
+// model may be null. also: processConnections
 void OpenImmediateXFASources(XFASourceSetModelImpl* model);

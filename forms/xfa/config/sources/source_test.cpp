@@ -1,4 +1,5 @@
 #include "forms/xfa/config/sources/source.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include "forms/xfa/config/testing.h"
 #include "forms/xfa/data/model/data_factory.h"
@@ -10,8 +11,9 @@ using namespace XFATesting;
 
 TEST(Source, NoDatabaseIsOpenedAndNobodyIsAsked)
 {
-    for (const auto& [sources, error] : {std::pair{"", 0},
-             {"<source><connect delayedOpen='1'/></source>", 0}, {"<source/>", 29202}}) {
+    for (const auto& [sources, error] :
+        {std::pair{"", 0}, {"<source><connect delayedOpen='1'/></source>", 0},
+            {"<source/>", XFAError::notApplicable}}) {
         const Packets document(packetOf<XFASourceSetModelImpl>(sources));
         XFASourceSetModelImpl* model = GetXFASourceSetModel(*document.xfa);
         model->setDataSourceCallback([](auto...) { return ADD_FAILURE(), true; });
@@ -37,10 +39,10 @@ TEST(Source, DataThatIsClosedToScriptsStopsWhatWouldChangeIt)
         = [&](const char* name) { return errorOf([&] { source.callScriptMethod(name, {}); }); };
     document["$data.order.note"].setAccessDenied(true);
     for (const XFAScriptMethodRecord& method : XFASourceImpl::scriptClass().methods())
-        EXPECT_EQ(call(method.name), 29202) << method.name;
+        EXPECT_EQ(call(method.name), XFAError::notApplicable) << method.name;
     document["$data.order.total"].setAccessDenied(true);
-    EXPECT_EQ(call("next"), 29504);
-    EXPECT_EQ(call("isEOF"), 29202);
+    EXPECT_EQ(call("next"), XFAError::notAllowed);
+    EXPECT_EQ(call("isEOF"), XFAError::notApplicable);
 
     EXPECT_TRUE(Packets(packetOf<XFASourceSetModelImpl>("<source name='s'/>"))
                     .at<XFASourceImpl>("s")

@@ -1,5 +1,6 @@
 #include "forms/xfa/data/description/creation.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -72,7 +73,7 @@ XFADataNode DescribedDataMaker::create(
 {
     XFADataModelImpl* model = (parent ? *parent : description).getDataModel();
     if (!model || !description.getXMLNode())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqNode xml = model->documentFor((parent ? *parent : description).getXMLNode())
                            .importNode(*description.getXMLNode(), false);
     const XFADataNode node = model->newNode(description.getTag(), *xml);

@@ -3,6 +3,7 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <cstdlib>
 
@@ -35,7 +36,8 @@ XFADataNode bind(XFADataNodeImpl& description, XFANodeImpl& given, bool converts
 {
     XFADataNode node = XFADataNodeImpl::of(&given);
     if (!node) {
-        xqExFull error = MakeXFAError(29203, {given.getClassName().view()}, xfaWarning);
+        xqExFull error
+            = MakeXFAError(XFAError::unknownElement, {given.getClassName().view()}, xfaWarning);
         if (given.getXMLNode())
             AppendXMLLocation(*given.getXMLNode(), error);
         given.logError(error);

@@ -1,5 +1,6 @@
 #include "forms/xfa/data/description/references.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/som/resolver.h"
@@ -124,7 +125,7 @@ XFANode ResolveDataReference(XFANodeImpl& context, const xqString& reference, bo
 {
     const xqRef model(castObject<XFADataModelImpl>(context.getModel()));
     if (!model)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (XFADataNodeImpl* data = XFADataNodeImpl::of(&context); data && data->getDescription()) {
         std::string_view path = reference.view();
         const Place start = findStart(*data, *model, path);

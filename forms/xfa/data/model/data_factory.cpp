@@ -1,7 +1,9 @@
 #include "forms/xfa/data/model/data_factory.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/storage/packet.h"
 
 namespace {
@@ -14,16 +16,16 @@ XFADataWindowImpl::Extent readWindow(const xqString& text)
     std::vector<std::uint32_t> counts;
     for (std::size_t position = 0; auto piece = text.nextToken(","_xq, position);)
         if (!piece->trimBlank().isAllDigits() || !piece->toUnsigned(counts.emplace_back()))
-            ThrowXFAError(29210, {"window", text});
+            ThrowXFAError(XFAError::invalidOptionValue, {"window", text});
     if (counts.empty() || counts.size() > 2)
-        ThrowXFAError(29210, {"window", text});
+        ThrowXFAError(XFAError::invalidOptionValue, {"window", text});
     return {counts.front(), counts.back()};
 }
 
 xqString readStartNode(const xqString& text)
 {
     if (!text.view().starts_with(startNodePrefix) || text.lastChar() != ')')
-        ThrowXFAError(29210, {"startNode", text});
+        ThrowXFAError(XFAError::invalidOptionValue, {"startNode", text});
     return text.substring(startNodePrefix.size(), text.length() - startNodePrefix.size() - 1);
 }
 
@@ -57,7 +59,7 @@ xqElement XFADataModelFactoryImpl::newPacketIn(xqNodeImpl& parent)
     xqDocumentImpl* document
         = parent.isElement() ? parent.getOwnerDocument() : castObject<xqDocumentImpl>(&parent);
     if (!document)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqElement packet = document->createElementNS(GetXFADataNamespace(), "xfa:datasets"_xa);
     const xqElement data = document->createElementNS(GetXFADataNamespace(), "xfa:data"_xa);
     data->setAttributeNS(GetXFADataNamespace(), "xfa:dataNode"_xa, "dataGroup"_xa);
@@ -71,7 +73,7 @@ void XFADataModelFactoryImpl::setOptions(const xqString& name, const xqString& v
     if (const auto end = name.findChar('_')) {
         own = name.substring(*end + 1);
         if (!isPacketName(InternAtom(name.substring(0, *end))) || own.containsChar('_'))
-            ThrowXFAError(29205, {name});
+            ThrowXFAError(XFAError::invalidOptionPrefix, {name});
     }
     Options changed = options_;
     XFAOptionRecord* const all[] = {&changed.attributes, &changed.record, &changed.startNode,
@@ -110,7 +112,7 @@ XFAModel XFADataModelFactoryImpl::createModel(XFAAppModelImpl& appModel, xqEleme
         : nullptr;
 
     if (!packet.getOwnerDocument())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const auto model = makeRef<XFADataModelImpl>(appModel,
         *packet.getOwnerDocument()->createElementNS(GetXFADataNamespace(), "xfa:datasets"_xa));
     model->settings = std::move(settings);

@@ -9,6 +9,7 @@
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 using Effect = XFADataTransformations::Effect;
 
@@ -235,7 +236,7 @@ void XFADataLoader::openTransparent(Frame& above, xqElementImpl& element, Frame:
 {
     // They make no nodes, whose depth has a limit, but all inside them must count its ancestors.
     if (frames_.size() > maxXFADepth)
-        ThrowXFAError(29195, {element.getNodeName().view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {element.getNodeName().view()});
     Frame& frame = push(kind, *above.node, &element);
     frame.chain = above.chain;
     frame.mayHoldRecords = above.mayHoldRecords;
@@ -339,7 +340,7 @@ void XFADataLoader::openRecord(XFADataGroupImpl& group, xqElement& element, bool
         group.setXMLNode(element.get());
         dropLayout(*element);
         if (!model_.getDataWindow().isRecordGroup(group))
-            ThrowEngineError(29214);
+            ThrowEngineError(XFAError::noLongerRecord);
     }
     if (flattens)
         FlattenDataElement(*element);

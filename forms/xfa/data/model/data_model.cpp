@@ -9,6 +9,7 @@
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/storage/packet.h"
@@ -184,9 +185,9 @@ XFANode XFADataModelImpl::createNode(
     XFATag tag, XFANodeImpl* parent, xqAtom name, xqAtom namespaceURI, bool)
 {
     if (tag != XFATag::dataGroup && tag != XFATag::dataValue)
-        ThrowXFAError(29203, {getTagName(tag).view()});
+        ThrowXFAError(XFAError::unknownElement, {getTagName(tag).view()});
     if (parent)
-        parent->checkChildAllowed(tag, 29219);
+        parent->checkChildAllowed(tag, XFAError::cannotContain);
     XFADataNodeImpl* data = XFADataNodeImpl::of(parent);
     xqNodeImpl* place = data ? data->prepareForChild() : parent ? parent->getXMLNode() : nullptr;
     const bool isText = tag == XFATag::dataValue && name.isEmpty();

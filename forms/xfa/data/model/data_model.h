@@ -64,7 +64,7 @@ public:
 
     enum class SaveFormat : std::uint32_t { datasets, package };
     SaveFormat getSaveFormat() const { return saveFormat_; }
-    // Rebuilds its XML document. 29202 without a data root.
+    // Rebuilds its XML document. XFAError::notApplicable without a data root.
     void setSaveFormat(SaveFormat format);
     // The address of the form that the data says it belongs to; empty when it names none.
     xqString getTemplateURI();
@@ -82,8 +82,8 @@ public:
     void noteLeaving(XFANodeImpl& node);
     void noteLoadedInto(XFADataGroupImpl& group);
 
-    // Raises 29184 and 29186 for a start node that is malformed or missing, and 29199 for one with
-    // text.
+    // Raises XFAError::malformedExpression and startNodeMissing for a start node that is malformed
+    // or missing, and dataBeginsWithText for one with text.
     void loadPacket(xqElementImpl& packet, const XFACreatorInfo& creator) override;
     // Data takes the place of the old, unless it fails to load; what else a packet has is added.
     void mergePacket(xqElementImpl& packet, const XFACreatorInfo& creator) override;

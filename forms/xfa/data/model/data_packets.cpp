@@ -3,6 +3,7 @@
 #include "forms/xfa/data/model/data_loader.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/storage/forward_load.h"
 
 namespace {
@@ -19,7 +20,7 @@ Step splitNameAndIndex(const xqString& text)
     if (open
         && (text.lastChar() != ']' || text.length() == *open + 2
             || !text.substring(*open + 1, text.length() - *open - 2).toInt(step.index)))
-        ThrowXFAError(29184, {text});
+        ThrowXFAError(XFAError::malformedExpression, {text});
     return step;
 }
 
@@ -80,10 +81,10 @@ xqElementImpl& XFADataModelImpl::resolveStartNode(xqElementImpl& packet) const
             break;
     }
     if (!asElement(found))
-        ThrowEngineError(29186);
+        ThrowEngineError(XFAError::startNodeMissing);
     for (const xqNodeImpl* xml = found->getFirstChild(); xml; xml = xml->getNextSibling())
         if (xml->isText() && !xml->isWhitespaceText())
-            ThrowEngineError(29199);
+            ThrowEngineError(XFAError::dataBeginsWithText);
     return *asElement(found);
 }
 
@@ -150,7 +151,7 @@ void XFADataModelImpl::mergePacket(xqElementImpl& packet, const XFACreatorInfo&)
     if (!IsDataElement(packet, "datasets"_xa))
         return importDataElement(packet, false);
     if (packet.isOpen())
-        addError(xqExFull(29491, xfaWarning));
+        addError(xqExFull(XFAError::documentNotLoaded, xfaWarning));
     readToEnd(findParser(packet));
     for (xqNode next = packet.getFirstChild(); next;)
         if (const xqNode child = std::exchange(next, next->getNextSibling()); child->isElement())

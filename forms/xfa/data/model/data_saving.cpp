@@ -4,6 +4,7 @@
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 namespace {
 
@@ -80,7 +81,7 @@ void XFADataModelImpl::setSaveFormat(SaveFormat format)
         return;
     const XFADataGroup root = getDataRoot();
     if (!root || format > SaveFormat::package)
-        ThrowXFAError(29202, {"setSaveFormat", getClassName().view(), ""});
+        ThrowXFAError(XFAError::notApplicable, {"setSaveFormat", getClassName().view(), ""});
     if (format == SaveFormat::package)
         convertToPackage(*root);
     else

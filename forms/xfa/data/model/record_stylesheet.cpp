@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/xfa/dom/names/namespaces.h"
 
 RecordStylesheet::RecordStylesheet(const XFAForwardLoad& load)
@@ -50,7 +51,7 @@ xqElement RecordStylesheet::transform(xqElementImpl& record)
 {
     const xqDocument document = record.getOwnerDocument();
     xqMemoryStreamFile output;
-    xqExFull error(30221);
+    xqExFull error(XMLError::invalidTransformation);
     xqElement result;
     try {
         xqMemoryStreamFile input;

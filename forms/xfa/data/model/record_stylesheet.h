@@ -10,7 +10,8 @@ public:
     ~RecordStylesheet(); // only then is the file whole
 
     bool isGiven() const { return static_cast<bool>(stylesheet_); }
-    // The result stands in the record's place. Raises 30221 when there is none.
+    // The result stands in the record's place. Raises XMLError::invalidTransformation when there is
+    // none.
     xqElement transform(xqElementImpl& record);
 
 private:

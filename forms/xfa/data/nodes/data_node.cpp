@@ -1,10 +1,12 @@
 #include "forms/xfa/data/nodes/data_node.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <deque>
 #include <unordered_map>
@@ -195,7 +197,7 @@ void XFADataNodeImpl::renameXML(xqAtom name)
     const XFANode held(this);
     const xqNode xml = getXMLNode();
     if (!xml || xml->isText())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (XFADataModelImpl* model = getDataModel())
         model->forgetKeys();
     xml->setNodeName(name);
@@ -258,7 +260,7 @@ void XFADataNodeImpl::appendChildImpl(XFANodeImpl& child, XFAValidate validate)
     const XFANode held[] = {this, &child};
     checkPlace(child);
     if (validate == XFAValidate::yes)
-        checkChildAllowed(child.getTag(), 29219);
+        checkChildAllowed(child.getTag(), XFAError::cannotContain);
     if (child.getXMLNode())
         prepareForChild();
     removeNamesakes(getXMLElement(), child);
@@ -272,11 +274,11 @@ void XFADataNodeImpl::insertChildImpl(XFANodeImpl& child, XFANodeImpl& before, X
     const XFANode held[] = {this, &child, &before};
     checkPlace(child);
     if (validate == XFAValidate::yes)
-        checkChildAllowed(child.getTag(), 29220);
+        checkChildAllowed(child.getTag(), XFAError::cannotInsert);
     if (child.getXMLNode())
         prepareForChild();
     if (before.getParent() != this)
-        ThrowEngineError(16987);
+        ThrowEngineError(EngineError::notAChild);
     removeNamesakes(getXMLElement(), child);
     if (before.getParent() == this)
         XFANodeImpl::insertChildImpl(child, before, XFAValidate::no);

@@ -27,7 +27,7 @@ public:
     // Only the description asked for it so far. also: IsDataPlaceholder, hasDescriptionMark
     bool isPlaceholder() const { return isPlaceholder_; }
     void setPlaceholder(bool isPlaceholder);
-    // What it or one of its ancestors states; 29283 for a word that is none.
+    // What it or one of its ancestors states; XFAError::invalidValue for a word that is none.
     std::optional<XFANullType> getDescribedNullType() const;
 
     // The children that have that description: how many, and the one at the index or else the last.

@@ -1,12 +1,14 @@
 #include "forms/xfa/data/nodes/data_value.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/security/base/elements.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 struct XFADataValueImpl::Picture {
     xqString text;
@@ -103,7 +105,7 @@ void XFADataValueImpl::writeText(const xqString& text)
 {
     const xqNode xml = getXMLNode();
     if (!xml || !xml->getOwnerDocument())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (xqNodeImpl* carrier = xml->isElement() ? getValueNode() : xml.get()) {
         carrier->setNodeValue(text);
         keepExternalContent(*carrier);
@@ -257,7 +259,7 @@ void XFADataValueImpl::setPicture(
     if (!picture_)
         picture_.reset(new Picture{picture, locale, isForText && !picture.isEmpty()});
     else if (picture_->text != picture)
-        ThrowXFAError(29361, {getName().view(), picture, picture_->text});
+        ThrowXFAError(XFAError::secondPictureClause, {getName().view(), picture, picture_->text});
 }
 
 xqString XFADataValueImpl::parseWithPicture(const xqString& stored)

@@ -24,7 +24,7 @@ public:
     XFANullType getNullType() const { return getDescribedNullType().value_or(XFANullType::empty); }
 
     // How the XML has the value; without a locale, the node's own holds. Another picture than the
-    // one that it has raises 29361.
+    // one that it has raises XFAError::secondPictureClause.
     void setPicture(
         const xqString& picture, const std::optional<xqLocaleFallbackList>& locale, bool isForText);
     xqString parseWithPicture(const xqString& stored);
@@ -34,7 +34,8 @@ public:
     xqString getContains() const { return isMetadata() ? "metaData"_xq : "data"_xq; }
     void setContains(const xqString& contains);
     xqString getContentType() const;
-    void setContentType(const xqString& type); // 29200 unless it is an element
+    // XFAError::contentTypeNeedsElement unless it is an element.
+    void setContentType(const xqString& type);
     bool isRichText() const;
     xqString getHref() const;
     xqNodeImpl* findXHTMLRoot() const; // null when there is none

@@ -1,7 +1,9 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -29,7 +31,7 @@ void setNull(XFADataValueImpl& node, bool isNull)
 void XFADataValueImpl::setContains(const xqString& contains)
 {
     if (contains != "data" && contains != "metaData")
-        ThrowXFAError(29216, {contains, "contains"});
+        ThrowXFAError(XFAError::malformedValue, {contains, "contains"});
     if (!getXMLNode() || contains == getContains())
         return;
     const XFANode held(this);
@@ -63,12 +65,12 @@ void XFADataValueImpl::convertToMetadata()
 {
     const xqNode xml = getXMLNode();
     const xqElement owner = asElement(xml->getParentNode());
-    if (const std::uint16_t reason = !owner ? 29273
-            : hasChildren()                 ? 29274
-            : getName().isEmpty()           ? 29275
+    if (const std::uint16_t reason = !owner ? XFAError::noParentElement
+            : hasChildren()                 ? XFAError::valueHasValues
+            : getName().isEmpty()           ? XFAError::valueWithoutName
                                             : 0)
-        ThrowXFAError(
-            29202, {"setContains", getClassName().view(), xqString::fromResource(reason)});
+        ThrowXFAError(XFAError::notApplicable,
+            {"setContains", getClassName().view(), xqString::fromResource(reason)});
 
     const xqString stored = formatWithPicture(getValue());
     // An element has one attribute of a name.
@@ -81,7 +83,7 @@ void XFADataValueImpl::convertToMetadata()
 void XFADataValueImpl::setContentType(const xqString& type)
 {
     if (!getXMLElement())
-        ThrowEngineError(29200);
+        ThrowEngineError(XFAError::contentTypeNeedsElement);
     if (xqAttrImpl* attribute = FindDataAttribute(getXMLNode(), "contentType"_xa))
         attribute->setNodeValue(type);
     else
@@ -115,7 +117,7 @@ XFANode XFADataValueImpl::clone(XFANodeImpl* parent, XFADepth depth)
     XFADataModelImpl* model = getDataModel();
     const xqNodeImpl* xml = getXMLNode();
     if (!model || !xml || !xml->getOwnerDocument())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const bool isDeep = depth == XFADepth::deep || getValueNode();
     const xqNode copiedXML = xml->getOwnerDocument()->importNode(*xml, isDeep);
     const auto copy = makeRef<XFADataValueImpl>(XFANodeInit{nullptr, model, copiedXML.get()});

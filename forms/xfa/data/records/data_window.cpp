@@ -3,6 +3,7 @@
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -95,7 +96,7 @@ void XFADataWindowImpl::initialise(XFADataModelImpl& model, xqElementImpl& eleme
         isKnown = computeRecordDepth();
     }
     if (!isKnown && state_.recordName)
-        model.addError(xqExFull(29213, xfaWarning));
+        model.addError(xqExFull(XFAError::noRecords, xfaWarning));
 }
 
 void XFADataWindowImpl::detach()
@@ -307,7 +308,7 @@ void XFADataWindowImpl::gotoRecord(std::uint64_t index)
         loadUntil(std::min(index, unlimited) + state_.extent.after + 1);
     if (index < state_.records.size() && !state_.records[index].group) {
         state_.hasCurrent = false;
-        ThrowEngineError(29212);
+        ThrowEngineError(XFAError::recordGone);
     }
     setPosition(index);
     if (state_.hasCurrent)
@@ -341,14 +342,14 @@ bool XFADataWindowImpl::hasRecord(std::int32_t offset)
 std::uint64_t XFADataWindowImpl::getRecordsBefore()
 {
     if (!isDefined())
-        ThrowEngineError(29215);
+        ThrowEngineError(XFAError::noCurrentRecord);
     return std::min(state_.current, state_.extent.before);
 }
 
 std::uint64_t XFADataWindowImpl::getRecordsAfter()
 {
     if (!isDefined())
-        ThrowEngineError(29215);
+        ThrowEngineError(XFAError::noCurrentRecord);
     return std::min<std::uint64_t>(state_.records.size() - state_.current - 1, state_.extent.after);
 }
 
@@ -356,7 +357,7 @@ const XFADataWindowImpl::Record& XFADataWindowImpl::recordAt(std::int32_t offset
 {
     const auto distance = static_cast<std::uint64_t>(std::abs(std::int64_t{offset}));
     if (distance > (offset < 0 ? getRecordsBefore() : getRecordsAfter()))
-        ThrowEngineError(29211);
+        ThrowEngineError(XFAError::noRecordHere);
     return state_.records[offset < 0 ? state_.current - distance : state_.current + distance];
 }
 

@@ -22,7 +22,7 @@ public:
     ~XFADataWindowImpl() override;
 
     // Each collects the records anew where they have changed. Without a current record the first
-    // four raise 29215, and for an offset outside the window 29211.
+    // four raise XFAError::noCurrentRecord, and for an offset outside the window noRecordHere.
     std::uint64_t getRecordsBefore();
     std::uint64_t getRecordsAfter();
     XFADataGroupImpl* getRecord(std::int32_t offset); // null for one that was dropped
@@ -30,7 +30,7 @@ public:
     std::uint64_t getCurrentRecordNumber();
     bool isDefined(); // there is a current record
     bool hasRecord(std::int32_t offset);
-    // Past the end, no record is current. 29212 for one that was dropped.
+    // Past the end, no record is current. XFAError::recordGone for one that was dropped.
     void gotoRecord(std::uint64_t index);
     void moveCurrentRecord(std::int32_t offset);
     bool isRecordGroup(XFADataGroupImpl& group) const;
@@ -60,7 +60,8 @@ public:
     State takeState() { return std::exchange(state_, {}); }
     void restoreState(State state) { state_ = std::move(state); }
 
-    // Loading begins at that element. Logs 29213 when no element has the name of the records.
+    // Loading begins at that element. Logs XFAError::noRecords when no element has the name of the
+    // records.
     void initialise(XFADataModelImpl& model, xqElementImpl& element, std::size_t recordLevel,
         xqAtom recordName, Extent extent);
     void detach();

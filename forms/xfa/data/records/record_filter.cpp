@@ -1,6 +1,7 @@
 #include "forms/xfa/data/records/record_filter.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -14,7 +15,7 @@ XFARecordRangeFilter::XFARecordRangeFilter(const xqString& ranges)
     for (std::size_t position = 0; const auto piece = ranges.nextToken(","_xq, position);) {
         const auto dash = piece->findChar('-');
         if (dash == 0)
-            ThrowXFAError(29206, {"range"});
+            ThrowXFAError(XFAError::malformedOptions, {"range"});
         const std::uint64_t first
             = numberAt(piece->substring(0, dash.value_or(xqString::toEnd)).c_str());
         if (!dash)

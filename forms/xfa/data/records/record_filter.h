@@ -13,7 +13,8 @@ public:
     virtual bool accept(XFADataGroupImpl& record, std::uint64_t ordinal) = 0;
 };
 
-// "2-4,7,10-"; an empty text takes all. A piece that begins with "-" raises 29206.
+// "2-4,7,10-"; an empty text takes all. A piece that begins with "-" raises
+// XFAError::malformedOptions.
 class XFARecordRangeFilter final : public XFADataWindowFilter {
 public:
     explicit XFARecordRangeFilter(const xqString& ranges);

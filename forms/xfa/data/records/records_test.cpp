@@ -1,4 +1,6 @@
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/xfa/data/testing.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/testing/host_test.h"
 
 #include <gmock/gmock.h>
@@ -35,8 +37,8 @@ TEST_F(Records, TheWindowMoves)
     const Data data(recordsOf(3), {{"record", "2"}});
     XFADataWindowImpl& window = data.window();
     EXPECT_EQ(window.getRecordsAfter(), 2u);
-    EXPECT_EQ(errorOf([&] { window.getRecord(3); }), 29211);
-    EXPECT_EQ(errorOf([&] { window.getRecord(-1); }), 29211);
+    EXPECT_EQ(errorOf([&] { window.getRecord(3); }), XFAError::noRecordHere);
+    EXPECT_EQ(errorOf([&] { window.getRecord(-1); }), XFAError::noRecordHere);
     EXPECT_EQ(data.value("$dataWindow.record(1).n").getValue().view(), "1");
     window.moveCurrentRecord(2);
     EXPECT_EQ(data.value("xfa.record.n").getValue().view(), "2");
@@ -45,7 +47,7 @@ TEST_F(Records, TheWindowMoves)
     EXPECT_TRUE(window.removeRecord(*window.getRecord(0)));
     EXPECT_EQ(data.value("$record.n").getValue().view(), "1");
     window.gotoRecord(5);
-    EXPECT_EQ(errorOf([&] { window.getRecordsBefore(); }), 29215);
+    EXPECT_EQ(errorOf([&] { window.getRecordsBefore(); }), XFAError::noCurrentRecord);
 
     data.at("$data.all.r").remove();
     EXPECT_EQ(data.value("$record.n").getValue().view(), "1");
@@ -60,7 +62,7 @@ TEST_F(Records, RangesAndNamesChoose)
     EXPECT_EQ(walk(data).size(), 4u);
     EXPECT_EQ(
         Data(recordsOf(1), {{"record", "none"}}).model().getErrorList().at(0).getFirstMessageId(),
-        29213);
+        XFAError::noRecords);
 }
 
 TEST_F(Records, ForwardOnlyGivesTheSameWhereverBlocksEnd)
@@ -83,7 +85,7 @@ TEST_F(Records, OldOnesAreDropped)
     EXPECT_EQ(data.xfa->resolveNodes("$data.all.r[*]")->getLength(), 3u);
     EXPECT_EQ(data.value("$dataWindow.record(-1).n").getValue().view(), "9");
     EXPECT_TRUE(data.at("$data.all").getXMLNode()->isOpen());
-    EXPECT_EQ(errorOf([&] { data.window().gotoRecord(5); }), 29212);
+    EXPECT_EQ(errorOf([&] { data.window().gotoRecord(5); }), XFAError::recordGone);
 }
 
 TEST_F(Records, EachGoesThroughTheStylesheet)
@@ -97,6 +99,6 @@ TEST_F(Records, EachGoesThroughTheStylesheet)
     };
     EXPECT_THAT(load("<r><m><x:value-of select='n + 1'/></m></r>"),
         testing::ElementsAre("r(m=1)", "r(m=2)"));
-    EXPECT_EQ(errorOf([&] { load("<other/>"); }), 29214);
-    EXPECT_EQ(errorOf([&] { load("text"); }), 30221);
+    EXPECT_EQ(errorOf([&] { load("<other/>"); }), XFAError::noLongerRecord);
+    EXPECT_EQ(errorOf([&] { load("text"); }), XMLError::invalidTransformation);
 }

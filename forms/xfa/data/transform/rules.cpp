@@ -1,6 +1,7 @@
 #include "forms/xfa/data/transform/rules.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <algorithm>
 
@@ -114,7 +115,7 @@ XFADataTransformations::Rule XFADataTransformations::parseRule(const xqString& t
         const auto end
             = quote == '"' || quote == '\'' ? text.findChar(quote, *equals + 2) : std::nullopt;
         if (!end)
-            ThrowXFAError(29206, {name});
+            ThrowXFAError(XFAError::malformedOptions, {name});
         const xqString value = text.substring(*equals + 2, *end - *equals - 2);
         if (isFirst)
             rule.names = split(value, " "_xq);

@@ -30,7 +30,8 @@ public:
         std::vector<Gathering> gatherings;
     };
 
-    // `ref='a b' presence='dissolve'`. A value without both quotes raises 29206, and adds nothing.
+    // `ref='a b' presence='dissolve'`. A value without both quotes raises
+    // XFAError::malformedOptions, and adds nothing.
     void addRules(const xqString& text);
     std::size_t getRuleCount() const { return rules_.size(); }
     // Valid until rules are added. also: selectRules, getEffectiveValue, getRename, getNameAttr

@@ -5,12 +5,11 @@
 #include "forms/security/xml/xml_serializer.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/dom/storage/packet.h"
 
 #include <map>
 
 namespace {
-
-constexpr xqClassId packetClass = 29349;
 
 // Each step answers whether the comparison goes on.
 class Comparison {
@@ -235,7 +234,7 @@ bool CompareXFANodes(
             listener->nodeUnmatched(present->getParent(), *present, flags);
         return first == second;
     }
-    if (!first->isKindOf(packetClass) && second->isKindOf(packetClass))
+    if (!first->isKindOf(XFAPacketImpl::classId) && second->isKindOf(XFAPacketImpl::classId))
         return CompareRawXMLContent(*first, *second, nullptr, listener, flags);
     return first->compareWith(*second, nullptr, listener, flags);
 }

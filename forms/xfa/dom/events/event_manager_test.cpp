@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
 
@@ -138,7 +139,7 @@ TEST_F(XFAEvents, AnEmittedEventLeavesTheOuterOneAsItWas)
     EXPECT_EQ(events.getTrace().back(), "click: xfa[0].template[0].s[0].a[0]");
     EXPECT_FALSE(outer->isRunning());
     EXPECT_FALSE(happen("change"));
-    EXPECT_EQ(errorOf([&] { event.setScriptProperty("target", 1); }), 29194);
+    EXPECT_EQ(errorOf([&] { event.setScriptProperty("target", 1); }), XFAError::wrongArgumentType);
 }
 
 TEST_F(XFAEvents, ReadyComesOnceUnlessItIsAskedForAgain)

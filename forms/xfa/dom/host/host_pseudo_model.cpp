@@ -2,6 +2,7 @@
 
 #include "forms/engine/locale/lc_date_time.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -80,7 +81,7 @@ XFANodeImpl& nodeOf(const XFAScriptValue& value)
 {
     auto* node = castObject<XFANodeImpl>(value.getObject());
     if (!node)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return *node;
 }
 
@@ -111,12 +112,12 @@ XFAHostPseudoModelImpl::XFAHostPseudoModelImpl()
 
 void XFAHostPseudoModelImpl::noProperty(const char* name)
 {
-    ThrowXFAError(29252, {"$host", name});
+    ThrowXFAError(XFAError::hostLacksProperty, {"$host", name});
 }
 
 void XFAHostPseudoModelImpl::noMethod(const char* name)
 {
-    ThrowXFAError(29191, {"$host", name});
+    ThrowXFAError(XFAError::noSuchMethod, {"$host", name});
 }
 
 xqString XFAHostPseudoModelImpl::getCurrentDateTime()

@@ -2,8 +2,8 @@
 
 #include "forms/xfa/dom/node/node.h"
 
-// `$host`: the viewer as a form's scripts see it. What needs a viewer raises here: 29252 for a
-// property and 29191 for a method.
+// `$host`: the viewer as a form's scripts see it. What needs a viewer raises here:
+// XFAError::hostLacksProperty for a property and noSuchMethod for a method.
 class XFAHostPseudoModelImpl : public XFAPseudoModelImpl {
 public:
     XFAHostPseudoModelImpl();

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/kinds/generic_node.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/protos/fragment_context.h"
 #include "forms/xfa/dom/script/script_class.h"
@@ -97,6 +98,6 @@ void SetXFANodeText(XFANodeImpl& node, const xqString& text)
 {
     auto* child = castObject<XFATextNodeImpl>(node.getElement(XFATag::hashText));
     if (!child)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     child->setValue(text);
 }

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/kinds/multi_select_node.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/xml/document.h"
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/script/script_class.h"
@@ -30,7 +31,7 @@ void XFAXMLMultiSelectNodeImpl::writeValues(
 {
     xqDocumentImpl* document = element.getOwnerDocument();
     if (!document)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqNodeImpl* first = element.getFirstChild();
     while (first && !first->isElement())
         first = first->getNextSibling();
@@ -46,7 +47,7 @@ void XFAXMLMultiSelectNodeImpl::writeValues(
 void XFAXMLMultiSelectNodeImpl::setValues(std::span<const xqString> values)
 {
     if (!getXMLElement())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     writeValues(*getXMLElement(), values);
     makeNonDefault();
     if (getParent())

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -17,7 +18,8 @@ xqString getAttribute(XFADSigDataImpl& node, const xqString& name)
 {
     const XFAAttribute value = node.getAttributeValue(name);
     if (!value)
-        ThrowXFAError(29222, {xqString(" attribute[").append(name).appendChar(')')});
+        ThrowXFAError(
+            XFAError::propertyNotFound, {xqString(" attribute[").append(name).appendChar(')')});
     return value->toString();
 }
 

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/compare/delta.h"
 #include "forms/xfa/dom/model/model.h"
@@ -54,7 +55,7 @@ void XFAOpaqueNodeImpl::replaceContentByText(const xqString& text)
 {
     xqNodeImpl* xml = getXMLNode();
     if (!xml || !xml->getOwnerDocument())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (!xml->isElement())
         return xml->setNodeValue(text);
     while (xml->hasChildNodes())

@@ -1,10 +1,12 @@
 #include "forms/xfa/dom/model/app_model.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/script/script_handler.h"
@@ -202,7 +204,7 @@ XFANode XFAAppModelImpl::createNode(
     XFATag tag, XFANodeImpl* parent, xqAtom name, xqAtom namespaceURI, bool)
 {
     if (tag != XFATag::packet)
-        ThrowXFAError(29203, {getTagName(tag).view()});
+        ThrowXFAError(XFAError::unknownElement, {getTagName(tag).view()});
     // One that stands nowhere is not to be saved either.
     const xqElement element
         = createElementXMLNode(name, parent ? getXMLElement() : nullptr, namespaceURI, true);
@@ -214,7 +216,7 @@ void XFAAppModelImpl::placeModel(XFAModelImpl& model, XFATreeImpl* before)
     const XFAModel held(&model);
     checkPlace(model);
     if (before && (before->getParent() != this || before == &model))
-        ThrowEngineError(16987);
+        ThrowEngineError(EngineError::notAChild);
     // Its XML stays in the document that it is saved with.
     if (before)
         XFATreeImpl::insertChild(model, *before);
@@ -261,7 +263,8 @@ XFAAttribute XFAAppModelImpl::readAttribute(XFATag tag, XFARead read, XFACheck)
 void XFAAppModelImpl::setAttribute(const XFAAttribute& value, XFATag tag)
 {
     if (!isStamp(tag))
-        ThrowXFAError(29189, {getClassName().view(), getTagName(tag).view()});
+        ThrowXFAError(
+            XFAError::propertyNotSettable, {getClassName().view(), getTagName(tag).view()});
     if (value)
         setXMLAttribute(getTagName(tag), InternAtom(value->toString()));
     else

@@ -1,11 +1,13 @@
 #include "forms/xfa/dom/model/model.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/security/base/elements.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/model/pending_references.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
@@ -30,7 +32,7 @@ XFANode createNode(XFAModelImpl& model, const xqString& className, std::optional
     if (!tag)
         return nullptr;
     if (className.view() == model.getClassName().view())
-        ThrowXFAError(29195, {className});
+        ThrowXFAError(XFAError::cannotBePlaced, {className});
     return model.createNode(*tag, name.value_or(xqString()), namespaceURI.value_or(xqString()));
 }
 
@@ -144,7 +146,7 @@ XFANode XFAModelImpl::createNode(
     XFATag tag, XFANodeImpl* parent, xqAtom name, xqAtom, bool checksVersion)
 {
     if (!schema_)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const XFANode node = schema_->createNode(tag, this, parent, {.checksVersion = checksVersion});
     if (node && !name.isEmpty())
         node->setNameQuiet(name);
@@ -299,7 +301,7 @@ XFATreeList XFAModelImpl::resolveNodes(const xqString& expression, const SOMOpti
 
 XFANode XFAModelImpl::clone(XFANodeImpl*, XFADepth)
 {
-    ThrowXFAError(29191, {getClassName().view(), "clone"});
+    ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "clone"});
 }
 
 const XFAScriptClass& XFAModelImpl::scriptClass()

@@ -91,7 +91,8 @@ public:
     // Loading
 
     virtual void loadPacket(xqElementImpl& packet, const XFACreatorInfo& creator);
-    virtual void mergePacket(xqElementImpl& packet, const XFACreatorInfo& creator); // 29272
+    // Raises XFAError::packetRepeated, unless the model can merge.
+    virtual void mergePacket(xqElementImpl& packet, const XFACreatorInfo& creator);
     virtual void postLoad() { }
     virtual void postSave() { }
     virtual void loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator);
@@ -189,7 +190,7 @@ public:
     xqRef<XFATreeListImpl> resolveNodes(
         const xqString& expression, const SOMOptions& options = {}) override;
     using XFANodeImpl::clone;
-    XFANode clone(XFANodeImpl* parent, XFADepth depth) override; // 29191
+    XFANode clone(XFANodeImpl* parent, XFADepth depth) override; // XFAError::noSuchMethod
     xqAtom getNS() override;
     void setXMLNode(xqNodeImpl* xml) override;
     void prepareSave(bool forScript) override;
@@ -199,7 +200,8 @@ public:
 
 protected:
     // The steps of loading, for models with rules of their own.
-    void takeVersionOf(const xqNodeImpl& packet); // logs or raises 29487 for one that is too new
+    // Logs or raises XFAError::packetTooNew for one that is too new.
+    void takeVersionOf(const xqNodeImpl& packet);
     void forEachChildToLoad(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator,
         const std::function<void(xqNodeImpl&)>& load);
     void loadAttributes(XFANodeImpl& node, xqElementImpl& element);

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 XFAModelFactoryImpl::XFAModelFactoryImpl(XFATag packetTag, xqAtom packetName, xqAtom somShortcut)
     : packetTag_(packetTag)
@@ -49,5 +50,5 @@ void XFAModelFactoryImpl::loadModel(
 
 void XFAModelFactoryImpl::setOptions(const xqString& name, const xqString&, bool)
 {
-    ThrowXFAError(29204, {name});
+    ThrowXFAError(XFAError::unknownOption, {name});
 }

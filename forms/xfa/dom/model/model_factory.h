@@ -22,7 +22,7 @@ public:
     void loadModel(XFAAppModelImpl& appModel, xqElementImpl& packet, const XFACreatorInfo& creator);
     // An empty packet, at the parent's end.
     virtual xqElement newPacketElement(xqElementImpl& parent) = 0;
-    // 29204 for an option that it doesn't have. A fixed value can't be set again.
+    // XFAError::unknownOption for an option that it doesn't have. A fixed value can't be set again.
     virtual void setOptions(const xqString& name, const xqString& value, bool isFixed);
 
 private:

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/dom/events/event_manager.h"
@@ -5,6 +6,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/storage/packet.h"
@@ -64,11 +66,11 @@ void AppendXMLLocation(const xqNodeImpl& xml, xqExFull& error)
     const xqElementImpl* element = asElement(xml.isElement() ? &xml : xml.getParentNode());
     const std::string line = element ? std::to_string(element->getSourceLine()) : "";
     if (!name.isEmpty() && element)
-        error.appendMessages(MakeXFAError(29321, {name, line}), true);
+        error.appendMessages(MakeXFAError(XFAError::atFileAndLine, {name, line}), true);
     else if (element)
-        error.appendMessages(MakeXFAError(29323, {line}), true);
+        error.appendMessages(MakeXFAError(XFAError::atLine, {line}), true);
     else if (!name.isEmpty())
-        error.appendMessages(MakeXFAError(29322, {name}), true);
+        error.appendMessages(MakeXFAError(XFAError::atFile, {name}), true);
 }
 
 void XFAModelImpl::forEachChildToLoad(XFANodeImpl& parent, xqNodeImpl& xml,
@@ -135,7 +137,7 @@ void XFAModelImpl::loadPacket(xqElementImpl& packet, const XFACreatorInfo& creat
 
 void XFAModelImpl::mergePacket(xqElementImpl&, const XFACreatorInfo&)
 {
-    ThrowXFAError(29272, {getClassName().view()});
+    ThrowXFAError(XFAError::packetRepeated, {getClassName().view()});
 }
 
 // Any XML at all may be data: that factory gets what no other knows.
@@ -175,7 +177,7 @@ XFANodeImpl* XFAModelImpl::loadElement(
     try {
         const auto tag = schema_ ? schema_->getTagForXMLNode(xml) : std::nullopt;
         if (!tag)
-            ThrowXFAError(29203, {xml.getLocalName().view()});
+            ThrowXFAError(XFAError::unknownElement, {xml.getLocalName().view()});
         node = schema_->createNode(*tag, this, nullptr, {.makesXMLNode = false});
         if (!node)
             return nullptr;
@@ -205,11 +207,11 @@ void XFAModelImpl::loadAttributes(XFANodeImpl& node, xqElementImpl& element)
             const XFAStringImpl value(attribute->getNodeValue());
             const auto tag = schema_->lookupAttributeTag(element.getNamespaceURI(), name);
             if (!tag || !node.isValidAttribute(*tag, XFAReport::yes, &value))
-                addError(MakeXFAError(29226,
+                addError(MakeXFAError(XFAError::unknownAttribute,
                     {name.view(), element.getNodeName().view(),
                         std::to_string(element.getSourceLine())}));
         } catch (xqExFull& error) {
-            if (!error.hasMessageId(29283))
+            if (!error.hasMessageId(XFAError::invalidValue))
                 throw;
             error.severity = xfaWarning;
             AppendXMLLocation(element, error);
@@ -266,7 +268,7 @@ void XFAModelImpl::loadXMLInto(
     const XFANode held[] = {this, &node};
     const xqElement element = node.getXMLElement();
     if (!element)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqElement fragment = ParseXMLFragment(documentFor(element.get()), stream);
 
     while (mode != XFALoadMode::append && node.hasChildren())

@@ -1,5 +1,7 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/model/log_messages.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
@@ -83,7 +85,7 @@ TEST_F(XFAModels, LoadingEndsHoweverItEnds)
 {
     const Document document(templateOf("3.6", oneField));
     EXPECT_FALSE(document.xfa->isLoading());
-    EXPECT_EQ(errorOf([&] { document.load(templateOf("3.6", "")); }), 29272);
+    EXPECT_EQ(errorOf([&] { document.load(templateOf("3.6", "")); }), XFAError::packetRepeated);
     EXPECT_FALSE(document.xfa->isLoading());
     EXPECT_FALSE(document.model().isLoading());
 }
@@ -141,11 +143,12 @@ TEST_F(XFAModels, TheNamespaceTellsTheVersion)
     for (const auto& [text, version, isTooNew] : cases) {
         const Document document(templateOf(text, ""));
         EXPECT_EQ(document.model().getVersion(), version) << text;
-        EXPECT_EQ(document.errors(), std::vector<std::uint16_t>(isTooNew, 29487)) << text;
+        EXPECT_EQ(document.errors(), std::vector<std::uint16_t>(isTooNew, XFAError::packetTooNew))
+            << text;
     }
     const Document strict("<xfa/>");
     strict.xfa->settings.sourceAbove = XFASourceAbove::error;
-    EXPECT_EQ(errorOf([&] { strict.load(templateOf("4.0", "")); }), 29487);
+    EXPECT_EQ(errorOf([&] { strict.load(templateOf("4.0", "")); }), XFAError::packetTooNew);
 }
 
 TEST_F(XFAModels, ANewNamespaceSparesForeignElementsAndRichText)
@@ -190,9 +193,11 @@ TEST_F(XFAModels, ScriptsReachModelsByTheirAliases)
         return *model.callScriptMethod("createNode", arguments);
     };
     EXPECT_EQ(castObject<XFANodeImpl>(create("field").getObject())->getName(), "made"_xa);
-    EXPECT_EQ(errorOf([&] { create("template").toString(true); }), 29195);
-    EXPECT_EQ(errorOf([&] { model.setScriptProperty("name", "other"); }), 29189);
-    EXPECT_EQ(errorOf([&] { model.setScriptProperty("aliasNode", "text"); }), 29194);
+    EXPECT_EQ(errorOf([&] { create("template").toString(true); }), XFAError::cannotBePlaced);
+    EXPECT_EQ(
+        errorOf([&] { model.setScriptProperty("name", "other"); }), XFAError::propertyNotSettable);
+    EXPECT_EQ(errorOf([&] { model.setScriptProperty("aliasNode", "text"); }),
+        XFAError::wrongArgumentType);
     EXPECT_EQ(document.xfa->getScriptProperty("event")->getObject(),
         document.xfa->getPseudoModel("$event"_xa));
 
@@ -215,8 +220,9 @@ TEST_F(XFAModels, ANewDocumentHasOneEmptyPacketForEachFactory)
     const Document loaded(document.save());
     EXPECT_EQ(namesOfChildren(*loaded.xfa), "template mine ");
     EXPECT_EQ(namesOfChildren(loaded.model()), "new ");
-    EXPECT_EQ(errorOf([&] { document.xfa->createNode(XFATag::field); }), 29203);
-    EXPECT_EQ(errorOf([&] { document.xfa->setText("x", XFATag::name); }), 29189);
+    EXPECT_EQ(errorOf([&] { document.xfa->createNode(XFATag::field); }), XFAError::unknownElement);
+    EXPECT_EQ(
+        errorOf([&] { document.xfa->setText("x", XFATag::name); }), XFAError::propertyNotSettable);
 }
 
 TEST_F(XFAModels, TheLastHandlerOfALanguageRunsItsScripts)
@@ -252,11 +258,12 @@ TEST_F(XFAModels, KnowsCreatorsAndTheirBuilds)
 TEST_F(XFAModels, OverridesDecideWhichMessagesAreKept)
 {
     const auto messenger = makeRef<XFALogMessengerImpl>();
-    messenger->severityOverrides[16984] = 0;
-    messenger->sendMessage(makeRef<XFALogMessageImpl>(xqMessage(16984), 5));
+    messenger->severityOverrides[EngineError::indexOutOfRange] = 0;
+    messenger->sendMessage(makeRef<XFALogMessageImpl>(xqMessage(EngineError::indexOutOfRange), 5));
     EXPECT_THAT(messenger->getMessages(), IsEmpty());
 
-    messenger->sendMessage(makeRef<XFALogMessageImpl>(xqExFull(16479, "Broken. \n"), 3));
+    messenger->sendMessage(
+        makeRef<XFALogMessageImpl>(xqExFull(EngineError::internal, "Broken. \n"), 3));
     EXPECT_EQ(messenger->getHighestSeverity(), 3);
     const XFALogMessageData& data = messenger->getMessages().at(0)->data.at(0);
     EXPECT_EQ(data.text, "Broken.");

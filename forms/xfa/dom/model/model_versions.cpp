@@ -2,6 +2,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <cmath>
 
@@ -109,7 +110,7 @@ void XFAModelImpl::takeVersionOf(const xqNodeImpl& packet)
             = host ? host->getScriptProperty("name"_xq, {.isQuiet = true}) : std::nullopt;
         const bool hasName = name && name->getKind() == XFAScriptValue::Kind::string
             && !name->getString().isEmpty();
-        const xqExFull error = MakeXFAError(29487,
+        const xqExFull error = MakeXFAError(XFAError::packetTooNew,
             {packet.getNodeName().view(),
                 hasName ? name->getString() : formatVersion(getHighestVersion())});
         if (appModel_->settings.sourceAbove == XFASourceAbove::error)

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/node/node.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/node/node_extras.h"
@@ -61,7 +62,7 @@ XFANodeExtras& XFANodeImpl::ensureExtras()
 XFAModelImpl& XFANodeImpl::requireModel() const
 {
     if (!getModel())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *getModel();
 }
 

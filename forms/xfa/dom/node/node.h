@@ -30,7 +30,7 @@ enum class XFARead {
     peekOrDefault, // a prototype's own; where there is none, the default is made
     get, // the node gets one of its own, as a default: of the prototype's, or of the grammar
 };
-// Whether a tag that is no such property of the node raises 29187.
+// Whether a tag that is no such property of the node raises XFAError::noSuchProperty.
 enum class XFACheck : bool { no, yes };
 enum class XFAInherit : bool { no, yes }; // whether prototypes count
 enum class XFADepth : bool { shallow, deep };
@@ -54,7 +54,7 @@ struct XFACreateByExpression {
 // A default is a node that was only made to be read. It is neither saved nor specified, and making
 // it changes nothing, until something is set on it or below it.
 //
-// Errors are xqExFull. What needs a model raises 16479 for a node without one.
+// Errors are xqExFull. What needs a model raises EngineError::internal for a node without one.
 class XFANodeImpl : public XFATreeImpl {
 public:
     XFA_CLASS_ID(29316, XFATreeImpl)
@@ -109,7 +109,7 @@ public:
         return readAttribute(tag, XFARead::peek, XFACheck::no);
     }
     xqString getText(XFATag tag) { return getAttribute(tag)->toString(); }
-    // These raise 29194 for an attribute of another type.
+    // These raise XFAError::wrongArgumentType for an attribute of another type.
     std::int32_t getInteger(XFATag tag);
     xqMeasurement getMeasurement(XFATag tag);
     bool getFlag(XFATag tag) { return getEnum<XFAFlag>(tag) == XFAFlag::on; }
@@ -117,8 +117,9 @@ public:
     template <XFAEnumeration Enum> Enum getEnum(XFATag tag) { return Enum{getEnumValue(tag)}; }
     XFAEnumValue getEnumByName(const xqString& name);
 
-    // A value of another type is converted by its text; null removes the attribute. Raises 29189
-    // for one that the node can't have, and 29221 for a second id.
+    // A value of another type is converted by its text; null removes the attribute. Raises
+    // XFAError::propertyNotSettable for one that the node can't have, and propertyAlreadySet for a
+    // second id.
     virtual void setAttribute(const XFAAttribute& value, XFATag tag);
     void setText(const xqString& text, XFATag tag)
     {
@@ -206,7 +207,7 @@ public:
     virtual XFANode createChildNode(XFATag tag, std::size_t occurrence, Attach attach);
     XFANodeImpl* createDefaultChild(XFATag tag, std::size_t occurrence); // also: makeDefaultChild
     XFANode createDetachedDefault(XFATag tag, std::size_t occurrence);
-    // Logs 29217. also: reportUnresolvedReference
+    // Logs XFAError::invalidPropertyValue. also: reportUnresolvedReference
     virtual void logInvalidValue(const xqString& propertyName, const xqString& value);
     virtual void logInvalidValueByTag(XFATag tag, const xqString& value);
 
@@ -217,13 +218,14 @@ public:
     virtual void makeDefault(); // with all below it; also: setPeerMarks
     virtual void makeNonDefault(XFADepth depth = XFADepth::shallow); // also: clearPeerMarks
 
-    // Children. A refused child raises 29219, or 29220 when it is inserted, and nothing changes.
+    // Children. A refused child raises XFAError::cannotContain, or cannotInsert when it is
+    // inserted, and nothing changes.
 
     void appendChild(XFATreeImpl& child, XFAValidate validate = XFAValidate::yes) override;
     void insertChild(
         XFATreeImpl& child, XFATreeImpl& before, XFAValidate validate = XFAValidate::yes) override;
-    void remove(
-        XFADispatchers dispatchers = XFADispatchers::release) override; // 16987 without a parent
+    // EngineError::notAChild without a parent.
+    void remove(XFADispatchers dispatchers = XFADispatchers::release) override;
     void replaceWith(XFANodeImpl& other); // nothing without a parent
     virtual void appendChildImpl(XFANodeImpl& child, XFAValidate validate);
     virtual void insertChildImpl(
@@ -257,7 +259,8 @@ public:
     void replaceID(const xqString& id);
     xqString getOrCreateID();
     // The node of one of the two tags that "#id", "som(...)" or an expression names; null when
-    // there is none, 29490 for an ancestor. also: findProtoTarget, loadFragmentTarget
+    // there is none, XFAError::basedOnItself for an ancestor. also: findProtoTarget,
+    // loadFragmentTarget
     XFAProtoableNodeImpl* resolveNodeReference(XFATag tag, XFATag otherTag, XFANodeImpl& context,
         const xqString& reference, const SOMOptions& options = {});
     xqRef<XFAProtoableNodeImpl> resolveExternalProto(

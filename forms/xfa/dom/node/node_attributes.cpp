@@ -1,5 +1,7 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 
 namespace {
@@ -27,7 +29,7 @@ template <class Value> xqRef<Value> requireType(const XFAAttribute& attribute)
 {
     auto* value = castObject<Value>(attribute.get());
     if (!value)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return value;
 }
 
@@ -38,7 +40,8 @@ XFAAttribute XFANodeImpl::readAttribute(XFATag tag, XFARead read, XFACheck check
     const XFAAttributeInfo* info = getNodeSchema().findAttribute(tag);
     if (!info && !takesAnyAttribute(getTag())) {
         if (check == XFACheck::yes)
-            ThrowXFAError(29187, {getClassName().view(), getTagName(tag).view()});
+            ThrowXFAError(
+                XFAError::noSuchProperty, {getClassName().view(), getTagName(tag).view()});
         return nullptr;
     }
     const XFAAttribute& defaultValue = info ? info->defaultValue : emptyString();
@@ -49,7 +52,8 @@ XFAAttribute XFANodeImpl::readAttribute(XFATag tag, XFARead read, XFACheck check
         try {
             xml->setCachedValue(defaultValue->newValue(xml->getValueAtom()));
         } catch (xqExFull& error) {
-            if (!error.hasMessageId(29216) && !error.hasMessageId(29283))
+            if (!error.hasMessageId(XFAError::malformedValue)
+                && !error.hasMessageId(XFAError::invalidValue))
                 throw;
             error.severity = xfaWarning;
             AppendXMLLocation(*xml_, error);
@@ -77,7 +81,7 @@ XFAEnumValue XFANodeImpl::getEnumValue(XFATag tag)
 
 XFAEnumValue XFANodeImpl::getEnumByName(const xqString& name)
 {
-    return getEnumValue(requireTag(name, 29187));
+    return getEnumValue(requireTag(name, XFAError::noSuchProperty));
 }
 
 void XFANodeImpl::setAttribute(const XFAAttribute& given, XFATag tag)
@@ -90,9 +94,9 @@ void XFANodeImpl::setAttribute(const XFAAttribute& given, XFATag tag)
         return;
     }
     if (tag == XFATag::id && isPropertySpecified(tag))
-        ThrowXFAError(29221, {name.view()});
+        ThrowXFAError(XFAError::propertyAlreadySet, {name.view()});
     if (!getXMLElement() || !isValidAttribute(tag, XFAReport::yes, given.get()))
-        ThrowXFAError(29189, {getClassName().view(), name.view()});
+        ThrowXFAError(XFAError::propertyNotSettable, {getClassName().view(), name.view()});
 
     const XFAAttribute defaultValue = getDefaultAttribute(tag);
     const XFAAttribute value
@@ -138,9 +142,10 @@ bool XFANodeImpl::isValidAttribute(XFATag tag, XFAReport report, const XFAAttrib
         return true;
     if (report == XFAReport::yes) {
         const std::string_view name = getTagName(tag).view();
-        const xqExFull error = isKeyword
-            ? MakeXFAError(29471, {value->toString(), name, getClassName().view()}, xfaWarning)
-            : MakeXFAError(29484, {name, getClassName().view()}, xfaWarning);
+        const xqExFull error = isKeyword ? MakeXFAError(XFAError::valueNotInVersion,
+                                   {value->toString(), name, getClassName().view()}, xfaWarning)
+                                         : MakeXFAError(XFAError::attributeNotInVersion,
+                                             {name, getClassName().view()}, xfaWarning);
         if (verdict == XFAVersionVerdict::fatal)
             throw error;
         model->addError(error);
@@ -151,7 +156,7 @@ bool XFANodeImpl::isValidAttribute(XFATag tag, XFAReport report, const XFAAttrib
 const XFASchema& XFANodeImpl::requireSchema() const
 {
     if (!requireModel().getSchema())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *getModel()->getSchema();
 }
 
@@ -169,8 +174,8 @@ XFAAttribute XFANodeImpl::getDefaultAttribute(XFATag tag)
 
 void XFANodeImpl::logInvalidValue(const xqString& propertyName, const xqString& value)
 {
-    logError(MakeXFAError(
-        29217, {value, propertyName, getClassName().view(), getName().view()}, xfaWarning));
+    logError(MakeXFAError(XFAError::invalidPropertyValue,
+        {value, propertyName, getClassName().view(), getName().view()}, xfaWarning));
 }
 
 void XFANodeImpl::logInvalidValueByTag(XFATag tag, const xqString& value)

@@ -1,5 +1,7 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 
 #include <unordered_map>
@@ -10,7 +12,7 @@ XFANodeImpl& requireNode(XFATreeImpl& tree)
 {
     auto* node = castObject<XFANodeImpl>(&tree);
     if (!node)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return *node;
 }
 
@@ -80,8 +82,8 @@ bool XFANodeImpl::checkChildVersion(XFATag tag, std::uint16_t messageId)
     const XFAVersionVerdict verdict = model.judgeVersion(child->since, XFAReport::yes);
     if (verdict == XFAVersionVerdict::allowed)
         return true;
-    const xqExFull tooNew
-        = MakeXFAError(29483, {getTagName(tag).view(), getClassName().view()}, xfaWarning);
+    const xqExFull tooNew = MakeXFAError(
+        XFAError::elementNotInVersion, {getTagName(tag).view(), getClassName().view()}, xfaWarning);
     if (verdict == XFAVersionVerdict::fatal || model.isLoading())
         return refuseChild(tag, messageId, &tooNew);
     model.addError(tooNew);
@@ -96,7 +98,7 @@ bool XFANodeImpl::checkChildAllowed(XFATag tag, std::uint16_t messageId)
     if (kind == XFAChildReln::Kind::single && getChildByTag(tag, 0))
         return refuseChild(tag, messageId, nullptr);
     if (kind == XFAChildReln::Kind::oneOf && findOwnOneOfChild()) {
-        const xqExFull taken = MakeXFAError(29324, {getTagName(tag).view()});
+        const xqExFull taken = MakeXFAError(XFAError::limitReached, {getTagName(tag).view()});
         return refuseChild(tag, messageId, &taken);
     }
     return true;
@@ -116,7 +118,7 @@ void XFANodeImpl::appendChildImpl(XFANodeImpl& child, XFAValidate validate)
 {
     checkPlace(child);
     if (validate == XFAValidate::yes)
-        checkChildAllowed(child.getTag(), 29219);
+        checkChildAllowed(child.getTag(), XFAError::cannotContain);
     // Nobody is told anything while a model loads, and muting would cost each node its links.
     const bool isLoading = getModel() && getModel()->isLoading();
     const PeerNotificationMute mute(*this, !isLoading && (child.isDefault() || !child.xml_));
@@ -127,11 +129,11 @@ void XFANodeImpl::insertChildImpl(XFANodeImpl& child, XFANodeImpl& before, XFAVa
 {
     checkPlace(child);
     if (&child == &before)
-        ThrowXFAError(29195, {child.getName().view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {child.getName().view()});
     if (before.getParent() != this)
-        ThrowEngineError(16987);
+        ThrowEngineError(EngineError::notAChild);
     if (validate == XFAValidate::yes)
-        checkChildAllowed(child.getTag(), 29220);
+        checkChildAllowed(child.getTag(), XFAError::cannotInsert);
     placeChild(child, &before);
 }
 
@@ -145,7 +147,7 @@ void XFANodeImpl::placeChild(XFANodeImpl& child, XFANodeImpl* before)
         child.remove(XFADispatchers::keep);
         // Listeners who heard of the removal may have moved things.
         if (child.getParent() || (before && before->getParent() != this))
-            ThrowEngineError(16987);
+            ThrowEngineError(EngineError::notAChild);
         checkPlace(child);
     }
 
@@ -211,7 +213,7 @@ void XFANodeImpl::remove(XFADispatchers dispatchers)
 void XFANodeImpl::detach(XFADispatchers dispatchers)
 {
     if (!getParent())
-        ThrowEngineError(16987);
+        ThrowEngineError(EngineError::notAChild);
     const XFANode held(this);
     if (dispatchers == XFADispatchers::release)
         releaseDispatchers();

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/tree/lists.h"
@@ -22,7 +23,7 @@ XFANode XFANodeImpl::copyAlone(XFANodeImpl* parent)
                              attachesLater ? nullptr : parent, {.makesXMLNode = false})
                                 : makeRef<XFANodeImpl>(XFANodeInit{parent, model});
     if (!copy)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (attachesLater) {
         const PeerNotificationMute mute(*parent);
         parent->checkPlace(*copy);

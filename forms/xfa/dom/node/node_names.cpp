@@ -1,6 +1,7 @@
 #include "forms/engine/base/uuid.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/tree/lists.h"
 
@@ -18,7 +19,7 @@ XFAProtoableNodeImpl* checkReferenceTarget(
     if (!target)
         return nullptr;
     if (target->isAncestorOf(from))
-        ThrowXFAError(29490, {from.getSOMExpression()});
+        ThrowXFAError(XFAError::basedOnItself, {from.getSOMExpression()});
     return target->getTag() == tag || target->getTag() == otherTag ? target : nullptr;
 }
 
@@ -220,7 +221,7 @@ XFAProtoableNode XFANodeImpl::resolveExternalProto(
     fragment->clearErrorList();
     for (const xqExFull& error : errors) {
         logError(error);
-        isCircular |= error.hasMessageId(29490);
+        isCircular |= error.hasMessageId(XFAError::basedOnItself);
     }
     if (!isCircular)
         return checkReferenceTarget(*this, found.get(), tag, otherTag);

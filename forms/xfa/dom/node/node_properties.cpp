@@ -1,5 +1,7 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 
 namespace {
@@ -40,16 +42,16 @@ XFANodeImpl* XFANodeImpl::readElement(
     if (check == XFACheck::no)
         requireModel();
     else if (!isElement)
-        ThrowXFAError(29187, {getClassName().view(), getTagName(tag).view()});
+        ThrowXFAError(XFAError::noSuchProperty, {getClassName().view(), getTagName(tag).view()});
     else if (occurrence >= relation->max)
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
 
     XFANodeImpl* child = getChildByTag(tag, occurrence);
     if (child || read == XFARead::peek)
         return child;
     if (isElement && occurrence > 0) {
         if (occurrence >= relation->max)
-            ThrowEngineError(16984);
+            ThrowEngineError(EngineError::indexOutOfRange);
         // Else the new one would not be that occurrence.
         getElement(tag, occurrence - 1);
     }
@@ -96,11 +98,12 @@ XFANodeImpl* XFANodeImpl::setElement(XFANodeImpl* node, XFATag tag, std::size_t 
         tag = node->getTag();
     const XFAChildReln* relation = getChildRelation(tag);
     if (!relation || relation->max == XFAChildReln::unbounded)
-        ThrowXFAError(29189, {getClassName().view(), getTagName(tag).view()});
+        ThrowXFAError(
+            XFAError::propertyNotSettable, {getClassName().view(), getTagName(tag).view()});
     if (isOneOf(relation))
-        ThrowXFAError(29225, {getTagName(tag).view()});
+        ThrowXFAError(XFAError::singlePropertySet, {getTagName(tag).view()});
     if (occurrence >= relation->max)
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
 
     const XFANode current = getChildByTag(tag, occurrence);
     if (node && current == node)
@@ -166,7 +169,7 @@ XFANodeImpl* XFANodeImpl::setOneOfChild(XFANodeImpl* node)
     XFANode placed = node;
     if (node) {
         if (!isOneOf(getChildRelation(node->getTag())))
-            ThrowXFAError(29225, {node->getClassName().view()});
+            ThrowXFAError(XFAError::singlePropertySet, {node->getClassName().view()});
         // What may fail comes before the old child goes.
         if (node->getParent() == this)
             placed = nullptr;
@@ -174,7 +177,7 @@ XFANodeImpl* XFANodeImpl::setOneOfChild(XFANodeImpl* node)
             placed = node->clone(XFADepth::deep);
         if (placed) {
             checkPlace(*placed);
-            checkChildVersion(placed->getTag(), 29219);
+            checkChildVersion(placed->getTag(), XFAError::cannotContain);
         }
     }
     for (XFANodeImpl* child = getLastChild(); child; child = child->getPreviousSibling()) {
@@ -259,10 +262,11 @@ xqObjRef XFANodeImpl::readProperty(XFATag tag, std::size_t occurrence, XFARead r
     case XFAPropertyType::element:
         return readElement(tag, occurrence, read, XFACheck::yes);
     case XFAPropertyType::oneOf:
-        ThrowXFAError(29224, {getTagName(tag).view()});
+        ThrowXFAError(XFAError::singlePropertyRead, {getTagName(tag).view()});
     default:
         if (read != XFARead::peek)
-            ThrowXFAError(29187, {getClassName().view(), getTagName(tag).view()});
+            ThrowXFAError(
+                XFAError::noSuchProperty, {getClassName().view(), getTagName(tag).view()});
         return nullptr;
     }
 }
@@ -279,7 +283,7 @@ xqObjRef XFANodeImpl::peekProperty(XFATag tag, std::size_t occurrence)
 
 xqObjRef XFANodeImpl::getPropertyByName(const xqString& name, std::size_t occurrence)
 {
-    return getProperty(requireTag(name, 29187), occurrence);
+    return getProperty(requireTag(name, XFAError::noSuchProperty), occurrence);
 }
 
 void XFANodeImpl::setProperty(xqObjImpl* value, XFATag tag)
@@ -296,7 +300,7 @@ void XFANodeImpl::setProperty(xqObjImpl* value, XFATag tag)
 
 void XFANodeImpl::setPropertyByName(xqObjImpl* value, const xqString& name)
 {
-    setProperty(value, requireTag(name, 29189));
+    setProperty(value, requireTag(name, XFAError::propertyNotSettable));
 }
 
 XFANodeImpl::Members XFANodeImpl::getPropertiesAndChildren()

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/engine/xml/query/xslt.h"
@@ -16,14 +17,14 @@ xqAtom namespaceOfAttribute(xqAtom name)
 xqDocumentImpl& documentOf(const xqNodeImpl* xml)
 {
     if (!xml || !xml->getOwnerDocument())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *xml->getOwnerDocument();
 }
 
 xqElementImpl& requireElement(const XFANodeImpl& node)
 {
     if (!node.getXMLElement())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *node.getXMLElement();
 }
 

@@ -1,5 +1,7 @@
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/node/node_extras.h"
 #include "forms/xfa/dom/protos/fragment_context.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
@@ -80,9 +82,9 @@ void XFAProtoableNodeImpl::checkChain(const XFAProtoableNodeImpl& proto)
     std::size_t length = heightOfUsers(*this);
     for (const XFAProtoableNodeImpl* node = &proto; node; node = node->getProto(), ++length)
         if (node == this)
-            ThrowXFAError(29490, {getSOMExpression()});
+            ThrowXFAError(XFAError::basedOnItself, {getSOMExpression()});
     if (length >= maxXFADepth)
-        ThrowXFAError(29195, {getName().view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {getName().view()});
 }
 
 bool XFAProtoableNodeImpl::setProto(
@@ -242,7 +244,7 @@ void XFAProtoableNodeImpl::applyProtoChild(
         const DocumentChangeGuard guard(*this, mode == XFAProtoMode::shared);
         made = model ? model->instantiate(*this, mode) : child.clone(this, XFADepth::deep);
         if (!made)
-            ThrowEngineError(30215);
+            ThrowEngineError(XMLError::readOnly);
         if (!model) {
             marks.leftOut |= child.isMarked() || isMarked();
             marks.fragment |= isFromFragment(child.getXMLNode()) || isFromFragment(getXMLNode());
@@ -262,7 +264,7 @@ XFANodeImpl* XFAProtoableNodeImpl::instantiate(XFANodeImpl& parent, XFAProtoMode
     const XFANode made = model.createNode(getTag(), &parent, ""_xa, getNS(), true);
     auto* user = castObject<XFAProtoableNodeImpl>(made.get());
     if (!user)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
 
     const bool isOfOtherModel = parent.getModel() != getModel();
     if (!getName().isEmpty())

@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/protos/protoable_node.h"
 
 #include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/node/node_extras.h"
 
 namespace {
@@ -246,7 +247,7 @@ XFANode XFAProtoableNodeImpl::clone(XFANodeImpl* parent, XFADepth depth)
     const XFANode copy = XFANodeImpl::clone(parent, depth);
     auto* protoable = castObject<XFAProtoableNodeImpl>(copy.get());
     if (!protoable)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     if (proto_)
         protoable->link(proto_.get());
     protoable->isExternal_ = isExternal_;

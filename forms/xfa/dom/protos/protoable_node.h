@@ -25,7 +25,7 @@ public:
 
     XFAProtoableNodeImpl* getProto() const { return proto_.get(); }
     bool hasProto() const { return static_cast<bool>(proto_); }
-    // Brings its children in. False for the node itself; a ring raises 29490.
+    // Brings its children in. False for the node itself; a ring raises XFAError::basedOnItself.
     bool setProto(XFAProtoableNodeImpl& proto, XFAProtoMode mode = XFAProtoMode::shared,
         XFAProtoMarks marks = {});
     void setProtoLink(XFAProtoableNodeImpl& proto); // brings in its transparent properties alone
@@ -83,7 +83,8 @@ protected:
     void markAs(XFAProtoMode mode); // what is shared is a default, and a copy is none
 
 private:
-    // Prototypes are merged by recursion, which a file can drive: 29195 beyond maxXFADepth.
+    // Prototypes are merged by recursion, which a file can drive: XFAError::cannotBePlaced beyond
+    // maxXFADepth.
     struct NestingLevel {
         explicit NestingLevel(XFANodeImpl& node);
         ~NestingLevel();

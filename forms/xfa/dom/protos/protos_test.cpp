@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/compare/comparison.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
 
@@ -70,7 +71,7 @@ TEST_F(Protos, RingsAreRefused)
 {
     const Document document(form);
     XFAProtoableNodeImpl& base = *protoable(document["s.a"]).getProto();
-    EXPECT_EQ(errorOf([&] { base.setProto(protoable(document["s.b"])); }), 29490);
+    EXPECT_EQ(errorOf([&] { base.setProto(protoable(document["s.b"])); }), XFAError::basedOnItself);
     EXPECT_EQ(document["s.b"].getText(XFATag::presence).view(), "visible");
 
     for (const char* content :
@@ -78,7 +79,7 @@ TEST_F(Protos, RingsAreRefused)
             "<subform name='s' id='s'><subform use='#s'/></subform>"}) {
         std::vector<std::uint16_t> errors;
         errors.push_back(errorOf([&] { errors = Document(xdpOf(content)).errors(); }));
-        EXPECT_THAT(errors, Contains(29490)) << content;
+        EXPECT_THAT(errors, Contains(XFAError::basedOnItself)) << content;
     }
 }
 
@@ -87,7 +88,8 @@ TEST_F(Protos, ARefusedRingLeavesEverythingAsItWas)
     const Document document(form);
     const std::string before = document.save();
     XFANodeImpl& field = document["s.a"];
-    EXPECT_EQ(errorOf([&] { field.setText("$template.s.b", XFATag::use); }), 29490);
+    EXPECT_EQ(
+        errorOf([&] { field.setText("$template.s.b", XFATag::use); }), XFAError::basedOnItself);
     EXPECT_EQ(document["s.b"].getText(XFATag::relevant).view(), "-print");
     EXPECT_EQ(document.save(), before);
     EXPECT_THAT(Document(document.save()).errors(), IsEmpty());
@@ -113,7 +115,7 @@ TEST_F(Protos, ChainsThatAreTooLongEnd)
     errors.push_back(errorOf([&] {
         errors = Document(xdpOf("<subform>" + content + "<field id='f5000'/></subform>")).errors();
     }));
-    EXPECT_THAT(errors, Contains(29195));
+    EXPECT_THAT(errors, Contains(XFAError::cannotBePlaced));
 }
 
 TEST_F(Protos, OtherDocumentsComeOnlyThroughAResolver)

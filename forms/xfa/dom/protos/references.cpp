@@ -1,5 +1,7 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/protos/fragment_context.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 
@@ -14,8 +16,8 @@ bool checkFragmentReferences(const FragmentContext& context, const xqString& ref
     for (const xqAtom id : context.referencedIds) {
         const XFANodeImpl* found = target.getModel() ? target.getModel()->getNodeById(id) : nullptr;
         if (!found || (found != &target && !target.isAncestorOf(*found))) {
-            context.model->addError(
-                MakeXFAError(29498, {id.view(), reference, node.getSOMExpression()}, xfaWarning));
+            context.model->addError(MakeXFAError(XFAError::idOutsideFragment,
+                {id.view(), reference, node.getSOMExpression()}, xfaWarning));
             return false;
         }
     }
@@ -27,7 +29,7 @@ bool checkFragmentReferences(const FragmentContext& context, const xqString& ref
 XFAProtoableNodeImpl::NestingLevel::NestingLevel(XFANodeImpl& node)
 {
     if (nesting >= maxXFADepth)
-        ThrowXFAError(29195, {node.getName().view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {node.getName().view()});
     ++nesting;
 }
 
@@ -97,7 +99,7 @@ void XFAProtoableNodeImpl::resolveOwnReference()
 bool XFAProtoableNodeImpl::resolveReference(Reference which)
 {
     if (isResolving_)
-        ThrowXFAError(29490, {getSOMExpression()});
+        ThrowXFAError(XFAError::basedOnItself, {getSOMExpression()});
     const xqAttrImpl* attribute
         = getXMLAttributeNode(which == Reference::use ? "use"_xa : "usehref"_xa);
     if (!attribute || attribute->getValueAtom().isEmpty())
@@ -146,7 +148,7 @@ void XFAProtoableNodeImpl::followExternalReference(const xqString& reference)
     isExternal_ = true;
     XFAAppModelImpl* appModel = getAppModel();
     if (!appModel)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const XFAProtoableNode target = resolveExternalProto(getTag(), getTag(), reference);
     const bool keepsReference = appModel->settings.keepsReferences;
     // The copy stands in the document in its place.

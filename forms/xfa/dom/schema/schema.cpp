@@ -1,8 +1,10 @@
 #include "forms/xfa/dom/schema/schema.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/kinds/shared_elements.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 namespace {
 
@@ -20,7 +22,7 @@ void declare(std::vector<Info>& list, std::vector<std::uint8_t>& places, Info in
         return;
     }
     if (list.size() == std::numeric_limits<std::uint8_t>::max())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     list.insert(place, std::move(info));
     places.assign(numberOf(list.back().tag) + 1, 0);
     for (std::size_t i = 0; i < list.size(); ++i)
@@ -52,7 +54,7 @@ void addCommonAttributes(XFANodeSchema& element, XFAGrammar::CommonAttributes co
     description.append(name);
     if (text)
         description.appendChar('=').append(*text);
-    ThrowXFAError(29222, {description.appendChar(')')});
+    ThrowXFAError(XFAError::propertyNotFound, {description.appendChar(')')});
 }
 
 }
@@ -158,7 +160,7 @@ const XFASchema& XFASchema::requireCoveringSchema(XFATag tag) const
 {
     const XFASchema* schema = findCoveringSchema(tag);
     if (!schema)
-        ThrowXFAError(29203, {""});
+        ThrowXFAError(XFAError::unknownElement, {""});
     return *schema;
 }
 
@@ -235,14 +237,14 @@ XFANode XFASchema::createNode(
     const xqAtom name = getTagAtom(tag);
     const Element* element = findElement(tag);
     if (!element)
-        ThrowXFAError(29203, {name.view()});
+        ThrowXFAError(XFAError::unknownElement, {name.view()});
     if (!element->factory)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
 
     if (parent) {
         const XFAChildRelnInfo* child = parent->getNodeSchema().findChild(tag);
         if (!child)
-            ThrowXFAError(29219, {parent->getClassName().view(), name.view()});
+            ThrowXFAError(XFAError::cannotContain, {parent->getClassName().view(), name.view()});
         if (options.checksVersion && model)
             CheckChildRelationVersion(*model, *parent, *child);
     }
@@ -271,8 +273,8 @@ void CheckChildRelationVersion(
     const XFAVersionVerdict verdict = model.judgeVersion(child.since, XFAReport::yes);
     if (verdict == XFAVersionVerdict::allowed)
         return;
-    const xqExFull error = MakeXFAError(
-        29483, {parent.getTagName(child.tag).view(), parent.getClassName().view()}, xfaWarning);
+    const xqExFull error = MakeXFAError(XFAError::elementNotInVersion,
+        {parent.getTagName(child.tag).view(), parent.getClassName().view()}, xfaWarning);
     if (verdict == XFAVersionVerdict::fatal)
         throw error;
     model.addError(error);

@@ -87,7 +87,7 @@ public:
     const XFASchema* findCoveringSchema(XFATag tag) const; // this one, its base, or null
     const XFANodeSchema& getNodeSchema(XFATag element) const; // the empty one for an unknown tag
 
-    // Both raise 29222 for an attribute that the element lacks.
+    // Both raise XFAError::propertyNotFound for an attribute that the element lacks.
     virtual XFAAttribute newAttribute(XFATag attribute, const xqString& text, XFATag element) const;
     virtual XFAAttribute getDefaultAttribute(XFATag attribute, XFATag element) const;
     XFAAttribute newAttributeByName(xqAtom attribute, const xqString& text, xqAtom element) const;
@@ -98,8 +98,8 @@ public:
     std::optional<XFATag> getTagForXMLNode(const xqNodeImpl& xml) const; // "#text" for texts
     virtual xqAtom getTagAtom(XFATag tag) const; // also: getTagName
 
-    // Raises 29203 for an unknown element and 29219 for one that the parent doesn't take. Null when
-    // its factory makes none.
+    // Raises XFAError::unknownElement for an unknown element and cannotContain for one that the
+    // parent doesn't take. Null when its factory makes none.
     xqRef<XFANodeImpl> createNode(XFATag element, XFAModelImpl* model, XFANodeImpl* parent,
         XFACreateOptions options = {}) const;
 
@@ -111,7 +111,7 @@ private:
     };
     const Element* findElement(XFATag tag) const;
     Element& ensureElement(XFATag tag);
-    const XFASchema& requireCoveringSchema(XFATag tag) const; // or 29203
+    const XFASchema& requireCoveringSchema(XFATag tag) const; // or XFAError::unknownElement
 
     xqAtom namespace_;
     Range range_;
@@ -120,7 +120,7 @@ private:
     const XFASchema* base_ = nullptr;
 };
 
-// The child is about to be used: logs or raises 29483 where the model's version doesn't allow it.
-// also: checkChildVersion
+// The child is about to be used: logs or raises XFAError::elementNotInVersion where the model's
+// version doesn't allow it. also: checkChildVersion
 void CheckChildRelationVersion(
     XFAModelImpl& model, const XFANodeImpl& parent, const XFAChildRelnInfo& child);

@@ -1,6 +1,8 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/trace_log.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_handler.h"
 
 #include <chrono>
@@ -57,15 +59,15 @@ XFAScriptValue runAndLog(
     const xqString locale = node.resolveLocaleName();
     if (!IsScriptLogOpen())
         return handler.execute(script, locale, activity);
-    logMessage(29285,
+    logMessage(XFAError::scriptPlace,
         {handler.getLanguage(), script, node.getSOMExpression(),
             XFAScriptHandler::getActivityName(activity)});
     const auto start = std::chrono::steady_clock::now();
     XFAScriptValue result = handler.execute(script, locale, activity);
     const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(
         std::chrono::steady_clock::now() - start);
-    logMessage(29260, {result.toString()});
-    logMessage(29469, {std::to_string(time.count())});
+    logMessage(XFAError::scriptResult, {result.toString()});
+    logMessage(XFAError::scriptTime, {std::to_string(time.count())});
     WriteScriptLog("\n");
     return result;
 }
@@ -80,7 +82,8 @@ XFAScriptValue XFANodeImpl::evaluateScript(
     const xqString language = languageOf(contentType);
     XFAScriptHandler* handler = model->getScriptHandler(language);
     if (!handler) {
-        model->addError(MakeXFAError(29271, {language, getSOMExpression()}, xfaWarning));
+        model->addError(MakeXFAError(
+            XFAError::unknownScriptLanguage, {language, getSOMExpression()}, xfaWarning));
         return {};
     }
 
@@ -88,17 +91,18 @@ XFAScriptValue XFANodeImpl::evaluateScript(
     try {
         return runAndLog(*handler, *this, script, activity);
     } catch (const xqExFull& cause) {
-        if (cause.getFirstMessageId() == 16479)
+        if (cause.getFirstMessageId() == EngineError::internal)
             throw;
         if (report == XFAReport::yes || handler->referencesResolved()) {
             const bool isLong = std::ranges::count(script.view(), '\n') > mostLinesInMessage;
-            xqExFull error = MakeXFAError(
-                29292, {language, getSOMExpression(), isLong ? "..." : script.view()}, xfaWarning);
+            xqExFull error = MakeXFAError(XFAError::scriptFailed,
+                {language, getSOMExpression(), isLong ? "..." : script.view()}, xfaWarning);
             error.appendMessages(cause, true);
             model->addError(error);
         }
         return cause;
     } catch (const xqExMemory& cause) {
-        ThrowXFAError(29292, {language, getSOMExpression(), script, cause.getMessageText()});
+        ThrowXFAError(
+            XFAError::scriptFailed, {language, getSOMExpression(), script, cause.getMessageText()});
     }
 }

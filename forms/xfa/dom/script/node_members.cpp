@@ -2,6 +2,7 @@
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
@@ -18,7 +19,8 @@ std::size_t occurrenceOf(optional<std::int32_t> given)
 
 [[noreturn]] void throwOtherKind(const char* kind, const xqString& name)
 {
-    ThrowXFAError(29222, {xqString(" ").append(kind).appendChar('[').append(name).appendChar(']')});
+    ThrowXFAError(XFAError::propertyNotFound,
+        {xqString(" ").append(kind).appendChar('[').append(name).appendChar(']')});
 }
 
 void setOneOfChild(XFANodeImpl& node, XFANodeImpl& child)
@@ -77,7 +79,7 @@ void setAttribute(XFANodeImpl& node, const xqString& value, const xqString& name
     if (!tag)
         tag = LookupXFATagByText(name);
     if (!tag)
-        ThrowXFAError(29189, {node.getClassName().view(), name});
+        ThrowXFAError(XFAError::propertyNotSettable, {node.getClassName().view(), name});
     node.setAttribute(node.createAttributeValue(*tag, value), *tag);
 }
 
@@ -109,7 +111,7 @@ bool mayLoadXML(XFANodeImpl& node, const xqString&, optional<bool>, optional<boo
 xqXMLSaveOptions optionsForFormat(const optional<xqString>& format)
 {
     if (format && format->view() != "pretty")
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     xqXMLSaveOptions options;
     if (format)
         options.format = xqXMLSaveOptions::Format::indented;

@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/events/dispatcher_map.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -29,7 +30,8 @@ bool checkVersion(XFAObjectImpl& object, const XFASince& since, const xqString& 
         return true;
     if (verdict == XFAVersionVerdict::fatal && isQuiet)
         return false;
-    const xqExFull error = MakeXFAError(29488, {object.getClassName().view(), name}, xfaWarning);
+    const xqExFull error = MakeXFAError(
+        XFAError::memberNotInVersion, {object.getClassName().view(), name}, xfaWarning);
     if (verdict == XFAVersionVerdict::fatal)
         throw error;
     object.logError(error);
@@ -66,7 +68,7 @@ std::optional<XFAScriptValue> readProperty(
     }
     if (!property && !dynamic && access.isQuiet)
         return std::nullopt;
-    return noSuchMember(29187, object, name);
+    return noSuchMember(XFAError::noSuchProperty, object, name);
 }
 
 bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& property,
@@ -76,7 +78,7 @@ bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& prope
         return false;
     if (property.set) {
         if (!IsScriptAccessAllowed(object))
-            ThrowXFAError(29503, {name});
+            ThrowXFAError(XFAError::noPermission, {name});
         const bool takesText = property.type == XFAScriptValue::Kind::string;
         if (property.set(object, atom, takesText ? XFAScript::textOf(value) : value))
             return true;
@@ -85,18 +87,18 @@ bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& prope
     if (present && present->getKind() == XFAScriptValue::Kind::object)
         if (auto* target = castObject<XFAObjectImpl>(present->getObject()))
             return target->setScriptProperty(xqString::getEmpty(), value, isQuiet);
-    throw noSuchMember(29189, object, name);
+    throw noSuchMember(XFAError::propertyNotSettable, object, name);
 }
 
 void checkArguments(const XFAScriptMethodRecord& method, XFAScriptArguments arguments)
 {
     if (arguments.size() < method.requiredCount)
-        ThrowXFAError(29193, {method.name});
+        ThrowXFAError(XFAError::wrongArgumentCount, {method.name});
     for (std::size_t i = 0; i < std::min(arguments.size(), method.parameters.size()); ++i)
         if (!XFAScript::canPass(arguments[i], method.parameters[i]))
-            ThrowEngineError(29194);
+            ThrowEngineError(XFAError::wrongArgumentType);
     if (arguments.size() > method.parameters.size() && !method.takesMore)
-        ThrowXFAError(29193, {method.name});
+        ThrowXFAError(XFAError::wrongArgumentCount, {method.name});
 }
 
 ScriptMemberInfo::Access accessOf(bool isReadable, bool isWritable)
@@ -133,15 +135,16 @@ bool XFAObjectImpl::setScriptProperty(
     if (!property && isQuiet)
         return false;
     if (!property)
-        throw noSuchMember(29189, *object, name);
+        throw noSuchMember(XFAError::propertyNotSettable, *object, name);
     if (!checkVersion(*object, property->since, name, isQuiet))
         return false;
     if (!property->set)
-        ThrowXFAError(29189, {object->getClassName().view(), name});
+        ThrowXFAError(XFAError::propertyNotSettable, {object->getClassName().view(), name});
     if (!XFAScript::canPass(value, property->type))
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     if (property->mayWrite && !property->mayWrite(*object))
-        ThrowXFAError(29503, {name.isEmpty() ? object->getClassName().view() : name.view()});
+        ThrowXFAError(
+            XFAError::noPermission, {name.isEmpty() ? object->getClassName().view() : name.view()});
 
     // What the model only logs for others is an error to the script that caused it.
     const auto* node = castObject<XFANodeImpl>(object.get());
@@ -159,13 +162,14 @@ std::optional<XFAScriptValue> XFAObjectImpl::callScriptMethod(
     const XFAObject object(&getScriptThis());
     const XFAScriptMethodRecord* method = findMethod(*object, name);
     if (!method)
-        return access.isQuiet ? std::nullopt
-                              : std::optional<XFAScriptValue>(noSuchMember(29191, *object, name));
+        return access.isQuiet
+            ? std::nullopt
+            : std::optional<XFAScriptValue>(noSuchMember(XFAError::noSuchMethod, *object, name));
     if (!checkVersion(*object, method->since, name, access.isQuiet))
         return std::nullopt;
     checkArguments(*method, arguments);
     if (method->mayCall && !method->mayCall(*object, arguments))
-        ThrowXFAError(29504, {name});
+        ThrowXFAError(XFAError::notAllowed, {name});
     XFAScriptValue result = method->call(*object, arguments, access.tracker);
     if (access.tracker && !result.isError())
         access.tracker->hasRead(*object);
@@ -244,7 +248,7 @@ void XFAObjectImpl::listDynamicProperties(std::vector<xqString>&, DynamicNames) 
 
 bool XFAObjectImpl::checkAncestorPerms()
 {
-    ThrowXFAError(29191, {className_.view(), "checkAncestorPerms"});
+    ThrowXFAError(XFAError::noSuchMethod, {className_.view(), "checkAncestorPerms"});
 }
 
 XFAVersionVerdict XFAObjectImpl::judgeVersion(const XFASince&, XFAReport)

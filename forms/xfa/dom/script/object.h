@@ -92,7 +92,7 @@ public:
     // A script is about to set one of its properties.
     virtual void willSetScriptProperty() { }
 
-    virtual bool checkAncestorPerms(); // 29191 for what is no tree
+    virtual bool checkAncestorPerms(); // XFAError::noSuchMethod for what is no tree
     // also: checkAvailability
     virtual XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report);
     virtual void logError(const xqExFull& error);

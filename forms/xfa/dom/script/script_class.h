@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/object.h"
 
 #include <array>
@@ -24,8 +25,8 @@
 //
 //     bool, std::int32_t, double, xqString, xqAtom   that kind; a result may be of any integer type
 //     XFAScriptValue                                 any kind
-//     XFAScript::AnyText                             a text too, but of every kind as a person
-//     reads it Class&                                         an object of that class, or 29194
+//     XFAScript::AnyText                             a text, of every kind as a person reads it
+//     Class&                                         an object of that class
 //     Class*, xqRef<Class>                           likewise, but it may be the null object
 //     std::optional<...>                             an argument that may be left out
 //     std::span<const XFAScriptValue>                all further arguments
@@ -87,7 +88,7 @@ namespace XFAScript {
 // Whether the value can be given where that kind is asked for.
 bool canPass(const XFAScriptValue& value, XFAScriptValue::Kind kind);
 // Where a text is asked for, numbers and truths come as XFA writes them, and null as the empty
-// text. Raises 29194 for an object.
+// text. Raises XFAError::wrongArgumentType for an object.
 xqString textOf(const XFAScriptValue& value);
 
 struct AnyText {
@@ -98,13 +99,14 @@ struct AnyText {
     xqString text;
 };
 
-// The object that the value holds; null for the null object. Raises 29194 for any other value.
+// The object that the value holds; null for the null object. Raises XFAError::wrongArgumentType for
+// any other value.
 template <class Class> Class* objectOf(const XFAScriptValue& value)
 {
     xqObjImpl* object = value.getObject();
     auto* wanted = dynamic_cast<Class*>(object);
     if (object && !wanted)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return wanted;
 }
 
@@ -170,7 +172,7 @@ decltype(auto) argument(
     else if constexpr (std::is_base_of_v<xqObjImpl, Type>) {
         Type* object = objectOf<Type>(arguments[index]);
         if (!object)
-            ThrowEngineError(29194);
+            ThrowEngineError(XFAError::wrongArgumentType);
         return *object;
     } else
         return objectOf<std::remove_reference_t<decltype(*std::declval<Type>())>>(arguments[index]);

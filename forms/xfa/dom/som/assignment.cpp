@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/resolver.h"
 
 #include <cstdlib>
@@ -47,7 +48,7 @@ public:
     SOMResult run(XFANodeImpl& start);
 
 private:
-    [[noreturn]] void fail() const { ThrowXFAError(29320, {expression_}); }
+    [[noreturn]] void fail() const { ThrowXFAError(XFAError::invalidExpression, {expression_}); }
     XFANode findShortcut(XFANodeImpl& start) const;
     SOMResult create(XFANode current, std::size_t from);
     XFANode createOccurrence(
@@ -71,7 +72,7 @@ SOMResult Creation::run(XFANodeImpl& start)
         || (how_.mode == Mode::createMissing && lastStar != text.npos && found.size() == 1);
     if (!isNew && (how_.mode == Mode::resolveOnly || !found.empty())) {
         if (found.size() != 1)
-            ThrowEngineError(29185);
+            ThrowEngineError(XFAError::severalFound);
         return std::move(found.front());
     }
 
@@ -195,7 +196,7 @@ XFANode XFANodeImpl::assignNode(
     if ((mode == XFAAssignMode::createOrFail || mode == XFAAssignMode::createIfMissing)
         && !SOMResolver(forAssigning).resolveExpression(*this, expression).empty()) {
         if (mode == XFAAssignMode::createOrFail)
-            ThrowXFAError(29227, {expression});
+            ThrowXFAError(XFAError::alreadyExists, {expression});
         return nullptr;
     }
     const SOMResult target = resolveOrCreate(expression,
@@ -203,7 +204,7 @@ XFANode XFANodeImpl::assignNode(
             .isLeaf = true});
     auto* node = castObject<XFANodeImpl>(target.node.get());
     if (!node)
-        ThrowXFAError(29195, {expression});
+        ThrowXFAError(XFAError::cannotBePlaced, {expression});
     node->setScriptProperty(
         target.propertyName.isEmpty() ? "value"_xq : target.propertyName, value);
     return node;

@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ SOMResult resultOf(xqObjImpl* object)
 XFATree onlyItemOf(const XFATreeListImpl& list)
 {
     if (list.getLength() > 1)
-        ThrowEngineError(29185);
+        ThrowEngineError(XFAError::severalFound);
     return list.getLength() == 1 ? list.getItem(0) : nullptr;
 }
 
@@ -81,7 +82,10 @@ public:
     Results run(XFAObjectImpl& start);
 
 private:
-    [[noreturn]] void malformed() const { ThrowXFAError(29184, {expression_}); }
+    [[noreturn]] void malformed() const
+    {
+        ThrowXFAError(XFAError::malformedExpression, {expression_});
+    }
     XFATreeImpl& requireTree(xqObjImpl* object) const;
     // A predicate always chooses among all.
     bool wantsLast(const SOMStep& step) const
@@ -117,7 +121,7 @@ XFATreeImpl& Resolution::requireTree(xqObjImpl* object) const
     if (auto* tree = castObject<XFATreeImpl>(object))
         return *tree;
     const auto* named = castObject<XFAObjectImpl>(object);
-    ThrowXFAError(29295, {named ? named->getClassName().view() : "", expression_});
+    ThrowXFAError(XFAError::hasNoParts, {named ? named->getClassName().view() : "", expression_});
 }
 
 Results Resolution::run(XFAObjectImpl& start)
@@ -165,7 +169,7 @@ void Resolution::resolveStep(std::string_view text, bool isFirst, bool isDescend
 
     for (const SOMResult& result : results_)
         if (!result.propertyName.isEmpty())
-            ThrowXFAError(29303, {step->name, expression_});
+            ThrowXFAError(XFAError::followsPlainValue, {step->name, expression_});
     if (isDescendant)
         descendTo(step->name);
     Results found;
@@ -232,7 +236,7 @@ void Resolution::filter(const SOMStep& step)
             step.predicate, step.predicateLanguage, XFAActivityCode::predicate);
         if (!verdict.isError())
             return !verdict.isTrue();
-        xqExFull error = MakeXFAError(29184, {expression_});
+        xqExFull error = MakeXFAError(XFAError::malformedExpression, {expression_});
         error.appendMessages(verdict.getError(), true);
         throw error;
     });

@@ -11,7 +11,8 @@ struct SOMResult {
     XFAScriptValue value; // of the property; else the object
 };
 
-// Follows SOM expressions. A step that finds nothing is no error; a malformed one raises 29184.
+// Follows SOM expressions. A step that finds nothing is no error; a malformed one raises
+// XFAError::malformedExpression.
 class SOMResolver {
 public:
     // The objects that "#0", "#1" and so on stand for.
@@ -26,8 +27,8 @@ public:
     std::vector<SOMResult> resolveExpression(XFAObjectImpl& start, const xqString& expression);
     // The trees among them.
     XFATreeList resolve(XFAObjectImpl& start, const xqString& expression);
-    XFATree resolveOne(
-        XFAObjectImpl& start, const xqString& expression); // null for none, 29185 for several
+    // Null for none, XFAError::severalFound for several.
+    XFATree resolveOne(XFAObjectImpl& start, const xqString& expression);
 
 private:
     SOMOptions options_;

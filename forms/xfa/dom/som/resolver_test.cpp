@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/dom/som/resolver.h"
 #include "forms/xfa/dom/testing.h"
@@ -85,8 +87,10 @@ TEST_F(SOM, FindsByNameClassAndIndex)
 TEST_F(SOM, MalformedExpressionsAndAmbiguousOnesAreErrors)
 {
     for (const char* expression : {"a[", "a[x]", "a[1]b", "a.getAttribute(#7)"})
-        EXPECT_EQ(errorOf([&] { document["form"].resolveNodes(expression); }), 29184) << expression;
-    EXPECT_EQ(errorOf([&] { document["form"].resolveNode("a[*]"); }), 29185);
+        EXPECT_EQ(errorOf([&] { document["form"].resolveNodes(expression); }),
+            XFAError::malformedExpression)
+            << expression;
+    EXPECT_EQ(errorOf([&] { document["form"].resolveNode("a[*]"); }), XFAError::severalFound);
 }
 
 TEST_F(SOM, PredicatesChooseAmongAllAndOnlyRead)
@@ -95,7 +99,7 @@ TEST_F(SOM, PredicatesChooseAmongAllAndOnlyRead)
     XFANodeImpl& form = document["form"];
     EXPECT_EQ(find(form, "row.[$.deep.[$.y]]"), "r1");
     EXPECT_EQ(form.resolveNodes("$.*.[$.x]", {.starMeansLast = true})->getLength(), 2u);
-    EXPECT_EQ(errorOf([&] { form.resolveNodes("row.[a...b]"); }), 29184);
+    EXPECT_EQ(errorOf([&] { form.resolveNodes("row.[a...b]"); }), XFAError::malformedExpression);
     EXPECT_FALSE(document.xfa->isAccessDenied());
 }
 
@@ -117,8 +121,8 @@ TEST_F(SOM, AnIndexCannotMakeNodesWithoutEnd)
         };
         const XFANode group
             = makeRef<Group>(XFANodeInit{.model = &document.model(), .tag = XFATag::subform});
-        EXPECT_EQ(
-            errorOf([&] { group->assignNode(expression, "1", XFAAssignMode::createNew); }), 29320)
+        EXPECT_EQ(errorOf([&] { group->assignNode(expression, "1", XFAAssignMode::createNew); }),
+            XFAError::invalidExpression)
             << expression;
     }
 }
@@ -128,9 +132,11 @@ TEST_F(SOM, ANodeCannotMoveBelowItselfOrBeforeAStranger)
     const std::string before = document.save();
     XFANodeImpl& row = document["form.row[1]"];
     XFANodeImpl& deep = document["form.row[1].deep"];
-    EXPECT_EQ(errorOf([&] { deep.appendChild(row); }), 29195);
-    EXPECT_EQ(errorOf([&] { deep.insertChild(row, *deep.getFirstChild()); }), 29195);
-    EXPECT_EQ(errorOf([&] { row.insertChild(document["form.a"], *deep.getFirstChild()); }), 16987);
+    EXPECT_EQ(errorOf([&] { deep.appendChild(row); }), XFAError::cannotBePlaced);
+    EXPECT_EQ(
+        errorOf([&] { deep.insertChild(row, *deep.getFirstChild()); }), XFAError::cannotBePlaced);
+    EXPECT_EQ(errorOf([&] { row.insertChild(document["form.a"], *deep.getFirstChild()); }),
+        EngineError::notAChild);
     EXPECT_EQ(document.save(), before);
 }
 

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <cmath>
 
@@ -29,7 +30,7 @@ void XFAOptionRecord::setValue(const xqString& text, bool isFixed)
         XFAOptionRecord other = *this;
         other.reset();
         if (isFixed && (other.setValue(text), !equals(other)))
-            ThrowXFAError(29209, {name_});
+            ThrowXFAError(XFAError::optionIsFixed, {name_});
         return;
     }
     clearValue();
@@ -43,7 +44,7 @@ void XFAOptionRecord::setValue(const xqString& text, bool isFixed)
             return;
         }
     }
-    ThrowXFAError(29210, {name_, text});
+    ThrowXFAError(XFAError::invalidOptionValue, {name_, text});
 }
 
 void XFAOptionRecord::clearValue()
@@ -61,7 +62,7 @@ void XFAOptionRecord::reset()
 template <class Kind> const Kind& XFAOptionRecord::require() const
 {
     if (!std::holds_alternative<Kind>(value_))
-        ThrowXFAError(29208, {name_});
+        ThrowXFAError(XFAError::wrongOptionType, {name_});
     return std::get<Kind>(value_);
 }
 
@@ -97,7 +98,7 @@ std::optional<std::size_t> SetOptionByName(std::string_view prefix,
     std::string_view own = name.view();
     if (const std::size_t end = own.find('_'); end != own.npos) {
         if (end == 0 || !prefix.starts_with(own.substr(0, end)))
-            ThrowXFAError(29205, {name});
+            ThrowXFAError(XFAError::invalidOptionPrefix, {name});
         own.remove_prefix(end + 1);
     }
     for (std::size_t i = 0; i < options.size(); ++i) {
@@ -106,5 +107,5 @@ std::optional<std::size_t> SetOptionByName(std::string_view prefix,
             return i;
         }
     }
-    ThrowXFAError(29204, {name});
+    ThrowXFAError(XFAError::unknownOption, {name});
 }

@@ -16,8 +16,8 @@ public:
     {
     }
 
-    // 29210 for a text that fits no alternative. Once a value is fixed, others are ignored, and
-    // another fixed one raises 29209.
+    // XFAError::invalidOptionValue for a text that fits no alternative. Once a value is fixed,
+    // others are ignored, and another fixed one raises optionIsFixed.
     void setValue(const xqString& text, bool isFixed = false);
     void clearValue(); // it stays fixed
     void reset();
@@ -25,7 +25,7 @@ public:
     std::string_view getName() const { return name_; }
     bool isSet() const { return match_ >= 0; }
     std::int32_t getMatchIndex() const { return match_; } // of the alternative; -1 when unset
-    // 29208 for a value of another kind.
+    // XFAError::wrongOptionType for a value of another kind.
     bool getBoolean() const;
     std::int32_t getInteger() const;
     double getNumber() const; // of an integer too
@@ -50,8 +50,9 @@ private:
     bool isFixed_ = false;
 };
 
-// The name may have the prefix and "_" before it; another prefix raises 29205 and an unknown name
-// 29204. The empty name resets all, and gives nothing in place of the option's index.
+// The name may have the prefix and "_" before it; another prefix raises
+// XFAError::invalidOptionPrefix and an unknown name unknownOption. The empty name resets all, and
+// gives nothing in place of the option's index.
 std::optional<std::size_t> SetOptionByName(std::string_view prefix,
     std::span<XFAOptionRecord* const> options, const xqString& name, const xqString& value,
     bool isFixed);

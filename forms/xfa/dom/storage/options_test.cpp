@@ -1,3 +1,5 @@
+#include "forms/engine/xml/xml_error_ids.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
 #include "pellumo/testing/workbench.h"
@@ -30,12 +32,12 @@ TEST_F(XFAOptions, AValueIsOfTheFirstAlternativeThatFits)
         EXPECT_EQ(option.getMatchIndex(), index) << text;
     }
     EXPECT_EQ(option.getNumber(), 2.5);
-    EXPECT_EQ(errorOf([&] { option.getInteger(); }), 29208);
+    EXPECT_EQ(errorOf([&] { option.getInteger(); }), XFAError::wrongOptionType);
 
     option.setValue("7", true);
     option.setValue("8");
     option.setValue("07", true);
-    EXPECT_EQ(errorOf([&] { option.setValue("8", true); }), 29209);
+    EXPECT_EQ(errorOf([&] { option.setValue("8", true); }), XFAError::optionIsFixed);
     EXPECT_EQ(option.getNumber(), 7);
 }
 
@@ -43,18 +45,19 @@ TEST_F(XFAOptions, BadTextsAreRefused)
 {
     const std::pair<const char*, int> cases[] = {
         {" processXSL='1'  xfd_format=\"raw\" ", 0},
-        {"format=raw", 29206},
-        {"format='raw", 29206},
-        {"format=", 29206},
-        {"format='raw' rest", 29206},
-        {"colour='red'", 29204},
-        {"abc_format='raw'", 29204},
-        {"indentLevel='2x'", 29210},
-        {"processXSL='true'", 29210},
+        {"format=raw", XFAError::malformedOptions},
+        {"format='raw", XFAError::malformedOptions},
+        {"format=", XFAError::malformedOptions},
+        {"format='raw' rest", XFAError::malformedOptions},
+        {"colour='red'", XFAError::unknownOption},
+        {"abc_format='raw'", XFAError::unknownOption},
+        {"indentLevel='2x'", XFAError::invalidOptionValue},
+        {"processXSL='true'", XFAError::invalidOptionValue},
     };
     for (const auto& [text, error] : cases)
         EXPECT_EQ(errorOf([&] { XFAXMLStorage().parseOptions(text, nullptr); }), error) << text;
-    EXPECT_EQ(errorOf([] { XFAXMLStorage().setOption("abc_format", "raw"); }), 29205);
+    EXPECT_EQ(errorOf([] { XFAXMLStorage().setOption("abc_format", "raw"); }),
+        XFAError::invalidOptionPrefix);
 }
 
 TEST_F(XFAOptions, ShapeTheSavedFileAndItsInstructions)
@@ -92,7 +95,7 @@ TEST_F(XFAOptions, AStylesheetMakesWhatIsLoaded)
         xqFixedMemoryStreamFile stream("<in>words</in>");
         storage.loadStream(*document.xfa, stream, {}, (bench.folder / "debug.xml").c_str());
     };
-    EXPECT_EQ(errorOf([&] { load("no XML"); }), 30221);
+    EXPECT_EQ(errorOf([&] { load("no XML"); }), XMLError::invalidTransformation);
     EXPECT_THAT(bench.read("debug.xml"), HasSubstr("no XML"));
     EXPECT_FALSE(document.xfa->hasChildren());
 

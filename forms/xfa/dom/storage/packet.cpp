@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/storage/packet.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/words.h"
 #include "forms/security/dsig/dom_signature.h"
 #include "forms/security/xenc/dom_encryption.h"
@@ -43,7 +44,7 @@ void XFAPacketImpl::setContent(const xqString& text)
     XFAModelImpl& model = requireModel();
     xqElementImpl* element = getXMLElement();
     if (!element)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     while (element->hasChildNodes())
         element->removeChild(element->getFirstChild());
     model.createTextXMLNode(text, element);

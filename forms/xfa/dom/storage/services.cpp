@@ -1,10 +1,11 @@
 #include "forms/xfa/dom/storage/services.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 void XFAService::setOption(const xqString& name, const xqString&, bool)
 {
-    ThrowXFAError(29204, {name});
+    ThrowXFAError(XFAError::unknownOption, {name});
 }
 
 std::optional<xqFileId> XFAUriPath::resolve(const xqString& name) const

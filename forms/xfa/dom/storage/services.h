@@ -7,7 +7,7 @@
 class XFAService {
 public:
     virtual ~XFAService() = default;
-    // 29204 for an option that it doesn't have.
+    // XFAError::unknownOption for an option that it doesn't have.
     virtual void setOption(const xqString& name, const xqString& value, bool isFixed = false);
 };
 

@@ -1,4 +1,6 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/compare/comparison.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/testing.h"
 #include "pellumo/testing/host_test.h"
 #include "pellumo/testing/workbench.h"
@@ -128,7 +130,9 @@ TEST_F(XFAStorage, LogsWhatItCannotTakeAndGoesOn)
     const Document document(
         xdpOf("<subform name='s' colour='red'><nonsense/><edge/><border/><border/><field name='f'/>"
               "</subform>"));
-    EXPECT_THAT(document.errors(), ElementsAre(29226, 29203, 29219, 29219));
+    EXPECT_THAT(document.errors(),
+        ElementsAre(XFAError::unknownAttribute, XFAError::unknownElement, XFAError::cannotContain,
+            XFAError::cannotContain));
     EXPECT_EQ(document["s.f"].getTag(), XFATag::field);
     EXPECT_THAT(document.save(), HasSubstr("<nonsense"));
 }
@@ -138,7 +142,7 @@ TEST_F(XFAStorage, RefusesTreesThatAreTooDeep)
     std::string content;
     for (int i = 0; i < 2000; ++i)
         content = "<subform>" + content + "</subform>";
-    EXPECT_THAT(Document(xdpOf(content)).errors(), ElementsAre(29195));
+    EXPECT_THAT(Document(xdpOf(content)).errors(), ElementsAre(XFAError::cannotBePlaced));
 }
 
 TEST_F(XFAStorage, BadXMLLeavesTheNodeAsItWas)
@@ -186,7 +190,7 @@ TEST_F(XFAStorage, NodesOutliveTheirModel)
     }
     for (const XFANode& node : nodes) {
         EXPECT_EQ(node->getModel(), nullptr);
-        EXPECT_EQ(errorOf([&] { node->requireModel(); }), 16479);
+        EXPECT_EQ(errorOf([&] { node->requireModel(); }), EngineError::internal);
     }
 }
 
@@ -196,7 +200,8 @@ TEST_F(XFAStorage, AFileIsReplacedWholeOrNotAtAll)
     bench.write("form.xdp", "old");
     XFAXMLStorage storage(xqFileId((bench.folder / "form.xdp").c_str()));
     const Document document(sample);
-    EXPECT_EQ(errorOf([&] { storage.saveFile(*document.xfa, "format='odd'"); }), 29210);
+    EXPECT_EQ(errorOf([&] { storage.saveFile(*document.xfa, "format='odd'"); }),
+        XFAError::invalidOptionValue);
     EXPECT_EQ(bench.read("form.xdp"), "old");
 
     storage.saveFile(*document.xfa);

@@ -1,8 +1,10 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/engine/xml/query/xslt.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/storage/forward_load.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 
@@ -57,9 +59,9 @@ void XFAXMLStorage::parseOptions(const xqString& text, XFAModelImpl* model)
         const auto end
             = quote == '"' || quote == '\'' ? text.findChar(quote, *equals + 2) : std::nullopt;
         if (!end)
-            ThrowXFAError(29206, {name});
+            ThrowXFAError(XFAError::malformedOptions, {name});
         if (name.containsChar('_') && !name.view().starts_with("xfd_"))
-            ThrowXFAError(29204, {name});
+            ThrowXFAError(XFAError::unknownOption, {name});
         setOption(name, text.substring(*equals + 2, *end - *equals - 2));
         position = *end + 1;
 
@@ -143,7 +145,7 @@ xqDocument XFAXMLStorage::readTransformed(xqStreamFile& stream, const xqString& 
         document = parse(result);
     } catch (const xqExFull& cause) {
         writeDebugFile(debugFile, nullptr, output.getText());
-        xqExFull error(30221);
+        xqExFull error(XMLError::invalidTransformation);
         error.appendMessages(cause, true);
         throw error;
     }

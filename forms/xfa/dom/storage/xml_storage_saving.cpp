@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -93,7 +94,8 @@ void XFAXMLStorage::saveFile(XFAModelImpl& model, const xqString& options)
         stream.close();
     }
     if (!replacement || !replacement->commit())
-        ThrowXFAError(16749, {replacement ? replacement->path().c_str() : "", baseFile_.getName()});
+        ThrowXFAError(EngineError::cannotMoveFile,
+            {replacement ? replacement->path().c_str() : "", baseFile_.getName()});
 }
 
 void XFAXMLStorage::saveXDP(const xqString& wrapperName, xqStreamFile& stream,

@@ -1,6 +1,9 @@
 #include "forms/xfa/dom/tree/lists.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -9,7 +12,7 @@ XFATreeImpl& requireTree(xqObjImpl* object)
 {
     XFATreeImpl* tree = castObject<XFATreeImpl>(object);
     if (!tree)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return *tree;
 }
 
@@ -44,9 +47,8 @@ void scriptInsert(XFAListImpl& list, XFATreeImpl& tree, XFATreeImpl& before)
 }
 bool mayRemove(XFAListImpl& list, XFATreeImpl& tree)
 {
-    constexpr xqClassId nodeClass = 29316;
-    if (!tree.isKindOf(nodeClass))
-        ThrowEngineError(29194);
+    if (!tree.isKindOf(XFANodeImpl::classId))
+        ThrowEngineError(XFAError::wrongArgumentType);
     return list.removePermsCheck(tree);
 }
 
@@ -70,7 +72,7 @@ std::size_t XFAListImpl::getLength() const
 xqObjImpl* XFAListImpl::getItem(std::size_t index) const
 {
     if (index >= items_.size())
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
     return items_[index].get();
 }
 
@@ -96,17 +98,17 @@ void XFAListImpl::insert(xqObjImpl* object, xqObjImpl* before)
 
 bool XFAListImpl::appendPermsCheck()
 {
-    ThrowXFAError(29191, {getClassName().view(), "appendPermsCheck"});
+    ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "appendPermsCheck"});
 }
 
 bool XFAListImpl::removePermsCheck(XFATreeImpl&)
 {
-    ThrowXFAError(29191, {getClassName().view(), "removePermsCheck"});
+    ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "removePermsCheck"});
 }
 
 bool XFAListImpl::insertPermsCheck()
 {
-    ThrowXFAError(29191, {getClassName().view(), "insertPermsCheck"});
+    ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "insertPermsCheck"});
 }
 
 const XFAScriptClass& XFAListImpl::scriptClass()
@@ -154,7 +156,7 @@ XFATreeImpl* XFATreeListImpl::getItem(std::size_t index) const
         return static_cast<XFATreeImpl*>(XFAListImpl::getItem(index));
     XFATreeImpl* child = owner_->getChildAt(index);
     if (!child)
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
     return child;
 }
 
@@ -197,7 +199,7 @@ void XFATreeListImpl::remove(xqObjImpl* object)
     if (!tree.getParent())
         return;
     if (owner_ != tree.getParent())
-        ThrowEngineError(29197);
+        ThrowEngineError(XFAError::nothingToRemove);
     owner_->removeChild(tree);
 }
 
@@ -206,13 +208,13 @@ void XFATreeListImpl::insert(xqObjImpl* object, xqObjImpl* before)
     if (isReadOnly() || !object)
         return;
     if (!before)
-        ThrowEngineError(29196);
+        ThrowEngineError(XFAError::neighbourNotFound);
     XFATreeImpl& tree = requireTree(object);
     XFATreeImpl& reference = requireTree(before);
     if (!owner_)
         return XFAListImpl::insert(object, before);
     if (owner_ != reference.getParent())
-        ThrowEngineError(29196);
+        ThrowEngineError(XFAError::neighbourNotFound);
     owner_->insertChild(tree, reference);
 }
 
@@ -236,7 +238,7 @@ void XFATreeListImpl::collect(XFATreeListFilter& filter, XFATreeImpl& root, std:
     if (isReadOnly())
         return;
     if (owner_)
-        ThrowEngineError(29218);
+        ThrowEngineError(XFAError::listIsFixed);
     filter.reset();
     collectBelow(*this, filter, root, depthLimit);
 }

@@ -10,7 +10,8 @@ public:
     XFAListImpl();
 
     virtual std::size_t getLength() const;
-    virtual xqObjImpl* getItem(std::size_t index) const; // 16984 past the end
+    // EngineError::indexOutOfRange past the end.
+    virtual xqObjImpl* getItem(std::size_t index) const;
 
     // A read-only list ignores all three.
     virtual void append(xqObjImpl* object);
@@ -94,8 +95,8 @@ public:
     bool removePermsCheck(XFATreeImpl& node) override;
     bool insertPermsCheck() override;
 
-    // Appends what stands below the root, down to that many levels; 0 is all. 29218 for a live
-    // list.
+    // Appends what stands below the root, down to that many levels; 0 is all. XFAError::listIsFixed
+    // for a live list.
     void collect(XFATreeListFilter& filter, XFATreeImpl& root, std::size_t depthLimit = 0);
     // No atom stands for any name, or any class. These walk the list: to pair many trees with those
     // of another list, take XFAOccurrences.

@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/tree/child_index.h"
 #include "forms/xfa/dom/tree/lists.h"
 
@@ -73,7 +74,7 @@ xqString XFATreeImpl::getSOMName()
 void XFATreeImpl::requireName(XFABy by, const char* asked, const char* instead)
 {
     if (by == XFABy::name && getName().isEmpty())
-        ThrowXFAError(29228, {asked, instead});
+        ThrowXFAError(XFAError::namelessObject, {asked, instead});
 }
 
 bool XFATreeImpl::isSameName(XFATreeImpl& other, XFABy by)
@@ -129,7 +130,7 @@ xqString XFATreeImpl::getSOMExpression(XFATreeImpl* root, bool omitsZeroIndex)
         return "$"_xq;
     xqString step = EscapeSOMDots(getSOMName());
     if (step.isEmpty())
-        ThrowXFAError(29223, {getClassName().view()});
+        ThrowXFAError(XFAError::kindWithoutName, {getClassName().view()});
     appendIndex(step, *this, omitsZeroIndex);
     if (!parent_ || parent_ == root)
         return step;

@@ -1,6 +1,8 @@
 #include "forms/xfa/dom/tree/tree.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/tree/child_index.h"
 #include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/dom/tree/lists.h"
@@ -45,7 +47,7 @@ XFATreeImpl::XFATreeImpl(XFATreeImpl* parent, xqAtom className, XFATag tag)
     if (!parent)
         return;
     if (depthOf(*parent) >= maxXFADepth)
-        ThrowXFAError(29195, {className.view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {className.view()});
     parent->link(*this, nullptr);
 }
 
@@ -167,7 +169,7 @@ void XFATreeImpl::checkPlace(XFATreeImpl& child)
 {
     if (&child == this || child.isAncestorOf(*this)
         || (child.parent_ != this && depthOf(*this) + heightOf(child) > maxXFADepth))
-        ThrowXFAError(29195, {child.getName().view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {child.getName().view()});
 }
 
 void XFATreeImpl::attachChild(XFATreeImpl& child, XFATreeImpl* before)
@@ -207,7 +209,7 @@ void XFATreeImpl::insertChild(XFATreeImpl& child, XFATreeImpl& before, XFAValida
 {
     const XFATree held(&child);
     if (before.parent_ != this || &before == &child)
-        ThrowEngineError(29196);
+        ThrowEngineError(XFAError::neighbourNotFound);
     checkPlace(child);
     child.detachFromParent();
     attachChild(child, &before);
@@ -221,9 +223,9 @@ void XFATreeImpl::remove(XFADispatchers)
 void XFATreeImpl::removeChild(XFATreeImpl& child)
 {
     if (!hasChildren())
-        ThrowEngineError(29197);
+        ThrowEngineError(XFAError::nothingToRemove);
     if (child.parent_ != this)
-        ThrowEngineError(16987);
+        ThrowEngineError(EngineError::notAChild);
     child.remove();
 }
 
@@ -246,7 +248,7 @@ bool XFATreeImpl::canCreateChildByName(bool, xqAtom)
 
 XFATreeImpl* XFATreeImpl::createChildByName(bool, xqAtom)
 {
-    ThrowEngineError(16479);
+    ThrowEngineError(EngineError::internal);
 }
 
 void XFATreeImpl::lock(bool)

@@ -94,13 +94,14 @@ public:
     virtual xqRef<XFATreeListImpl> getNodes();
 
     // A child that has a parent moves. One that is this tree or an ancestor of it, or that would
-    // stand deeper than maxXFADepth, raises 29195; nothing has changed then.
+    // stand deeper than maxXFADepth, raises XFAError::cannotBePlaced; nothing has changed then.
     virtual void appendChild(XFATreeImpl& child, XFAValidate validate = XFAValidate::yes);
     virtual void insertChild(
         XFATreeImpl& child, XFATreeImpl& before, XFAValidate validate = XFAValidate::yes);
     // The tree ends with this unless somebody holds it. also: RemoveXFANode
     virtual void remove(XFADispatchers dispatchers = XFADispatchers::release);
-    void removeChild(XFATreeImpl& child); // 29197 without children, 16987 for another's child
+    // XFAError::nothingToRemove without children, EngineError::notAChild for another's child.
+    void removeChild(XFATreeImpl& child);
     // Grows whenever any tree gets a child or another name: till then, what no expression found
     // stays missing.
     static std::uint64_t getChangeCount();
@@ -118,7 +119,7 @@ public:
     virtual bool isTransparent() { return isTransparent_; }
     xqString getSOMName(); // its name, or "#" and its class name
 
-    // Among its namesakes in its scope. By name, one that has none raises 29228.
+    // Among its namesakes in its scope. By name, one that has none raises XFAError::namelessObject.
     virtual std::size_t getIndex(XFABy by); // also: getSOMIndex, GetXFAIndex, GetXFAClassIndex
     virtual xqRef<XFATreeListImpl> getAll(XFABy by); // also: getSOMAll
     virtual XFATreeImpl* getSibling(std::size_t index, XFABy by); // or null; also: getSOMSibling
@@ -132,12 +133,14 @@ public:
     xqString getShortestSOMExpression(XFATreeImpl& root); // empty unless it stands below the root
     virtual xqRef<XFATreeListImpl> resolveNodes(
         const xqString& expression, const SOMOptions& options = {});
-    // Null when nothing is found; 29185 for several. also: ResolveSingleXFANode, ResolveXFANode
+    // Null when nothing is found; XFAError::severalFound for several. also: ResolveSingleXFANode,
+    // ResolveXFANode
     xqRef<XFATreeImpl> resolveNode(const xqString& expression, const SOMOptions& options = {});
 
     // For expressions that make what they name. The leaf is the last step's.
     virtual bool canCreateChildByName(bool isLeaf, xqAtom name);
-    virtual XFATreeImpl* createChildByName(bool isLeaf, xqAtom name); // 16479 where it can't
+    // Raises EngineError::internal where it can't.
+    virtual XFATreeImpl* createChildByName(bool isLeaf, xqAtom name);
 
     // Makes the subtree read-only for good. A node that records it says so in its "lock" attribute.
     virtual void lock(bool records = true); // also: setLocked
@@ -162,11 +165,12 @@ protected:
     void setTransparent(bool isTransparent);
     void setReadOnly(bool isReadOnly) { isReadOnly_ = isReadOnly; } // this tree alone
     void nameChanged();
-    void requireName(XFABy by, const char* asked, const char* instead); // or 29228
+    // Raises XFAError::namelessObject for a tree without a name.
+    void requireName(XFABy by, const char* asked, const char* instead);
     // Whether findDescendant may find this child.
     virtual bool showsChildByName(XFATreeImpl&) { return true; }
 
-    // Raises 29195 as appendChild does.
+    // Raises XFAError::cannotBePlaced as appendChild does.
     void checkPlace(XFATreeImpl& child);
     // The links and their notifications, without any check. The child has no parent; without
     // `before` it becomes the last.

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +19,7 @@ std::int32_t parseInteger(const xqString& text)
 {
     std::int64_t value = 0;
     if (!text.isEmpty() && !text.toLong(value))
-        ThrowXFAError(29216, {text, "integer"});
+        ThrowXFAError(XFAError::malformedValue, {text, "integer"});
     return static_cast<std::int32_t>(value);
 }
 
@@ -77,7 +78,7 @@ XFAAttribute XFADoubleImpl::fromText(const xqString& text)
 {
     const double value = text.isEmpty() ? 0 : ParseEngineNumber(text, true);
     if (!std::isfinite(value))
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return new XFADoubleImpl(precisionOfText, value, text.isEmpty());
 }
 

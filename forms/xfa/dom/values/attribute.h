@@ -27,8 +27,9 @@ public:
 
     // Made of an empty text.
     bool isEmpty() const { return isEmpty_; }
-    // A value of this one's kind, read from the text. Raises 29216, 29194 or 29283 for a text that
-    // is none. An empty text gives strings and enumerations this one's value.
+    // A value of this one's kind, read from the text. Raises XFAError::malformedValue,
+    // wrongArgumentType or invalidValue for a text that is none. An empty text gives strings and
+    // enumerations this one's value.
     virtual xqRef<XFAAttributeImpl> newValue(const xqString& text) const = 0;
 
 protected:
@@ -132,7 +133,7 @@ struct XFAEnumType {
     XFAAvailability availability;
     std::span<const XFAEnumKeyword> keywords; // in the order of their values
 };
-// The type of the value. Raises 16479 for what is no value.
+// The type of the value. Raises EngineError::internal for what is no value.
 const XFAEnumType& XFAEnumTable(XFAEnumValue value);
 
 class XFAEnumImpl final : public XFAAttributeImpl {
@@ -142,9 +143,11 @@ public:
     // There is one object for each value. also: XFAEnum::construct
     static xqRef<XFAEnumImpl> of(XFAEnumValue value);
     static xqRef<XFAEnumImpl> of(XFAEnumeration auto value) { return of(valueOf(value)); }
-    static xqRef<XFAEnumImpl> fromName(XFAEnumValue type, const xqString& keyword); // or 29283
+    // Raises XFAError::invalidValue for a word that is none.
+    static xqRef<XFAEnumImpl> fromName(XFAEnumValue type, const xqString& keyword);
     static xqRef<XFAEnumImpl> fromBoolean(bool isTrue);
-    static xqRef<XFAEnumImpl> fromBooleanText(const xqString& text); // "0", "1", empty; or 29216
+    // Of "0", "1" or empty; raises XFAError::malformedValue for any other.
+    static xqRef<XFAEnumImpl> fromBooleanText(const xqString& text);
     static xqString getValueName(XFAEnumValue value); // empty for one without a keyword
 
     XFAEnumValue getValue() const { return value_; }

@@ -1,4 +1,6 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/values/attribute.h"
 
 #include <vector>
@@ -29,7 +31,7 @@ std::size_t typeNumberOf(XFAEnumValue value)
 {
     const std::size_t number = (value >> 16) - 1;
     if (number >= std::size(types))
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return number;
 }
 
@@ -55,7 +57,7 @@ XFAEnum XFAEnumImpl::of(XFAEnumValue value)
         values.emplace_back(
             new XFAEnumImpl(type.first + static_cast<XFAEnumValue>(values.size()), false));
     if (indexOf(value) >= values.size())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return values[indexOf(value)];
 }
 
@@ -67,7 +69,7 @@ XFAEnum XFAEnumImpl::fromName(XFAEnumValue type, const xqString& keyword)
             return of(value);
         ++value;
     }
-    ThrowXFAError(29283, {keyword});
+    ThrowXFAError(XFAError::invalidValue, {keyword});
 }
 
 XFAEnum XFAEnumImpl::fromBoolean(bool isTrue)
@@ -78,7 +80,7 @@ XFAEnum XFAEnumImpl::fromBoolean(bool isTrue)
 XFAEnum XFAEnumImpl::fromBooleanText(const xqString& text)
 {
     if (!text.isEmpty() && text.view() != "0" && text.view() != "1")
-        ThrowXFAError(29216, {text, "boolean"});
+        ThrowXFAError(XFAError::malformedValue, {text, "boolean"});
     return fromBoolean(text.view() == "1");
 }
 

@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/values/script_value.h"
 
 #include "forms/engine/base/number_text.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -11,14 +12,14 @@ template <class Wanted, class Variant> const Wanted& require(const Variant& valu
 {
     const Wanted* wanted = std::get_if<Wanted>(&value);
     if (!wanted)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return *wanted;
 }
 
 template <class Wanted> Wanted require(const std::optional<Wanted>& value)
 {
     if (!value)
-        ThrowEngineError(29194);
+        ThrowEngineError(XFAError::wrongArgumentType);
     return *value;
 }
 

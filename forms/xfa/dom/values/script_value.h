@@ -9,7 +9,7 @@
 #include <variant>
 
 // What scripts and XFA's objects hand each other. A getter that is asked for a kind that the value
-// can't give raises 29194.
+// can't give raises XFAError::wrongArgumentType.
 class XFAScriptValue {
 public:
     enum class Kind : std::uint32_t {

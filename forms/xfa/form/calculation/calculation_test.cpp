@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/testing.h"
 #include "pellumo/testing/plugin_test.h"
@@ -69,7 +70,7 @@ TEST_F(XFACalculation, RunsEndWhateverScriptsDo)
 
     Form failing(logged("a", "nowhere") + fieldOf("b", calculation("2")));
     EXPECT_EQ(failing.takeLog().size(), 11);
-    EXPECT_THAT(failing.takeErrors(), ElementsAre(29292));
+    EXPECT_THAT(failing.takeErrors(), ElementsAre(XFAError::scriptFailed));
     EXPECT_EQ(failing.value("b"), "2");
 
     // The first needs a row that the second makes.
@@ -90,7 +91,7 @@ TEST_F(XFACalculation, RunsEndWhateverScriptsDo)
     closed.at("b").setAccessDenied(true);
     closed.type("a", "1");
     EXPECT_EQ(closed.value("b"), "null");
-    EXPECT_THAT(closed.takeErrors(), ElementsAre(29202));
+    EXPECT_THAT(closed.takeErrors(), ElementsAre(XFAError::notApplicable));
 }
 
 TEST_F(XFACalculation, AScriptThatRunsAnotherGoesOnBeingTracked)

@@ -1,9 +1,11 @@
 #include "forms/xfa/form/calculation/queues.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -338,7 +340,7 @@ bool XFAFormQueues::calculate(XFANodeImpl& node)
         return dispatch(XFAActivityCode::calculate, node);
     } catch (const xqExFull& error) {
         const xqString cause = error.getMessageText();
-        form_.addError(MakeXFAError(29202,
+        form_.addError(MakeXFAError(XFAError::notApplicable,
             {isCalculatingProperty ? "calcProperty" : "calculate", node.getSOMExpression(),
                 cause.isEmpty() ? cause : xqString(". ").append(cause)},
             xfaWarning));
@@ -418,7 +420,7 @@ bool XFAFormQueues::runValidations(
     XFAValidateService* handler, XFANodeImpl* root, XFADepth depth, bool isForced)
 {
     if (!root)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const XFANode held(root);
     Run run(*this, handler);
     const Scoped forced(forcesValidations_, isForced);

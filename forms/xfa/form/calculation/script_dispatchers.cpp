@@ -1,6 +1,7 @@
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -44,7 +45,7 @@ void storeResult(XFANodeImpl& node, const xqString& text)
         return;
     if (isField)
         SetXFARawValue(node, old);
-    ThrowXFAError(29504, {"calculate"});
+    ThrowXFAError(XFAError::notAllowed, {"calculate"});
 }
 
 xqString textOfMessage(std::uint16_t id, std::initializer_list<std::string_view> parameters = {})
@@ -191,7 +192,7 @@ void CalculateDispatcher::dispatch()
     queues.isCalculatingProperty = !getProperty().isEmpty();
     const XFAScriptValue result = calculate(*node);
     // What the person has cancelled isn't tried again.
-    if (result.isError() && result.getError().getFirstMessageId() != 1241
+    if (result.isError() && result.getError().getFirstMessageId() != XFAError::cancelled
         && form->getErrorCount() > errorsBefore && queues.retryCalculation(*node))
         while (form->getErrorCount() > errorsBefore)
             form->removeLastError();
@@ -277,7 +278,7 @@ bool ValidateDispatcher::runTests(XFAFormModelImpl& form, XFANodeImpl& node)
     const auto noteFailure = [&](XFAValidationState state, const xqString& message) {
         auto& container = static_cast<XFAContainerImpl&>(node);
         container.validationState = static_cast<std::uint32_t>(state);
-        container.errorText = message.isEmpty() ? textOfMessage(29506) : message;
+        container.errorText = message.isEmpty() ? textOfMessage(XFAError::testFailed) : message;
     };
     // The handler may show a dialog, during which anything can happen to the node.
     const auto fail = [&](XFAValidationState state, xqAtom test, const auto& report) {
@@ -294,8 +295,9 @@ bool ValidateDispatcher::runTests(XFAFormModelImpl& form, XFANodeImpl& node)
     if (!barcodeType_.isEmpty() && !isNull && handler->isBarcodeTestEnabled()) {
         const xqString value = GetXFARawValueText(node);
         if (!handler->testBarcode(node, barcodeType_, value)) {
-            const xqString message = value.isEmpty() ? textOfMessage(29276, {barcodeType_})
-                                                     : textOfMessage(29270, {value, barcodeType_});
+            const xqString message = value.isEmpty()
+                ? textOfMessage(XFAError::barcodeNeedsValue, {barcodeType_})
+                : textOfMessage(XFAError::valueNotInBarcode, {value, barcodeType_});
             noteFailure(XFAValidationState::barcode, message);
             if (!handler->barcodeTestFailed(node, message) || !node.getModel())
                 return false;

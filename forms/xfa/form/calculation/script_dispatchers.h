@@ -43,7 +43,7 @@ public:
         : XFADependentDispatcher(owner, event, script, property)
     {
     }
-    // 29504 where the value would change in what is closed to scripts.
+    // XFAError::notAllowed where the value would change in what is closed to scripts.
     void dispatch() override;
 
 private:

@@ -3,6 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -83,13 +84,14 @@ void SubmitDispatcher::submit(XFAFormModelImpl& form, XFANodeImpl& owner, XFASub
             "preSubmit"_xq);
         service->setExecEventPacket(packet->get());
     }
-    if (!passesValidation(form, 29463) || !form.getAppModel())
+    if (!passesValidation(form, XFAError::notSubmitted) || !form.getAppModel())
         return;
     // A script may have merged anew since the event. What the element said is still meant.
     if (getForm())
         request = makeRequest(owner);
     else if (!request.securityDispatchers.empty())
-        ThrowXFAError(29504, {"submit"}); // they could neither sign nor encrypt any more
+        // They could neither sign nor encrypt any more.
+        ThrowXFAError(XFAError::notAllowed, {"submit"});
     service->submit(request);
 }
 
@@ -115,7 +117,7 @@ void ExecuteDispatcher::dispatch()
     const auto runAt = element_->getEnum<XFARunAt>(XFATag::runAt);
     const auto type = element_->getEnum<XFAExecuteType>(XFATag::executeType);
     const xqString connection = element_->getText(XFATag::connection);
-    if (!passesValidation(*form, 29480))
+    if (!passesValidation(*form, XFAError::notExecuted))
         return;
     if (runAt != XFARunAt::client && form->settings.runScripts == XFARunScripts::client
         && owner->getModel())

@@ -1,6 +1,7 @@
 #include "forms/xfa/form/events/form_events.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -44,7 +45,7 @@ XFAEventId XFAFormEvents::getEventId(Activity activity)
 {
     std::optional<XFAEventId>& id = ids_.at(static_cast<std::size_t>(activity));
     if (!form_.getEventManager())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (!id)
         id = form_.getEventManager()->getEventId(XFAScriptHandler::getActivityName(activity));
     return *id;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
 
 #include <array>
@@ -12,15 +13,15 @@ public:
     explicit XFAFormEvents(XFAFormModelImpl& form);
     ~XFAFormEvents();
 
-    // Events may cause each other for ever: these raise 16479 when there are too many inside each
-    // other, or too many levels of the form in all of them.
+    // Events may cause each other for ever: these raise EngineError::internal when there are too
+    // many inside each other, or too many levels of the form in all of them.
     template <std::size_t XFAFormEvents::*count, std::size_t limit> class Limit {
     public:
         explicit Limit(XFAFormEvents& events)
             : count_(events.*count)
         {
             if (count_ >= limit)
-                ThrowEngineError(16479);
+                ThrowEngineError(EngineError::internal);
             ++count_;
         }
         ~Limit() { --count_; }
@@ -58,7 +59,7 @@ public:
     void forgetFocus();
 
     // Sends the data with the event, and takes the answer's in its place. Only what a person does
-    // is sent. 16479 while an answer is applied.
+    // is sent. EngineError::internal while an answer is applied.
     void runEventOnServer(XFANodeImpl& node, const xqString& activity);
     bool isApplyingAnswer() const { return isApplyingAnswer_; }
     // On the server's side, runs the event that an "execEvent" packet names, once.

@@ -1,4 +1,6 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/security/testing.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/testing.h"
 
@@ -92,7 +94,7 @@ TEST(XFAFormEvents, ASubmissionIsAnnouncedValidatedAndCanBeCancelled)
         return form.takeLog();
     };
     EXPECT_THAT(click(""), ElementsAre("null a", "postSubmit form"));
-    EXPECT_THAT(form.takeErrors(), ElementsAre(29463));
+    EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::notSubmitted));
     EXPECT_THAT(click("stop"), ElementsAre("postSubmit form"));
     EXPECT_THAT(click("merge"), ElementsAre("submit u datasets pdf", "postSubmit form"));
 
@@ -109,9 +111,9 @@ TEST(XFAFormEvents, ASubmissionIsAnnouncedValidatedAndCanBeCancelled)
     form.model().settings.serverTarget = "server";
     form.onSubmit = [](const XFASubmitRequest& request) {
         EXPECT_EQ(request.textEncoding, "utf-16");
-        ThrowEngineError(1252);
+        ThrowEngineError(XFAError::untrustedAddress);
     };
-    EXPECT_EQ(errorOf([&] { click("x"); }), 1252);
+    EXPECT_EQ(errorOf([&] { click("x"); }), XFAError::untrustedAddress);
     EXPECT_THAT(form.takeLog(),
         ElementsAre("<execEvent context='$form' activity='preSubmit'/>",
             "submit v datasets execEvent pdf"));
@@ -125,7 +127,8 @@ TEST(XFAFormEvents, EventsThatCauseEachOtherEnd)
             on("preSubmit", "$.execEvent(\"preSubmit\") $.execEvent(\"preSubmit\")")
                 + on("preSubmit", "$.execEvent(\"preSubmit\")", onForm)}) {
         const Form form(endless + fieldOf("a", calculation("1")));
-        EXPECT_EQ(errorOf([&] { form.model().executeEvent("preSubmit", &form.model()); }), 16479);
+        EXPECT_EQ(errorOf([&] { form.model().executeEvent("preSubmit", &form.model()); }),
+            EngineError::internal);
         EXPECT_EQ(form.run("a + 1"), "2");
     }
 }
@@ -153,7 +156,7 @@ TEST(XFAFormEvents, TheServerRunsWhatIsMeantForIt)
         + buttonOf("go", "<script runAt='server'>a = a + 1</script>")
         + buttonOf("call", "<execute connection='ws' runAt='both'/>");
     Form form(content, "<a>1</a>", {.packets = "<formState><state ref='nobody'/></formState>"});
-    EXPECT_THAT(form.takeErrors(), ElementsAre(29464));
+    EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::stateWithoutObject));
     form.server = [&](const std::string& request) {
         const std::size_t begin = request.find("<xfa:datasets"), end = request.rfind("</xdp:xdp");
         Form there(Form::packetsOf(content, "", {.packets = request.substr(begin, end - begin)}));
@@ -172,12 +175,13 @@ TEST(XFAFormEvents, TheServerRunsWhatIsMeantForIt)
     EXPECT_THAT(form.takeLog(), ElementsAre("execute ws"));
     EXPECT_THAT(form.takeErrors(), IsEmpty());
 
-    form.server = [](const std::string&) -> std::string { ThrowEngineError(1252); };
-    EXPECT_EQ(errorOf([&] { form.fire("click", "go"); }), 1252);
+    form.server
+        = [](const std::string&) -> std::string { ThrowEngineError(XFAError::untrustedAddress); };
+    EXPECT_EQ(errorOf([&] { form.fire("click", "go"); }), XFAError::untrustedAddress);
     EXPECT_THAT(form.save(), Not(HasSubstr("execEvent")));
     EXPECT_THAT(
         Form("", "", {.packets = "<execEvent context='gone' activity='click'/>"}).takeErrors(),
-        ElementsAre(29451));
+        ElementsAre(XFAError::eventTargetMissing));
 }
 
 using XFAFormSecurity = SecurityTest;
@@ -198,8 +202,8 @@ TEST_F(XFAFormSecurity, AButtonSignsWhatAnotherProgramVerifies)
         "<a>Bob</a>");
     form.xfa->addPseudoModel(
         "$signature"_xa, makeRef<XFASignaturePseudoModelImpl>(form.xfa.get(), pki));
-    EXPECT_EQ(errorOf([&] { form.fire("click", "field"); }), 29362);
-    EXPECT_EQ(errorOf([&] { form.fire("click", "none"); }), 29305);
+    EXPECT_EQ(errorOf([&] { form.fire("click", "field"); }), XFAError::cannotBeSecured);
+    EXPECT_EQ(errorOf([&] { form.fire("click", "none"); }), XFAError::refersToNothing);
     form.fire("click", "sign");
     EXPECT_THAT(form.takeLog(), ElementsAre("preSign sign", "postSign sign"));
     xqMemoryStreamFile saved;
@@ -239,7 +243,7 @@ TEST_F(XFAFormSecurity, EncryptedDataLeavesTheFormAndComesBack)
         const auto encryption = makeRef<Encryption>(form.xfa.get(), &pki);
         encryption->recipient = certificate("bob");
         form.xfa->addPseudoModel("$encryption"_xa, encryption);
-        EXPECT_EQ(errorOf([&] { form.fire("click", "show"); }), 29512);
+        EXPECT_EQ(errorOf([&] { form.fire("click", "show"); }), XFAError::cannotPlaceDecrypted);
         form.fire("click", "hide");
         EXPECT_EQ(form.outline(), "(S(secret= too=) hide= show=)");
         EXPECT_EQ(form.at("$record").getChildCount(), 1);

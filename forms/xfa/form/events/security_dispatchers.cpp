@@ -1,6 +1,7 @@
 #include "forms/xfa/form/events/security_dispatchers.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_manifest.h"
@@ -49,13 +50,13 @@ std::optional<std::vector<XFANode>> SecurityDispatcher::collectManifestNodes() c
         const std::vector<XFATree> found
             = text.isEmpty() ? std::vector<XFATree>() : reference->resolveNodes(text)->snapshot();
         if (found.empty())
-            ThrowXFAError(29305, {text});
+            ThrowXFAError(XFAError::refersToNothing, {text});
         for (const XFATree& tree : found) {
             auto* node = castObject<XFANodeImpl>(tree.get());
             const xqNodeImpl* xml = node ? node->getXMLNode() : nullptr;
             if (!xml || xml->isMarked() || xml->isKeepMark() || xml->isExcluded()
                 || XFAFormModelImpl::of(node))
-                ThrowXFAError(29362, {"signField", text});
+                ThrowXFAError(XFAError::cannotBeSecured, {"signField", text});
             nodes.emplace_back(node);
         }
     }
@@ -94,7 +95,7 @@ XFADSigData SignDispatcher::signNodes(std::span<const XFANode> nodes, bool isInt
         return nullptr;
     const xqString place = element_->getText(XFATag::ref);
     if (!signatures->canSign(place))
-        ThrowXFAError(29504, {"sign"});
+        ThrowXFAError(XFAError::notAllowed, {"sign"});
     XFASignatureFilter settings;
     const DSigOptions options = buildParameters(settings, isInteractive);
     return SignBetweenEvents(
@@ -129,7 +130,7 @@ SignDispatcher::Status SignDispatcher::clearSignature(bool isInteractive, XFATre
 {
     return withSignature([&](XFASignaturePseudoModelImpl& signatures, XFADSigDataImpl& signature) {
         if (!signatures.canClear(&signature))
-            ThrowXFAError(29504, {"clear"});
+            ThrowXFAError(XFAError::notAllowed, {"clear"});
         return signatures.clear(&signature, isInteractive, made);
     });
 }
@@ -174,19 +175,20 @@ XFAEncryptionPseudoModelImpl& EncryptDispatcher::requirePseudoModel(std::uint16_
 
 std::vector<XFANode> EncryptDispatcher::collectEncryptedNodes() const
 {
-    const XFAEncryptionPseudoModelImpl& encryption = requirePseudoModel(29512);
+    const XFAEncryptionPseudoModelImpl& encryption
+        = requirePseudoModel(XFAError::cannotPlaceDecrypted);
     const XFANode node
         = getTargetText().isEmpty() ? nullptr : encryption.findEncryptedDataById(getTargetText());
     if (!node)
-        ThrowEngineError(29512);
+        ThrowEngineError(XFAError::cannotPlaceDecrypted);
     return {node};
 }
 
 EncryptDispatcher::Replacements EncryptDispatcher::encryptNodes(std::span<const XFANode> nodes)
 {
-    const xqRef encryption(&requirePseudoModel(29511));
+    const xqRef encryption(&requirePseudoModel(XFAError::cannotPlaceEncrypted));
     if (nodes.empty())
-        ThrowEngineError(29511);
+        ThrowEngineError(XFAError::cannotPlaceEncrypted);
     EncryptionFilterInfo filter;
     XFAEncryptionPseudoModelImpl::readFilter(element_->peekElement(XFATag::filter), filter);
     EncryptionParams params{.id = getTargetText(), .filter = &filter};
@@ -198,9 +200,9 @@ EncryptDispatcher::Replacements EncryptDispatcher::encryptNodes(std::span<const 
 
 EncryptDispatcher::Replacements EncryptDispatcher::decryptNodes(std::span<const XFANode> nodes)
 {
-    const xqRef encryption(&requirePseudoModel(29512));
+    const xqRef encryption(&requirePseudoModel(XFAError::cannotPlaceDecrypted));
     if (nodes.empty() || getTargetText().isEmpty())
-        ThrowEngineError(29512);
+        ThrowEngineError(XFAError::cannotPlaceDecrypted);
     EncryptionParams params{.id = getTargetText()};
     Replacements replacements = encryption->decrypt(nodes, params);
     encrypted_ = std::vector(nodes.begin(), nodes.end());
@@ -214,12 +216,13 @@ void EncryptDispatcher::dispatch()
     if (!form)
         return;
     const bool encrypts = getOperation() == XFAEncryptOperation::encrypt;
-    const std::uint16_t failure = encrypts ? 29511 : 29512;
+    const std::uint16_t failure
+        = encrypts ? XFAError::cannotPlaceEncrypted : XFAError::cannotPlaceDecrypted;
     const auto nodes = encrypts ? collectManifestNodes() : collectEncryptedNodes();
     if (!nodes
         || !std::ranges::all_of(
             *nodes, XFAEncryptionPseudoModelImpl::isEncryptionAllowed, &XFANode::get))
-        ThrowXFAError(29504, {encrypts ? "encrypt" : "decrypt"});
+        ThrowXFAError(XFAError::notAllowed, {encrypts ? "encrypt" : "decrypt"});
     const xqRef encryption(&requirePseudoModel(failure));
     if (encryption->replace(encrypts ? encryptNodes(*nodes) : decryptNodes(*nodes),
             encrypts ? XFANotification::childEncrypted : XFANotification::childDecrypted, false,

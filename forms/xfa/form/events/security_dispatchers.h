@@ -10,8 +10,8 @@ public:
     using XFAActionDispatcher::XFAActionDispatcher;
 
     xqString getTargetText() const { return element_->getText(XFATag::target); }
-    // Nothing without a manifest. 29305 for a reference that finds nothing, and 29362 for a node
-    // that is of the form or isn't saved.
+    // Nothing without a manifest. XFAError::refersToNothing for a reference that finds nothing, and
+    // cannotBeSecured for a node that is of the form or isn't saved.
     std::optional<std::vector<XFANode>> collectManifestNodes() const;
 };
 
@@ -22,14 +22,15 @@ public:
     XFASignOperation getOperation() const;
     XFASignaturePseudoModelImpl* getSignaturePseudoModel() const; // null when there is none
 
-    // Between "preSign" and "postSign". Null when nothing was signed; 29504 for a closed place.
+    // Between "preSign" and "postSign". Null when nothing was signed; XFAError::notAllowed for a
+    // closed place.
     XFADSigData signManifest(bool isInteractive);
     XFADSigData signNodes(std::span<const XFANode> nodes, bool isInteractive);
 
     // These are of the signature that the target names.
     enum class Status { notFound, done, failed };
     Status verifySignature(bool isInteractive);
-    // 29504 for one that is closed to scripts. also: removeDataSignature
+    // XFAError::notAllowed for one that is closed to scripts. also: removeDataSignature
     Status clearSignature(bool isInteractive, XFATreeListImpl* made = nullptr);
     Status markSignatureNode(bool isLeftOut); // of what is saved; also: clearDataSignature
 
@@ -41,7 +42,8 @@ private:
         const std::function<bool(XFASignaturePseudoModelImpl&, XFADSigDataImpl&)>& work) const;
 };
 
-// What fails raises 29511 in encrypting and 29512 in decrypting, and what is refused 29504.
+// What fails raises XFAError::cannotPlaceEncrypted in encrypting and cannotPlaceDecrypted in
+// decrypting, and what is refused notAllowed.
 class EncryptDispatcher final : public SecurityDispatcher {
 public:
     using SecurityDispatcher::SecurityDispatcher;

@@ -1,8 +1,10 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -67,7 +69,7 @@ void XFAFormEvents::runEventOnServer(XFANodeImpl& node, const xqString& activity
     if (!server || !data || !goesToServer(node, XFAScriptHandler::getActivityCode(activity)))
         return;
     if (isApplyingAnswer_)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (server->isBlocked())
         return;
 
@@ -122,7 +124,7 @@ void XFAFormEvents::replayExecEvent()
     const XFANode node
         = context.isEmpty() ? nullptr : castObject<XFANodeImpl>(form_.resolveNode(context).get());
     if (!node) {
-        const xqExFull error = MakeXFAError(29451, {context}, xfaWarning);
+        const xqExFull error = MakeXFAError(XFAError::eventTargetMissing, {context}, xfaWarning);
         if (activity.compareNoCase("preSubmit") == 0)
             throw error;
         return form_.addError(error);

@@ -1,10 +1,12 @@
 #include "forms/xfa/form/merge/connection_data.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/description/references.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/merge/property_bindings.h"
@@ -108,7 +110,7 @@ void XFAConnectionData::buildConnectionData(const xqString& descriptionName)
 {
     const XFADataModel data = form_->getDataModel();
     if (!data)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     // The group that a failed call has left.
     while (XFANodeImpl* old = findGroup())
         old->remove();
@@ -146,7 +148,7 @@ void XFAConnectionData::importConnectionData()
     };
     forgetWalk();
     if (!forEachConnectBinding(*form_, {XFAUsage::importOnly, checkResponseTarget, false}, nullptr))
-        ThrowXFAError(29504, {"execute"});
+        ThrowXFAError(XFAError::notAllowed, {"execute"});
     forgetWalk();
     // The references of "bindItems" start here where no container has a part of its own.
     form_->merge().setScopeRecord(*form_, findGroup());

@@ -17,7 +17,8 @@ public:
 
     // Makes the group anew. It stays empty unless that description has an element of its name.
     void buildConnectionData(const xqString& descriptionName);
-    // 29504 when anything that would get a value is closed to scripts; nothing has changed then.
+    // XFAError::notAllowed when anything that would get a value is closed to scripts; nothing has
+    // changed then.
     void importConnectionData();
 
     struct Binding {

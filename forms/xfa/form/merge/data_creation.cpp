@@ -3,6 +3,7 @@
 #include "forms/xfa/data/description/references.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/template/properties/bindings.h"
@@ -164,11 +165,11 @@ XFANode XFAFormMerge::createBindingData(XFANodeImpl& node, XFANodeImpl* parent, 
         : isByName && !hasDescription_             ? createDataNamedLike(node, parent)
                                                    : resolveDataRef(node, reference, parent);
     if (data && !IsDataMatch(node, *data)) {
-        const xqExFull error
-            = MakeXFAError(29433, {reference, node.getName().view(), data->getName().view()});
+        const xqExFull error = MakeXFAError(
+            XFAError::wrongDataKind, {reference, node.getName().view(), data->getName().view()});
         if (!form_.hasCompatibilityFlag(XFACompatibilityFlag::patchW3606164))
             throw error;
-        if (!messages_.hasMessageId(29433))
+        if (!messages_.hasMessageId(XFAError::wrongDataKind))
             messages_ = error;
         return nullptr;
     }

@@ -1,9 +1,11 @@
 #include "forms/xfa/form/merge/form_merge.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/description/creation.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/scoped.h"
@@ -33,7 +35,7 @@ public:
     {
         // Only a script in a binding's predicate can bring this about.
         if (merge.isBuilding_ || !merge.record_)
-            ThrowEngineError(16479);
+            ThrowEngineError(EngineError::internal);
         merge.isBuilding_ = true;
     }
     ~Building()
@@ -71,7 +73,7 @@ bool XFAFormMerge::makeInstance(bool isFirst, const std::function<void()>& make)
         make();
         if (newlyTaken_ == newlyTaken
             && (unaskedContainers_ += rowContainers_) > mostUnaskedContainers)
-            ThrowXFAError(29324, {"max"});
+            ThrowXFAError(XFAError::limitReached, {"max"});
     }
     return taken_ != taken;
 }
@@ -142,7 +144,7 @@ XFANodeImpl& XFAFormMerge::prepareMerge(const XFAMergeOptions& options, bool lac
     const XFANode record = findRecord(*data_);
     rootDesign_ = design.getChildByTag(XFATag::subform, 0);
     if (!rootDesign_)
-        ThrowEngineError(29375);
+        ThrowEngineError(XFAError::nothingToMerge);
     for (XFANodeImpl* child : design.children()) {
         if (record && child->getTag() == XFATag::subform && child->getName() == record->getName()) {
             rootDesign_ = child;
@@ -288,7 +290,7 @@ XFANode XFAFormMerge::createFormNode(XFANodeImpl& design, Place place, Pending p
 {
     const XFATag tag = design.getTag();
     if (tag == XFATag::field && !form_.getTemplateModel()->checkGlobalBinding(design))
-        ThrowXFAError(29354, {design.getName().view()});
+        ThrowXFAError(XFAError::globalBindingExpected, {design.getName().view()});
     // It is named before it is put between others, or the parent's index of names would be spoilt.
     XFANodeImpl* parent = place.before ? nullptr : place.parent;
     XFANode made;
@@ -302,7 +304,7 @@ XFANode XFAFormMerge::createFormNode(XFANodeImpl& design, Place place, Pending p
     auto* node = castObject<XFAProtoableNodeImpl>(made.get());
     auto* proto = castObject<XFAProtoableNodeImpl>(&design);
     if (!node || !proto)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     if (place.before) {
         const PeerNotificationMute mute(*place.parent);
         place.parent->insertChild(*node, *place.before, XFAValidate::no);

@@ -21,7 +21,7 @@ public:
     }
 
     // While one lives, all that is made counts toward one limit: after so many containers in rows
-    // that no data has asked for, 29324 is raised.
+    // that no data has asked for, XFAError::limitReached is raised.
     class Operation {
     public:
         explicit Operation(XFAFormMerge& merge);
@@ -34,7 +34,8 @@ public:
     std::size_t mostUnaskedContainers = 1'000'000;
 
     void reset();
-    // Chooses the record, or makes one, and gives the template's subform for it; else 29375.
+    // Chooses the record, or makes one, and gives the template's subform for it; else
+    // XFAError::nothingToMerge.
     XFANodeImpl& prepareMerge(const XFAMergeOptions& options, bool lacksData);
     XFANodeImpl& mergeForm(); // the root, with all its bindings
     // The manager's new last one. Without `before` it ends the parent.

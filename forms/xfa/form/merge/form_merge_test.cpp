@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/merge/connection_data.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/testing.h"
@@ -129,11 +130,13 @@ TEST_F(XFAMerge, ConsumedDataIsFoundFurtherOutAndNeverWiped)
 
 TEST_F(XFAMerge, BadFormsEndWithAMessageAndMergeAgain)
 {
-    for (const auto& [content, message] : {std::pair{global + fieldOf("g"), 29354},
-             {fieldOf("a", boundTo("$.S")), 29433}, {fieldOf("a", boundTo("$.[")), 29184},
-             {fieldOf("a", "<bind><picture>9</picture></bind>")
-                     + fieldOf("b", "<bind ref='$.a'><picture>A</picture></bind>"),
-                 29361}}) {
+    for (const auto& [content, message] :
+        {std::pair{global + fieldOf("g"), XFAError::globalBindingExpected},
+            {fieldOf("a", boundTo("$.S")), XFAError::wrongDataKind},
+            {fieldOf("a", boundTo("$.[")), XFAError::malformedExpression},
+            {fieldOf("a", "<bind><picture>9</picture></bind>")
+                    + fieldOf("b", "<bind ref='$.a'><picture>A</picture></bind>"),
+                XFAError::secondPictureClause}}) {
         Form form(Form::packetsOf(content, "<S><x>1</x></S><a>1</a>"));
         for (int round = 0; round < 2; ++round) {
             EXPECT_EQ(errorOf([&] { form.open(); }), message) << content;
@@ -141,7 +144,7 @@ TEST_F(XFAMerge, BadFormsEndWithAMessageAndMergeAgain)
         }
     }
     Form empty(Form::Packets{xdpWith(templateOf(""))});
-    EXPECT_EQ(errorOf([&] { empty.open(); }), 29375);
+    EXPECT_EQ(errorOf([&] { empty.open(); }), XFAError::nothingToMerge);
 
     const Form odd(fieldOf("1 st") + a);
     EXPECT_EQ(odd.data(), "(a=)");
@@ -167,14 +170,15 @@ TEST_F(XFAMerge, RowsThatNoDataAsksForAreLimited)
                  rowsOf(boundTo("$.i") + a, "max='2000000000'") + rowsOf(b, many),
                  rowsOf(a + fieldOf("again", boundTo("$.a")), many)})
             for (const char* data : {"", "<i><a>1</a></i>"})
-                EXPECT_EQ(errorOfMerge(content, data), 29324) << root << content << data;
+                EXPECT_EQ(errorOfMerge(content, data), XFAError::limitReached)
+                    << root << content << data;
         EXPECT_EQ(errorOfMerge(rowsOf(a + b), data), 0) << root;
     }
 
     const Form form(rowsOf(a) + fieldOf("t") + fieldOf("t"), data);
     EXPECT_EQ(form.value("t[0]") + form.value("t[1]"), "01");
     form.model().merge().mostUnaskedContainers = 100;
-    EXPECT_EQ(errorOf([&] { form.rows().setInstances(2'000'000'000); }), 29324);
+    EXPECT_EQ(errorOf([&] { form.rows().setInstances(2'000'000'000); }), XFAError::limitReached);
     EXPECT_EQ(form.rows().getCount(), 250);
     EXPECT_EQ(errorOf([&] { form.rows().setInstances(290); }), 0);
 }
@@ -325,7 +329,7 @@ TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
         "<ws><out><w>7</w></out><out><w>8</w></out><out><w>9</w></out><sum>24</sum></ws>");
     connection.findGroup()->loadXML(answer, true, XFALoadMode::replaceAll);
     form.at("b").setAccessDenied(true);
-    EXPECT_EQ(errorOf([&] { connection.importConnectionData(); }), 29504);
+    EXPECT_EQ(errorOf([&] { connection.importConnectionData(); }), XFAError::notAllowed);
     EXPECT_EQ(form.outline(), "(Row(a=1) Row(a=2) b=)");
     form.at("b").setAccessDenied(false);
     connection.importConnectionData();

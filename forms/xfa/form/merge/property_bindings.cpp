@@ -3,6 +3,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/resolver.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/bound_items.h"
@@ -84,7 +85,7 @@ void applySetProperty(XFAFormModelImpl& form, XFANodeImpl& element, XFANodeImpl&
 void SetPropertyByPath(XFANodeImpl& container, const xqString& target, const xqString& value)
 {
     if (!setTarget(container, target, value))
-        ThrowXFAError(29189, {container.getName().view(), target});
+        ThrowXFAError(XFAError::propertyNotSettable, {container.getName().view(), target});
 }
 
 void ApplyConnectionBindings(XFANodeImpl& container, const xqString& connection, XFADepth depth)

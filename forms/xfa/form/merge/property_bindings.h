@@ -7,5 +7,6 @@
 // data from then on. What is missing is passed over.
 void ApplyConnectionBindings(XFANodeImpl& container, const xqString& connection, XFADepth depth);
 
-// Sets what the expression names in the container; 29189 when that is nothing, or outside.
+// Sets what the expression names in the container; XFAError::propertyNotSettable when that is
+// nothing, or outside.
 void SetPropertyByPath(XFANodeImpl& container, const xqString& target, const xqString& value);

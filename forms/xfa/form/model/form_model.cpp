@@ -1,12 +1,14 @@
 #include "forms/xfa/form/model/form_model.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/trace_log.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/form/calculation/queues.h"
@@ -161,7 +163,7 @@ XFAFormModelImpl& XFAFormModelImpl::require(const XFANodeImpl& node)
 {
     XFAFormModelImpl* form = of(&node);
     if (!form)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *form;
 }
 
@@ -234,7 +236,7 @@ void XFAFormModelImpl::doMerge(const XFAMergeOptions& options)
             reset();
             const bool lacksData = !data_;
             if (!template_)
-                ThrowEngineError(29375);
+                ThrowEngineError(XFAError::nothingToMerge);
             data_ = GetXFADataModel(*getAppModel(), XFADataModelCreation::inApplicationDocument);
             setSourceVersion(template_->getVersion());
             XFANodeImpl& design = merge_->prepareMerge(options, lacksData);
@@ -463,7 +465,7 @@ bool XFAFormModelImpl::isCompatibleNS(xqAtom uri)
 
 void XFAFormModelImpl::loadXML(xqStreamFile&, bool, XFALoadMode)
 {
-    ThrowXFAError(29202, {"loadXML", getName().view()});
+    ThrowXFAError(XFAError::notApplicable, {"loadXML", getName().view()});
 }
 
 void XFAFormModelImpl::loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator)
@@ -478,7 +480,7 @@ XFANodeImpl* XFAFormModelImpl::loadElement(
         return XFAModelImpl::loadElement(parent, xml, creator);
     const bool isRich = xml.getNamespaceURI().view() == XFANamespace::xhtml;
     if (!isRich && parent.getText(XFATag::contentType) != "text/xml") {
-        addError(MakeXFAError(29203, {xml.getLocalName().view()}, xfaWarning));
+        addError(MakeXFAError(XFAError::unknownElement, {xml.getLocalName().view()}, xfaWarning));
         return nullptr;
     }
     const XFANode content = getSchema()->createNode(

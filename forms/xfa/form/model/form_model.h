@@ -42,7 +42,7 @@ public:
     ~XFAFormModelImpl() override;
 
     static XFAFormModelImpl* of(const XFANodeImpl* node); // null for null, and outside any form
-    static XFAFormModelImpl& require(const XFANodeImpl& node); // or 16479
+    static XFAFormModelImpl& require(const XFANodeImpl& node); // or EngineError::internal
 
     // What the document's layer decides.
     struct Settings {
@@ -79,7 +79,8 @@ public:
     XFAHostPseudoModelImpl* getHost() const;
     XFAEventPseudoModelImpl* getEventState();
 
-    // Builds the form anew; 29375 without a subform. Nothing during another merge. also: merge
+    // Builds the form anew; XFAError::nothingToMerge without a subform. Nothing during another
+    // merge. also: merge
     void doMerge(const XFAMergeOptions& options);
     void remerge();
     void reset(); // it has no nodes then
@@ -147,7 +148,8 @@ public:
     bool isCompatibleNS(xqAtom namespaceURI) override;
     void refreshNamespace() override { } // its elements are made in the one that is saved
 
-    void loadXML(xqStreamFile&, bool, XFALoadMode = XFALoadMode::append) override; // 29202
+    // Raises XFAError::notApplicable.
+    void loadXML(xqStreamFile&, bool, XFALoadMode = XFALoadMode::append) override;
     void loadNode(XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator) override;
     XFANodeImpl* loadElement(
         XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator) override;

@@ -5,6 +5,7 @@
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/multi_select_node.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -30,7 +31,8 @@ void takeAttribute(XFANodeImpl& content, XFATag tag, const xqString& text, bool 
 
 void warnOfType(XFANodeImpl& content, const xqString& type)
 {
-    content.logError(MakeXFAError(29319, {type, content.getClassName().view()}, 2));
+    content.logError(
+        MakeXFAError(XFAError::contentTypeMismatch, {type, content.getClassName().view()}, 2));
 }
 
 // True when it names a file.

@@ -1,6 +1,7 @@
 #include "forms/xfa/form/nodes/form_manifest.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/model/template_model.h"
@@ -24,7 +25,7 @@ void expandTarget(XFANodeImpl& node, std::vector<XFANodeImpl*>& found)
 void RequireIncludingManifest(XFANodeImpl& manifest)
 {
     if (manifest.getEnum<XFAManifestAction>(XFATag::action) != XFAManifestAction::include)
-        ThrowXFAError(29202,
+        ThrowXFAError(XFAError::notApplicable,
             {xqString("action=\"").append(manifest.getText(XFATag::action)).appendChar('"'),
                 "manifest"});
 }
@@ -63,7 +64,7 @@ std::vector<XFAContainer> XFAFormManifestImpl::findTargets()
         return targets;
     }
     if (getParent()->getTag() != XFATag::signature)
-        ThrowEngineError(29477);
+        ThrowEngineError(XFAError::invalidManifestAction);
     for (XFANodeImpl* node : findTemplateNodes())
         for (std::size_t i = 0;
              XFANodeImpl* user = static_cast<XFAContainerImpl*>(node)->getUser(i); ++i)

@@ -6,7 +6,7 @@ class XFAContainerImpl;
 
 // Runs the scripts of what a signature covers: under "signature" of the fields and groups that were
 // made of the template's nodes that it names, under "signData" of what is bound to the data that it
-// names. Under another parent it raises 29477.
+// names. Under another parent it raises XFAError::invalidManifestAction.
 class XFAFormManifestImpl final : public XFAManifestImpl {
 public:
     XFA_CLASS_ID(21514, XFAManifestImpl)
@@ -22,5 +22,5 @@ private:
     std::vector<XFANodeImpl*> findTemplateNodes();
 };
 
-// 29202 unless its action is "include".
+// XFAError::notApplicable unless its action is "include".
 void RequireIncludingManifest(XFANodeImpl& manifest);

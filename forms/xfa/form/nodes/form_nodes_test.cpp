@@ -1,3 +1,5 @@
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
@@ -70,7 +72,7 @@ TEST_F(XFAFormValues, RichTextImagesAndSelectionsReachTheData)
         "<r>" + body
             + "<p>rich</p></body></r><i xfa:contentType='application/pdf'>QQ==</i>"
               "<linked href='a.png'/><m k='1'><value>y</value></m><empty/>");
-    EXPECT_THAT(form.takeErrors(), ElementsAre(29319));
+    EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::contentTypeMismatch));
     EXPECT_EQ(form.outline(), "(r=rich i=QQ== linked=a.png m=y empty= made=x\ny)");
     EXPECT_THAT(dataXML(form), HasSubstr("<made><value>x</value><value>y</value></made>"));
 
@@ -180,13 +182,13 @@ TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
     auto& rows = form.rows();
     rows.setInstanceListener(&layout);
     EXPECT_THAT(form.takeLog(), ElementsAre("initialize Row", "0"));
-    EXPECT_EQ(errorOf([&] { rows.removeInstance(0); }), 29324);
-    EXPECT_EQ(errorOf([&] { rows.insertInstance(2); }), 16984);
-    EXPECT_EQ(errorOf([&] { rows.moveInstance(0, -1); }), 16984);
-    EXPECT_EQ(errorOf([&] { rows.setInstances(4); }), 29324);
+    EXPECT_EQ(errorOf([&] { rows.removeInstance(0); }), XFAError::limitReached);
+    EXPECT_EQ(errorOf([&] { rows.insertInstance(2); }), EngineError::indexOutOfRange);
+    EXPECT_EQ(errorOf([&] { rows.moveInstance(0, -1); }), EngineError::indexOutOfRange);
+    EXPECT_EQ(errorOf([&] { rows.setInstances(4); }), XFAError::limitReached);
     form.run("Row.g = 5 _Row.count = 2 _Row.insertInstance(1)");
     EXPECT_THAT(form.takeLog(), ElementsAre("initialize Row", "1", "initialize Row", "1", "2"));
-    EXPECT_EQ(errorOf([&] { rows.insertInstance(0); }), 29324);
+    EXPECT_EQ(errorOf([&] { rows.insertInstance(0); }), XFAError::limitReached);
     form.run("Row[2].instanceIndex = 1 _Row.removeInstance(1)");
     EXPECT_THAT(form.takeLog(), ElementsAre("1", "2", "1"));
     EXPECT_EQ(layout.heard, "aAaAmMmMrR");
@@ -195,7 +197,7 @@ TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
     form.at("Row[1].g").setAccessDenied(true);
     EXPECT_THAT(form.run("_Row.addInstance(1)"), HasSubstr("not allowed"));
     const Form fixed(rowsOf(""), "", {.root = "mergeMode='matchTemplate'"});
-    EXPECT_EQ(errorOf([&] { fixed.rows().insertInstance(0); }), 29510);
+    EXPECT_EQ(errorOf([&] { fixed.rows().insertInstance(0); }), XFAError::instancesAreFixed);
 }
 
 TEST_F(XFAInstanceManager, AGlobalValueOutlastsTheRowInWhichItWasFound)
@@ -220,7 +222,7 @@ TEST_F(XFAInstanceManager, ScriptsOfNewRowsCannotGoOnForEver)
     const Form adding(rowsOf(on("initialize", "_Row.addInstance(1)")));
     adding.run("_Row.addInstance(1)");
     EXPECT_EQ(adding.outline(), "(Row())");
-    EXPECT_THAT(adding.takeErrors(), ElementsAre(29292));
+    EXPECT_THAT(adding.takeErrors(), ElementsAre(XFAError::scriptFailed));
 }
 
 TEST(XFAFormManifest, RunsWhatASignatureCovers)

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/proto_copy.h"
 #include "forms/xfa/form/testing.h"
@@ -16,9 +17,10 @@ TEST(XFAFormQueries, FieldsAreVisitedInOrderAndByOneWalkAtATime)
         + "<exclGroup>" + fieldOf("c") + "</exclGroup>" + fieldOf("d"));
     const XFANode model = &form.model();
     EXPECT_EQ(errorOf([&] {
-        VisitFormFieldsGuarded(model, [](XFANodeImpl&) -> bool { ThrowEngineError(16479); });
+        VisitFormFieldsGuarded(
+            model, [](XFANodeImpl&) -> bool { ThrowEngineError(EngineError::internal); });
     }),
-        16479);
+        EngineError::internal);
 
     std::string names;
     EXPECT_FALSE(VisitFormFieldsGuarded(model, [&](XFANodeImpl& field) {

@@ -1,7 +1,9 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -66,7 +68,7 @@ void placeBefore(XFANodeImpl& node, XFANodeImpl& parent, XFANodeImpl* next)
 void placeBeside(XFANodeImpl& data, XFANodeImpl& neighbour, bool isBehind)
 {
     if (!neighbour.getParent())
-        ThrowEngineError(29196);
+        ThrowEngineError(XFAError::neighbourNotFound);
     placeBefore(data, *neighbour.getParent(), isBehind ? neighbour.getNextSibling() : &neighbour);
 }
 
@@ -182,13 +184,13 @@ void XFAFormInstanceManagerImpl::requireChangeable()
     XFAFormModelImpl* form = XFAFormModelImpl::of(this);
     if (!form || !template_ || !getParent() || !form->mergeConsumesData()
         || form->merge().isBuilding())
-        ThrowEngineError(29510);
+        ThrowEngineError(XFAError::instancesAreFixed);
 }
 
 std::size_t XFAFormInstanceManagerImpl::requireIndex(std::int32_t index, std::size_t limit) const
 {
     if (index < 0 || static_cast<std::size_t>(index) >= limit)
-        ThrowEngineError(16984);
+        ThrowEngineError(EngineError::indexOutOfRange);
     return static_cast<std::size_t>(index);
 }
 
@@ -210,7 +212,7 @@ void XFAFormInstanceManagerImpl::setInstances(std::int32_t count)
 {
     requireChangeable();
     if (const char* limit = findPassedLimit(count))
-        ThrowXFAError(29324, {limit});
+        ThrowXFAError(XFAError::limitReached, {limit});
     resize(static_cast<std::size_t>(count), Events::yes);
 }
 
@@ -248,7 +250,7 @@ XFANode XFAFormInstanceManagerImpl::insertInstance(std::int32_t index, bool merg
     requireChangeable();
     const std::size_t place = requireIndex(index, getCount() + 1);
     if (const std::int32_t max = getMax(); max >= 0 && getCount() >= static_cast<std::size_t>(max))
-        ThrowXFAError(29324, {"max"});
+        ThrowXFAError(XFAError::limitReached, {"max"});
     const XFANode held(this);
     const XFANode instance = addInstanceAt(place, merges, Events::yes);
     noteChange();
@@ -259,7 +261,7 @@ XFANode XFAFormInstanceManagerImpl::addInstanceAt(std::size_t index, bool merges
 {
     requireChangeable();
     if (isInitializing_)
-        ThrowXFAError(29318, {template_->getName().view()});
+        ThrowXFAError(XFAError::instanceBeingAdded, {template_->getName().view()});
     const XFAFormModel form = &XFAFormModelImpl::require(*this);
     const XFAFormMerge::Operation operation(form->merge());
     XFANode instance;
@@ -294,7 +296,7 @@ void XFAFormInstanceManagerImpl::removeInstance(std::int32_t index)
 {
     const std::size_t place = requireIndex(index, getCount());
     if (getModel() && static_cast<std::int64_t>(getCount()) <= getMin())
-        ThrowXFAError(29324, {"min"});
+        ThrowXFAError(XFAError::limitReached, {"min"});
     requireChangeable();
     const XFANode held(this);
     takeOut(place);
@@ -332,7 +334,7 @@ void XFAFormInstanceManagerImpl::moveInstance(std::int32_t fromIndex, std::int32
     const std::size_t from = requireIndex(fromIndex, getCount());
     const std::size_t to = requireIndex(toIndex, getCount());
     if (const std::int32_t max = getMax(); max == 0 || max == 1)
-        ThrowXFAError(29324, {"max"});
+        ThrowXFAError(XFAError::limitReached, {"max"});
     const XFANode held(this);
     move(from, to);
     if (hasCompatibilityFlag(XFACompatibilityFlag::v27Scripting)) {
@@ -390,7 +392,7 @@ void XFAFormInstanceManagerImpl::moveInstanceData(std::size_t from, std::size_t 
         }
     }
     if (!isMatched)
-        ThrowXFAError(29355,
+        ThrowXFAError(XFAError::cannotMoveData,
             {instance->getClassName().view(), instance->getName().view(), std::to_string(from),
                 std::to_string(to)});
 }

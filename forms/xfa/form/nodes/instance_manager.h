@@ -27,8 +27,9 @@ private:
 // "_Row": stands right before the instances of "Row", and adds, moves and removes them with their
 // data. Its peers hear 0 after each change.
 //
-// It raises 29324 where "min" or "max" forbid a change, 16984 for an index that is none, and 29510
-// in a form that doesn't consume its data.
+// It raises XFAError::limitReached where "min" or "max" forbid a change,
+// EngineError::indexOutOfRange for an index that is none, and XFAError::instancesAreFixed in a form
+// that doesn't consume its data.
 class XFAFormInstanceManagerImpl final : public XFAProtoableNodeImpl {
 public:
     XFA_CLASS_ID(21509, XFAProtoableNodeImpl)
@@ -58,11 +59,12 @@ public:
     bool areInstancesOpen(); // nothing in them is closed to scripts
 
     void setInstances(std::int32_t count);
-    // With `merges`, of data that nobody has yet. Null when its scripts have removed any; 29318
-    // from the "initialize" of another.
+    // With `merges`, of data that nobody has yet. Null when its scripts have removed any;
+    // XFAError::instanceBeingAdded from the "initialize" of another.
     XFANode insertInstance(std::int32_t index, bool merges = true);
     void removeInstance(std::int32_t index);
-    void moveInstance(std::int32_t from, std::int32_t to); // 29355 when the data can't follow
+    // XFAError::cannotMoveData when the data can't follow.
+    void moveInstance(std::int32_t from, std::int32_t to);
 
     // For the merge.
 

@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/compare/delta.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/tree/occurrences.h"
@@ -232,8 +233,8 @@ bool XFAFormState::applyFormState()
         const xqString reference = state->getAttribute("ref"_xa);
         const XFANode node = reference.isEmpty() ? nullptr : findQuietly(form_, reference, {});
         if (!node)
-            form_.addError(
-                MakeXFAError(29464, {reference, packet->getSOMExpression()}, xfaWarning));
+            form_.addError(MakeXFAError(
+                XFAError::stateWithoutObject, {reference, packet->getSOMExpression()}, xfaWarning));
         else if (auto* field = castObject<XFAFormFieldImpl>(node.get());
                  field && GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList)
             applyItems(*field, *state);

@@ -4,6 +4,7 @@
 #include "forms/engine/locale/picture.h"
 #include "forms/engine/markup/xhtml_in.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/box/text_resolver.h"
@@ -157,8 +158,8 @@ void XFABoxModelContentImpl::makeText()
             reader.setStyleSheet(&env_.getTextContext().getStyleSheet());
             range.replaceWithMarkup(reader);
         } catch (const xqExFull& error) {
-            ThrowXFAError(
-                29443, {formNode.getSOMExpression().view(), error.getMessageText().view()});
+            ThrowXFAError(XFAError::cannotShowRichText,
+                {formNode.getSOMExpression().view(), error.getMessageText().view()});
         }
         hasResolvedReferences_ = reading && reading->hasResolved();
     }

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
 #include "forms/xfa/layout/environment/text_display.h"
@@ -87,7 +88,7 @@ TEST_F(LayoutEnvironment, WhatATextDrawsGoesToTheHandler)
     EXPECT_FALSE(env.getCurrentHandler());
     EXPECT_FALSE(env.renderTextDisplay(drawing, nullptr));
 
-    recorder.onText = [] { ThrowEngineError(16479); };
+    recorder.onText = [] { ThrowEngineError(EngineError::internal); };
     EXPECT_THROW(env.renderTextDisplay(drawing, &text->getDisplay()), xqExFull);
     EXPECT_FALSE(env.getCurrentHandler());
     EXPECT_EQ(driver.getOrigin(), xqMeasurePoint());

@@ -70,7 +70,7 @@ public:
     void applyBreaksBefore(XFALayoutPageState& state, XFANodeImpl& node, bool notifies);
     void applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& node, bool notifies);
 
-    // Pages. All these raise 29371 when no content area can be had.
+    // Pages. All these raise XFAError::fitsNoPage when no content area can be had.
 
     void startFirstPage(XFALayoutPageState& state);
     // also: applyPagePath
@@ -130,7 +130,7 @@ protected:
     std::optional<XFALayoutReferenceList> leaders_, trailers_; // for overflows of this container
 
 private:
-    XFALayoutPageIterator& requireIterator(); // or 29371
+    XFALayoutPageIterator& requireIterator(); // or XFAError::fitsNoPage
     void applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore);
     void breakToPage( // on either side with `none`
         XFALayoutPageState& state, const xqString& target, bool startsNew, XFAPageSide side);

@@ -1,5 +1,6 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/layout/flow/base_layout.h"
 #include "forms/xfa/layout/pagination/page_iterator.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
@@ -118,7 +119,7 @@ void XFABaseLayout::breakToPage(
 {
     XFALayoutPageIterator& pages = requireIterator();
     if (pages.isExhausted())
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
     XFANodeImpl* found = target.isEmpty() ? nullptr : pages.findTarget(target);
     const bool isTargeted = found && found->getTag() == XFATag::pageArea;
     if (isTargeted && pages.isCurrentPageArea(target) && !startsNew)
@@ -143,7 +144,7 @@ void XFABaseLayout::breakToContentArea(
 {
     XFALayoutPageIterator& pages = requireIterator();
     if (pages.isExhausted())
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
     std::optional<std::size_t> index;
     if (target.isEmpty()) {
         index = findFreeContentArea(state);

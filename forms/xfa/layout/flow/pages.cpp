@@ -1,4 +1,5 @@
 #include "forms/engine/base/exceptions.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/flow/base_layout.h"
 #include "forms/xfa/layout/limits.h"
@@ -14,7 +15,7 @@ XFALayoutPageIterator& XFABaseLayout::requireIterator()
 {
     XFALayoutPageIterator* pages = layout_.getPageIterator();
     if (!pages)
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
     return *pages;
 }
 
@@ -22,7 +23,7 @@ void XFABaseLayout::startFirstPage(XFALayoutPageState& state)
 {
     XFALayoutPageIterator& pages = requireIterator();
     if (pages.isExhausted())
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
     advanceTo(state, pages.nextPage(), 0);
 }
 
@@ -62,13 +63,13 @@ void XFABaseLayout::advanceTo(XFALayoutPageState& state, XFALayoutPagePath path,
         path.append(requireIterator().resolvePendingPage(isFolded));
     }
     if (!hasContentArea && !allowsNoContentArea)
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
 }
 
 void XFABaseLayout::startPage(XFALayoutPageState& state, XFAPageAreaImpl& design, bool isOdd)
 {
     if (layout_.getPageCount() >= maxXFALayoutPages)
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
     completePage(state);
     if (state.getPage())
         layout_.addPage(state.getPage(), state.getSide() != XFAPageSide::even);
@@ -85,7 +86,7 @@ void XFABaseLayout::openContentArea(XFALayoutPageState& state, std::size_t index
     std::size_t& low = requireIterator().lowAreasInARow;
     low = area->getHeight() < xqMeasurement(MeasureUnit::inch, lowestXFAContentArea) ? low + 1 : 0;
     if (low > maxLowXFAContentAreas)
-        ThrowEngineError(29371);
+        ThrowEngineError(XFAError::fitsNoPage);
     state.setContentArea(area);
 }
 

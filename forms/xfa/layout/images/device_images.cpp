@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/layout/images/image_service.h"
 
 #include <cmath>
@@ -48,9 +49,9 @@ void flattenToGray(xqGfxImageData& image, const xqString& reference)
     if (image.width <= 0 || image.rows <= 0
         || std::int64_t{image.width} * image.bitsPerPixel > std::int64_t{image.bytesPerRow} * 8
         || std::int64_t{image.rows} * image.bytesPerRow > std::ssize(image.pixels))
-        ThrowXFAError(12598, {reference});
+        ThrowXFAError(XFAError::cannotCopyPixels, {reference});
     if (std::int64_t{image.rows} * image.width > xqGfxImageData::maxPixelBytes)
-        ThrowXFAError(12597, {reference});
+        ThrowXFAError(XFAError::noMemoryForImage, {reference});
     std::vector<std::uint8_t> gray;
     gray.reserve(static_cast<std::size_t>(image.rows) * static_cast<std::size_t>(image.width));
     for (std::int32_t y = 0; y < image.rows; ++y) {
@@ -72,7 +73,7 @@ void flattenToGray(xqGfxImageData& image, const xqString& reference)
 void XFAImageService::adaptImageToDevice(xqGfxImageData& image, const xqString& reference) const
 {
     if (image.colourModel == ColourModel::none)
-        ThrowXFAError(12595, {reference});
+        ThrowXFAError(XFAError::imageWithoutColours, {reference});
     if (isPlainGray(image))
         image.convertZeroIsBlack(outputSettings.grayPolarity);
 }
@@ -82,7 +83,7 @@ bool XFAImageService::convertToDeviceGray(xqGfxImageData& image, const xqString&
     if (image.colourModel == ColourModel::none || image.colourModel == ColourModel::eps)
         return false;
     if (image.colourModel == ColourModel::indexed && !image.hasPalette())
-        ThrowXFAError(12596, {reference});
+        ThrowXFAError(XFAError::imageWithoutPalette, {reference});
     if (!isPlainGray(image)) {
         if (image.colourModel != ColourModel::grayWithAlpha && outputSettings.hasColour())
             return false;

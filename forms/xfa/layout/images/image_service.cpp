@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
@@ -17,7 +18,7 @@ using ColourModel = xqGfxImageData::ColourModel;
 
 [[noreturn]] void failFor(XFANodeImpl& node, const xqExFull& cause)
 {
-    xqExFull error = MakeXFAError(29461, {node.getName().view()});
+    xqExFull error = MakeXFAError(XFAError::cannotLoadImage, {node.getName().view()});
     error.appendMessages(cause, true);
     throw error;
 }
@@ -34,7 +35,7 @@ template <class Work> auto blaming(const XFANode& node, Work work)
 void requireBase64(XFANodeImpl& node, std::string_view encoding)
 {
     if (encoding != "base64")
-        failFor(node, MakeXFAError(29462, {encoding}));
+        failFor(node, MakeXFAError(XFAError::unsupportedImageEncoding, {encoding}));
 }
 
 bool allowsTiles(const XFANode& node)

@@ -31,7 +31,7 @@ private:
 // The pictures of an XFA form's fields and draws. They come from the form itself, from the handler
 // or from an address, and never from a file of the machine.
 //
-// What goes wrong with a node's picture raises 29461, followed by the cause.
+// What goes wrong with a node's picture raises XFAError::cannotLoadImage, followed by the cause.
 class XFAImageService final : public XFAService, public XFALayoutImageService {
 public:
     explicit XFAImageService(const XFANode& common); // "present.common", or null
@@ -89,7 +89,7 @@ public:
     void adaptImageToDevice(xqGfxImageData& image, const xqString& reference) const;
     bool convertToDeviceGray(xqGfxImageData& image, const xqString& reference) const;
 
-    // Rich media. The first two raise 29513 behind the cause.
+    // Rich media. The first two raise XFAError::cannotPrepareMedia behind the cause.
 
     void prepareRichMediaPoster(const XFANode& field) override;
     std::unique_ptr<xqExObjSwfData> getRichMediaDescription(

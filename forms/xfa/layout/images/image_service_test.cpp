@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/layout/images/image_service.h"
 
 #include "forms/engine/base/base64.h"
@@ -91,8 +92,8 @@ TEST_F(Images, FollowTheirSources)
     EXPECT_EQ(images.getImageHref(at("named"), &normalised), "lime.png");
     EXPECT_EQ(normalised, "a b.png");
     EXPECT_THAT(images.hrefImageNodes.list(), ElementsAre(at("named")));
-    EXPECT_EQ(errorOf([&] { images.registerImage(at("bad")); }), 29461);
-    EXPECT_EQ(errorOf([&] { images.getImage(at("broken")); }), 29461);
+    EXPECT_EQ(errorOf([&] { images.registerImage(at("bad")); }), XFAError::cannotLoadImage);
+    EXPECT_EQ(errorOf([&] { images.getImage(at("broken")); }), XFAError::cannotLoadImage);
     EXPECT_EQ(images.getImageWidth(at("broken")), xqMeasurement());
 
     // The picture is shared with "own", and was never decoded for this one.
@@ -125,7 +126,7 @@ TEST_F(Images, NeverComeFromTheMachinesFiles)
     XFAImageService service(locations.common);
     for (const char* name : {"a", "b"}) {
         service.registerImage(&form.at(name));
-        EXPECT_EQ(errorOf([&] { service.getImage(&form.at(name)); }), 29461);
+        EXPECT_EQ(errorOf([&] { service.getImage(&form.at(name)); }), XFAError::cannotLoadImage);
     }
     EXPECT_EQ(service.readImageBytes(xqString(path + "/lime.png"))
             + service.readImageText("lime.png").c_str(),

@@ -1,6 +1,7 @@
 #include "forms/engine/base/base64.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/images/image_service.h"
@@ -95,7 +96,7 @@ template <class Work> void blamingMedia(const XFANode& field, Work work)
     try {
         work();
     } catch (const xqExFull& cause) {
-        xqExFull error = MakeXFAError(29513, {field->getName().view()});
+        xqExFull error = MakeXFAError(XFAError::cannotPrepareMedia, {field->getName().view()});
         error.appendMessages(cause, false);
         throw error;
     }

@@ -1,6 +1,7 @@
 #include "forms/xfa/layout/nodes/layout_node.h"
 
 #include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <algorithm>
 
@@ -81,7 +82,7 @@ void XFALayoutNodeImpl::insertChild(XFATreeImpl& child, XFATreeImpl& before, XFA
 {
     const XFATree held(&child);
     if (before.getParent() != this || &before == &child)
-        ThrowEngineError(29196);
+        ThrowEngineError(XFAError::neighbourNotFound);
     child.remove();
     attachChild(child, &before);
     childAttached(*asNode(&child));

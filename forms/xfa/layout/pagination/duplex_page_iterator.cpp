@@ -1,6 +1,7 @@
 #include "forms/xfa/layout/pagination/duplex_page_iterator.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 using DuplexIterator = XFALayoutSimplexDuplexPageIterator;
 
@@ -115,7 +116,7 @@ void DuplexIterator::finishSheet(Path& path)
 void DuplexIterator::requireBack(Path& path)
 {
     if (!isDuplex(pageSet_))
-        ThrowEngineError(29444);
+        ThrowEngineError(XFAError::evenPageOfOneSided);
     if (isFront_)
         insertBlankPage(path);
 }
@@ -219,7 +220,7 @@ void DuplexIterator::moveTo(Path& path, std::size_t target)
     if (pageArea
         && pageArea->getEnum<XFABlankOrNotBlank>(XFATag::blankOrNotBlank)
             == XFABlankOrNotBlank::blank)
-        ThrowEngineError(29436);
+        ThrowEngineError(XFAError::breakToBlankPage);
     if (pageSet_ < target && target < entries_[pageSet_].partner)
         return;
     std::optional<std::size_t> nextSet;
@@ -267,7 +268,7 @@ DuplexIterator::Path DuplexIterator::goTo(const std::optional<Target>& target, X
     const auto own
         = entries_[target->place].getPageArea()->getEnum<XFAOddOrEven>(XFATag::oddOrEven);
     if (side != XFAOddOrEven::any && own != XFAOddOrEven::any && own != side)
-        ThrowEngineError(29446);
+        ThrowEngineError(XFAError::pageOfOtherSide);
     pending_ = {};
     moveTo(path, target->place);
     if (pending_.candidate == XFAPagePosition::any)

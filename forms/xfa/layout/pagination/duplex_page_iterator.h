@@ -14,8 +14,9 @@ public:
     void leavePageSet() override { *this = {}; }
     XFANodeImpl* getCurrentPageSet() const override;
 
-    // These raise 29436 for a page area that is only for blank pages, 29446 for one that is for the
-    // other side, and 29444 for an even page where there are none.
+    // These raise XFAError::breakToBlankPage for a page area that is only for blank pages,
+    // pageOfOtherSide for one that is for the other side, and evenPageOfOneSided for an even page
+    // where there are none.
     XFALayoutPagePath nextPage() override;
     XFALayoutPagePath nextPageTo(const xqString& target) override;
     XFALayoutPagePath nextOddPage() override;

@@ -53,8 +53,8 @@ public:
     virtual std::optional<std::size_t> findContentAreaOnCurrentPage(const xqString& target) = 0;
 };
 
-// One for the page set's relation, which has entered it; 29336 for an unknown relation.
-// also: CreatePageSetIterator
+// One for the page set's relation, which has entered it; XFAError::unsupportedPageOrder for an
+// unknown relation. also: CreatePageSetIterator
 std::unique_ptr<XFALayoutPageIterator> CreatePageIterator(XFANodeImpl& pageSet);
 // The iterator that a pass holds. It has an iterator for each page set that it has entered.
 // also: XFALayoutScopedPageIterator

@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/layout/pagination/duplex_page_iterator.h"
 #include "forms/xfa/layout/pagination/occurrence_page_iterator.h"
 
@@ -153,7 +154,7 @@ std::unique_ptr<XFALayoutPageIterator> CreatePageIterator(XFANodeImpl& pageSet)
         iterator = std::make_unique<XFALayoutSimplexDuplexPageIterator>();
         break;
     default:
-        ThrowXFAError(29336, {pageSet.getSOMExpression().view()});
+        ThrowXFAError(XFAError::unsupportedPageOrder, {pageSet.getSOMExpression().view()});
     }
     iterator->enterPageSet(pageSet);
     return iterator;

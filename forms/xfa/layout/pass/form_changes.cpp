@@ -1,7 +1,10 @@
+#include "forms/xfa/dom/kinds/multi_select_node.h"
+#include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
+#include "forms/xfa/template/content/content.h"
 
 #include <algorithm>
 #include <array>
@@ -67,7 +70,8 @@ bool isValueChange(std::uint32_t event, XFATag attribute, const XFANodeImpl& cha
         = event == childValueChanged || event == descendantAdded || event == descendantRemoved;
     if (isInside)
         return isWithin(&changed, XFATag::value)
-            && (isOneOf(changed.getTag(), contents) || changed.isKindOf(29352));
+            && (isOneOf(changed.getTag(), contents)
+                || changed.isKindOf(XFAXMLMultiSelectNodeImpl::classId));
     const bool isDirect
         = event == childAdded || event == childRemoved || event == childAttributeChanged;
     return isDirect && (changed.getTag() == XFATag::value || attribute == XFATag::value)
@@ -174,10 +178,10 @@ auto XFALiveFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t eve
         return measuredAnew;
     constexpr std::array unseen{XFATag::signature, XFATag::validate, XFATag::calculate,
         XFATag::assist, XFATag::bind, XFATag::traversal, XFATag::event, XFATag::connect};
-    constexpr xqClassId classText = 29289, classContent = 29332;
     const XFANodeImpl* const parent = changed->getParent();
     if (isOneOf(changedTag, unseen) || tag == XFATag::lock
-        || (changed->isKindOf(classText) && parent && !parent->isKindOf(classContent)))
+        || (changed->isKindOf(XFATextNodeImpl::classId) && parent
+            && !parent->isKindOf(XFAContentImpl::classId)))
         return nothing;
     if (tag == XFATag::access)
         return drawnAnew;

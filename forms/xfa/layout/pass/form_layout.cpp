@@ -1,7 +1,9 @@
 #include "forms/xfa/layout/pass/form_layout.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/layout/content/layouts.h"
@@ -45,7 +47,7 @@ XFAFormModelImpl* XFAFormLayout::getFormModel() const
 XFALayoutEnv& XFAFormLayout::getLayoutEnv()
 {
     if (!env_)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     return *env_;
 }
 
@@ -68,9 +70,9 @@ void XFAFormLayout::runLayout(bool isFull)
     resetLayout(isFull);
     const XFANode root = getRootSubform();
     if (!root)
-        ThrowEngineError(29372);
+        ThrowEngineError(XFAError::noRootSubform);
     if (!getRootPageSet())
-        ThrowEngineError(29351);
+        ThrowEngineError(XFAError::noPageSet);
     iterator_ = CreateScopedPageIterator();
     layoutRootContent(*root);
     references_.release();
@@ -152,11 +154,11 @@ void XFAFormLayout::layoutRootContent(XFANodeImpl& root)
         beginRootLayout(root, state);
         if (strategy == row || strategy == rlRow
             || (strategy == rlTb && isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)))
-            ThrowXFAError(29376, {root.getText(XFATag::layout).view()});
+            ThrowXFAError(XFAError::unsupportedLayout, {root.getText(XFATag::layout).view()});
         CreateXFALayout(strategy, *this, nullptr)->layoutNode(state, root);
         endRootLayout(root, state);
     } catch (const xqExFull& error) {
-        if (!error.hasMessageId(29371))
+        if (!error.hasMessageId(XFAError::fitsNoPage))
             throw;
         addCurrentPage(state);
         isTruncated = true;
@@ -278,7 +280,7 @@ void XFAFormLayout::createLayoutPseudoModel(bool isReady)
         return;
     const xqAtom name = InternAtom("$layout");
     if (getAppModel()->getPseudoModel(name))
-        ThrowEngineError(29411);
+        ThrowEngineError(XFAError::layoutInUse);
     pseudoModel_ = CreateXFALayoutPseudoModel(*this);
     if (!pseudoModel_)
         return;

@@ -19,15 +19,16 @@ public:
     explicit XFAFormLayout(XFAAppModelImpl* appModel);
     ~XFAFormLayout() override;
 
-    // Not fully: repairs what is there, if that is enough. Raises 29372 without a subform, and
-    // 29351 without a page set. A form that has no more room ends with the pages that it has.
+    // Not fully: repairs what is there, if that is enough. Raises XFAError::noRootSubform without a
+    // subform, and noPageSet without a page set. A form that has no more room ends with the pages
+    // that it has.
     void runLayout(bool isFull);
     bool isTruncated = false; // it ended so
     // While somebody goes through the pages, scripts get no others: those are laid out afterwards.
     bool keepsPages = false;
     XFAFormModelImpl* getFormModel() const; // or null
 
-    // `$layout`. 29411 when the application model has another one.
+    // `$layout`. XFAError::layoutInUse when the application model has another one.
     void createLayoutPseudoModel(bool isReady);
     void removeLayoutPseudoModel();
     // What stands on that page itself, and not in its content areas. also: relayoutPageArea

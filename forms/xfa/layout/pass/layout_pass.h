@@ -21,7 +21,7 @@ public:
     // One of XFALayoutOverride. also: isLayoutFlagSet, hasExtendedCompatibilityFlag
     bool hasLayoutOverride(XFACompatibilityFlags flag) const;
 
-    virtual XFALayoutEnv& getLayoutEnv() = 0; // or 16479; also: getEnv
+    virtual XFALayoutEnv& getLayoutEnv() = 0; // or EngineError::internal; also: getEnv
     virtual XFALayoutPageIterator* getPageIterator() = 0; // null before the first pass
     virtual XFALayoutReferences& getReferences() = 0;
 

@@ -1,6 +1,7 @@
 #include "forms/xfa/layout/script/layout_pseudo_model.h"
 
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/lists.h"
@@ -100,7 +101,7 @@ private:
 auto LayoutObject::findSpan(XFANodeImpl& node) -> Span
 {
     if (!std::ranges::count(pageClasses, node.getTag()))
-        ThrowXFAError(29408, {node.getClassName().view()});
+        ThrowXFAError(XFAError::unknownLayout, {node.getClassName().view()});
     Span span{.firstPiece = layout_->getFirstLayoutNode(node)};
     if (span.firstPiece) {
         span.first = layout_->getPageIndex(*span.firstPiece).value_or(0);
@@ -187,7 +188,7 @@ XFATreeList LayoutObject::getPageContent(
     if (wanted && std::ranges::none_of(pageClasses, [&](XFATag tag) {
             return GetXFATagAtom(tag) == wanted;
         }))
-        ThrowXFAError(29408, {wanted.view()});
+        ThrowXFAError(XFAError::unknownLayout, {wanted.view()});
     const XFALayoutNode page
         = index < 0 ? nullptr : layout_->getPage(static_cast<std::size_t>(index));
     if (!page)

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/properties/rotate.h"
@@ -229,7 +230,7 @@ void DeviceDriver::drawLeafNode(
         isInteractive = false;
     } else if (isField_ && isInteractive && isLayoutDependent()) {
         isInteractive = false;
-        logOnce(xqMessage(12369, getNodeName()), 3, &formNode);
+        logOnce(xqMessage(OutputError::fieldWithLayoutScript, getNodeName()), 3, &formNode);
     }
     if (wantsSpeakText())
         speakText_ = makeSpeakText(node);

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 
 #include <algorithm>
 #include <charconv>
@@ -172,7 +173,8 @@ XFADeviceUnits::XFADeviceUnits(XDCModelImpl* device, XFALogMessengerImpl* messen
         const auto known = std::ranges::find(categoryNames, name.view());
         if (known == std::end(categoryNames)) {
             if (messenger)
-                messenger->sendMessage(xqRef(new XFALogMessageImpl(xqMessage(12371, name), 3)));
+                messenger->sendMessage(xqRef(
+                    new XFALogMessageImpl(xqMessage(OutputError::unknownDeviceSetting, name), 3)));
             return;
         }
         steps_[known - std::begin(categoryNames)]

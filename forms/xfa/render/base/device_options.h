@@ -81,7 +81,8 @@ public:
         bool truncates = false;
     };
 
-    // A category that nobody knows is told once as 12371, and ends the reading.
+    // A category that nobody knows is told once as OutputError::unknownDeviceSetting, and ends the
+    // reading.
     XFADeviceUnits(XDCModelImpl* device, XFALogMessengerImpl* messenger);
     const Steps& of(Category category) const { return steps_[static_cast<std::size_t>(category)]; }
     double toHorizontal(const xqMeasurement& length, Category category) const;

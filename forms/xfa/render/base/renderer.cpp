@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/page_area.h"
 
@@ -83,7 +84,7 @@ void Renderer::renderNode(XFALayoutNodeImpl& node)
         if (formNode->getModel())
             renderContainerNode(node);
     } else if (formNode->getTag() != XFATag::extras) {
-        const xqMessage message(12374);
+        const xqMessage message(OutputError::cannotBeDrawn);
         if (messenger_)
             messenger_->sendMessage(xqRef(new XFALogMessageImpl(message, 6)));
         ThrowEngineMessage(message);

@@ -69,8 +69,8 @@ protected:
         = 0;
     virtual xqMeasurePoint getPageOffset() = 0; // by which the device moves each page
 
-    // The walk. Raises 12374 for what is no container, field or draw; `extras` draw nothing. A
-    // container that has left its model is passed over.
+    // The walk. Raises OutputError::cannotBeDrawn for what is no container, field or draw; `extras`
+    // draw nothing. A container that has left its model is passed over.
     virtual void renderPageContent(XFALayoutNodeImpl& page) { renderChildren(page); }
     virtual void renderChildren(XFALayoutNodeImpl& parent);
     void renderNode(XFALayoutNodeImpl& node);
@@ -84,8 +84,8 @@ protected:
     xqMeasurePoint popOrigin(); // 0,0 when there is none, and so the next
     xqMeasurePoint getCurrentOrigin() const;
 
-    // 12369, 12410 and the like, once for an object and driver, not at each redrawing. `about` may
-    // be null.
+    // OutputError::fieldWithLayoutScript, cornerTooThick and the like, once for an object and
+    // driver, not at each redrawing. `about` may be null.
     void logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about);
 
     XFALayout* layout_ = nullptr;

@@ -5,6 +5,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/events/event_dispatch.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/eshft.h"
@@ -72,7 +73,7 @@ ScriptCaller hostEventOf(XFAActivityCode activity)
 PDDoc requireDocument(const piDocumentContext& form)
 {
     if (!form.getDocument())
-        ThrowEngineError(1241);
+        ThrowEngineError(XFAError::cancelled);
     return form.getDocument();
 }
 
@@ -134,7 +135,7 @@ XFAScriptValue XFAScriptRun::refusal(XFAActivityCode activity)
 {
     if (activity == XFAActivityCode::validate)
         return true;
-    return xqExFull(1241);
+    return xqExFull(XFAError::cancelled);
 }
 
 bool RunScriptFromXQString(PDDoc document, const xqString& script, char** result)

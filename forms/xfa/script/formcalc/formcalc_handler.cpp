@@ -1,11 +1,14 @@
 #include "forms/xfa/script/formcalc/formcalc_handler.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/formcalc/engine.h"
+#include "forms/formcalc/formcalc_error_ids.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/resolver.h"
 
 namespace {
@@ -51,7 +54,7 @@ void assign(XFAObjectImpl& object, const xqString& property, const CalcValue& va
             object.setScriptProperty(property, nullptr);
             return;
         } catch (const xqExFull& error) {
-            if (error.getFirstMessageId() != 29194)
+            if (error.getFirstMessageId() != XFAError::wrongArgumentType)
                 throw;
         }
     }
@@ -63,9 +66,12 @@ void assign(XFAObjectImpl& object, const xqString& property, const CalcValue& va
 {
     const std::uint16_t code = error.code();
     XFAScriptHandler::scriptException exception;
-    exception.appendMessages(MakeXFAError(29459, {error.text()}), true);
+    exception.appendMessages(MakeXFAError(XFAError::scriptError, {error.text()}), true);
     exception.line = static_cast<std::uint64_t>(std::max(0, error.line()));
-    exception.kind = code == 30737 ? 100 : code == 30736 ? 101 : code == 30725 ? 10 : 8;
+    exception.kind = code == FormCalcError::isBuiltIn ? 100
+        : code == FormCalcError::noSuchFunction       ? 101
+        : code == FormCalcError::notInLoop            ? 10
+                                                      : 8;
     throw exception;
 }
 
@@ -120,7 +126,7 @@ template <class Access> auto XFAFormCalcParser::reportingErrors(const Access& ac
     try {
         return access();
     } catch (xqExFull& error) {
-        if (error.getFirstMessageId() == 16479)
+        if (error.getFirstMessageId() == EngineError::internal)
             fatalError_ = error;
         throw xqCalcException(error);
     }
@@ -129,14 +135,14 @@ template <class Access> auto XFAFormCalcParser::reportingErrors(const Access& ac
 bool XFAFormCalcParser::isCancelled()
 {
     if (!fatalError_ && handler_.checkCancel())
-        fatalError_ = xqExFull(1241);
+        fatalError_ = xqExFull(XFAError::cancelled);
     return fatalError_.has_value();
 }
 
 void XFAFormCalcParser::throwUnresolved(const xqString& name)
 {
     handler_.referencesResolved_ = false;
-    throw xqCalcException(CalcValue::makeError(xqMessage(30723, name)));
+    throw xqCalcException(CalcValue::makeError(xqMessage(FormCalcError::notFound, name)));
 }
 
 std::vector<SOMResult> XFAFormCalcParser::resolve(const xqString& name, Objects objects)
@@ -251,7 +257,7 @@ XFAScriptValue XFAFormCalcParser::run(
         throw xqExFull(*fatalError_);
 
     const CalcValue& result = calculator.getResult();
-    if (result.isError() && result.messageId() != 30738)
+    if (result.isError() && result.messageId() != FormCalcError::emptyScript)
         throwScriptError(result);
     if (result.isThrown())
         handler_.lastOutput_ = result.text();

@@ -9,7 +9,7 @@ class XFAAppModelImpl;
 class XFAFormCalcParser;
 
 // Runs FormCalc against the context node of the application model, which must outlive it. A script
-// that fails raises 29459, and one that is cancelled 1241.
+// that fails raises XFAError::scriptError, and one that is cancelled cancelled.
 class XFAFormCalcScriptHandler : public XFAScriptHandler {
 public:
     explicit XFAFormCalcScriptHandler(

@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/testing.h"
 #include "pellumo/testing/plugin_test.h"
 
@@ -58,7 +59,7 @@ TEST_F(XFAFormCalc, ACancelEndsTheEnclosingScriptsToo)
     const XFAScriptValue result
         = form.at("$").evaluateScript("while (1) do a.execEvent(\"click\") endwhile", {});
     ASSERT_TRUE(result.isError());
-    EXPECT_EQ(result.getError().getFirstMessageId(), 1241);
+    EXPECT_EQ(result.getError().getFirstMessageId(), XFAError::cancelled);
     EXPECT_EQ(form.run("2"), "2");
 
     // Nor does it start again, as a calculation does that has failed.

@@ -1,8 +1,10 @@
 #include "forms/xfa/script/formcalc/host_formcalc_handler.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/script/events/script_events.h"
 #include "forms/xfa/services/net/host_protocol.h"
 #include "forms/xfa/services/net/http_message.h"
@@ -31,7 +33,7 @@ std::string stringLiteral(std::string_view text)
 
 void showThrownText(PDDoc document, const xqString& text)
 {
-    const xqString message = MakeXFAError(1242, {text}).getMessage(0).text;
+    const xqString message = MakeXFAError(XFAError::formScriptFailed, {text}).getMessage(0).text;
     RunScriptFromXQString(
         document, xqString("event.value=app.alert({cMsg:" + stringLiteral(message) + "});"));
 }
@@ -39,7 +41,7 @@ void showThrownText(PDDoc document, const xqString& text)
 template <class Request> CalcValue request(PDDoc document, const xqString& url, Request send)
 {
     if (!IsWebAddress(url))
-        return CalcValue::makeError(xqMessage(16480, url));
+        return CalcValue::makeError(xqMessage(EngineError::notSupported, url));
     piProtocol& protocol = GetHostProtocol();
     const piProtocol::ActingFor actingFor(protocol, document);
     return CalcValue::makeText(send(protocol));
@@ -71,7 +73,7 @@ XFAScriptValue piFormCalcScriptHandler::execute(
     try {
         result = XFAFormCalcScriptHandler::execute(script, locale, activity);
     } catch (const xqExFull& error) {
-        if (error.getFirstMessageId() != 29459
+        if (error.getFirstMessageId() != XFAError::scriptError
             || form_.hasTemplateFlag(XFACompatibilityFlag::v34Scripting))
             throw;
         xqString text = error.getMessageText();

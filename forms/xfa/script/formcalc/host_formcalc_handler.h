@@ -15,7 +15,7 @@ public:
         const xqString& script, const xqString& locale, XFAActivityCode activity) override;
     bool checkCancel() override;
 
-    // Only http and https; any other address gives the error 16480.
+    // Only http and https; any other address gives the error EngineError::notSupported.
     CalcValue get(const xqString& url) override;
     CalcValue put(const xqString& url, const xqString& data, const xqString& encoding) override;
     CalcValue post(const xqString& url, const xqString& header, const xqString& data,

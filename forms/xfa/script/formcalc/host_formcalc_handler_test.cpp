@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/script/testing.h"
 #include "pellumo/script/engine_library.h"
 #include "pellumo/testing/web_server.h"
@@ -23,7 +24,7 @@ TEST_F(HostFormCalc, ErrorsGoToTheConsoleOrToTheModelAndWhatIsThrownToThePerson)
 {
     openXFA(fieldOf("a"), {}, "3.3");
     EXPECT_EQ(formCalc("1 / 0"), "error 29459");
-    EXPECT_THAT(form->takeErrors(), ElementsAre(29292));
+    EXPECT_THAT(form->takeErrors(), ElementsAre(XFAError::scriptFailed));
     openXFA(fieldOf("a"));
     EXPECT_THAT(formCalc("1 / 0"), StartsWith("FormCalc Script Failed\n"));
     EXPECT_THAT(form->takeErrors(), IsEmpty());

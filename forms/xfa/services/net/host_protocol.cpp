@@ -2,6 +2,7 @@
 
 #include "forms/actions/http/internet_session.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/stream_file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
@@ -9,6 +10,7 @@
 #include "forms/ui/kit/dialogs/authenticate_dialog.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/services/net/http_message.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pelu_support.h"
@@ -18,7 +20,6 @@ namespace {
 
 constexpr std::uint32_t timeLimit = 300000; // milliseconds
 constexpr std::int32_t firstFailingStatus = 300;
-constexpr std::uint16_t cannotSend = 16648, cannotFetch = 16649;
 
 void askForLogin(const char* server, const char* realm, char** user, char** password, void*)
 {
@@ -82,7 +83,7 @@ void requireSuccess(const ProtocolResponse& response, std::uint16_t failure, con
 xqString piProtocol::getLocalCopy(const xqString& url)
 {
     const ProtocolResponse response = request(url, nullptr);
-    requireSuccess(response, cannotFetch, url);
+    requireSuccess(response, EngineError::cannotReadFile, url);
     xqFileId copy;
     copy.makeTemporary();
     try {
@@ -93,7 +94,7 @@ xqString piProtocol::getLocalCopy(const xqString& url)
         file.close();
     } catch (const xqExFull&) {
         copy.remove();
-        ThrowXFAError(cannotFetch, {copy.getName()});
+        ThrowXFAError(EngineError::cannotReadFile, {copy.getName()});
     }
     return copy.getName();
 }
@@ -106,13 +107,13 @@ ProtocolResponse piProtocol::fetch(const xqString& url)
 void piProtocol::putFile(const xqString& localName, const xqString& url)
 {
     const ProtocolRequest upload{{}, xqStreamFile(xqFileId(localName), {}).readRest()};
-    requireSuccess(request(url, &upload), cannotSend, url);
+    requireSuccess(request(url, &upload), EngineError::cannotWriteFile, url);
 }
 
 void piProtocol::postData(std::string_view data, const xqString& url)
 {
     const ProtocolRequest upload{{}, std::string(data)};
-    requireSuccess(request(url, &upload, true), cannotSend, url);
+    requireSuccess(request(url, &upload, true), EngineError::cannotWriteFile, url);
 }
 
 ProtocolResponse piProtocol::getResponse(const ProtocolRequest& message, const xqString& url)
@@ -120,15 +121,16 @@ ProtocolResponse piProtocol::getResponse(const ProtocolRequest& message, const x
     ProtocolResponse response = request(url, &message);
     if (response.status < firstFailingStatus)
         return response;
-    xqExFull error = MakeXFAError(29699, {url});
+    xqExFull error = MakeXFAError(EngineError::serverUnreachable, {url});
     if (!response.body.empty())
-        error.appendMessages(xqExFull(29698, xqString(response.body)), true);
+        error.appendMessages(xqExFull(EngineError::requestFailed, xqString(response.body)), true);
     throw error;
 }
 
 ProtocolResponse piProtocol::request(const xqString& url, const ProtocolRequest* message, bool puts)
 {
-    const std::uint16_t failure = message ? cannotSend : cannotFetch;
+    const std::uint16_t failure
+        = message ? EngineError::cannotWriteFile : EngineError::cannotReadFile;
     if (!IsWebAddress(url))
         ThrowXFAError(failure, {url});
     checkAccess(url, toReach, true);
@@ -157,7 +159,7 @@ ProtocolResponse piProtocol::request(const xqString& url, const ProtocolRequest*
         ThrowXFAError(failure, {url});
     ProtocolResponse response;
     if (tryHost([&] { response = readResponse(file); }))
-        ThrowXFAError(cannotFetch, {url});
+        ThrowXFAError(EngineError::cannotReadFile, {url});
     return response;
 }
 
@@ -186,7 +188,7 @@ std::uint32_t piProtocol::checkAccess(
     if ((purpose == toReadReference && !xqFileId(url).isLocal()) || askHostAccess(url, purpose))
         return true;
     if (raises)
-        ThrowXFAError(1252, {url});
+        ThrowXFAError(XFAError::untrustedAddress, {url});
     return false;
 }
 

@@ -5,7 +5,8 @@
 #include "pellumo/api/inet_axes.h"
 
 // Reaches addresses through the host, once the person has allowed their origin for the document: a
-// refusal raises 1252. A redirection that he refuses counts as the status 401.
+// refusal raises XFAError::untrustedAddress. A redirection that he refuses counts as the status
+// 401.
 class piProtocol final : public xqProtocol {
 public:
     // Without one, it acts for the document whose script is running.
@@ -24,14 +25,16 @@ public:
         PDDoc before_;
     };
 
-    // What can't be fetched raises 16649, and what can't be sent 16648. From 300 on a status counts
-    // as that, but for readData, which gives the text of an error page.
+    // What can't be fetched raises EngineError::cannotReadFile, and what can't be sent
+    // cannotWriteFile. From 300 on a status counts as that, but for readData, which gives the text
+    // of an error page.
     xqString getLocalCopy(const xqString& url) override;
     std::string readData(const xqString& url) override { return fetch(url).body; }
     ProtocolResponse fetch(const xqString& url);
     void putFile(const xqString& localName, const xqString& url) override; // as a POST
     void postData(std::string_view data, const xqString& url) override; // as a PUT
-    // Such a status raises 29699, and 29698 behind it has the bytes of the answer.
+    // Such a status raises EngineError::serverUnreachable, and requestFailed behind it has the
+    // bytes of the answer.
     ProtocolResponse getResponse(const ProtocolRequest& request, const xqString& url) override;
     xqAuthenticationHandlerBase* getAuthenticationHandler() override { return &handler_; }
 

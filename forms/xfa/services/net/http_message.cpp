@@ -1,6 +1,7 @@
 #include "forms/xfa/services/net/http_message.h"
 
 #include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/url.h"
 #include "forms/package/utf8_text.h"
@@ -138,7 +139,7 @@ void HttpMessage::send(const xqString& url)
 {
     xqProtocol* protocol = LookupProtocol(ParseUrl(url).scheme);
     if (!protocol)
-        ThrowEngineError(16656);
+        ThrowEngineError(EngineError::notSupportedByProtocol);
     const std::string body = std::exchange(body_, {});
     if (kind_ == Kind::text)
         response_ = protocol->getResponse({{}, EncodeBody(xqString(body), charset_)}, url);
@@ -148,6 +149,6 @@ void HttpMessage::send(const xqString& url)
             {toLatin1(contentTypeLine(contentType_, charset_) + lines), body}, url);
     } else if (kind_ == Kind::binary && !body.empty()) {
         protocol->checkAccess(url, 0, true);
-        ThrowEngineError(16656); // no protocol has a way for it
+        ThrowEngineError(EngineError::notSupportedByProtocol); // no protocol has a way for it
     }
 }

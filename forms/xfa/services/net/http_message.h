@@ -26,7 +26,8 @@ public:
     // The first content type and the first character set count.
     void appendBody(std::string_view bytes, const xqString& contentType, const xqString& charset);
     const std::string& appendHeader(std::string_view line);
-    // Through the protocol of the address; 16656 without one. The body is gone afterwards.
+    // Through the protocol of the address; EngineError::notSupportedByProtocol without one. The
+    // body is gone afterwards.
     void send(const xqString& url);
     const ProtocolResponse& getResponse() const { return response_; }
 

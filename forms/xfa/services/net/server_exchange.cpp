@@ -1,5 +1,6 @@
 #include "forms/xfa/services/net/server_exchange.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/dom/names/errors.h"
@@ -24,7 +25,7 @@ xqString piServerExchange::exchange(const xqString& request)
 {
     const xqString address = context_.serverURL;
     if (address.isEmpty())
-        ThrowXFAError(29699, {address});
+        ThrowXFAError(EngineError::serverUnreachable, {address});
     const piProtocol::ActingFor acting(GetHostProtocol(), context_.getDocument());
     return SendTextRequest(GetHostProtocol(), address, {}, request, "text/xml"_xq, "UTF-8"_xq);
 }

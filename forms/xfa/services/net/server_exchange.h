@@ -14,7 +14,8 @@ public:
 
     std::unique_ptr<XFAServerExchange> clone() const override;
     bool isBlocked() override;
-    xqString exchange(const xqString& request) override; // 29699 without a server
+    // EngineError::serverUnreachable without a server.
+    xqString exchange(const xqString& request) override;
     void refresh() override;
 
 private:

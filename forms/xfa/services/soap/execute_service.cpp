@@ -1,5 +1,6 @@
 #include "forms/xfa/services/soap/execute_service.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/fields/field_mirror.h"
@@ -28,7 +29,8 @@ void FireExecuteEvent(XFAWSDLConnectionSetProxy& proxy, Phase phase, const xqSOA
     context.events().fireEvent(isAfter ? XFAActivity::postExecute : XFAActivity::preExecute,
         proxy.getCurrentConnection(), event);
     if (!isAfter && hadDocument && !context.getDocument())
-        ThrowEngineError(16479); // a script has closed it, and its leave is gone with it
+        // A script has closed it, and its leave is gone with it.
+        ThrowEngineError(EngineError::internal);
 }
 
 }

@@ -1,6 +1,8 @@
 #include "forms/xfa/services/soap/soap_model.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/schema/referenced_documents.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/engine/xml/xml_error_ids.h"
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"
@@ -11,8 +13,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr std::uint16_t malformedXML = 30308, failureBody = 29698, failureText = 29699;
 
 void writeIndented(xqDocumentImpl& document, xqStreamFile& stream, const xqNodeImpl* node)
 {
@@ -136,7 +136,7 @@ xqSOAPModel xqSOAPModel::build(xqStreamFile* header, xqStreamFile* body)
         if (body)
             addSection(*envelope, "Body"_xa, *body);
     } catch (const xqExFull& error) {
-        if (error.getFirstMessageId() != malformedXML)
+        if (error.getFirstMessageId() != XMLError::malformed)
             throw;
     }
     return xqSOAPModel(document);
@@ -153,7 +153,7 @@ std::optional<xqSOAPModel> xqSOAPModel::post(
     xqString action = givenAction;
     if (std::ranges::any_of(
             action.trimBlank().view(), [](unsigned char c) { return c < ' ' || c == 0x7F; }))
-        ThrowXFAError(failureText, {url}); // it would add lines to the header
+        ThrowXFAError(EngineError::serverUnreachable, {url}); // it would add lines to the header
     xqMemoryStreamFile text;
     save(text);
     HttpMessage message;
@@ -163,11 +163,12 @@ std::optional<xqSOAPModel> xqSOAPModel::post(
     try {
         message.send(url);
     } catch (const xqExFull& error) {
-        const auto answer = readAnswer(textOfRecord(error, failureBody).trimLeadingSpace());
+        const auto answer
+            = readAnswer(textOfRecord(error, EngineError::requestFailed).trimLeadingSpace());
         if (!answer || !answer->getFault())
             throw;
         if (errorText)
-            *errorText = textOfRecord(error, failureText);
+            *errorText = textOfRecord(error, EngineError::serverUnreachable);
         return answer;
     }
     const auto answer = readAnswer(message.getResponse().body);

@@ -1,5 +1,6 @@
 #include "forms/xfa/services/soap/wsdl_proxy.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/authentication_handler.h"
@@ -204,7 +205,7 @@ private:
         // It goes as text, whatever the token.
         if ((transport.https || !tokens.plainUsernameToken)
             && address_.substring(0, 8).compareNoCase("https://") != 0)
-            ThrowXFAError(1252, {address_});
+            ThrowXFAError(XFAError::untrustedAddress, {address_});
         LookupProtocol({})->checkAccess(address_, 0, true);
         call.tokenKind
             = tokens.hashedUsernameToken ? Handler::TokenKind::hashed : Handler::TokenKind::plain;
@@ -223,7 +224,8 @@ private:
         if (fault) {
             call.faultString = fault.getFaultString();
             call.faultCode = fault.getFaultCode();
-            handler.reportFault(MakeXFAError(12663, {address_, call.faultCode, call.faultString}));
+            handler.reportFault(MakeXFAError(
+                XFAError::webServiceFault, {address_, call.faultCode, call.faultString}));
         }
         handler.complete();
     }

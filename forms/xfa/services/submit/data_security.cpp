@@ -7,6 +7,7 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/services/submit/submit_service.h"
@@ -74,7 +75,7 @@ void piSubmit::applySecurity(
     const auto* event = dynamic_cast<XFAEventPseudoModelImpl*>(
         context_.getAppModel()->getPseudoModel("$event"_xa));
     if (event && event->getSuppressedAction() == "sign"_xa)
-        ShowEngineAlert(xqString::fromResource(29463), EngineAlert::note);
+        ShowEngineAlert(xqString::fromResource(XFAError::notSubmitted), EngineAlert::note);
     ThrowEngineError(IDS_ERROR_SUBMIT_SIGN);
 }
 

@@ -4,6 +4,7 @@
 #include "forms/appearance/fonts/script_support.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/scripts/engine/brackets.h"
@@ -13,6 +14,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/packets/data_output.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/eshft.h"
@@ -20,8 +22,6 @@
 #include "pellumo/api/pub_sec.h"
 
 namespace {
-
-constexpr std::uint16_t cannotSubmit = 29463;
 
 void requireSubmittableState(PDDoc document)
 {
@@ -49,7 +49,7 @@ SubmitFlag flagOf(XFASubmitFormat format)
             {xml, submitAsXML}, {pdf, submitAsPDF}, {urlencoded, submitURLEncoded}})
         if (format == known)
             return flag;
-    ThrowEngineError(cannotSubmit);
+    ThrowEngineError(XFAError::notSubmitted);
 }
 
 void requireScriptSupport(const xqString& encoding)
@@ -58,8 +58,10 @@ void requireScriptSupport(const xqString& encoding)
         const char* encoding;
         std::int32_t script;
         std::uint16_t message;
-    } needs[] = {{"Shift-JIS", 1, 20505}, {"Shift_JIS", 1, 20505}, {"Big5", 2, 20508},
-        {"UHC", 3, 20506}, {"GBK", 25, 20507}, {"GB18030", 25, 20507}};
+    } needs[] = {{"Shift-JIS", 1, FontError::noJapanese}, {"Shift_JIS", 1, FontError::noJapanese},
+        {"Big5", 2, FontError::noTraditionalChinese}, {"UHC", 3, FontError::noKorean},
+        {"GBK", 25, FontError::noSimplifiedChinese},
+        {"GB18030", 25, FontError::noSimplifiedChinese}};
     for (const auto& need : needs)
         if (encoding == need.encoding && !IsScriptSupportInstalled(need.script))
             ThrowEngineError(need.message, 1);
@@ -122,7 +124,7 @@ void piSubmit::send(XFASubmitRequest request)
     context_.getAppModel()->clearErrorList();
     const xqString target = request.target.isEmpty() ? context_.serverURL : request.target;
     if (target.isEmpty())
-        ThrowEngineError(cannotSubmit);
+        ThrowEngineError(XFAError::notSubmitted);
 
     SubmitRequest order{.viewDoc = PeluView.findViewDoc(document),
         .pdDoc = document,

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
@@ -32,7 +33,7 @@ void XFADrawImpl::setRawValue(const xqString& text)
 {
     XFANodeImpl& content = GetXFAValueContent(*this);
     if (!content.isContentNode() || content.getTag() == XFATag::boolean)
-        ThrowXFAError(29202, {"setRawValue", content.getClassName().view()});
+        ThrowXFAError(XFAError::notApplicable, {"setRawValue", content.getClassName().view()});
     static_cast<XFAContentImpl&>(content).setFromText(text);
 }
 

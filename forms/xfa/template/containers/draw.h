@@ -10,7 +10,7 @@ public:
     using XFAContainerImpl::XFAContainerImpl;
 
     xqString getRawValue(); // empty for what is no text, date or number
-    void setRawValue(const xqString& text); // 29202 for a shape or a boolean
+    void setRawValue(const xqString& text); // XFAError::notApplicable for a shape or a boolean
 
     bool isModifiedByScript = false; // of a form's
 

@@ -1,7 +1,9 @@
 #include "forms/xfa/template/content/content.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/content_members.h"
 #include "forms/xfa/template/content/items.h"
 
@@ -108,7 +110,7 @@ void XFAContentImpl::setNull(bool wantsNull, XFAStoring how)
     if (wantsNull)
         setValue(xqString::getEmpty(), {false, how.keepsDefault});
     if (!getXMLElement())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     getXMLElement()->setNil(wantsNull ? "true"_xa : "false"_xa);
     if (!how.keepsDefault)
         makeNonDefault();
@@ -133,7 +135,7 @@ void XFAContentImpl::appendChildImpl(XFANodeImpl& child, XFAValidate validate)
 {
     checkPlace(child);
     if (validate == XFAValidate::yes)
-        checkChildAllowed(child.getTag(), 29219);
+        checkChildAllowed(child.getTag(), XFAError::cannotContain);
     noteChildrenChanged(child);
     XFAProtoableNodeImpl::appendChildImpl(child, XFAValidate::no);
 }
@@ -176,7 +178,8 @@ bool XFAContentImpl::isAttributeEquivalent(XFANodeImpl& other, XFATag tag)
 
 void XFAContentImpl::logUnreadable(const xqString& text)
 {
-    requireModel().addError(MakeXFAError(29304, {text, getSOMExpression(), "0"}, xfaWarning));
+    requireModel().addError(
+        MakeXFAError(XFAError::valueReplaced, {text, getSOMExpression(), "0"}, xfaWarning));
 }
 
 const XFAScriptClass& XFAContentImpl::scriptClass()

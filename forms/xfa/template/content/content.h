@@ -42,7 +42,7 @@ protected:
     virtual xqString getShownText() { return getValue(); } // what toString gives
     virtual bool hasSameValue(XFAContentImpl& other); // which is of its class, and as null as it is
     void removeNil();
-    void logUnreadable(const xqString& text); // 29304
+    void logUnreadable(const xqString& text); // XFAError::valueReplaced
 
 private:
     void noteChildrenChanged(XFANodeImpl& child);

@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/template/content/content_members.h"
 
@@ -65,7 +66,8 @@ void CheckRichTextVersion(XFANodeImpl& exData, XFANodeImpl& richText)
 {
     const XFAVersion required = static_cast<XFARichTextNodeImpl&>(richText).getRequiredVersion();
     if (exData.judgeVersion({required, 0}, XFAReport::yes) != XFAVersionVerdict::allowed)
-        exData.logError(MakeXFAError(29483, {"", richText.getClassName().view()}, xfaWarning));
+        exData.logError(MakeXFAError(
+            XFAError::elementNotInVersion, {"", richText.getClassName().view()}, xfaWarning));
 }
 
 xqString XFAExDataImpl::getValueText(XFAExDataReading how)
@@ -169,8 +171,8 @@ void XFAExDataImpl::adoptXMLContent(xqNodeImpl& xml, bool keepsDefault)
         else if (getText(XFATag::contentType) == "text/html")
             setType(""_xa);
         if (tag == XFATag::hashText && !xml.isText())
-            return logError(
-                MakeXFAError(29280, {getClassName().view(), xml.getNodeName().view()}, xfaWarning));
+            return logError(MakeXFAError(XFAError::elementCannotHold,
+                {getClassName().view(), xml.getNodeName().view()}, xfaWarning));
 
         const XFANode content = makeNodeFor(*this, tag, xml);
         removeChildren();

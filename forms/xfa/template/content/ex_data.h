@@ -26,7 +26,8 @@ public:
     void setValueText(const xqString& text);
     void setFromText(const xqString& text) override { setValueText(text); }
     void setValues(std::span<const xqString> values); // what is no list takes the first
-    // The XML, which is of its document, becomes its content. Logs 29280 for what it can't hold.
+    // The XML, which is of its document, becomes its content. Logs XFAError::elementCannotHold for
+    // what it can't hold.
     void adoptXMLContent(xqNodeImpl& xml, bool keepsDefault = false);
 
     bool isSameValue(XFAContentImpl& other) override;
@@ -41,5 +42,6 @@ private:
     void removeChildren();
 };
 
-// Logs 29483 when the rich text uses what the model's version doesn't allow.
+// Logs XFAError::elementNotInVersion when the rich text uses what the model's version doesn't
+// allow.
 void CheckRichTextVersion(XFANodeImpl& exData, XFANodeImpl& richText);

@@ -3,6 +3,7 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/content_members.h"
 
 #include <cmath>
@@ -37,7 +38,7 @@ void logRefused(XFANodeImpl& node, const xqString& text)
 {
     if (!node.hasCompatibilityFlag(v30Scripting))
         node.requireModel().addError(
-            MakeXFAError(29505, {node.getSOMExpression(), text}, xfaWarning));
+            MakeXFAError(XFAError::invalidNumber, {node.getSOMExpression(), text}, xfaWarning));
 }
 
 // Plain digits, and more of them than a double keeps.

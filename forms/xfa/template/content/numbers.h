@@ -2,8 +2,8 @@
 
 #include "forms/xfa/template/content/content.h"
 
-// Text that is no number is logged (29505) and not stored, unless it is raw. Older forms make null
-// or 0 of it.
+// Text that is no number is logged (XFAError::invalidNumber) and not stored, unless it is raw.
+// Older forms make null or 0 of it.
 
 // What getNumber gives for such text.
 enum class XFABadText : bool { zero, notANumber };

@@ -14,7 +14,7 @@ public:
     // The value, of the content's kind; text where that is invalid, and null for none.
     XFAScriptValue getRawValue();
     xqString getRawValueText(); // the null string for null
-    void setRawValue(const xqString& text); // 29202 for a shape
+    void setRawValue(const xqString& text); // XFAError::notApplicable for a shape
     virtual void setNull(bool isNull, bool notifies = true);
     // A text that no picture reads is taken for a raw value.
     xqString getFormattedValue();

@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/names/common_texts.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/image.h"
@@ -139,7 +140,8 @@ TEST(XFAField, BadTextIsRefusedAsTheVersionHasIt)
         EXPECT_EQ(
             describe(Design(fieldWith("<decimal>1.239</decimal>"), version).field().getRawValue()),
             raw);
-    EXPECT_EQ(errorOf([] { Design(fieldWith("<line/>")).field().setRawValue("a"); }), 29202);
+    EXPECT_EQ(errorOf([] { Design(fieldWith("<line/>")).field().setRawValue("a"); }),
+        XFAError::notApplicable);
 
     const Design free(fieldWith("<decimal fracDigits='-1'>1</decimal>"));
     free.at("f.value.decimal").setScriptProperty("value", 2.125);
@@ -286,7 +288,7 @@ TEST(XFAField, RichTextListsAndImagesAreStored)
     design.field().setRawValue("plain");
     EXPECT_EQ(rich.getText(XFATag::contentType), "text/plain");
     load("<other/>");
-    EXPECT_THAT(design.takeErrors(), ElementsAre(29280));
+    EXPECT_THAT(design.takeErrors(), ElementsAre(XFAError::elementCannotHold));
 
     auto& image = design.at<XFAImageImpl>("i.value.image");
     EXPECT_EQ(design.field("i").getRawValueText(), "a.png");

@@ -1,6 +1,7 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
@@ -213,7 +214,7 @@ void XFAFieldImpl::setRawValue(const xqString& text)
     const XFANode node = &GetXFAValueContent(*this);
     auto* boolean = castObject<XFABooleanImpl>(node.get());
     if (!node->isContentNode() || (boolean && !storeBoolean(*boolean, text)))
-        ThrowXFAError(29202, {"setRawValue", node->getClassName().view()});
+        ThrowXFAError(XFAError::notApplicable, {"setRawValue", node->getClassName().view()});
     if (!boolean)
         static_cast<XFAContentImpl&>(*node).setFromText(text);
 }

@@ -1,6 +1,7 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/model/configured_text.h"
 #include "forms/xfa/template/model/template_model.h"
 
@@ -79,7 +80,7 @@ XFACompatibilityFlags GetDefaultCompatibilityFlags(XFAModelImpl& model, XFAVersi
 {
     const XFAVersion known = std::clamp(version, oldestVersion, newestXFAVersion);
     if (known != version)
-        model.addError(MakeXFAError(29500,
+        model.addError(MakeXFAError(XFAError::unknownVersion,
             {FormatEngineNumber(1, false, version / 10.0),
                 FormatEngineNumber(1, false, known / 10.0)},
             xfaWarning));

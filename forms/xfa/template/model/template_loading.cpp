@@ -2,6 +2,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/model/configured_text.h"
 #include "forms/xfa/template/model/template_model.h"
@@ -118,9 +119,9 @@ XFANodeImpl& XFATemplateModelImpl::appendNodeFor(
     // Some elements of other packets have no factory here, and some make no node.
     if (!parent.getChildRelation(tag) && !getSchema()->getNodeSchema(XFATag::proto).findChild(tag)
         && !xml.isText() && tag != XFATag::proto && !parent.isKindOf(SVGNodeImpl::classId))
-        ThrowXFAError(29203, {xml.getLocalName().view()});
+        ThrowXFAError(XFAError::unknownElement, {xml.getLocalName().view()});
     if (check == XFAValidate::yes)
-        parent.checkChildAllowed(tag, 29219);
+        parent.checkChildAllowed(tag, XFAError::cannotContain);
     const XFANode node = getSchema()->createNode(tag, this, nullptr, {.makesXMLNode = false});
     parent.appendChildImpl(*node, XFAValidate::no);
     node->setXMLNode(&xml);
@@ -153,7 +154,7 @@ XFANodeImpl* XFATemplateModelImpl::loadElement(
         ? parent.findElementSchema()->lookupElementTag(uri, xml.getLocalName())
         : std::nullopt;
     if (!tag && isOwn)
-        ThrowXFAError(29203, {xml.getLocalName().view()});
+        ThrowXFAError(XFAError::unknownElement, {xml.getLocalName().view()});
     if (!tag) {
         xml.setKeepLayout(true);
         return nullptr;
@@ -214,10 +215,10 @@ XFATag XFATemplateModelImpl::checkAttributes(XFANodeImpl& node, xqElementImpl& e
                 tag && node.isValidAttribute(*tag, XFAReport::yes, &value))
                 continue;
         } catch (const xqExFull& error) {
-            if (!error.hasMessageId(29283))
+            if (!error.hasMessageId(XFAError::invalidValue))
                 throw;
         }
-        addError(MakeXFAError(29226,
+        addError(MakeXFAError(XFAError::unknownAttribute,
             {name.view(), element.getNodeName().view(), std::to_string(element.getSourceLine())},
             xfaWarning));
     }

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/storage/packet.h"
 #include "forms/xfa/template/grammar/template_schema.h"
@@ -41,7 +42,7 @@ XFANode createNode(XFAModelImpl& model, const xqString& className, std::optional
 {
     const auto tag = LookupXFATagByText(className);
     if (tag == XFATag::template_)
-        ThrowXFAError(29195, {className});
+        ThrowXFAError(XFAError::cannotBePlaced, {className});
     return tag ? model.createNode(*tag, name.value_or(xqString())) : nullptr;
 }
 

@@ -19,9 +19,9 @@ enum : XFACompatibilityFlags {
 
 // `$template`: the design of a form.
 //
-// Loading ends with 29203 at an unknown element and with 29219 at one that can't stand where it
-// does. Elements of other namespaces, and those that aren't relevant to the configured view, stay
-// in the XML and get no nodes.
+// Loading ends with XFAError::unknownElement at an unknown element and with cannotContain at one
+// that can't stand where it does. Elements of other namespaces, and those that aren't relevant to
+// the configured view, stay in the XML and get no nodes.
 class XFATemplateModelImpl final : public XFAModelImpl {
 public:
     XFA_CLASS_ID(31744, XFAModelImpl)

@@ -1,6 +1,7 @@
 #include "forms/security/testing.h"
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/model/reference_mapper.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/model/template_scripts.h"
 #include "forms/xfa/template/svg/svg_queries.h"
 #include "forms/xfa/template/testing.h"
@@ -92,7 +93,8 @@ TEST_F(Template, WhatIsWrongIsLoggedOrEndsTheLoad)
 {
     const Design design("<field name='f' presence='there' colour='red' rotate='1e300' x:a='1' "
                         "xmlns:x='urn:x'/><layout/>");
-    EXPECT_THAT(design.takeErrors(), ElementsAre(29226, 29226));
+    EXPECT_THAT(
+        design.takeErrors(), ElementsAre(XFAError::unknownAttribute, XFAError::unknownAttribute));
     EXPECT_EQ(design.field().getText(XFATag::presence), "visible");
     EXPECT_LE(std::stod(design.field().getText(XFATag::rotate).c_str()), 360);
     EXPECT_THAT(design.save(), Not(HasSubstr("<layout")));
@@ -101,8 +103,9 @@ TEST_F(Template, WhatIsWrongIsLoggedOrEndsTheLoad)
     for (int i = 0; i < 2000; ++i)
         deep = "<subform>" + deep + "</subform>";
     for (const auto& [content, error] : std::initializer_list<std::pair<std::string, int>>{
-             {"<nonsense/>", 29203}, {"<dataGroup/>", 29203}, {"<edge/>", 29219},
-             {"<template/>", 29203}, {"<border/><border/>", 29219}, {deep, 29195}})
+             {"<nonsense/>", XFAError::unknownElement}, {"<dataGroup/>", XFAError::unknownElement},
+             {"<edge/>", XFAError::cannotContain}, {"<template/>", XFAError::unknownElement},
+             {"<border/><border/>", XFAError::cannotContain}, {deep, XFAError::cannotBePlaced}})
         EXPECT_EQ(errorOf([&] { Design{content}; }), error) << content.substr(0, 30);
 }
 
@@ -151,7 +154,7 @@ TEST_F(Template, FlagsFollowTheVersionTheInstructionAndTheConfiguration)
     }
     const Design future("", "4.0");
     EXPECT_TRUE(future.model().isCompatibilityFlagSet(patchW3063202));
-    EXPECT_THAT(future.takeErrors(), ElementsAre(29487, 29500));
+    EXPECT_THAT(future.takeErrors(), ElementsAre(XFAError::packetTooNew, XFAError::unknownVersion));
 
     const auto empty = makeRef<XFAAppModelImpl>();
     EXPECT_FALSE(GetXFATemplateModel(empty.get()));

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/model/template_model.h"
 
 namespace {
@@ -117,7 +118,8 @@ void ConvertSOMReferenceToID(XFANodeImpl& node, XFATag attribute, XFANodeImpl* c
     if (auto* target = castObject<XFANodeImpl>(found.get()))
         node.setText(ConcatStrings("#"_xq, target->getOrCreateID()), attribute);
     else
-        node.logError(MakeXFAError(29499, {expression, node.getSOMExpression()}, xfaWarning));
+        node.logError(MakeXFAError(
+            XFAError::danglingReference, {expression, node.getSOMExpression()}, xfaWarning));
 }
 
 void XFATemplateModelImpl::convertLegacyReferences(XFAVersion version)

@@ -7,6 +7,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -66,7 +67,7 @@ void append(CosObj array, CosObj object)
 void InjectElements(const xqNodeImpl& parent, CosObj container, std::size_t depth)
 {
     if (depth > maxXFADepth)
-        ThrowXFAError(29195, {parent.getNodeName().view()});
+        ThrowXFAError(XFAError::cannotBePlaced, {parent.getNodeName().view()});
     for (const xqNodeImpl* child = parent.getFirstChild(); child; child = child->getNextSibling()) {
         const xqElementImpl* element = asElement(child);
         if (!element)

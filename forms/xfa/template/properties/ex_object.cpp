@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -41,8 +42,8 @@ bool XFAExObjectImpl::isValidAttribute(XFATag tag, XFAReport report, const XFAAt
     if (verdict == XFAVersionVerdict::allowed)
         return true;
     if (report == XFAReport::yes) {
-        const xqExFull error = MakeXFAError(
-            29471, {value->toString(), "classId", getClassName().view()}, xfaWarning);
+        const xqExFull error = MakeXFAError(XFAError::valueNotInVersion,
+            {value->toString(), "classId", getClassName().view()}, xfaWarning);
         if (verdict == XFAVersionVerdict::fatal)
             throw error;
         logError(error);

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 #include <cmath>
 
@@ -10,7 +11,7 @@ XFARotateImpl::XFARotateImpl(const xqString& text)
 {
     const double degrees = text.isEmpty() ? 0 : ParseEngineNumber(text, true);
     if (!std::isfinite(degrees))
-        ThrowXFAError(29216, {text, "rotate"});
+        ThrowXFAError(XFAError::malformedValue, {text, "rotate"});
     const double rest = std::fmod(degrees, 360);
     angle_ = xqAngle(rest < 0 || (rest == 0 && degrees > 0) ? rest + 360 : std::abs(rest));
 }

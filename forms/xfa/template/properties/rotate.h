@@ -8,7 +8,8 @@ class XFARotateImpl final : public XFAAttributeImpl {
 public:
     XFA_CLASS_ID(31870, XFAAttributeImpl)
 
-    explicit XFARotateImpl(const xqString& degrees); // 29216 for what is no finite number
+    // XFAError::malformedValue for what is no finite number.
+    explicit XFARotateImpl(const xqString& degrees);
 
     xqAngle getAngle() const { return angle_; }
     double getDegrees() const { return angle_.getDegreesFraction(); }

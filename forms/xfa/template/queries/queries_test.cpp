@@ -1,3 +1,4 @@
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/rich_values.h"
@@ -109,7 +110,7 @@ TEST_F(TemplateQueries, RichValuesAreComparedAsXML)
     EXPECT_FALSE(FieldValuesEqual(body("<p/>"), body("<p></p>"), false));
     EXPECT_FALSE(FieldValuesEqual(body("Bob"), body("BOB"), true));
     EXPECT_FALSE(FieldValuesEqual(body("Bob"), "Bob", true));
-    EXPECT_EQ(errorOf([&] { FieldValuesEqual(body("<p>"), body(""), true); }), 30308);
+    EXPECT_EQ(errorOf([&] { FieldValuesEqual(body("<p>"), body(""), true); }), XMLError::malformed);
 }
 
 TEST_F(TemplateQueries, MissingEdgesRepeatTheOthers)

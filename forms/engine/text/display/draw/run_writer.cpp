@@ -1,5 +1,6 @@
 #include "forms/engine/text/display/draw/run_writer.h"
 
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/graphics/driver.h"
 #include "forms/engine/text/display/line/line.h"
@@ -132,7 +133,7 @@ xqTextDispRunWriter::TextRange xqTextDispRunWriter::findTextRange(const xqTextDi
     const auto& items = line_.getMapItems();
     const std::size_t held = items.findHolding(info.displayIndex);
     if (held == items.size())
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     const xqTextDispPosnItem& item = items[held];
     const bool isSameItem = std::exchange(lastItem_, held) == held;
     if (item.objectMark)

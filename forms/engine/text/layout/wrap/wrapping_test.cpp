@@ -2,6 +2,7 @@
 #include "forms/engine/text/layout/testing.h"
 #include "forms/engine/text/layout/wrap/hyphenation.h"
 #include "forms/engine/text/styles/lists.h"
+#include "forms/engine/text/text_error_ids.h"
 
 #include <unicode/ubidi.h>
 
@@ -328,7 +329,7 @@ TEST_F(Frames, RefuseTextThatNoneHasRoomFor)
 {
     PagedStream stream({widthOf(1)}, 5, 2);
     EXPECT_EQ(linesOf(write(stream, "a b")), "a #b");
-    EXPECT_EQ(errorOf([&] { stream.appendText(" c"); }), 18439);
+    EXPECT_EQ(errorOf([&] { stream.appendText(" c"); }), TextError::noRoom);
     EXPECT_EQ(linesOf(stream), "a #b");
     xqTextRange(&stream, 1).deleteText();
     EXPECT_EQ(stream.getFrameCount(), 1U);

@@ -1,4 +1,5 @@
 #include "forms/engine/base/base64.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/layout/box/testing.h"
 #include "forms/xfa/layout/box/widgets/matrix_barcode_box.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
@@ -145,7 +146,7 @@ TEST_F(WidgetBoxes, AFormWithABadPictureIsLaidOut)
     Boxes form("<draw name='f' w='20pt' h='10pt'><value><image transferEncoding='none'>x</image>"
                "</value></draw>");
     EXPECT_EQ(form.print(form.make("f")), "20x10 | 0,0 20x10");
-    EXPECT_EQ(form.takeErrors(), std::vector<std::uint16_t>{29461});
+    EXPECT_EQ(form.takeErrors(), std::vector<std::uint16_t>{XFAError::cannotLoadImage});
 }
 
 // Gathers where bars end and letters stand. Letters come as if nothing were turned.

@@ -1,4 +1,5 @@
 #include "forms/xfa/render/base/device_driver.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
@@ -54,7 +55,7 @@ XFAAspect DeviceDriver::getImageAspect()
     try {
         return value_->getEnum<XFAAspect>(XFATag::aspect);
     } catch (const xqExFull&) {
-        logOnce(xqMessage(12599, getNodeName()), 3, getFormNode());
+        logOnce(xqMessage(OutputError::unknownImageFit, getNodeName()), 3, getFormNode());
         return XFAAspect::fit;
     }
 }

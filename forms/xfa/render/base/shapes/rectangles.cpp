@@ -1,5 +1,6 @@
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/render/base/device_driver.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/base/shapes/paths.h"
 
 #include <algorithm>
@@ -203,7 +204,7 @@ void DeviceDriver::clampCornerThickness(XFAOutlineCorner& corner, std::size_t nu
     const xqMeasurement limit = hand == XFAHand::even ? corner.radius * 2 : corner.radius;
     if (corner.thickness <= limit)
         return;
-    logOnce(xqMessage::collecting(12410)
+    logOnce(xqMessage::collecting(OutputError::cornerTooThick)
                 .addIntParam(number)
                 .addParam(getNodeName().view())
                 .addParam(corner.thickness.format(8).view())

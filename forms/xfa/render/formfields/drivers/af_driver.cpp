@@ -7,6 +7,7 @@
 #include "forms/fields/support/form_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/formfields/drivers/page_grant.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -39,7 +40,7 @@ void AFDriver::closeDocument()
 void AFDriver::newPdfDocument()
 {
     if (!getOptions().document)
-        raise(xqMessage(12611));
+        raise(xqMessage(OutputError::noDocument));
     setPdfDocument(getOptions().document);
 }
 
@@ -125,7 +126,7 @@ void AFDriver::refreshCurrentPage()
 AFDriver::Node& AFDriver::requireNode(XFALayoutNodeImpl& node)
 {
     if (!castObject<Node>(&node))
-        raise(xqMessage(12610));
+        raise(xqMessage(OutputError::wrongPageLayout));
     return Node::of(node);
 }
 

@@ -15,7 +15,7 @@ public:
     void closeDocument() override;
     HeldContent<ContentFont> createFont(const PDFFontRequest& request) override;
 
-    void newPdfDocument() override; // raises 12611 when the options name none
+    void newPdfDocument() override; // raises OutputError::noDocument when the options name none
     void closePdfDocument() override { setPdfDocument(nullptr); }
     bool embedXFA() override { return true; } // it is there already
 
@@ -42,7 +42,8 @@ protected:
     void rememberPageNumber(std::size_t number) { pageNumber_ = number; }
     // Takes out the kids that an earlier pass has put there. They come back in their order.
     static void takeElementKids(CosObj element);
-    // The node with its marks. Raises 12610 for one of another layout. also: the class error
+    // The node with its marks. Raises OutputError::wrongPageLayout for one of another layout. also:
+    // the class error
     Node& requireNode(XFALayoutNodeImpl& node);
     void removeStructTree(); // with the role map, and what the catalog says of tags
     // Removes the element of that page, counted from 1, with all below it.

@@ -10,6 +10,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/formfields/drivers/driver_factory.h"
 #include "forms/xfa/render/formfields/drivers/page_grant.h"
 #include "forms/xfa/render/formfields/dumps/dumps.h"
@@ -108,7 +109,7 @@ void AFLayoutDriver::beginRenderPass()
         record->isBeingMade = false; // an error has ended the pass before
     XFALiveFormLayout* layout = getFormLayout();
     if (!layout)
-        raise(xqMessage(12610));
+        raise(xqMessage(OutputError::wrongPageLayout));
     // Their names are free for those that take their places. A widget that had the focus tells of
     // its end, whose scripts may lay the form out anew, and end more of them.
     const std::vector<std::uint32_t>& ended = layout->getRemovedNodeIds();
@@ -132,7 +133,8 @@ bool AFLayoutDriver::endRenderPass()
             {.bind = [](CPDField& field, XFALayoutNodeImpl& node) { bindField(field, node); },
                 .refuse =
                     [this](const FormString& name) {
-                        log(xqMessage(12592, XQStringFromFormString(name)), 3);
+                        log(xqMessage(OutputError::cannotCreateField, XQStringFromFormString(name)),
+                            3);
                     }});
     // Pages that weren't due have lost what they could have used again.
     for (std::size_t i = 0; const XFALayoutNode page = layout.getPage(i); ++i)

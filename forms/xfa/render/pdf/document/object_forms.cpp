@@ -3,6 +3,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/pd_model.h"
 
@@ -126,7 +127,7 @@ PDFRDriverBase::ObjectForm PDFRDriverBase::makeObjectFormStream(XFALayoutNodeImp
             tags.attachFormMarkedContent(form.stream, open.content, node);
     });
     if (error)
-        raise(xqMessage(12641));
+        raise(xqMessage(OutputError::cannotCreateAppearance));
     return form;
 }
 

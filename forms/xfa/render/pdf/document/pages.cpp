@@ -1,6 +1,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
@@ -30,7 +31,7 @@ void PDFRDriverBase::newPdfDocument()
 {
     PDDoc document{};
     if (tryHost([&] { document = PDModel.createDoc(); }))
-        raise(xqMessage(12581));
+        raise(xqMessage(OutputError::cannotCreateDocument));
     setPdfDocument(document);
 }
 

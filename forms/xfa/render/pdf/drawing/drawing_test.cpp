@@ -1,4 +1,5 @@
 #include "forms/engine/base/base64.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/testing.h"
 #include "forms/xfa/render/toq/testing.h"
 #include "pellumo/testing/workbench.h"
@@ -228,7 +229,9 @@ TEST_F(PDFDrawing, WhatReachesTooFarLeavesTheRestOfThePage)
     std::vector<std::uint16_t> ids;
     for (const XFALogMessage& message : form.messenger->getMessages())
         ids.push_back(message->data.front().id);
-    EXPECT_THAT(ids, testing::ElementsAre(12408, 12587, 12408));
+    EXPECT_THAT(ids,
+        testing::ElementsAre(OutputError::unsupportedLineStyle, OutputError::cannotCreatePattern,
+            OutputError::unsupportedLineStyle));
 }
 
 // A field of the document draws these parts itself.

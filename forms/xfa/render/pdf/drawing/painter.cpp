@@ -3,6 +3,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/base/shapes/gradients.h"
 #include "forms/xfa/render/pdf/drawing/gradients.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
@@ -56,7 +57,7 @@ void PDFPainter::stroke(
     if (!edge.isVisible() || edge.thickness <= xqMeasurement())
         return;
     if (!path.isDrawable())
-        return driver_.log(xqMessage(12408), warning);
+        return driver_.log(xqMessage(OutputError::unsupportedLineStyle), warning);
     const double thickness = driver_.toPoints(edge.thickness);
     const HeldContent<ContentElement> element = path.makeElement(1, matrix);
     const auto opacity = opacityOf(driver_);
@@ -78,7 +79,7 @@ void PDFPainter::fill(const PDFPath& path, XFARGB colour, const FixedMatrix& mat
 void PDFPainter::fill(const PDFPath& path, const ContentColor& colour, const FixedMatrix& matrix)
 {
     if (!path.isDrawable())
-        return driver_.log(xqMessage(12587), warning);
+        return driver_.log(xqMessage(OutputError::cannotCreatePattern), warning);
     const HeldContent<ContentElement> element = path.makeElement(2, matrix);
     const auto opacity = opacityOf(driver_);
     const GraphicsState state{.fill = colour, .extGState = opacity.get()};
@@ -104,7 +105,7 @@ void PDFPainter::fill(
     }
 
     if (!path.isDrawable())
-        return driver_.log(xqMessage(12587), warning);
+        return driver_.log(xqMessage(OutputError::cannotCreatePattern), warning);
     const CosObj shading = NewShading(driver_.getCosDocument(), shape, area, driver_.getRotation());
     const HeldContent<ContentElement> element{PDFEditWrite.newShading(shading, &matrix)};
     const HeldContent<ContentElement> clip = path.makeElement(2, matrix);

@@ -1,6 +1,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/pd_model.h"
 
@@ -44,7 +45,7 @@ void PDFRDriverBase::appendElementInLayer(ContentElement element, bool allowsLay
             group ? newLayerContainer(group, contentOf(element).get()).get() : element);
     });
     if (error)
-        raise(xqMessage(12601));
+        raise(xqMessage(OutputError::cannotAddToStructure));
 }
 
 bool PDFRDriverBase::wrapContentInLayer(HeldContent<PageContent>& content)

@@ -4,7 +4,9 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/tags.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/core.h"
@@ -178,7 +180,9 @@ private:
             std::string needed = "1." + std::to_string(version / 10 % 10);
             if (level)
                 needed += "-ZRVK-" + std::to_string(level);
-            driver_.log(xqMessage(12580, xqString(GetXFATagAtom(tag))).substituteString(needed), 3);
+            driver_.log(xqMessage(OutputError::needsNewerPDF, xqString(GetXFATagAtom(tag)))
+                            .substituteString(needed),
+                3);
             return false;
         }
         if (version_ == 0)
@@ -299,7 +303,7 @@ private:
         const bool locks = text == "1" || text.compareNoCase("true") == 0;
         if (!locks && text != "0" && text.compareNoCase("false") != 0) {
             if (!text.isEmpty() && text.compareNoCase("auto") != 0)
-                driver_.log(xqMessage(29304, text)
+                driver_.log(xqMessage(XFAError::valueReplaced, text)
                                 .substituteString("lockDocument")
                                 .substituteString("false"),
                     3);

@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/entries/name_trees.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "forms/xfa/template/content/image.h"
@@ -121,7 +122,7 @@ void StoreFormImages(PDFRDriverBase& driver, XFANodeImpl& design)
             continue;
         std::string bytes = images->readImageBytes(reference);
         if (bytes.empty())
-            driver.log(xqMessage(12664, reference), 3);
+            driver.log(xqMessage(OutputError::cannotStoreMedia, reference), 3);
         else
             files.emplace(reference.view(), std::move(bytes));
     }

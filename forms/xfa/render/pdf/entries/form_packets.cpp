@@ -11,6 +11,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/storage/packet.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/entries/form_images.h"
 #include "forms/xfa/render/pdf/entries/version_check.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
@@ -210,6 +211,6 @@ bool PDFRDriverBase::embedXFA()
             "XFA"_atom, NewXFAEntry(document, pieces, end));
     });
     if (error)
-        log(xqMessage(12589), 3);
+        log(xqMessage(OutputError::cannotStorePackets), 3);
     return error == 0;
 }

@@ -7,6 +7,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/pd_model.h"
@@ -79,7 +80,7 @@ void PDFOutline::beginBookmarks(XFALayoutNodeImpl& node)
             error = -1;
         }
         if (error)
-            driver_.log(xqMessage(12666, xqString(formNode.getName())), 6);
+            driver_.log(xqMessage(OutputError::cannotAddBookmark, xqString(formNode.getName())), 6);
         if (current_ != levels_.back())
             known->second = current_;
     } else if (known->second) {
@@ -117,7 +118,7 @@ PDBookmark PDFOutline::writeBookmark(XFANodeImpl& formNode, XFANodeImpl& extras)
 {
     const xqString title = findText(&extras, "name");
     if (title.isEmpty()) {
-        driver_.log(xqMessage(12667, xqString(formNode.getName())), 3);
+        driver_.log(xqMessage(OutputError::bookmarkWithoutTitle, xqString(formNode.getName())), 3);
         return nullptr;
     }
     const PDPage page = driver_.getCurrentPage();
@@ -130,7 +131,7 @@ PDBookmark PDFOutline::writeBookmark(XFANodeImpl& formNode, XFANodeImpl& extras)
     if (!PDModel.isBookmarkValid(bookmark) || !PDModel.isActionValid(goTo)) {
         if (PDModel.isBookmarkValid(bookmark))
             PDModel.destroyBookmark(bookmark);
-        driver_.log(xqMessage(12666, xqString(formNode.getName())), 6);
+        driver_.log(xqMessage(OutputError::cannotAddBookmark, xqString(formNode.getName())), 6);
         return nullptr;
     }
     PDModel.setBookmarkTitleText(bookmark, NewASTextFromXQString(title).handle());

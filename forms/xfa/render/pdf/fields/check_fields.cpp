@@ -4,6 +4,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
@@ -42,7 +43,8 @@ bool PeluPDFRDriver::writeCheckField(FieldWidget& widget)
     if (group) {
         name = NewFormStringFromXQString(buildElementId(*group));
         if (IsFormStringEmpty(name)) {
-            log(xqMessage(12593, xqString(widget.formNode.getName())), logError);
+            log(xqMessage(OutputError::invalidFieldName, xqString(widget.formNode.getName())),
+                logError);
             return false;
         }
         XFALayoutNodeImpl* const place = widget.node.getParent();

@@ -4,6 +4,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/render/pdf/text/graphic_handler.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -87,7 +88,8 @@ bool PeluPDFRDriver::writeTextField(FieldWidget& widget)
     std::int32_t maxLength = getMaxLength(content);
     if (XFANodeImpl* const comb = isPassword ? nullptr : ui.peekElement(XFATag::comb)) {
         if (isRich || isMultiline) {
-            log(xqMessage(12640, XQStringFromFormString(widget.name)), logWarning);
+            log(xqMessage(OutputError::cannotDivideIntoCells, XQStringFromFormString(widget.name)),
+                logWarning);
         } else {
             widget.flags |= flagComb;
             const std::int32_t cells = comb->getInteger(XFATag::numberOfCells);

@@ -14,6 +14,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/fields/field_widget.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "pellumo/api/core.h"
@@ -73,7 +74,7 @@ bool PeluPDFRDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& or
         return !wantsAppearance() || drawGraphic(node, origin);
 
     if (!getWidget()) {
-        log(xqMessage(12592, buildElementId(formNode)), logWarning);
+        log(xqMessage(OutputError::cannotCreateField, buildElementId(formNode)), logWarning);
         return false;
     }
     FieldWidget widget{
@@ -82,7 +83,8 @@ bool PeluPDFRDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& or
         return writeWidget(widget, origin);
     } catch (const xqExFull& error) {
         // The other widgets are there all the same.
-        log(xqMessage(12592, XQStringFromFormString(widget.name)), logWarning);
+        log(xqMessage(OutputError::cannotCreateField, XQStringFromFormString(widget.name)),
+            logWarning);
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, logWarning)));
         return false;
@@ -110,8 +112,8 @@ bool PeluPDFRDriver::writeWidget(FieldWidget& widget, const xqMeasurePoint& orig
         = std::ranges::find(steps, widget.ui.getTag(), &std::pair<XFATag, Step>::first);
     if (step == std::end(steps) || IsFormStringEmpty(widget.name)) {
         const bool isNamed = step == std::end(steps);
-        log(isNamed ? xqMessage(12592, XQStringFromFormString(widget.name))
-                    : xqMessage(12593, xqString(widget.formNode.getName())),
+        log(isNamed ? xqMessage(OutputError::cannotCreateField, XQStringFromFormString(widget.name))
+                    : xqMessage(OutputError::invalidFieldName, xqString(widget.formNode.getName())),
             isNamed ? logWarning : logError);
         return false;
     }
@@ -244,7 +246,7 @@ CPDField* PeluPDFRDriver::createField(
     CPDField* const field = tree ? tree->addWidgetToField(name, type, annotation) : nullptr;
     if (field)
         return field;
-    log(xqMessage(12592, XQStringFromFormString(name)), logWarning);
+    log(xqMessage(OutputError::cannotCreateField, XQStringFromFormString(name)), logWarning);
     if (const std::int32_t index = PDModel.getPageAnnotIndex(page, annotation); isNew && index >= 0)
         PDModel.removePageAnnot(page, index);
     return nullptr;
@@ -291,7 +293,8 @@ bool PeluPDFRDriver::writeTextStyle(FieldWidget& widget)
 {
     const std::string font = findFieldFont(widget.font);
     if (font.empty())
-        log(xqMessage(12407, XQStringFromFormString(widget.name)), logWarning);
+        log(xqMessage(OutputError::fieldWithoutFont, XQStringFromFormString(widget.name)),
+            logWarning);
     fonts.setDefaultAppearance(widget.dictionary, font, widget.fontSize, widget.colour.getRed(),
         widget.colour.getGreen(), widget.colour.getBlue());
     return !font.empty();
@@ -318,6 +321,6 @@ bool PeluPDFRDriver::draws(CPDField& field, const std::function<void()>& draw)
             return true;
     } catch (const xqExFull&) {
     }
-    log(xqMessage(12592, name), logWarning);
+    log(xqMessage(OutputError::cannotCreateField, name), logWarning);
     return false;
 }

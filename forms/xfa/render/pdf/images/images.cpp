@@ -5,6 +5,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/render/base/content/picture_place.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 
 #include <algorithm>
@@ -49,7 +50,7 @@ const PDFImageTable::Picture* PDFRDriverBase::findPicture()
             return &images.keep(slot,
                 {object, {double(image->width), double(image->rows)},
                     {image->getXResolution(), image->getYResolution()}});
-        log(xqMessage(12389), warning);
+        log(xqMessage(OutputError::cannotDecodeImage), warning);
     } catch (const xqExFull& error) {
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, warning)));

@@ -4,6 +4,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "forms/xfa/template/properties/ex_object.h"
 #include "pellumo/api/pd_model.h"
@@ -171,7 +172,10 @@ CosObj newFileSpec(PDFRDriverBase& driver, const Media::Resource& resource, cons
         file = newFile(document, resource.bytes);
     }
     if (!isStream(file)) {
-        driver.log(xqMessage(resource.bytes.empty() ? 12647 : 12648, resource.name), warning);
+        driver.log(xqMessage(resource.bytes.empty() ? OutputError::fileMissing
+                                                    : OutputError::cannotStoreImage,
+                       resource.name),
+            warning);
         return nullptr;
     }
     return Entries(document, "Filespec"_atom, true)

@@ -3,6 +3,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core.h"
@@ -68,7 +69,7 @@ void PDFTagger::append(HeldContent<PageContent>& content, ContentElement element
         PDFEditWrite.addContentElement(content.get(), lastKid, element);
     });
     if (error)
-        driver_.log(xqMessage(12601), 6);
+        driver_.log(xqMessage(OutputError::cannotAddToStructure), 6);
 }
 
 void PDFTagger::appendToStructContent(ContentElement element, const char* type)

@@ -5,6 +5,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 
 namespace {
@@ -50,7 +51,7 @@ CosObj PDFStructElements::make(Atom type) const
             element = PDSWrite.newStructElement(driver_.getPdfDocument());
             setType(element, type);
         }))
-        driver_.raise(xqMessage(12602));
+        driver_.raise(xqMessage(OutputError::cannotChangeStructure));
     return element;
 }
 
@@ -92,7 +93,7 @@ void PDFStructElements::setStructElementId(CosObj element, const xqString& id) c
     };
     if (tryHost([&] { setText(move, element, id); }) == 0)
         return;
-    const xqMessage message(12602);
+    const xqMessage message(OutputError::cannotChangeStructure);
     driver_.log(message, 3);
     ThrowEngineMessage(message);
 }

@@ -18,8 +18,8 @@ public:
     {
     }
 
-    // A new element of that type, which stands nowhere in the tree. Raises 12602 where the document
-    // takes none.
+    // A new element of that type, which stands nowhere in the tree. Raises
+    // OutputError::cannotChangeStructure where the document takes none.
     CosObj make(Atom type) const;
     void setType(CosObj element, Atom type) const;
 
@@ -27,7 +27,7 @@ public:
     void setStructLang(CosObj element, XFANodeImpl& formNode) const;
     void setStructAlt(CosObj element, const xqString& text) const;
     void setStructExpansion(CosObj element, const xqString& text) const;
-    // Takes the ID away from the element that has it. Raises 12602.
+    // Takes the ID away from the element that has it. Raises OutputError::cannotChangeStructure.
     void setStructElementId(CosObj element, const xqString& id) const;
     void addTableSummary(CosObj table, const xqString& text) const;
     void addHeadersAttribute(CosObj cell, const std::vector<xqString>& ids) const;

@@ -3,6 +3,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/pd_model.h"
 
@@ -46,7 +47,7 @@ void PDFTagger::beginStructTree()
     } else {
         documentElement = elements_.make("Document"_atom);
         if (tryHost([&] { PDSWrite.insertStructKid(root, lastKid, documentElement); }))
-            driver_.raise(xqMessage(12602));
+            driver_.raise(xqMessage(OutputError::cannotChangeStructure));
     }
     currentElement = documentElement;
 }
@@ -71,7 +72,7 @@ CosObj PDFTagger::createStructTreeRoot()
         PDSWrite.mapRole(roles, "Field"_atom, "Div"_atom);
     });
     if (error || IsNull(root))
-        driver_.raise(xqMessage(12584));
+        driver_.raise(xqMessage(OutputError::cannotCreateStructure));
     return root;
 }
 

@@ -43,7 +43,8 @@ public:
 
     void forget(); // whatever a pass has left open; also: clearHeaderRows
     void beginStructTree(); // takes the tree that is there, or makes one
-    CosObj createStructTreeRoot(); // raises 12584 where the document takes none
+    // Raises OutputError::cannotCreateStructure where the document takes none.
+    CosObj createStructTreeRoot();
     void beginPageStructElement(XFALayoutNodeImpl& page, std::size_t number);
     void endPage(); // of PDF 1.5; also: assemblePageStructure
     void beginContainerStructElement(XFALayoutNodeImpl& container);

@@ -2,6 +2,7 @@
 #include "forms/appearance/fonts/document/host_objects.h"
 #include "forms/engine/base/messages.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/pdf_edit_private.h"
 
@@ -66,15 +67,15 @@ HeldContent<ContentFont> PDFRDriverBase::createFont(const PDFFontRequest& reques
     const HeldContent<SysFont> installed{
         PDFEditPrivate.sysFontFromEngineFont(request.instance.getFontInfo()->getFont())};
     if (!installed)
-        raise(xqMessage(12585, request.name));
+        raise(xqMessage(OutputError::fontNotInstalled, request.name));
     HeldContent<ContentEncoding> encoding;
     if (request.encoding == identity || IsCJKFontEncoding(request.encoding)) {
         const xqString& map = FindFontEncodingById(request.encoding)->cmapName;
         encoding.reset(PDFEditWrite.newEncodingFromCMap(AtomOfName(map)));
         constexpr std::uint32_t cannot = 0xFFFFFFFF;
         if (PDFEditWrite.getSysFontCreateFlags(installed.get(), encoding.get()) == cannot) {
-            log(xqMessage(12605, request.name).substituteString(map), 6);
-            raise(xqMessage(12586, request.name));
+            log(xqMessage(OutputError::fontLacksEncoding, request.name).substituteString(map), 6);
+            raise(xqMessage(OutputError::cannotAddFont, request.name));
         }
     } else {
         encoding = newCodeEncoding(request);

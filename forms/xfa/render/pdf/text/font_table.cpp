@@ -8,6 +8,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/core.h"
 
@@ -130,7 +131,7 @@ PDFFontTable::Entry PDFFontTable::makeFont(const PDFFontRequest& request)
     if (!request.isBaseFont && request.embedding == EmbedMode::referenced
         && item.getEmbedMode() != EmbedMode::referenced
         && !item.canEmbed(driver_.getOptions().isDynamic))
-        driver_.log(xqMessage(12609, request.name), 3);
+        driver_.log(xqMessage(OutputError::fontNotEmbeddable, request.name), 3);
 
     Entry entry;
     entry.resourceName = resourceNameOf(request);
@@ -138,9 +139,9 @@ PDFFontTable::Entry PDFFontTable::makeFont(const PDFFontRequest& request)
     entry.encoding = request.encoding;
     try {
         if (request.name.isEmpty())
-            driver_.raise(xqMessage(12586, request.name));
+            driver_.raise(xqMessage(OutputError::cannotAddFont, request.name));
         if (tryHost([&] { entry.held = driver_.createFont(request); }))
-            driver_.raise(xqMessage(12586, request.name));
+            driver_.raise(xqMessage(OutputError::cannotAddFont, request.name));
         entry.font = entry.held.get();
         if (!entry.font)
             return entry;
@@ -168,7 +169,8 @@ void PDFFontTable::addFormDefaultFont(const Font& font) const
             Cos.putDictEntry(fonts, name, PDFEditRead.getFontCosObj(font.font));
     });
     if (error)
-        driver_.raise(xqMessage(12586, xqString(std::string_view(font.resourceName))));
+        driver_.raise(
+            xqMessage(OutputError::cannotAddFont, xqString(std::string_view(font.resourceName))));
 }
 
 void PDFFontTable::finishFonts()
@@ -179,7 +181,7 @@ void PDFFontTable::finishFonts()
                 PDFEditWrite.finishFont(entry.font);
     });
     if (error)
-        driver_.raise(xqMessage(12582));
+        driver_.raise(xqMessage(OutputError::cannotFinishFonts));
 }
 
 void PDFFontTable::releaseFontCache()

@@ -34,7 +34,8 @@ public:
     };
     // Null when the font can't be had, which is then logged once.
     const Font* resolveFont(const xqFontInstance& font);
-    // At the end of a pass; raises 12582. Later passes may show more with the same fonts.
+    // At the end of a pass; raises OutputError::cannotFinishFonts. Later passes may show more with
+    // the same fonts.
     void finishFonts();
     void releaseFontCache(); // at the end of the document
 

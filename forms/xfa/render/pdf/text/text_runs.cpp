@@ -2,6 +2,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/render/base/output_error_ids.h"
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "pellumo/api/pd_model.h"
 
@@ -20,7 +21,7 @@ bool PDFRDriverBase::drawHyperlink(const XFATextRun& run, bool isUntransformed)
     const HeldContent<ContentElement> element
         = texts.makeElement(run, {toPoints(origin.x), flipY(toPoints(origin.y)), cosine, sine});
     if (!element) {
-        log(xqMessage(12406, run.text), 3);
+        log(xqMessage(OutputError::textWithoutFont, run.text), 3);
         return false;
     }
     placeText(element.get(), endsContent);

@@ -1,3 +1,4 @@
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/widgets/list_widget.h"
 #include "forms/util/screen/page_drawing.h"
@@ -160,7 +161,7 @@ void piTOQDriver::drawLiveList(XFALayoutNodeImpl& node, const xqMeasurePoint&)
 {
     auto* const list = dynamic_cast<xqListWidget*>(&live_->widget);
     if (!list)
-        ThrowEngineError(16479);
+        ThrowEngineError(EngineError::internal);
     // A scroll bar at the left takes its room from the lines.
     const xqMeasurement offset = list->hasScrollBar() && isRightToLeft(*node.getFormNode())
         ? list->getScrollBarWidth()
